@@ -1,0 +1,11 @@
+import { run } from "./lib/project.mjs";
+import { ensurePackages } from "./lib/setup.mjs";
+
+await ensurePackages();
+
+const results = [
+  run("npx", ["tsc", "-p", "tsconfig.json"]),
+  run("npx", ["tsc", "-p", "renderer/tsconfig.json"]),
+  run("npx", ["biome", "check", "--error-on-warnings"]),
+];
+process.exit(results.every((code) => code === 0) ? 0 : 1);

@@ -1,0 +1,68 @@
+import { execFileSync, spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { dirname, join, resolve } from "node:path";
+import { fileURLToPath } from "node:url";
+
+export const root = resolve(dirname(fileURLToPath(import.meta.url)), "../..");
+export const out = join(root, "out");
+
+/** Ends the process with one readable sentence instead of a stack. @param {string} sentence @returns {never} */
+export function fail(sentence) {
+  process.stderr.write(`${sentence}\n`);
+  process.exit(1);
+}
+
+/** Runs a program in the project's folder and shows what it prints. @param {string} program @param {string[]} args */
+export function run(program, args) {
+  const { status } = spawnSync(program, args, {
+    cwd: root,
+    stdio: "inherit",
+    shell: process.platform === "win32",
+  });
+  return status ?? 1;
+}
+
+/** @param {string} program */
+export function findProgram(program) {
+  try {
+    const finder = process.platform === "win32" ? "where" : "which";
+    const found = execFileSync(finder, [program], { encoding: "utf8", stdio: "pipe" });
+    return found.split("\n")[0]?.trim();
+  } catch {
+    return undefined;
+  }
+}
+
+/**
+ * A fingerprint of files by name, size and time: cheap enough to take at every start.
+ * @param {string[]} paths files or folders, relative to the project
+ */
+export function fingerprint(paths) {
+  const hash = createHash("sha256");
+  /** @param {string} path */
+  const visit = (path) => {
+    const stat = statSync(path, { throwIfNoEntry: false });
+    if (!stat) return;
+    if (stat.isDirectory()) {
+      for (const name of readdirSync(path).sort()) {
+        if (name !== "node_modules" && !name.includes(".test.")) visit(join(path, name));
+      }
+    } else {
+      hash.update(`${path}\0${stat.size}\0${stat.mtimeMs}\n`);
+    }
+  };
+  for (const path of paths) visit(join(root, path));
+  return hash.digest("hex");
+}
+
+/**
+ * Does a piece of work only when what it depends on changed since it last succeeded.
+ * @param {string} stampFile @param {string} state @param {() => void | Promise<void>} work
+ */
+export async function whenChanged(stampFile, state, work) {
+  if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === state) return;
+  await work();
+  mkdirSync(dirname(stampFile), { recursive: true });
+  writeFileSync(stampFile, state);
+}

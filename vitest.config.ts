@@ -1,0 +1,55 @@
+import { playwright } from "@vitest/browser-playwright";
+import solid from "vite-plugin-solid";
+import { defineConfig } from "vitest/config";
+
+const launchOptions = {
+  executablePath: process.env.TOLVO_BROWSER ?? "/usr/bin/chromium",
+  args: ["--disable-background-networking", "--disable-component-update", "--disable-sync"],
+};
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: "programs",
+          include: ["{main,bridge,platform,scripts}/**/*.test.ts"],
+          testTimeout: 30_000,
+        },
+      },
+      {
+        plugins: [solid()],
+        resolve: { conditions: ["browser", "development"] },
+        test: {
+          name: "page-rules",
+          include: ["renderer/**/*.test.ts"],
+          exclude: ["renderer/**/*.browser.test.*"],
+          environment: "node",
+        },
+      },
+      {
+        plugins: [solid()],
+        test: {
+          name: "page-components",
+          include: ["renderer/**/*.browser.test.{ts,tsx}"],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions }),
+            instances: [{ browser: "chromium" }],
+          },
+        },
+      },
+      {
+        test: {
+          name: "application",
+          include: ["tests/**/*.test.ts"],
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          fileParallelism: false,
+        },
+      },
+    ],
+  },
+});
