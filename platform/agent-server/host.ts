@@ -1,0 +1,75 @@
+import type {
+  Agent,
+  Config,
+  Message,
+  Part,
+  ServerEvent,
+  Session,
+  SessionStatus,
+  Todo,
+} from "./client/records";
+
+/** What the running agent needs of the server around it. */
+export interface AgentHost {
+  readonly conversations: Conversations;
+  readonly toolServers: ToolServers;
+  readonly config: ConfigSource;
+  /** Sent to every open stream after the change that it tells of is stored. */
+  publish(event: ServerEvent): void;
+  setStatus(sessionID: string, status: SessionStatus): void;
+}
+
+/** Stored conversations. Every write is durable, and told to the pages, when the call returns. */
+export interface Conversations {
+  session(id: string): Session | undefined;
+  createSession(input: {
+    directory: string;
+    parentID?: string;
+    title?: string;
+    metadata?: Record<string, unknown>;
+  }): Session;
+  updateSession(id: string, change: Partial<Pick<Session, "title" | "revert" | "summary">>): Session;
+  /** All messages in conversation order, the oldest first. */
+  messages(sessionID: string): { info: Message; parts: Part[] }[];
+  /** An id above every earlier one of the session. */
+  nextMessageID(sessionID: string): string;
+  nextPartID(sessionID: string): string;
+  saveMessage(message: Message): void;
+  savePart(part: Part): void;
+  /** Streams text to the pages and stores it at the latest a second later. */
+  appendText(part: Part, delta: string): void;
+  removeMessage(sessionID: string, messageID: string): void;
+  saveTodos(sessionID: string, todos: Todo[]): void;
+}
+
+/** A tool of a tool server, as the model may see it. */
+export interface OfferedTool {
+  /** Bare for the accounting tools, `mcp-SERVER_TOOL` for the others. */
+  readonly name: string;
+  readonly description: string;
+  readonly inputSchema: Record<string, unknown>;
+}
+
+export interface ToolOutcome {
+  readonly state: "completed" | "error";
+  /** Text for the model and, when completed, the part's output. */
+  readonly output: string;
+  readonly title?: string;
+  readonly metadata: Record<string, unknown>;
+}
+
+export interface ToolServers {
+  tools(directory: string): Promise<OfferedTool[]>;
+  call(
+    name: string,
+    args: Record<string, unknown>,
+    scope: { directory: string; sessionID: string },
+  ): Promise<ToolOutcome>;
+}
+
+export interface ConfigSource {
+  config(): Config;
+  agents(): (Agent & { prompt: string })[];
+  /** Folder that the agent may work in, and folders that it may read besides. */
+  readable(directory: string): string[];
+}
