@@ -1,0 +1,87 @@
+/** An open question on a piece or a period; it stays until the data answer it or someone skips it. */
+export interface Blocking {
+  readonly code: BlockingCode;
+  /** Soft ones may be skipped. */
+  readonly kind: "hard" | "soft";
+  /** Step of the piece that it holds up; periods have none. */
+  readonly section?: BlockingSection;
+  readonly description: string;
+  readonly message?: string;
+  readonly created_at: string;
+  readonly skip_consequence?: string;
+  readonly resolution_type?: "acknowledgment";
+  readonly details?: Readonly<Record<string, unknown>>;
+  readonly resolution_schema?: Readonly<Record<string, unknown>>;
+}
+
+export type BlockingSection =
+  | "annotation"
+  | "tiers"
+  | "commitment"
+  | "qualification"
+  | "immobilisation"
+  | "reconciliation"
+  | "accounting";
+
+/** Short names, as the history shows them. */
+export const blockingTitles = {
+  extraction_failed: "Extraction à compléter",
+  tva_mismatch: "Montants de TVA incohérents",
+  balance_mismatch: "Soldes du relevé incohérents",
+  orientation_undetermined: "Sens de la facture à préciser",
+  duplicate_suspect: "Doublon possible",
+  bank_statement_duplicate: "Relevé déjà importé",
+  period_mismatch: "Date hors des exercices ouverts",
+  desequilibre_comptable: "Écriture déséquilibrée",
+  iban_missing: "Compte bancaire à préciser",
+  classification_needs_review: "Nature à vérifier",
+  classification_autre: "Pièce non comptable",
+  date_future: "Date dans le futur",
+  draft_pending_confirmation: "Brouillon à confirmer",
+  tiers_missing: "Tiers manquant",
+  counterparty_ambiguous: "Tiers à préciser",
+  qualification_pending: "Déductibilité à préciser",
+  tva_treatment_undetermined: "Traitement de TVA à préciser",
+  immobilisation_pending: "Immobilisation à enregistrer",
+  no_match: "Aucune correspondance",
+  ambiguous_match: "Plusieurs correspondances",
+  partial_payment: "Paiement partiel",
+  payment_method_undetermined: "Moyen de paiement à déterminer",
+  unreconciled_inflow: "Encaissement à rapprocher",
+  unreconciled_outflow: "Décaissement à rapprocher",
+  supporting_document_missing: "Justificatif manquant",
+  posting_error: "Écriture impossible",
+  accounting_blocked: "Pièce d’origine non comptabilisée",
+  accounting_validation_rejected: "Écriture rejetée",
+  accounting_validation_pending: "Validation comptable à confirmer",
+  das2_required: "Déclaration des honoraires (DAS2)",
+  decloyer_required: "Déclaration des loyers",
+  depot_comptes_required: "Dépôt des comptes annuels",
+  revenu_dirigeant_required: "Revenus du dirigeant",
+  liasse_regime_choice: "Régime de la liasse à choisir",
+} as const;
+
+export type BlockingCode = keyof typeof blockingTitles;
+
+/** Phase of the work under which the history files a blocking. */
+export function blockingPhase(section: BlockingSection | undefined) {
+  switch (section) {
+    case "annotation":
+    case "tiers":
+    case "commitment":
+      return "validation";
+    case "qualification":
+    case "immobilisation":
+      return "qualification";
+    case "reconciliation":
+      return "reconciliation";
+    default:
+      return "accounting";
+  }
+}
+
+/** A blocking that was put aside, as the metadata of the piece or period keep it. */
+export interface SkippedBlocking {
+  readonly code: BlockingCode;
+  readonly reason: string;
+}

@@ -1,0 +1,95 @@
+import { randomUUID } from "node:crypto";
+import type { Request } from "../core/arguments";
+import { isOutcomeUnknown, type Transaction } from "../core/database";
+import { Refusal } from "../core/refusal";
+import type { Answer, Call, ChangeOperation, Tool } from "../core/tool";
+import { evaluate } from "../evaluation";
+import { blockingChanges } from "./blocking-changes";
+import { effectsOf } from "./effects";
+import { touchedEntities } from "./entities";
+import { enterInHistory } from "./history";
+import { labelled, presentAction } from "./presentation";
+import { netChanges, recordedChanges } from "./recorded";
+import { subjectsOf } from "./subjects";
+import { touchedPeriods } from "./touched-periods";
+
+/** Changing calls of one company run one after the other under this advisory lock. */
+const booksLock = 7_304_118;
+
+/**
+ * Carries out a change and everything that follows from it in one transaction: the touched
+ * pieces are evaluated again, the history gets its entry, and only then the books change.
+ */
+export async function runChange(
+  tool: Tool,
+  request: Request,
+  operation: ChangeOperation,
+  call: Call,
+): Promise<Answer> {
+  const run = operation.prepare(request.params);
+  const correlationId = `act_${randomUUID().replaceAll("-", "")}`;
+  const restores: (() => Promise<void>)[] = [];
+  const details: string[] = [];
+  let undoOf: string | undefined;
+
+  const carryOut = async (tx: Transaction): Promise<Answer> => {
+    await tx.run("SELECT pg_advisory_xact_lock($1)", [booksLock]);
+    await tx.run("SELECT set_config('tolvo.correlation_id', $1, true)", [correlationId]);
+    const answer = await run({
+      ...call,
+      tx,
+      detail: (text) => details.push(text),
+      onFailure: (restore) => restores.push(restore),
+      undoes: (id) => {
+        undoOf = id;
+      },
+    });
+    await evaluate(tx, netChanges(await recordedChanges(tx, correlationId)));
+    const changes = netChanges(await recordedChanges(tx, correlationId));
+    if (changes.length === 0) {
+      // Everything stood as asked already: no entry in the history, nothing to undo.
+      await tx.run("DELETE FROM audit_change WHERE correlation_id = $1", [correlationId]);
+      return labelled(answer, operation.label);
+    }
+
+    const entities = touchedEntities(changes);
+    const answered =
+      request.action === "RESOLVE_BLOCKING" ? String(request.params.code) : undefined;
+    const action = {
+      correlationId,
+      tool,
+      request,
+      caller: call.caller,
+      label: operation.label,
+      details,
+      changes,
+      entities,
+      subjects: await subjectsOf(tx, tool.domain, entities),
+      blockings: blockingChanges(changes, answered),
+      periodIds: await touchedPeriods(tx, changes, entities),
+      undoOf,
+    };
+    await enterInHistory(tx, action);
+    return presentAction(tx, action, await effectsOf(tx, action), answer);
+  };
+
+  try {
+    return await call.company.database.write(carryOut);
+  } catch (error) {
+    if (!isOutcomeUnknown(error)) {
+      for (const restore of restores.reverse()) await restore();
+    }
+    throw guarded(error);
+  }
+}
+
+/** The database's own guards speak through error texts; people get a sentence. */
+function guarded(error: unknown): unknown {
+  if (error instanceof Error && error.message.includes("approved_entries_immutable")) {
+    return new Refusal(
+      "Une écriture approuvée ne peut plus être modifiée. Contrepassez-la d’abord.",
+      { error: "approved_entries_immutable" },
+    );
+  }
+  return error;
+}

@@ -1,0 +1,122 @@
+import type { Reader } from "../core/database";
+import { groupBy } from "../core/group";
+import { type Row, type RowChange, rowOf } from "./recorded";
+
+/** Row changes of one table, as the pages follow them. */
+export interface TableMutations {
+  readonly table: string;
+  readonly inserts: number;
+  readonly updates: number;
+  readonly deletes: number;
+  readonly changes?: readonly {
+    readonly type: RowChange["op"];
+    readonly data: Row;
+    readonly before?: Row;
+  }[];
+}
+
+/** Above this number only the counts are told. */
+const mostListed = 6;
+const longestColumn = 4096;
+
+export async function mutationsOf(
+  tx: Reader,
+  changes: readonly RowChange[],
+): Promise<TableMutations[]> {
+  const tables = [...groupBy(changes, (change) => change.table)];
+  const listed = tables.flatMap(([, rows]) => (rows.length > mostListed ? [] : rows));
+  const links = await linksOf(tx, listed, changes);
+  return tables.map(([table, rows]) => {
+    const count = (op: RowChange["op"]) => rows.filter((row) => row.op === op).length;
+    const counts = {
+      table,
+      inserts: count("insert"),
+      updates: count("update"),
+      deletes: count("delete"),
+    };
+    if (rows.length > mostListed) return counts;
+    return {
+      ...counts,
+      changes: rows.map((change) => ({
+        type: change.op,
+        data: { ...shortened(rowOf(change)), ...links(change) },
+        ...(change.op === "update" && { before: shortened(change.before) }),
+      })),
+    };
+  });
+}
+
+function shortened(row: Row): Row {
+  return Object.fromEntries(
+    Object.entries(row).filter(
+      ([name, value]) =>
+        name !== "extract_json" &&
+        ((typeof value !== "object" && typeof value !== "string") ||
+          (JSON.stringify(value)?.length ?? 0) <= longestColumn),
+    ),
+  );
+}
+
+/** Which piece a row belongs to, so that the pages can open it. */
+async function linksOf(
+  tx: Reader,
+  listed: readonly RowChange[],
+  all: readonly RowChange[],
+): Promise<(change: RowChange) => Row> {
+  const ids = (table: string, column?: string) =>
+    listed.flatMap((change) => {
+      const id = column ? rowOf(change)[column] : change.id;
+      return change.table === table && id ? [id] : [];
+    });
+  const found = await tx.all<{ kind: string; id: string; value: string }>(
+    `SELECT 'source_file' AS kind, source_file_id AS id, min(id) AS value
+       FROM document WHERE source_file_id = ANY ($1) GROUP BY source_file_id
+     UNION ALL SELECT 'entry', id, source_doc_id FROM journal_entry_header
+       WHERE id = ANY ($2) AND source_doc_id IS NOT NULL
+     UNION ALL SELECT 'group', group_id, min(doc_id) FROM reconciliation_item
+       WHERE group_id = ANY ($3) AND doc_id IS NOT NULL GROUP BY group_id
+     UNION ALL SELECT 'third_party', id, name FROM third_party WHERE id = ANY ($4)`,
+    [
+      ids("source_file"),
+      ids("journal_entry_line", "header_id"),
+      ids("reconciliation_group"),
+      ids("document", "third_party_id"),
+    ],
+  );
+  const values = new Map(found.map(({ kind, id, value }) => [`${kind} ${id}`, value]));
+  // Rows that the same call deleted are only known from its changes.
+  for (const change of all) {
+    const row = rowOf(change);
+    const known = (key: string, value: unknown) => {
+      if (value && !values.has(key)) values.set(key, String(value));
+    };
+    if (change.table === "document") known(`source_file ${row.source_file_id}`, change.id);
+    if (change.table === "journal_entry_header") known(`entry ${change.id}`, row.source_doc_id);
+    if (change.table === "reconciliation_item") known(`group ${row.group_id}`, row.doc_id);
+  }
+  const piece = (key: string) => {
+    const id = values.get(key);
+    return id ? { document_id: id } : {};
+  };
+  return (change) => {
+    const row = rowOf(change);
+    switch (change.table) {
+      case "source_file":
+        return piece(`source_file ${change.id}`);
+      case "journal_entry_header":
+        return piece(`entry ${change.id}`);
+      case "journal_entry_line":
+        return { ...piece(`entry ${row.header_id}`), account_number: row.account_code };
+      case "reconciliation_group":
+        return piece(`group ${change.id}`);
+      case "reconciliation_item":
+        return row.doc_id ? { document_id: row.doc_id } : piece(`group ${row.group_id}`);
+      case "document": {
+        const name = values.get(`third_party ${row.third_party_id}`);
+        return name ? { third_party_name: name } : {};
+      }
+      default:
+        return {};
+    }
+  };
+}

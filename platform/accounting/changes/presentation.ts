@@ -1,0 +1,75 @@
+import type { Reader } from "../core/database";
+import type { Answer, Domain } from "../core/tool";
+import { formatPlainAmount, toCents } from "../money";
+import type { Effects } from "./effects";
+import type { Action } from "./history";
+import { mutationsOf } from "./mutations";
+
+const domainLabels: Readonly<Record<Domain, string>> = {
+  banque: "Banque",
+  rapprochement: "Rapprochement",
+  documents: "Documents",
+  tiers: "Tiers",
+  comptabilite: "Comptabilité",
+  fiscal: "Fiscal",
+  workflow: "Suivi comptable",
+  engagements: "Engagements",
+  declarations: "Déclarations",
+};
+
+/** Puts an answer's own presentation over the operation's label. */
+export function labelled(answer: Answer, label: string): Answer {
+  return { ...answer, presentation: { label, ...ownPresentation(answer) } };
+}
+
+function ownPresentation(answer: Answer): Answer {
+  return (answer.presentation as Answer | undefined) ?? {};
+}
+
+/** What lets people follow a change on screen and take it back. */
+export async function presentAction(
+  tx: Reader,
+  action: Action,
+  effects: Effects,
+  answer: Answer,
+): Promise<Answer> {
+  return {
+    ...answer,
+    effects: effects.summary,
+    presentation: {
+      label: action.label,
+      ...ownPresentation(answer),
+      _correlation_id: action.correlationId,
+      _workflow_effects: effects.periods,
+      _tolvo_activity: [activityOf(action)],
+      _db_mutations: await mutationsOf(tx, action.changes),
+    },
+  };
+}
+
+function activityOf({ tool, request, label, subjects }: Action) {
+  const key = `${tool.name}:${request.action ?? "CALL"}`;
+  const { reason, basis, given } = request.motive;
+  const common = {
+    label,
+    status: "ok",
+    ...(given && { mandate: { reason, basisKind: basis.kind, basisRef: basis.ref } }),
+  };
+  const items = subjects.map((subject) => ({
+    ...common,
+    key: `${key}:${subject.entity_id}`,
+    detail: [subject.label, subject.detail, subject.amount && plainAmount(subject.amount)]
+      .filter(Boolean)
+      .join(" · "),
+    ...(subject.target && { target: subject.target }),
+  }));
+  return {
+    domain: tool.domain,
+    label: domainLabels[tool.domain],
+    items: items.length > 0 ? items : [{ ...common, key: `${key}:` }],
+  };
+}
+
+function plainAmount(decimal: string): string {
+  return formatPlainAmount(toCents(decimal));
+}

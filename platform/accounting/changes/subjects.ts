@@ -1,0 +1,148 @@
+import type { Reader } from "../core/database";
+import type { Domain } from "../core/tool";
+import { natureLabel } from "../labels";
+import { type Entity, withRows } from "./entities";
+import type { Row } from "./recorded";
+
+/** A record that an action was about, as history and activity show it. */
+export interface Subject {
+  readonly entity_type: string;
+  readonly entity_id: string;
+  readonly label: string;
+  readonly detail?: string;
+  /** Signed decimal text. */
+  readonly amount?: string;
+  readonly date?: string;
+  readonly target?: string;
+}
+
+/** The records that people think of in each domain; the others touched are consequences. */
+const principal: Readonly<Record<Domain, readonly string[]>> = {
+  banque: ["bank_transaction", "bank_account"],
+  rapprochement: ["reconciliation_group"],
+  documents: ["document"],
+  tiers: ["third_party", "commitment", "fixed_asset", "bank_account", "document"],
+  comptabilite: ["journal_entry_header"],
+  fiscal: ["fiscal_declaration", "qualification_rule", "fiscal_settings", "company"],
+  workflow: ["period"],
+  engagements: ["commitment", "fixed_asset"],
+  declarations: ["fiscal_declaration", "period"],
+};
+
+const mostSubjects = 50;
+
+export async function subjectsOf(
+  tx: Reader,
+  domain: Domain,
+  entities: readonly Entity[],
+): Promise<Subject[]> {
+  const main = entities.filter((entity) => principal[domain].includes(entity.type));
+  const named = main.length > 0 ? main : entities.filter((entity) => entity.type in describers);
+  const chosen = await withRows(tx, named.slice(0, mostSubjects));
+  const names = await namesBehind(tx, chosen);
+  return chosen.flatMap((entity) => {
+    const description = entity.row && describers[entity.type]?.(entity.row, names);
+    if (!description) return [];
+    return [{ entity_type: entity.type, entity_id: entity.id, ...description }];
+  });
+}
+
+type Description = Omit<Subject, "entity_type" | "entity_id">;
+
+interface Names {
+  readonly thirdParties: ReadonlyMap<unknown, string>;
+  readonly transactions: ReadonlyMap<unknown, Row>;
+}
+
+const describers: Readonly<Record<string, (row: Row, names: Names) => Description>> = {
+  document: (row, { thirdParties }) => ({
+    label: text(row.label) ?? natureLabel(row.nature),
+    ...optional("detail", thirdParties.get(row.third_party_id)),
+    ...optional("amount", decimal(row.amount)),
+    ...optional("date", text(row.doc_date)),
+    target: `document://${row.id}`,
+  }),
+  bank_transaction: movement,
+  reconciliation_group: (row, { transactions }) => {
+    const transaction = transactions.get(row.txn_id);
+    return transaction ? movement(transaction) : { label: "Règlement hors banque" };
+  },
+  journal_entry_header: (row) => ({
+    label: text(row.label) ?? "Écriture",
+    ...optional("amount", decimal(row.total_debit)),
+    ...optional("date", text(row.entry_date)),
+    ...optional("target", row.source_doc_id && `document://${row.source_doc_id}#comptabilisation`),
+  }),
+  period: (row) => ({
+    label: text((row.metadata as Row | undefined)?.label) ?? "Période",
+    ...optional("date", text(row.end_date)),
+  }),
+  third_party: (row) => ({ label: text(row.name) ?? "Tiers" }),
+  bank_account: (row) => ({ label: text(row.label) ?? "Compte bancaire" }),
+  commitment: (row) => ({
+    label: text(row.label) ?? "Engagement",
+    ...optional("amount", decimal(row.total_amount)),
+  }),
+  fixed_asset: (row) => ({
+    label: text(row.label) ?? "Immobilisation",
+    ...optional("amount", decimal(row.acquisition_amount)),
+    ...optional("date", text(row.acquisition_date)),
+  }),
+  fiscal_declaration: (row) => ({
+    label: text(row.form_code) ?? "Déclaration",
+    target: `declaration://${row.period_id}/${row.form_code}`,
+  }),
+  qualification_rule: (row) => ({ label: text(row.title) ?? "Règle" }),
+  company: (row) => ({ label: text(row.name) ?? "Société" }),
+  fiscal_settings: () => ({ label: "Régime fiscal" }),
+};
+
+function movement(row: Row): Description {
+  return {
+    label: text(row.label) ?? "Mouvement bancaire",
+    ...optional("amount", decimal(row.amount)),
+    ...optional("date", text(row.value_date)),
+    ...optional("target", row.document_id && `document://${row.document_id}`),
+  };
+}
+
+async function namesBehind(tx: Reader, entities: readonly Entity[]): Promise<Names> {
+  const ids = (column: string) =>
+    entities.flatMap((entity) => (entity.row?.[column] ? [entity.row[column]] : []));
+  const thirdParties = ids("third_party_id");
+  const transactions = ids("txn_id");
+  return {
+    thirdParties: new Map(
+      thirdParties.length === 0
+        ? []
+        : (
+            await tx.all<{ id: string; name: string }>(
+              "SELECT id, name FROM third_party WHERE id = ANY ($1)",
+              [thirdParties],
+            )
+          ).map(({ id, name }) => [id, name]),
+    ),
+    transactions: new Map(
+      transactions.length === 0
+        ? []
+        : (
+            await tx.all<{ id: string; row: Row }>(
+              "SELECT id, to_jsonb(txn) AS row FROM bank_transaction txn WHERE id = ANY ($1)",
+              [transactions],
+            )
+          ).map(({ id, row }) => [id, row]),
+    ),
+  };
+}
+
+function text(value: unknown): string | undefined {
+  return typeof value === "string" && value.trim() ? value : undefined;
+}
+
+function decimal(value: unknown): string | undefined {
+  return typeof value === "number" ? value.toFixed(2) : undefined;
+}
+
+function optional<Key extends string>(key: Key, value: unknown): { [name in Key]?: string } {
+  return (value ? { [key]: String(value) } : {}) as { [name in Key]?: string };
+}

@@ -1,0 +1,29 @@
+import type { Reader } from "../core/database";
+import { type RowChange, rowOf } from "./recorded";
+
+const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
+
+/** The pieces whose state may follow from these changes, deleted ones left out. */
+export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): Promise<string[]> {
+  const rows = changes.flatMap((change) =>
+    change.op === "update" ? [change.before, change.after] : [rowOf(change)],
+  );
+  const idsOf = (table: string) =>
+    changes.filter((change) => change.table === table).map((change) => change.id);
+  const values = (names: readonly string[]) =>
+    rows.flatMap((row) => names.flatMap((name) => (row[name] ? [String(row[name])] : [])));
+  const found = await tx.all<{ id: string }>(
+    `SELECT id FROM document
+     WHERE id = ANY ($1) OR source_file_id = ANY ($2)
+       OR id IN (SELECT doc_id FROM reconciliation_item WHERE group_id = ANY ($3))
+       OR id IN (SELECT document_id FROM bank_transaction WHERE id = ANY ($4))
+     ORDER BY id`,
+    [
+      [...idsOf("document"), ...values(pieceColumns)],
+      idsOf("source_file"),
+      [...idsOf("reconciliation_group"), ...values(["group_id"])],
+      values(["txn_id"]),
+    ],
+  );
+  return found.map(({ id }) => id);
+}

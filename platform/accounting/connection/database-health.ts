@@ -1,0 +1,23 @@
+import { z } from "zod";
+import { Refusal } from "../core/refusal";
+import { plain, type SimpleTool } from "../core/tool";
+
+export const databaseHealth: SimpleTool = {
+  name: "database_health",
+  description: "Tells whether the company's database answers.",
+  domain: "workflow",
+  operation: plain({
+    label: "État de la base de données",
+    params: z.object({}),
+    run: async (_, { company }) => {
+      try {
+        await company.database.read((tx) => tx.all("SELECT 1"));
+        return { healthy: true };
+      } catch (error) {
+        const reason =
+          error instanceof Refusal ? error.message : "La base de données ne répond pas.";
+        return { healthy: false, error: reason };
+      }
+    },
+  }),
+};

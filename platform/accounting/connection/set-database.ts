@@ -1,0 +1,25 @@
+import { z } from "zod";
+import { verbatim } from "../core/fields";
+import { Refusal } from "../core/refusal";
+import { plain, type SimpleTool } from "../core/tool";
+
+export const setDatabase: SimpleTool = {
+  name: "set_database",
+  description: "Connects this folder's company to its database.",
+  domain: "workflow",
+  operation: plain({
+    label: "Base de données ouverte",
+    params: z.object({ dsn: verbatim }),
+    run: async ({ dsn }, { company }) => {
+      if (!isAddress(dsn)) {
+        await company.disconnect();
+        throw new Refusal("L’adresse de la base de données n’est pas valable.");
+      }
+      await company.connect(dsn);
+    },
+  }),
+};
+
+function isAddress(text: string): boolean {
+  return URL.canParse(text) && /^postgres(ql)?:$/.test(new URL(text).protocol);
+}

@@ -1,0 +1,112 @@
+import { z } from "zod";
+import { choice, optional, parse, record, text } from "./fields";
+import { Refusal } from "./refusal";
+import type { ActionTool, Caller, Operation, Tool } from "./tool";
+
+/** Why a change was made; kept with it in the history. */
+export interface Motive {
+  readonly reason: string;
+  readonly basis: { readonly kind: string; readonly ref?: string | undefined };
+  readonly blockingRef?: string | undefined;
+  /** False when nobody gave a reason: the history then shows none. */
+  readonly given: boolean;
+}
+
+export interface Request {
+  readonly operation: Operation;
+  readonly action: string | undefined;
+  readonly entity: string | undefined;
+  readonly params: Readonly<Record<string, unknown>>;
+  readonly motive: Motive;
+}
+
+const context = z.object({
+  reason: optional(text),
+  basis: optional(z.object({ kind: optional(text), ref: optional(text) })),
+  blocking_ref: optional(text),
+});
+
+const envelope = z.object({
+  action: text,
+  params: optional(record),
+  context: optional(context),
+  entity: optional(text),
+});
+
+/** Fields of `params` that say why, for calls without a context of their own. */
+const spokenReasons = z.object({
+  reason: optional(text).catch(undefined),
+  justification: optional(text).catch(undefined),
+  rejection_reason: optional(text).catch(undefined),
+});
+
+export function readRequest(tool: Tool, args: unknown, caller: Caller): Request {
+  if ("operation" in tool) {
+    return {
+      operation: tool.operation,
+      action: undefined,
+      entity: undefined,
+      params: parse(record, args ?? {}),
+      motive: defaultMotive(tool.name),
+    };
+  }
+  const { action, params = {}, context: given, entity } = parse(envelope, args);
+  const operation = Object.hasOwn(tool.actions, action) ? tool.actions[action] : undefined;
+  if (!operation) throw new Refusal("Cette action n’existe pas.", { code: "bad_request" });
+  const spoken = spokenReasons.parse(params);
+  const reason = given?.reason ?? spoken.reason ?? spoken.justification ?? spoken.rejection_reason;
+  if (!reason && caller.actor === "LLM" && operation.kind === "change") {
+    throw new Refusal("Indiquez la raison de cette action.", {
+      validation_errors: [{ loc: ["context", "reason"], msg: "Valeur obligatoire" }],
+    });
+  }
+  const fallback = defaultMotive(action);
+  return {
+    operation,
+    action,
+    entity,
+    params,
+    motive: {
+      reason: reason ?? fallback.reason,
+      basis: { kind: given?.basis?.kind ?? fallback.basis.kind, ref: given?.basis?.ref },
+      blockingRef: given?.blocking_ref,
+      given: reason !== undefined,
+    },
+  };
+}
+
+function defaultMotive(action: string): Motive {
+  return {
+    reason: `Action ${action} depuis l'application`,
+    basis: { kind: "ui_click" },
+    given: false,
+  };
+}
+
+/** JSON schema of a tool's arguments, as the agent sees it. */
+export function describeArguments(tool: Tool): Record<string, unknown> {
+  if ("operation" in tool) return toJsonSchema(tool.operation.schema);
+  const names = Object.keys(tool.actions) as [string, ...string[]];
+  const frame = toJsonSchema(
+    z.object({
+      action: choice(names),
+      ...(tool.entities && { entity: choice(tool.entities as [string, ...string[]]) }),
+      context: context.optional(),
+    }),
+  );
+  const properties = frame.properties as Record<string, unknown>;
+  return { ...frame, properties: { ...properties, params: describeParams(tool) } };
+}
+
+function describeParams(tool: ActionTool): unknown {
+  const variants = Object.entries(tool.actions).map(([action, operation]) => ({
+    title: action,
+    ...toJsonSchema(operation.schema),
+  }));
+  return { description: "Depends on the action: the schema that bears its name.", anyOf: variants };
+}
+
+function toJsonSchema(schema: z.ZodType): Record<string, unknown> {
+  const { $schema: _, ...rest } = z.toJSONSchema(schema, { io: "input", unrepresentable: "any" });
+  return rest;
+}

@@ -1,0 +1,72 @@
+import { basename } from "node:path";
+import { Database } from "./database";
+import { openReadingRole, type ReadingRole } from "./reading-role";
+import { Refusal } from "./refusal";
+
+export type WorkContext =
+  { readonly kind: "global" } | { readonly kind: "period"; readonly periodId: string };
+
+interface Books {
+  readonly database: Database;
+  readonly queries: ReadingRole;
+}
+
+/** The one company that this program serves: its folder, its database, its sessions. */
+export class Company {
+  private open: Books | undefined;
+  private readonly contexts = new Map<string | undefined, WorkContext>();
+
+  constructor(readonly folder: string) {}
+
+  get database(): Database {
+    return this.books().database;
+  }
+
+  /** Queries of pages and of the agent, on a connection that can only read. */
+  get queries(): ReadingRole {
+    return this.books().queries;
+  }
+
+  /** A failure leaves the company without database, never with the former one. */
+  async connect(address: string): Promise<void> {
+    await this.disconnect();
+    const database = new Database(address);
+    try {
+      await this.checkOwner(database);
+      this.open = { database, queries: await openReadingRole(database, address) };
+    } catch (error) {
+      await database.close();
+      throw error;
+    }
+  }
+
+  async disconnect(): Promise<void> {
+    const books = this.open;
+    this.open = undefined;
+    await Promise.all([books?.database.close(), books?.queries.close()]);
+  }
+
+  workContext(session: string | undefined): WorkContext {
+    return this.contexts.get(session) ?? { kind: "global" };
+  }
+
+  setWorkContext(session: string | undefined, context: WorkContext): void {
+    this.contexts.set(session, context);
+  }
+
+  private books(): Books {
+    if (this.open) return this.open;
+    throw new Refusal("Aucune base de données n’est ouverte pour ce dossier.", { retryable: true });
+  }
+
+  private async checkOwner(database: Database): Promise<void> {
+    const siren = basename(this.folder);
+    if (!/^\d{9}$/.test(siren)) return;
+    const owner = await database.read((tx) =>
+      tx.first<{ siren: string }>("SELECT siren FROM company"),
+    );
+    if (owner && owner.siren !== siren) {
+      throw new Refusal("Cette base de données appartient à une autre société");
+    }
+  }
+}

@@ -1,0 +1,197 @@
+import pg from "pg";
+import { Refusal } from "./refusal";
+import { readValues } from "./values";
+
+/** Tables whose rows the tools write; names that are built into SQL come from here only. */
+export type Table =
+  | "bank_account"
+  | "bank_transaction"
+  | "commitment"
+  | "commitment_schedule"
+  | "company"
+  | "depreciation_schedule"
+  | "document"
+  | "document_link"
+  | "fiscal_declaration"
+  | "fiscal_input"
+  | "fiscal_obligation"
+  | "fiscal_settings"
+  | "fixed_asset"
+  | "journal_entry_header"
+  | "journal_entry_line"
+  | "lettering_group"
+  | "lettering_item"
+  | "period"
+  | "qualification_pattern"
+  | "qualification_rule"
+  | "reconciliation_group"
+  | "reconciliation_item"
+  | "ref_account"
+  | "source_file"
+  | "third_party";
+
+/** Values by column name. Lists for a jsonb column go through `json`. */
+export type Columns = Readonly<Record<string, unknown>>;
+
+export interface Reader {
+  all<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row[]>;
+  first<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row | undefined>;
+}
+
+export interface Transaction extends Reader {
+  /** The number of rows touched. */
+  run(sql: string, values?: readonly unknown[]): Promise<number>;
+  /** The new row's id. */
+  insert(table: Table, columns: Columns): Promise<string>;
+  /** False when there is no such row. */
+  update(table: Table, id: string, columns: Columns): Promise<boolean>;
+}
+
+/** The driver writes lists as PostgreSQL arrays; this one goes into a jsonb column. */
+export function json(value: unknown): string {
+  return JSON.stringify(value);
+}
+
+class Session implements Transaction {
+  constructor(private readonly client: pg.PoolClient) {}
+
+  async all<Row extends object>(sql: string, values: readonly unknown[] = []): Promise<Row[]> {
+    return (await this.client.query<Row>(sql, [...values])).rows;
+  }
+
+  async first<Row extends object>(sql: string, values?: readonly unknown[]) {
+    return (await this.all<Row>(sql, values))[0];
+  }
+
+  async run(sql: string, values: readonly unknown[] = []): Promise<number> {
+    return (await this.client.query(sql, [...values])).rowCount ?? 0;
+  }
+
+  async insert(table: Table, columns: Columns): Promise<string> {
+    const names = present(columns);
+    const places = names.map((_, index) => `$${index + 1}`);
+    const row = await this.first<{ id: string }>(
+      `INSERT INTO ${table} (${names.map(quote).join(", ")}) VALUES (${places.join(", ")})
+       RETURNING ${table}.id`,
+      names.map((name) => columns[name]),
+    );
+    return String(row?.id);
+  }
+
+  async update(table: Table, id: string, columns: Columns): Promise<boolean> {
+    const names = present(columns);
+    const sets = names.map((name, index) => `${quote(name)} = $${index + 2}`);
+    const touched = await this.run(
+      names.length > 0
+        ? `UPDATE ${table} SET ${sets.join(", ")} WHERE id = $1`
+        : `SELECT 1 FROM ${table} WHERE id = $1`,
+      [id, ...names.map((name) => columns[name])],
+    );
+    return touched > 0;
+  }
+}
+
+function present(columns: Columns): string[] {
+  return Object.keys(columns).filter((name) => columns[name] !== undefined);
+}
+
+export const quote = pg.escapeIdentifier;
+
+const unreachable = () =>
+  new Refusal("La base de données n’est pas joignable pour le moment. Réessayez dans un instant.", {
+    retryable: true,
+  });
+
+class UnknownOutcome extends Refusal {
+  constructor() {
+    super("Résultat inconnu : l'action a peut-être été exécutée. Vérifiez avant de recommencer.");
+  }
+}
+
+export function isOutcomeUnknown(error: unknown): boolean {
+  return error instanceof UnknownOutcome;
+}
+
+/** Failures after which nobody answers on this connection any more. */
+export function isConnectionLost(error: unknown): boolean {
+  if (!(error instanceof Error)) return false;
+  const code = "code" in error ? String(error.code) : "";
+  return (
+    /^(08|57P0[1-3])|^(ECONN|EPIPE|ENOENT|ETIMEDOUT|EHOSTUNREACH|ENOTFOUND)/.test(code) ||
+    /^(Connection terminated|timeout exceeded when trying to connect|Client has encountered)/.test(
+      error.message,
+    )
+  );
+}
+
+/** The books' own connection. No transaction outlives the call that opened it. */
+export class Database {
+  private readonly pool: pg.Pool;
+
+  constructor(address: string) {
+    this.pool = new pg.Pool({
+      connectionString: address,
+      application_name: "vor-evovuz",
+      connectionTimeoutMillis: 5_000,
+      idleTimeoutMillis: 60_000,
+      max: 4,
+      types: readValues,
+    });
+    // An idle connection that breaks is replaced by the next call.
+    this.pool.on("error", () => undefined);
+  }
+
+  async close(): Promise<void> {
+    await this.pool.end();
+  }
+
+  /** One consistent picture of the books; repeated once when the connection gives way. */
+  async read<Result>(work: (tx: Reader) => Promise<Result>): Promise<Result> {
+    const once = () => this.within("BEGIN ISOLATION LEVEL REPEATABLE READ READ ONLY", work);
+    try {
+      return await once();
+    } catch (error) {
+      if (!isRetryable(error)) throw error;
+      return once();
+    }
+  }
+
+  async write<Result>(work: (tx: Transaction) => Promise<Result>): Promise<Result> {
+    return this.within("BEGIN", work);
+  }
+
+  private async within<Result>(
+    begin: string,
+    work: (tx: Transaction) => Promise<Result>,
+  ): Promise<Result> {
+    const client = await this.pool.connect().catch(() => {
+      throw unreachable();
+    });
+    // Without a listener a connection lost between two statements would end the program.
+    const ignore = () => undefined;
+    client.on("error", ignore);
+    let committing = false;
+    let broken = false;
+    try {
+      await client.query(begin);
+      const result = await work(new Session(client));
+      committing = true;
+      await client.query("COMMIT");
+      return result;
+    } catch (error) {
+      broken = isConnectionLost(error);
+      if (broken) throw committing ? new UnknownOutcome() : unreachable();
+      await client.query("ROLLBACK").catch(() => {
+        broken = true;
+      });
+      throw error;
+    } finally {
+      client.off("error", ignore);
+      client.release(broken);
+    }
+  }
+}
+
+export function isRetryable(error: unknown): boolean {
+  return error instanceof Refusal && error.details.retryable === true;
+}

@@ -1,0 +1,48 @@
+/** Calendar days as texts `YYYY-MM-DD`: they compare as they stand and know no time zone. */
+export type Day = string;
+
+function utc(day: Day): Date {
+  return new Date(`${day}T00:00:00Z`);
+}
+
+function fromUtc(date: Date): Day {
+  return date.toISOString().slice(0, 10);
+}
+
+export function isDay(value: string): boolean {
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(value)) return false;
+  const date = utc(value);
+  return !Number.isNaN(date.getTime()) && fromUtc(date) === value;
+}
+
+export function addDays(day: Day, count: number): Day {
+  const date = utc(day);
+  date.setUTCDate(date.getUTCDate() + count);
+  return fromUtc(date);
+}
+
+/** The day in another month; a day that this month lacks becomes its last one. */
+export function addMonths(day: Day, count: number): Day {
+  const date = utc(day);
+  const index = date.getUTCFullYear() * 12 + date.getUTCMonth() + count;
+  return dayOf(Math.floor(index / 12), (index % 12) + 1, date.getUTCDate());
+}
+
+/** `month` counts from 1; a day beyond the month's end becomes its last one. */
+export function dayOf(year: number, month: number, day: number): Day {
+  const last = new Date(Date.UTC(year, month, 0)).getUTCDate();
+  return fromUtc(new Date(Date.UTC(year, month - 1, Math.min(day, last))));
+}
+
+export function startOfMonth(day: Day): Day {
+  return `${day.slice(0, 8)}01`;
+}
+
+export function endOfMonth(day: Day): Day {
+  return dayOf(Number(day.slice(0, 4)), Number(day.slice(5, 7)), 31);
+}
+
+/** "31/12/2026" */
+export function formatDay(day: Day): string {
+  return `${day.slice(8, 10)}/${day.slice(5, 7)}/${day.slice(0, 4)}`;
+}

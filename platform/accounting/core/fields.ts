@@ -1,0 +1,105 @@
+import { z } from "zod";
+import { toCents, toEuros } from "../money";
+import { isDay } from "./days";
+import { Refusal } from "./refusal";
+
+/**
+ * Arguments arrive loosely typed (numbers as text, moments where a day is meant). These
+ * fields bring them into one form; everything behind them is strictly typed.
+ */
+const required = "Valeur obligatoire";
+
+const orRequired = (message: string) => ({
+  error: (issue: { input?: unknown }) => (isNone(issue.input) ? required : message),
+});
+
+function isNone(value: unknown): boolean {
+  return value === null || value === undefined || (typeof value === "string" && !value.trim());
+}
+
+function fromText(read: (text: string) => unknown) {
+  return (value: unknown) =>
+    typeof value === "string" && value.trim() ? read(value.trim()) : value;
+}
+
+/** A trimmed text that is not empty; ids are texts too. */
+export const text = z.preprocess(
+  (value) => (typeof value === "number" || typeof value === "boolean" ? String(value) : value),
+  z.string(orRequired("Texte attendu")).trim().min(1, required),
+);
+
+/** A text kept to the letter: file contents, paths, queries. */
+export const verbatim = z.string(orRequired("Texte attendu"));
+
+export const number = z.preprocess(
+  fromText((value) => Number(value.replace(",", "."))),
+  z.number(orRequired("Nombre attendu")),
+);
+
+export const whole = z.preprocess(
+  fromText((value) => Number(value)),
+  z.number(orRequired("Nombre entier attendu")).int("Nombre entier attendu"),
+);
+
+/** Euros, rounded to the cent. */
+export const amount = number
+  .refine((value) => Math.abs(value) < 1e12, "Montant trop grand")
+  .transform((value) => (Math.abs(value) < 1e12 ? toEuros(toCents(value)) : value));
+
+export const boolean = z.preprocess(
+  (value) => {
+    if (value === "true" || value === "1" || value === 1) return true;
+    if (value === "false" || value === "0" || value === 0) return false;
+    return value;
+  },
+  z.boolean(orRequired("Oui ou non attendu")),
+);
+
+/** A calendar day; of a moment the first ten characters count. */
+export const day = z.preprocess(
+  fromText((value) => (/^\d{4}-\d{2}-\d{2}[T ]/.test(value) ? value.slice(0, 10) : value)),
+  z.string(orRequired("Date attendue")).refine(isDay, "Date inconnue du calendrier").meta({
+    format: "date",
+  }),
+);
+
+export const month = z
+  .string(orRequired("Mois attendu"))
+  .regex(/^\d{4}-(0[1-9]|1[0-2])$/, "Mois attendu, par exemple 2026-03");
+
+export function choice<const Value extends string>(values: readonly [Value, ...Value[]]) {
+  return z.enum(values, orRequired("Valeur non prévue"));
+}
+
+export const record = z.record(
+  z.string(),
+  z.unknown(),
+  orRequired("Données structurées attendues"),
+);
+
+/** Null and the empty text mean that the value is left out. */
+export function optional<Schema extends z.ZodType>(schema: Schema) {
+  return z.preprocess((value) => (isNone(value) ? undefined : value), schema.optional());
+}
+
+/** For changes of a stored record: left out keeps the value, null or an empty text clears it. */
+export function clearable<Schema extends z.ZodType>(schema: Schema) {
+  return z.preprocess(
+    (value) => (value !== undefined && isNone(value) ? null : value),
+    schema.nullable().optional(),
+  );
+}
+
+/** Checks loosely typed data; a refusal names each field that does not fit. */
+export function parse<Schema extends z.ZodType>(schema: Schema, data: unknown): z.output<Schema> {
+  const result = schema.safeParse(data);
+  if (result.success) return result.data;
+  const errors = result.error.issues.map((issue) => ({
+    loc: issue.path.map((step) => (typeof step === "symbol" ? String(step) : step)),
+    msg: issue.message,
+  }));
+  const reasons = [...new Set(errors.map((error) => error.msg.toLowerCase()))].join(", ");
+  throw new Refusal(`Les informations transmises ne conviennent pas\u00a0: ${reasons}.`, {
+    validation_errors: errors,
+  });
+}

@@ -1,0 +1,153 @@
+import { randomBytes } from "node:crypto";
+import pg from "pg";
+import { type Database, isConnectionLost } from "./database";
+import { Refusal } from "./refusal";
+import { readValues } from "./values";
+
+export interface Selection {
+  readonly columns: string[];
+  readonly rows: Record<string, unknown>[];
+  /** Rows that the query has in all, when they were asked for. */
+  readonly total?: number;
+}
+
+export interface SelectionOptions {
+  /** No more rows than this; absent = all. */
+  readonly limit?: number;
+  readonly countAll?: boolean;
+}
+
+const role = "tolvo_reader";
+const timeLimit = 30_000;
+
+/**
+ * Queries are written by pages, by view files and by the agent, so nothing in their text is
+ * trusted. They run under a role that may only read, as the query of a cursor: its grammar
+ * admits one reading statement and nothing else.
+ */
+export class ReadingRole {
+  private readonly pool: pg.Pool;
+
+  constructor(
+    private readonly owner: Database,
+    address: string,
+    password: string,
+    private readonly limit = timeLimit,
+  ) {
+    const login = new URL(address);
+    login.username = role;
+    login.password = password;
+    this.pool = new pg.Pool({
+      connectionString: login.href,
+      application_name: "vor-evovuz-query",
+      connectionTimeoutMillis: 5_000,
+      idleTimeoutMillis: 60_000,
+      max: 4,
+      types: readValues,
+      options: `-c statement_timeout=${limit} -c standard_conforming_strings=on -c cursor_tuple_fraction=1`,
+    });
+    this.pool.on("error", () => undefined);
+  }
+
+  async close(): Promise<void> {
+    await this.pool.end();
+  }
+
+  async select(sql: string, options: SelectionOptions = {}): Promise<Selection> {
+    const client = await this.pool.connect().catch(() => {
+      throw new Refusal("La base de données n’est pas joignable pour le moment.", {
+        retryable: true,
+      });
+    });
+    const ignore = () => undefined;
+    client.on("error", ignore);
+    let broken = false;
+    let late = false;
+    // The text can lift the session's own limit with set_config, but not this one.
+    const watch = setTimeout(() => {
+      late = true;
+      void this.terminate(client);
+    }, this.limit + 500);
+    try {
+      await client.query("BEGIN ISOLATION LEVEL REPEATABLE READ READ ONLY");
+      // The extended protocol takes a single statement.
+      await client.query({
+        text: `DECLARE selection NO SCROLL CURSOR FOR ${sql}`,
+        queryMode: "extended",
+      } as pg.QueryConfig);
+      const count = options.limit === undefined ? "ALL" : String(options.limit);
+      const result = await client.query({
+        text: `FETCH FORWARD ${count} FROM selection`,
+        rowMode: "array",
+      });
+      const rest = options.countAll ? await client.query("MOVE FORWARD ALL FROM selection") : null;
+      const columns = uniqueNames(result.fields.map((field) => field.name));
+      const rows = result.rows.map((row: unknown[]) =>
+        Object.fromEntries(columns.map((name, index) => [name, row[index]])),
+      );
+      return { columns, rows, ...(rest && { total: rows.length + (rest.rowCount ?? 0) }) };
+    } catch (error) {
+      broken = isConnectionLost(error);
+      if (late || isCancelled(error)) {
+        throw new Refusal("La requête a dépassé la durée permise de 30 secondes.");
+      }
+      if (broken) {
+        throw new Refusal("La connexion à la base de données a été perdue.", { retryable: true });
+      }
+      throw new Refusal(
+        error instanceof Error && error.message ? error.message : "Requête refusée.",
+      );
+    } finally {
+      clearTimeout(watch);
+      client.off("error", ignore);
+      if (!broken) broken = await forget(client);
+      client.release(broken);
+    }
+  }
+
+  private async terminate(client: pg.PoolClient): Promise<void> {
+    const { processID } = client as unknown as { processID: number };
+    await this.owner
+      .read((tx) => tx.all("SELECT pg_terminate_backend($1)", [processID]))
+      .catch(() => undefined);
+  }
+}
+
+function isCancelled(error: unknown): boolean {
+  return error instanceof Error && "code" in error && error.code === "57014";
+}
+
+/** Settings and locks that a query's functions left behind; true when the session is lost. */
+async function forget(client: pg.PoolClient): Promise<boolean> {
+  try {
+    await client.query("ROLLBACK");
+    await client.query("DISCARD ALL");
+    return false;
+  } catch {
+    return true;
+  }
+}
+
+function uniqueNames(names: readonly string[]): string[] {
+  const taken = new Set<string>();
+  return names.map((name) => {
+    let unique = name;
+    for (let count = 2; taken.has(unique); count += 1) unique = `${name}_${count}`;
+    taken.add(unique);
+    return unique;
+  });
+}
+
+/** Gives the role a fresh password that never leaves this program. */
+export async function openReadingRole(database: Database, address: string): Promise<ReadingRole> {
+  const password = randomBytes(24).toString("hex");
+  await database.write(async (tx) => {
+    const exists = await tx.first("SELECT 1 FROM pg_roles WHERE rolname = $1", [role]);
+    await tx.run(
+      `${exists ? "ALTER" : "CREATE"} ROLE ${role} LOGIN NOSUPERUSER NOCREATEDB NOCREATEROLE
+       NOREPLICATION NOBYPASSRLS PASSWORD '${password}'`,
+    );
+    await tx.run(`GRANT pg_read_all_data TO ${role}`);
+  });
+  return new ReadingRole(database, address, password);
+}

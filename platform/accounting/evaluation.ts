@@ -1,0 +1,16 @@
+import type { RowChange } from "./changes/recorded";
+import { touchedPieces } from "./changes/touched-pieces";
+import type { Transaction } from "./core/database";
+
+type PieceStep = (tx: Transaction, pieceIds: readonly string[]) => Promise<void>;
+
+/** What follows from a change of pieces, in this order. */
+const pieceSteps: readonly PieceStep[] = [];
+
+/** Brings the state of everything touched in line, before the change is committed. */
+export async function evaluate(tx: Transaction, changes: readonly RowChange[]): Promise<void> {
+  if (changes.length === 0 || pieceSteps.length === 0) return;
+  const pieces = await touchedPieces(tx, changes);
+  if (pieces.length === 0) return;
+  for (const step of pieceSteps) await step(tx, pieces);
+}

@@ -1,0 +1,15 @@
+import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
+import { Company } from "./core/company";
+import { createServer } from "./server";
+import { tools } from "./toolbox";
+
+const company = new Company(process.env.TOLVO_WORKDIR ?? process.cwd());
+const server = createServer(tools, company);
+
+server.onclose = () => {
+  void company.disconnect().finally(() => process.exit(0));
+};
+// The transport does not notice that its reader has gone.
+process.stdin.once("end", () => void server.close());
+
+await server.connect(new StdioServerTransport());

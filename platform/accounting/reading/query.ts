@@ -1,0 +1,28 @@
+import { z } from "zod";
+import { optional, verbatim, whole } from "../core/fields";
+import { Refusal } from "../core/refusal";
+import { plain, type SimpleTool } from "../core/tool";
+
+/** Rows that the agent gets when it names no limit. */
+const agentLimit = 200;
+
+export const query: SimpleTool = {
+  name: "query",
+  description:
+    "Runs one reading PostgreSQL statement (SELECT, VALUES or WITH) on the company's books.",
+  domain: "workflow",
+  operation: plain({
+    label: "Lecture des comptes",
+    params: z.object({ sql: verbatim, limit: optional(whole) }),
+    run: async ({ sql, limit }, { caller, company }) => {
+      if (!sql.trim()) throw new Refusal("La requête est vide.");
+      const byAgent = caller.actor === "LLM";
+      const most = limit && limit > 0 ? limit : byAgent ? agentLimit : undefined;
+      const selection = await company.queries.select(sql, { limit: most, countAll: byAgent });
+      const { total } = selection;
+      return total === undefined
+        ? { ...selection }
+        : { ...selection, has_more: total > selection.rows.length };
+    },
+  }),
+};

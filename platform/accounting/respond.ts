@@ -1,0 +1,52 @@
+import { runChange } from "./changes/change";
+import { labelled } from "./changes/presentation";
+import { readRequest } from "./core/arguments";
+import type { Company } from "./core/company";
+import { Refusal } from "./core/refusal";
+import type { Answer, Caller, Tool } from "./core/tool";
+
+/** Carries out one call. Every outcome is a flat record whose `status` is "OK" or "ERROR". */
+export async function respond(
+  tool: Tool,
+  args: unknown,
+  caller: Caller,
+  company: Company,
+): Promise<Answer> {
+  try {
+    return { ...(await carryOut(tool, args, caller, company)), status: "OK" };
+  } catch (error) {
+    return refused(error);
+  }
+}
+
+async function carryOut(
+  tool: Tool,
+  args: unknown,
+  caller: Caller,
+  company: Company,
+): Promise<Answer> {
+  const request = readRequest(tool, args, caller);
+  const { operation, entity, params } = request;
+  const call = { caller, company, entity };
+  switch (operation.kind) {
+    case "change":
+      return runChange(tool, request, operation, call);
+    case "read": {
+      const run = operation.prepare(params);
+      const answer = await company.database.read((tx) => run({ ...call, tx }));
+      return labelled(answer, operation.label);
+    }
+    case "plain":
+      return labelled(await operation.prepare(params)(call), operation.label);
+  }
+}
+
+function refused(error: unknown): Answer {
+  if (error instanceof Refusal) {
+    return { status: "ERROR", error: error.message, message: error.message, ...error.details };
+  }
+  // Standard output belongs to the protocol; the cause is for the log alone.
+  console.error(error instanceof Error ? error.stack : error);
+  const message = "L’action n’a pas pu aboutir à cause d’une erreur interne. Rien n’a été modifié.";
+  return { status: "ERROR", error: message, message };
+}

@@ -1,0 +1,56 @@
+import { Server } from "@modelcontextprotocol/sdk/server/index.js";
+import {
+  CallToolRequestSchema,
+  type CallToolResult,
+  ListToolsRequestSchema,
+} from "@modelcontextprotocol/sdk/types.js";
+import { describeArguments } from "./core/arguments";
+import type { Company } from "./core/company";
+import type { Answer, Caller, Tool } from "./core/tool";
+import { respond } from "./respond";
+
+export function createServer(tools: readonly Tool[], company: Company): Server {
+  const server = new Server(
+    { name: "vor-evovuz", version: "1.0.0" },
+    { capabilities: { tools: {} } },
+  );
+  const byName = new Map(tools.map((tool) => [tool.name, tool]));
+
+  server.setRequestHandler(ListToolsRequestSchema, () => ({
+    tools: tools.map((tool) => ({
+      name: tool.name,
+      description: tool.description,
+      inputSchema: { type: "object" as const, ...describeArguments(tool) },
+    })),
+  }));
+
+  server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
+    const tool = byName.get(params.name);
+    if (!tool) return toResult(unknownTool);
+    return toResult(await respond(tool, params.arguments, callerOf(params._meta), company));
+  });
+  return server;
+}
+
+const unknownTool: Answer = {
+  status: "ERROR",
+  error: "Cette fonction n’existe pas.",
+  message: "Cette fonction n’existe pas.",
+  code: "not_found",
+};
+
+function toResult(answer: Answer): CallToolResult {
+  return {
+    content: [{ type: "text", text: JSON.stringify(answer) }],
+    structuredContent: answer,
+    isError: answer.status === "ERROR",
+  };
+}
+
+function callerOf(meta: Readonly<Record<string, unknown>> | undefined): Caller {
+  const session = meta?.["tolvo/session"];
+  return {
+    actor: meta?.["tolvo/actor"] === "USER" ? "USER" : "LLM",
+    session: typeof session === "string" && session ? session : undefined,
+  };
+}
