@@ -1,0 +1,175 @@
+import * as KitDialog from "@kobalte/core/dialog";
+import { createContext, type JSX, useContext } from "solid-js";
+import { render } from "solid-js/web";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { type PopoverLayer, tolvoPopoverLayers } from "../popover/layers";
+import { DialogProvider, useDialog } from "./stack";
+
+const Service = createContext("none");
+
+let dialog: ReturnType<typeof useDialog>;
+let unmount: () => void;
+
+function Screen() {
+  dialog = useDialog();
+  return <button type="button">Ouvrir</button>;
+}
+
+function content(text: string, inside?: () => JSX.Element) {
+  return () => (
+    <KitDialog.Content>
+      <h2>{text}</h2>
+      <KitDialog.CloseButton>Fermer {text}</KitDialog.CloseButton>
+      {inside?.()}
+    </KitDialog.Content>
+  );
+}
+
+const layers = () => [...document.querySelectorAll<HTMLElement>("[data-dialog-layer]")];
+const titles = () => layers().map((layer) => layer.querySelector("h2")?.textContent);
+const overlays = () => [
+  ...document.querySelectorAll<HTMLElement>('[data-component="dialog-overlay"]'),
+];
+const gone = () => vi.waitFor(() => expect(dialog.active).toBeUndefined());
+
+beforeEach(() => {
+  const host = document.body.appendChild(document.createElement("div"));
+  const dispose = render(
+    () => (
+      <DialogProvider>
+        <Service.Provider value="company">
+          <Screen />
+        </Service.Provider>
+      </DialogProvider>
+    ),
+    host,
+  );
+  unmount = () => {
+    dispose();
+    host.remove();
+  };
+});
+
+afterEach(() => {
+  unmount();
+  expect(layers()).toEqual([]);
+});
+
+test("useDialog fails outside its provider", () => {
+  expect(useDialog).toThrow("useDialog must be used within a DialogProvider");
+});
+
+test("pushed dialogs stack upwards and show replaces them without telling them", async () => {
+  const onClose = vi.fn();
+  await dialog.show(content("a"), onClose);
+  await dialog.push(content("b"), onClose);
+  await dialog.push(content("c"), onClose);
+
+  expect(layers().map((layer) => [layer.dataset.dialogLayer, layer.style.zIndex])).toEqual([
+    ["0", "50"],
+    ["1", "60"],
+    ["2", "70"],
+  ]);
+
+  await dialog.show(content("d"));
+  expect(titles()).toEqual(["d"]);
+  expect(onClose).not.toHaveBeenCalled();
+});
+
+test("a closed dialog says so at once, leaves after its exit and takes no other with it", async () => {
+  const onClose = vi.fn();
+  await dialog.show(content("below"));
+  await dialog.push(content("top"), onClose);
+
+  dialog.close();
+  dialog.close();
+  expect(onClose).toHaveBeenCalledOnce();
+  expect(titles()).toEqual(["below", "top"]);
+
+  await vi.waitFor(() => expect(titles()).toEqual(["below"]));
+  expect(layers()[0]?.querySelector("[data-expanded]")).not.toBeNull();
+});
+
+test("a dialog pushed during another's exit neither keeps it nor is locked by it", async () => {
+  const onClose = vi.fn();
+  await dialog.show(content("leaving"), onClose);
+  dialog.close();
+  await dialog.push(content("new"));
+  await vi.waitFor(() => expect(titles()).toEqual(["new"]));
+
+  dialog.close();
+  await gone();
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test("dialogs opened from a dialog see the first opener's services and outlive their opener", async () => {
+  const Inner = () => {
+    const inner = useDialog();
+    return (
+      <button type="button" onClick={() => inner.show(content("next", () => useContext(Service)))}>
+        Suite
+      </button>
+    );
+  };
+  await dialog.show(content("first", () => <Inner />));
+  await page.getByRole("button", { name: "Suite" }).click();
+
+  await vi.waitFor(() => expect(titles()).toEqual(["next"]));
+  expect(layers()[0]?.textContent).toContain("company");
+});
+
+describe("dismissal by the user", () => {
+  const ways: [string, () => Promise<void>][] = [
+    ["Escape", () => userEvent.keyboard("{Escape}")],
+    ["the overlay", () => userEvent.click(overlays()[0] as Element, { position: { x: 4, y: 4 } })],
+    ["a close button", () => userEvent.click(layers()[0]?.querySelector("button") as Element)],
+  ];
+
+  test.each(ways)("%s closes a dialog, unless only code may", async (_way, dismiss) => {
+    const onClose = vi.fn();
+    await dialog.show(content("bound"), onClose, { userDismissible: false });
+    await dismiss();
+    expect(onClose).not.toHaveBeenCalled();
+
+    await dialog.show(content("free"), onClose);
+    await dismiss();
+    expect(onClose).toHaveBeenCalledOnce();
+    await gone();
+  });
+
+  test("Escape stays with the dialog, or with a popup opened inside it", async () => {
+    const onPageKey = vi.fn();
+    document.addEventListener("keydown", onPageKey);
+    const popup = (): PopoverLayer => ({ content: () => undefined, trigger: () => undefined });
+    const [beneath, inside] = [popup(), popup()];
+
+    tolvoPopoverLayers.add(beneath);
+    await dialog.show(content("a"));
+    tolvoPopoverLayers.add(inside);
+    await userEvent.keyboard("{Escape}");
+    expect(onPageKey).toHaveBeenCalledOnce();
+    expect(dialog.active?.removal).toBeUndefined();
+
+    tolvoPopoverLayers.delete(inside);
+    await userEvent.keyboard("{Escape}");
+    expect(onPageKey).toHaveBeenCalledOnce();
+    await gone();
+
+    await userEvent.keyboard("{Escape}");
+    expect(onPageKey).toHaveBeenCalledTimes(2);
+    document.removeEventListener("keydown", onPageKey);
+    tolvoPopoverLayers.clear();
+  });
+});
+
+test("the focus goes into the dialog and back to where it was", async () => {
+  const opener = document.querySelector("button");
+  opener?.focus();
+  await dialog.show(content("a"));
+  await vi.waitFor(() => expect(layers()[0]?.contains(document.activeElement)).toBe(true));
+  await dialog.show(content("b"));
+  await vi.waitFor(() => expect(layers()[0]?.contains(document.activeElement)).toBe(true));
+  dialog.close();
+  await vi.waitFor(() => expect(document.activeElement).toBe(opener));
+});

@@ -1,0 +1,248 @@
+import * as KitDialog from "@kobalte/core/dialog";
+import {
+  createContext,
+  createEffect,
+  createRoot,
+  createSignal,
+  For,
+  getOwner,
+  type JSX,
+  type Owner,
+  onCleanup,
+  onMount,
+  type ParentProps,
+  startTransition,
+  useContext,
+} from "solid-js";
+import { type PopoverLayer, tolvoPopoverLayers } from "../popover/layers";
+import "./stack.css";
+
+/** How long a closed dialog stays on the page for its exit; `stack.css` and the frames keep to it. */
+const EXIT_MS = 100;
+
+export interface DialogOptions {
+  /** False leaves closing to code: Escape, the overlay and close buttons do nothing. */
+  userDismissible?: boolean;
+}
+
+export interface DialogEntry {
+  id: string;
+  node: JSX.Element;
+  owner: Owner;
+  userDismissible: boolean;
+  onClose: (() => void) | undefined;
+  setClosing: (closing: boolean) => void;
+  dispose: () => void;
+  /** Has the focus back when the dialog is gone. */
+  opener: Element | null;
+  /** Runs from the close of the entry to its removal. */
+  removal: ReturnType<typeof setTimeout> | undefined;
+  /** Popups that were open before, so beneath this dialog. */
+  covered: WeakSet<PopoverLayer>;
+}
+
+interface Opening {
+  element: () => JSX.Element;
+  owner: Owner;
+  onClose: (() => void) | undefined;
+  options: DialogOptions | undefined;
+}
+
+const stackingOrder = (layer: number) => 50 + 10 * layer;
+
+const LayerContext = createContext<number>();
+
+/** The stacking order of the dialog around the caller; a popup opened from it takes at least this. */
+export function useDialogStackingOrder() {
+  const layer = useContext(LayerContext);
+  return layer === undefined ? 0 : stackingOrder(layer);
+}
+
+function createDialogStack() {
+  // Signals hold back writes made in a transition; the list itself is always current.
+  let entries: DialogEntry[] = [];
+  const [shown, setShown] = createSignal(entries);
+  let closing: DialogEntry | undefined;
+  /** True while an Escape meant for a popup travels on; the control kit would close the dialog on it. */
+  let escapeForPopup = false;
+
+  const update = (next: DialogEntry[]) => {
+    entries = next;
+    setShown(next);
+  };
+
+  function remove(entry: DialogEntry) {
+    entry.dispose();
+    update(entries.filter((other) => other !== entry));
+    if (closing === entry) closing = undefined;
+  }
+
+  function close(id = entries.at(-1)?.id) {
+    const entry = entries.find((candidate) => candidate.id === id);
+    if (!entry || entry.removal !== undefined || closing) return;
+    closing = entry;
+    entry.removal = setTimeout(() => remove(entry), EXIT_MS);
+    entry.setClosing(true);
+    entry.onClose?.();
+  }
+
+  function dismiss(entry: Pick<DialogEntry, "id" | "userDismissible"> | undefined) {
+    if (entry?.userDismissible) close(entry.id);
+  }
+
+  function mount({ element, owner, onClose, options }: Opening, opener: Element | null) {
+    const layer = entries.length;
+    const identity = {
+      id: Math.random().toString(36).slice(2),
+      userDismissible: options?.userDismissible ?? true,
+    };
+    const covered = new WeakSet(tolvoPopoverLayers);
+    const root = createRoot((dispose) => {
+      const [isClosing, setClosing] = createSignal(false);
+      const node = (
+        <ModalLayer
+          layer={layer}
+          open={!isClosing()}
+          opener={opener}
+          onDismiss={() => {
+            if (!escapeForPopup) dismiss(identity);
+          }}
+        >
+          {element()}
+        </ModalLayer>
+      );
+      return { node, dispose, setClosing };
+    }, owner);
+    update([
+      ...entries,
+      { ...identity, ...root, owner, onClose, opener, covered, removal: undefined },
+    ]);
+  }
+
+  function clear() {
+    for (const entry of entries) {
+      clearTimeout(entry.removal);
+      entry.dispose();
+    }
+    update([]);
+    closing = undefined;
+  }
+
+  function show(opening: Opening) {
+    const opener = entries[0]?.opener ?? document.activeElement;
+    clear();
+    mount(opening, opener);
+  }
+
+  function push(opening: Opening) {
+    const top = entries.at(-1);
+    closing = undefined;
+    mount(opening, top?.removal === undefined ? document.activeElement : top.opener);
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    // A popup that took the key itself may have registered first.
+    if (event.key !== "Escape" || event.defaultPrevented) return;
+    const top = entries.at(-1);
+    if ([...tolvoPopoverLayers].some((popup) => !top?.covered.has(popup))) {
+      escapeForPopup = true;
+      setTimeout(() => {
+        escapeForPopup = false;
+      });
+      return;
+    }
+    dismiss(top);
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  createEffect(() => {
+    if (shown().length === 0) return;
+    window.addEventListener("keydown", onKeyDown, true);
+    onCleanup(() => window.removeEventListener("keydown", onKeyDown, true));
+  });
+
+  onCleanup(clear);
+
+  return { shown, show, push, close, owner: () => entries.at(-1)?.owner };
+}
+
+interface ModalLayerProps {
+  layer: number;
+  open: boolean;
+  opener: Element | null;
+  onDismiss: () => void;
+}
+
+function ModalLayer(props: ParentProps<ModalLayerProps>) {
+  return (
+    <KitDialog.Root
+      modal
+      forceMount
+      open={props.open}
+      onOpenChange={(open) => {
+        if (!open) props.onDismiss();
+      }}
+    >
+      <FocusReturn to={props.opener} />
+      <KitDialog.Portal>
+        <KitDialog.Overlay
+          data-component="dialog-overlay"
+          style={{ "z-index": stackingOrder(props.layer) }}
+          onClick={() => props.onDismiss()}
+        />
+        <div data-dialog-layer={props.layer} style={{ "z-index": stackingOrder(props.layer) }}>
+          <LayerContext.Provider value={props.layer}>{props.children}</LayerContext.Provider>
+        </div>
+      </KitDialog.Portal>
+    </KitDialog.Root>
+  );
+}
+
+/** The control kit gives the focus back to a trigger; here that is whatever had it before. */
+function FocusReturn(props: { to: Element | null }) {
+  const dialog = KitDialog.useDialogContext();
+  onMount(() => {
+    if (props.to instanceof HTMLElement) dialog.setTriggerRef(props.to);
+  });
+  return null;
+}
+
+const DialogContext = createContext<ReturnType<typeof createDialogStack>>();
+
+export function DialogProvider(props: ParentProps) {
+  const stack = createDialogStack();
+  return (
+    <DialogContext.Provider value={stack}>
+      {props.children}
+      <div data-component="dialog-stack">
+        <For each={stack.shown()}>{(entry) => entry.node}</For>
+      </div>
+    </DialogContext.Provider>
+  );
+}
+
+/** Call it while a component is set up: dialogs see the services of the screen that opens them. */
+export function useDialog() {
+  const stack = useContext(DialogContext);
+  const caller = getOwner();
+  if (!stack || !caller) throw new Error("useDialog must be used within a DialogProvider");
+
+  const open =
+    (change: (opening: Opening) => void) =>
+    (element: () => JSX.Element, onClose?: () => void, options?: DialogOptions) =>
+      startTransition(() => change({ element, onClose, options, owner: stack.owner() ?? caller }));
+
+  return {
+    /** The dialog in front; unset when none is up. */
+    get active(): DialogEntry | undefined {
+      return stack.shown().at(-1);
+    },
+    /** Replaces all open dialogs by one. */
+    show: open(stack.show),
+    /** Puts a dialog in front of the open ones. */
+    push: open(stack.push),
+    /** Closes the dialog in front. */
+    close: () => stack.close(),
+  };
+}
