@@ -1,0 +1,10 @@
+import type { ReleaseChannel } from "../bridge/shell";
+
+/** Settings fixed by the build, which writes their values in place of these variables. */
+const channel = process.env.TOLVO_BUILD_CHANNEL;
+
+export const releaseChannel: ReleaseChannel =
+  channel === "beta" || channel === "prod" ? channel : "dev";
+
+/** Opens the agent configuration of packaged builds; empty in a build without one. */
+export const configPackPhrase = process.env.TOLVO_BUILD_PACK_PHRASE ?? "";

@@ -1,0 +1,14 @@
+import { readdirSync, rmSync, statSync } from "node:fs";
+import { join } from "node:path";
+
+const week = 7 * 24 * 60 * 60 * 1000;
+
+/** Deletes the runs older than a week; what cannot be examined or deleted stays. */
+export function pruneOldLogs(root: string, now = Date.now()): void {
+  for (const name of readdirSync(root)) {
+    const path = join(root, name);
+    try {
+      if (now - statSync(path).mtimeMs > week) rmSync(path, { recursive: true, force: true });
+    } catch {}
+  }
+}

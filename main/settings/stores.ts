@@ -1,0 +1,69 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+
+/** Settings that survive a restart: one JSON file for each store, named as the store. */
+export interface SettingsStore {
+  get(key: string): unknown;
+  set(key: string, value: unknown): void;
+  delete(key: string): void;
+  clear(): void;
+  keys(): string[];
+}
+
+export interface SettingsStores {
+  /** The same store for the same name; the default store holds the main process's own settings. */
+  open(name?: string): SettingsStore;
+}
+
+const defaultStore = "ferrolin.settings";
+
+export function settingsStores(folder: string): SettingsStores {
+  const stores = new Map<string, SettingsStore>();
+  return {
+    open(name = defaultStore) {
+      const store = stores.get(name) ?? openStore(folder, name);
+      stores.set(name, store);
+      return store;
+    },
+  };
+}
+
+function openStore(folder: string, name: string): SettingsStore {
+  // Pages name their stores: a name must not lead out of the folder.
+  if (name === "" || name === "." || name === ".." || /[/\\\0]/.test(name)) {
+    throw new Error(`Invalid settings store name: ${name}`);
+  }
+  const path = join(folder, name);
+  let values = readValues(path);
+
+  const replace = (next: Map<string, unknown>) => {
+    mkdirSync(folder, { recursive: true });
+    // A write cut short must not cost the settings that were there.
+    const draft = `${path}.tmp`;
+    writeFileSync(draft, JSON.stringify(Object.fromEntries(next), null, "\t"));
+    renameSync(draft, path);
+    values = next;
+  };
+
+  return {
+    get: (key) => values.get(key),
+    set: (key, value) => replace(new Map(values).set(key, value)),
+    delete(key) {
+      if (!values.has(key)) return;
+      const next = new Map(values);
+      next.delete(key);
+      replace(next);
+    },
+    clear: () => replace(new Map()),
+    keys: () => [...values.keys()],
+  };
+}
+
+function readValues(path: string): Map<string, unknown> {
+  try {
+    return new Map(Object.entries(JSON.parse(readFileSync(path, "utf8"))));
+  } catch (error) {
+    if (error instanceof Error && "code" in error && error.code === "ENOENT") return new Map();
+    throw error;
+  }
+}
