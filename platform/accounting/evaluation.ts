@@ -1,6 +1,7 @@
 import type { RowChange } from "./changes/recorded";
 import { touchedPieces } from "./changes/touched-pieces";
 import type { Transaction } from "./core/database";
+import { evaluateTouchedPeriods } from "./periods/evaluate";
 
 type PieceStep = (tx: Transaction, pieceIds: readonly string[]) => Promise<void>;
 
@@ -9,8 +10,8 @@ const pieceSteps: readonly PieceStep[] = [];
 
 /** Brings the state of everything touched in line, before the change is committed. */
 export async function evaluate(tx: Transaction, changes: readonly RowChange[]): Promise<void> {
-  if (changes.length === 0 || pieceSteps.length === 0) return;
-  const pieces = await touchedPieces(tx, changes);
-  if (pieces.length === 0) return;
-  for (const step of pieceSteps) await step(tx, pieces);
+  if (changes.length === 0) return;
+  const pieces = pieceSteps.length > 0 ? await touchedPieces(tx, changes) : [];
+  if (pieces.length > 0) for (const step of pieceSteps) await step(tx, pieces);
+  await evaluateTouchedPeriods(tx, changes);
 }

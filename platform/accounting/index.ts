@@ -1,5 +1,6 @@
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
 import { Company } from "./core/company";
+import { refreshDaily } from "./periods/refresh";
 import { createServer } from "./server";
 import { tools } from "./toolbox";
 
@@ -12,4 +13,5 @@ server.onclose = () => {
 // The transport does not notice that its reader has gone.
 process.stdin.once("end", () => void server.close());
 
+refreshDaily(company);
 await server.connect(new StdioServerTransport());

@@ -1,8 +1,36 @@
+import { getAnnotationSchema } from "./annotation/get-annotation-schema";
 import { databaseHealth } from "./connection/database-health";
 import { setDatabase } from "./connection/set-database";
 import type { Tool } from "./core/tool";
+import { databaseDocument, documentDetail } from "./detail/document-tools";
 import { periodAction } from "./periods/period-action";
+import { setWorkContext } from "./periods/set-work-context";
+import { workContexts } from "./periods/work-contexts";
+import { databaseTableRows } from "./reading/database-table-rows";
+import { databaseTables } from "./reading/database-tables";
 import { query } from "./reading/query";
+import { viewWrite } from "./reading/view-write";
+import { initCompany } from "./setup/init-company";
+import { initFiscalConfig } from "./setup/init-fiscal-config";
+import { initFixedAssetDefaults } from "./setup/init-fixed-asset-defaults";
+import { undoAction } from "./undo/undo-action";
 
 /** Every tool that this server offers. */
-export const tools: readonly Tool[] = [setDatabase, databaseHealth, query, periodAction];
+export const tools: readonly Tool[] = [
+  setDatabase,
+  databaseHealth,
+  databaseTables,
+  databaseTableRows,
+  databaseDocument,
+  documentDetail,
+  query,
+  viewWrite,
+  workContexts,
+  setWorkContext,
+  periodAction,
+  undoAction,
+  initCompany,
+  initFiscalConfig,
+  initFixedAssetDefaults,
+  getAnnotationSchema,
+];

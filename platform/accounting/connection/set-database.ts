@@ -2,6 +2,7 @@ import { z } from "zod";
 import { verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
+import { refreshPeriods } from "../periods/refresh";
 
 export const setDatabase: SimpleTool = {
   name: "set_database",
@@ -16,6 +17,8 @@ export const setDatabase: SimpleTool = {
         throw new Refusal("L’adresse de la base de données n’est pas valable.");
       }
       await company.connect(dsn);
+      // A calendar that cannot be brought up to date must not keep the company closed.
+      await refreshPeriods(company).catch(console.error);
     },
   }),
 };

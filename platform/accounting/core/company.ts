@@ -18,6 +18,10 @@ export class Company {
 
   constructor(readonly folder: string) {}
 
+  get connected(): boolean {
+    return this.open !== undefined;
+  }
+
   get database(): Database {
     return this.books().database;
   }
@@ -36,6 +40,9 @@ export class Company {
       this.open = { database, queries: await openReadingRole(database, address) };
     } catch (error) {
       await database.close();
+      if (isWithoutSchema(error)) {
+        throw new Refusal("La base de données de la société n’est pas encore prête.");
+      }
       throw error;
     }
   }
@@ -69,4 +76,8 @@ export class Company {
       throw new Refusal("Cette base de données appartient à une autre société");
     }
   }
+}
+
+function isWithoutSchema(error: unknown): boolean {
+  return error instanceof Error && "code" in error && error.code === "42P01";
 }

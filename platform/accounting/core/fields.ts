@@ -32,7 +32,7 @@ export const text = z.preprocess(
 export const verbatim = z.string(orRequired("Texte attendu"));
 
 export const number = z.preprocess(
-  fromText((value) => Number(value.replace(",", "."))),
+  fromText((value) => Number(value.replace(/\s/g, "").replace(",", "."))),
   z.number(orRequired("Nombre attendu")),
 );
 

@@ -4,7 +4,8 @@ import type { Reader, Transaction } from "./database";
 import { parse } from "./fields";
 import { Refusal } from "./refusal";
 
-export type Actor = "USER" | "LLM";
+/** Pages act for the user, the agent for itself, the calendar for nobody. */
+export type Actor = "USER" | "LLM" | "SYSTEM";
 
 export interface Caller {
   readonly actor: Actor;

@@ -1,23 +1,160 @@
 import { z } from "zod";
-import { boolean, text } from "../core/fields";
-import { notFound } from "../core/refusal";
-import { type ActionTool, changes, later } from "../core/tool";
+import type { Transaction } from "../core/database";
+import { type Day, endOfMonth } from "../core/days";
+import { boolean, choice, month, optional, record, text } from "../core/fields";
+import { notFound, Refusal } from "../core/refusal";
+import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import {
+  besides,
+  exerciseHolding,
+  overlaps,
+  type PeriodType,
+  periodHolding,
+  type Span,
+} from "./calendar";
+import { writeOpeningEntry } from "./opening-entry";
+import { addExercise, addPeriod, planObligations } from "./plan";
+import { askAgain, resolveQuestion, skipQuestion } from "./questions";
+import { calendarRules, loadSettings } from "./settings";
+
+const question = { period_id: text, code: text };
 
 export const periodAction: ActionTool = {
   name: "period_action",
-  description: "Closes, reopens and prepares accounting periods, and settles their open questions.",
+  description: "Closes, reopens and adds accounting periods, and settles their open questions.",
   domain: "workflow",
   actions: {
+    RESOLVE_BLOCKING: changes({
+      label: "Période modifiée",
+      params: z.object({ ...question, resolution: optional(record) }),
+      run: ({ period_id, code, resolution }, { tx }) =>
+        resolveQuestion(tx, period_id, code, resolution),
+    }),
+    SKIP_BLOCKING: changes({
+      label: "Point de la période ignoré",
+      params: z.object({ ...question, reason: optional(text) }),
+      run: ({ period_id, code, reason }, { tx }) => skipQuestion(tx, period_id, code, reason ?? ""),
+    }),
+    UNSKIP_BLOCKING: changes({
+      label: "Point de la période réactivé",
+      params: z.object(question),
+      run: ({ period_id, code }, { tx }) => askAgain(tx, period_id, code),
+    }),
+    CLOSE: changes({
+      label: "Période clôturée",
+      params: z.object({ period_id: text }),
+      run: ({ period_id }, { tx }) => closePeriod(tx, period_id),
+    }),
+    REOPEN: changes({
+      label: "Période rouverte",
+      params: z.object({ period_id: text, reason: text }),
+      run: ({ period_id, reason }, call) => reopenPeriod(call, period_id, reason),
+    }),
     SET_MANAGED_EXTERNALLY: changes({
       label: "Gestion de la période modifiée",
       params: z.object({ period_id: text, value: boolean }),
       run: async ({ period_id, value }, { tx, detail }) => {
-        if (!(await tx.update("period", period_id, { managed_externally: value }))) {
-          throw notFound("Cette période n’existe pas.");
-        }
-        detail(value ? "Suivie en dehors de l’application" : "Suivie dans l’application");
+        if (!(await tx.update("period", period_id, { managed_externally: value }))) throw unknown();
+        detail(value ? "Gérée en dehors de l’application" : "Gérée dans l’application");
       },
     }),
-    CLOSE: later("Période clôturée"),
+    INITIALIZE_PERIOD: changes({
+      label: "Période ajoutée",
+      params: z.object({
+        type: choice(["TVA", "EXERCICE", "IS_ACOMPTE", "IS_SOLDE"]),
+        period_month: month,
+      }),
+      run: ({ type, period_month }, { tx }) => initializePeriod(tx, type, period_month),
+    }),
   },
 };
+
+const unknown = () => notFound("Cette période n’existe pas.");
+
+interface StoredPeriod {
+  readonly id: string;
+  readonly type: PeriodType;
+  readonly stage: "open" | "closed";
+  readonly end_date: Day;
+  readonly label: string;
+  readonly ended: boolean;
+}
+
+async function findPeriod(tx: Transaction, id: string): Promise<StoredPeriod> {
+  const period = await tx.first<StoredPeriod>(
+    `SELECT id, type, stage, end_date, metadata->>'label' AS label, end_date < current_date AS ended
+     FROM period WHERE id = $1`,
+    [id],
+  );
+  if (!period) throw unknown();
+  return period;
+}
+
+async function closePeriod(tx: Transaction, id: string): Promise<void> {
+  const period = await findPeriod(tx, id);
+  if (period.stage === "closed") return;
+  if (period.type === "EXERCICE") {
+    if (!period.ended) {
+      throw new Refusal(
+        "Cet exercice n’est pas terminé\u00a0: il pourra être clôturé après sa fin.",
+      );
+    }
+    await writeOpeningEntry(tx, period);
+  }
+  await tx.run("UPDATE period SET stage = 'closed', closed_at = now() WHERE id = $1", [id]);
+}
+
+async function reopenPeriod({ tx, caller }: ChangeCall, id: string, reason: string): Promise<void> {
+  const period = await findPeriod(tx, id);
+  if (period.stage === "open") return;
+  await tx.run(
+    `UPDATE period SET stage = 'open', closed_at = NULL, metadata = jsonb_set(metadata, '{reopens}',
+       coalesce(metadata->'reopens', '[]')
+       || jsonb_build_array(jsonb_build_object('at', now(), 'reason', $2::text, 'actor', $3::text)))
+     WHERE id = $1`,
+    [id, reason, caller.actor],
+  );
+  // Of each return only the last version counts; next year's tax rests on this exercise.
+  await tx.run(
+    `UPDATE fiscal_declaration SET state = 'NEEDS_REVISION' WHERE id IN (
+       SELECT DISTINCT ON (period_id, form_code) declaration.id
+       FROM fiscal_declaration declaration JOIN period ON period.id = period_id
+       WHERE state <> 'ARCHIVED' AND (period_id = $1 OR (
+         $2 = 'EXERCICE' AND type IN ('IS_ACOMPTE', 'IS_SOLDE')
+         AND end_date > $3::date AND end_date <= $3::date + interval '1 year'))
+       ORDER BY period_id, form_code, declaration.created_at DESC)`,
+    [id, period.type, period.end_date],
+  );
+}
+
+async function initializePeriod(tx: Transaction, type: PeriodType, month: string) {
+  const settings = await loadSettings(tx);
+  if (!settings) throw new Refusal("Renseignez d’abord le régime fiscal de la société.");
+  const rules = calendarRules(settings);
+  const first = `${month}-01`;
+  const last = endOfMonth(first);
+  const periods = await tx.all<Span & { id: string; type: PeriodType }>(
+    `SELECT id, type, start_date AS start, end_date AS "end" FROM period ORDER BY start_date`,
+  );
+  const existing = periods.filter((period) => period.type === type);
+  const there = existing.findLast((period) => overlaps(period, { start: first, end: last }));
+  if (there) return { period_id: there.id, noop: true };
+  if (rules.creationDate && last < rules.creationDate) {
+    throw new Refusal("La société n’existait pas encore à cette date.");
+  }
+  const exercises = periods.filter((period) => period.type === "EXERCICE");
+  const exercise =
+    exercises.findLast((other) => overlaps(other, { start: last, end: last })) ??
+    besides(exerciseHolding(last, rules), exercises);
+  const span = exercise && periodHolding(type, last, rules, exercise);
+  if (!span) throw new Refusal("Le régime fiscal de la société ne prévoit pas cette période.");
+  if (type === "EXERCICE") {
+    return { period_id: await addExercise(tx, span, settings), noop: false };
+  }
+  if (existing.some((period) => overlaps(period, span))) {
+    throw new Refusal("Une autre période recouvre déjà une partie de ces dates.");
+  }
+  const period_id = await addPeriod(tx, { type, ...span });
+  await planObligations(tx, settings);
+  return { period_id, noop: false };
+}

@@ -1,0 +1,54 @@
+import { expect, test } from "vitest";
+import { checkAnnotation } from "./check";
+
+const invoice = {
+  numero_facture: "F-1",
+  date_facture: "2026-03-15T00:00:00Z",
+  montants: {
+    ttc: "1 200,50",
+    has_taxes: "true",
+    detail_ht: [{ montant_ht: "1000", taux_tva: 20 }],
+  },
+  sender: { nom: "Atelier", note: "libre" },
+  receiver: { nom: 42 },
+};
+
+test("loose values take the type of their field, unknown keys stay", () => {
+  expect(checkAnnotation("FACTURE", invoice)).toEqual({
+    data: {
+      numero_facture: "F-1",
+      date_facture: "2026-03-15",
+      montants: {
+        ttc: 1200.5,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }],
+      },
+      sender: { nom: "Atelier", note: "libre" },
+      receiver: { nom: "42" },
+    },
+    wrong: [],
+    missing: [],
+  });
+});
+
+test("wrong values are told apart from missing ones, with their place", () => {
+  const { wrong, missing } = checkAnnotation("FACTURE", {
+    ...invoice,
+    numero_facture: null,
+    date_facture: "2024-02-30",
+    accounting_category: "licorne",
+    montants: { ttc: "beaucoup", has_taxes: true, detail_ht: [{ taux_tva: "19.6" }] },
+    sender: "Atelier",
+  });
+  expect(wrong.map(({ loc }) => loc)).toEqual([
+    ["date_facture"],
+    ["montants", "ttc"],
+    ["montants", "detail_ht", 0, "taux_tva"],
+    ["sender"],
+    ["accounting_category"],
+  ]);
+  expect(missing.map(({ loc }) => loc)).toEqual([
+    ["numero_facture"],
+    ["montants", "detail_ht", 0, "montant_ht"],
+  ]);
+});

@@ -1,0 +1,240 @@
+import { accountingCategories, entryKinds, fiscalCategories } from "./categories";
+import {
+  type DocumentSchema,
+  day,
+  type FieldSchema,
+  flag,
+  group,
+  list,
+  must,
+  number,
+  oneOf,
+  reference,
+  text,
+} from "./schema";
+
+const address = group({ line1: text, line2: text, postal_code: text, city: text, region: text });
+
+const definitions = {
+  Address: address,
+  Party: group({
+    nom: must(text),
+    registration_number: text,
+    registration_type: oneOf(["SIREN", "SIRET", "OTHER"]),
+    tax_id: text,
+    country_code: text,
+    address: reference("Address"),
+  }),
+  VatRate: oneOf(fiscalCategories.taux_tva),
+  Amounts: group({
+    ttc: must(number),
+    has_taxes: must(flag),
+    detail_ht: list({ montant_ht: must(number), taux_tva: reference("VatRate") }),
+    montant_non_taxable: number,
+  }),
+  AccountingCategory: oneOf(accountingCategories),
+  SettlementChannel: oneOf(["bank", "company_cash_530", "manager_personal_455", "unknown"]),
+} as const satisfies Readonly<Record<string, FieldSchema>>;
+
+function documentSchema(fields: Parameters<typeof group>[0]): DocumentSchema {
+  return { ...group(fields), $defs: definitions };
+}
+
+/** Details that only some kinds of expense have. */
+function detailsOf(
+  categories: readonly string[],
+  fields: Parameters<typeof group>[0],
+): FieldSchema {
+  return { ...group(fields), visible_when: { field: "accounting_category", values: categories } };
+}
+
+const expenseDetails = {
+  fuel_details: detailsOf(["carburant_vehicule"], {
+    fuel_type: oneOf(["essence", "gazole", "hybride", "electrique", "gpl"]),
+    vehicle_type: oneOf(["vp", "vu"]),
+    is_company_vehicle: flag,
+  }),
+  transport_details: detailsOf(["deplacements"], {
+    transport_type: oneOf(["train", "avion", "taxi", "vtc", "location"]),
+  }),
+  rent_details: detailsOf(["loyer", "charges_locatives"], {
+    local_type: oneOf(["domicile", "commercial", "coworking"]),
+  }),
+  meal_details: detailsOf(["restaurant_affaires", "receptions"], {
+    meal_context: oneOf(["seul", "client", "equipe"]),
+  }),
+  gift_details: detailsOf(["dons", "receptions"], { beneficiary: text, occasion: text }),
+};
+
+const fiscalFacts: FieldSchema = {
+  type: "array",
+  items: {
+    ...group({
+      category_type: oneOf(Object.keys(fiscalCategories)),
+      value: oneOf([...new Set(Object.values(fiscalCategories).flat())]),
+    }),
+    "x-allowed-values-by-category_type": fiscalCategories,
+  },
+};
+
+const entryLines = list({
+  compte: must(text),
+  libelle: text,
+  debit: number,
+  credit: number,
+  tiers_name: text,
+});
+
+/** Order of the fields = order on screen. */
+export const documentSchemas = {
+  FACTURE: documentSchema({
+    description: text,
+    numero_facture: must(text),
+    date_facture: must(day),
+    date_echeance: day,
+    is_avoir: flag,
+    settlement_channel: reference("SettlementChannel"),
+    accounting_category: reference("AccountingCategory"),
+    expense_category: reference("AccountingCategory"),
+    reverse_charge: flag,
+    intra_eu: flag,
+    devise: text,
+    booking_rate: { ...number, visible_when: { field: "devise", not_values: ["EUR"] } },
+    montants: must(reference("Amounts")),
+    sender: must(reference("Party")),
+    receiver: must(reference("Party")),
+    lignes_economiques: list({
+      line_id: text,
+      description: text,
+      quantite: number,
+      prix_unitaire: number,
+      montant_ht: number,
+      taux_tva: reference("VatRate"),
+      montant_tva: number,
+      montant_ttc: number,
+      accounting_category: reference("AccountingCategory"),
+    }),
+    ...expenseDetails,
+    fiscal_categories: fiscalFacts,
+    clause_reserve_propriete: flag,
+    engagement_hint: group({
+      has_engagement: flag,
+      type_engagement: text,
+      frequence: text,
+      date_debut_estimee: day,
+      date_fin_estimee: day,
+      montant_periode: number,
+      reference_contrat: text,
+      confidence: number,
+    }),
+    confidence: number,
+  }),
+  FRAIS: documentSchema({
+    date_frais: must(day),
+    emetteur: must(text),
+    numero_ticket: text,
+    description: text,
+    settlement_channel: reference("SettlementChannel"),
+    accounting_category: reference("AccountingCategory"),
+    expense_category: reference("AccountingCategory"),
+    montants: must(reference("Amounts")),
+    ...expenseDetails,
+    beneficiaire: text,
+    invites: text,
+    justification: text,
+    projet_client: text,
+    refacturable: flag,
+  }),
+  RELEVE_BANCAIRE: documentSchema({
+    banque: text,
+    iban: text,
+    operations: must(
+      list({
+        type: oneOf(["SOLDE", "MOUVEMENT"]),
+        poste: text,
+        date_operation: must(day),
+        libelle: must(text),
+        sens: must(oneOf(["DEBIT", "CREDIT"])),
+        montant: must(number),
+        currency: text,
+        taux_change: number,
+      }),
+    ),
+  }),
+  BULLETIN_PAIE: documentSchema({
+    periode: must(day),
+    employe: must(text),
+    matricule: text,
+    employeur: text,
+    salaire_brut: must(number),
+    cotisations_salariales: number,
+    cotisations_patronales: number,
+    net_imposable: number,
+    prelevement_source: number,
+    net_a_payer: must(number),
+    heures_travaillees: number,
+    taux_horaire: number,
+    conges_acquis: number,
+    conges_pris: number,
+  }),
+  AVIS_FISCAL: documentSchema({
+    type_impot: must(text),
+    organisme_emetteur: text,
+    numero_fiscal: text,
+    reference_avis: text,
+    periode_imposition: text,
+    date_emission: must(day),
+    date_limite: day,
+    montant_a_payer: must(number),
+    base_imposable: number,
+    taux_applicable: number,
+    acomptes_verses: number,
+    penalites: number,
+  }),
+  ENGAGEMENT: documentSchema({
+    type_engagement: must(oneOf(["bail", "emprunt", "garantie", "autre"])),
+    organisme: must(text),
+    objet: must(text),
+    reference_contrat: text,
+    date_debut: must(day),
+    date_fin: day,
+    frequence: oneOf(["mensuelle", "trimestrielle", "semestrielle", "annuelle", "ponctuelle"]),
+    montant_periode: number,
+    montant_initial: number,
+    taux_interet: number,
+    total_interets: number,
+    montant_total_echeances: number,
+    nature_bien: text,
+    echeances: list({
+      numero: number,
+      date_echeance: must(day),
+      montant_total: must(number),
+      montant_capital: number,
+      montant_interets: number,
+      montant_assurance: number,
+      capital_restant_du: number,
+    }),
+  }),
+  OD: documentSchema({
+    type_od: must(oneOf(entryKinds)),
+    date_piece: must(day),
+    libelle: must(text),
+    justification: text,
+    lignes: must(entryLines),
+  }),
+  OPENING_BALANCES: documentSchema({
+    date_piece: must(day),
+    exercice: text,
+    lignes: must(entryLines),
+  }),
+  FEC_IMPORT_MANIFEST: documentSchema({}),
+  FEC_IMPORT_UPDATE: documentSchema({}),
+} as const satisfies Readonly<Record<string, DocumentSchema>>;
+
+export type DocumentType = keyof typeof documentSchemas;
+
+/** The six kinds of invoice share one schema; every other nature has its own. */
+export function documentType(nature: string): DocumentType | undefined {
+  const type = /^(FACTURE|AVOIR|ACOMPTE)_(FOURNISSEUR|CLIENT)$/.test(nature) ? "FACTURE" : nature;
+  return Object.hasOwn(documentSchemas, type) ? (type as DocumentType) : undefined;
+}

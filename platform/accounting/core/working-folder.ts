@@ -1,0 +1,42 @@
+import { mkdir, realpath, rename, rm, writeFile } from "node:fs/promises";
+import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { exists } from "./files";
+import { Refusal } from "./refusal";
+
+/** The place of a file that must lie in the working folder, links followed. */
+export async function placeInFolder(folder: string, path: string): Promise<string> {
+  const root = await realpath(folder);
+  const target = resolve(root, path);
+  let parent = dirname(target);
+  while (!(await exists(parent))) parent = dirname(parent);
+  const real = join(await realpath(parent), relative(parent, target));
+  if (!isInside(root, target) || !isInside(root, real)) {
+    throw new Refusal("Ce fichier se trouve en dehors du dossier de la société.");
+  }
+  return target;
+}
+
+function isInside(root: string, path: string): boolean {
+  const way = relative(root, path);
+  return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+/** Path as records and answers hold it: relative, with slashes on every system. */
+export async function relativePath(folder: string, path: string): Promise<string> {
+  return relative(await realpath(folder), path)
+    .split(sep)
+    .join("/");
+}
+
+/** Readers never see half a file. */
+export async function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
+  await mkdir(dirname(path), { recursive: true });
+  const draft = `${path}.${process.pid}.tmp`;
+  try {
+    await writeFile(draft, content);
+    await rename(draft, path);
+  } catch (error) {
+    await rm(draft, { force: true });
+    throw error;
+  }
+}

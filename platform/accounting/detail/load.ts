@@ -1,0 +1,110 @@
+import type { Reader } from "../core/database";
+import { groupBy } from "../core/group";
+import { notFound } from "../core/refusal";
+import type { Answer } from "../core/tool";
+import { loadEntries } from "./entries";
+import { loadMovements } from "./movements";
+import { loadReconciliations } from "./reconciliations";
+
+interface DocumentRow {
+  readonly source_file_id: string | null;
+  readonly third_party_id: string | null;
+  readonly amount: number | null;
+  readonly blocking_reasons: readonly unknown[] | null;
+  readonly sections: unknown;
+}
+
+/** Everything that the pages show of one piece. Each field is there, even when it is empty. */
+export async function loadDetail(tx: Reader, id: string): Promise<Answer> {
+  const document = await tx.first<DocumentRow>("SELECT * FROM document WHERE id = $1", [id]);
+  if (!document) throw notFound("Document introuvable");
+  const { source_file_id, third_party_id, amount } = document;
+  return {
+    document: {
+      ...document,
+      amount_eur: amount,
+      amount_currency: "EUR",
+      blocking_reasons: document.blocking_reasons ?? [],
+    },
+    source_file: await rowOrNull(tx, "SELECT * FROM source_file WHERE id = $1", source_file_id),
+    third_party: await rowOrNull(tx, "SELECT * FROM third_party WHERE id = $1", third_party_id),
+    bank_account: await rowOrNull(
+      tx,
+      `SELECT id, label, bank_name, iban FROM bank_account
+       WHERE id = (SELECT bank_account_id FROM bank_transaction
+                   WHERE document_id = $1 AND bank_account_id IS NOT NULL LIMIT 1)`,
+      id,
+    ),
+    journal_entries: await loadEntries(tx, id),
+    bank_transactions: await loadMovements(tx, id),
+    commitments: await loadCommitments(tx, id),
+    fixed_assets: await loadFixedAssets(tx, id),
+    reconciliation_groups: await loadReconciliations(tx, id),
+    source_attachments: await tx.all(
+      `SELECT original.filename, original.storage_url, 'ATTACHMENT' AS kind, original.type,
+         original.created_at
+       FROM source_file file JOIN source_file original ON original.id = file.parent_id
+       WHERE file.id = $1`,
+      [source_file_id],
+    ),
+    linked_ods: {
+      parents: await loadLinked(tx, id, "parent_id", "child_id"),
+      children: await loadLinked(tx, id, "child_id", "parent_id"),
+    },
+    sections: document.sections,
+  };
+}
+
+async function rowOrNull(tx: Reader, sql: string, id: string | null): Promise<object | null> {
+  return id === null ? null : ((await tx.first(sql, [id])) ?? null);
+}
+
+async function loadCommitments(tx: Reader, documentId: string) {
+  const commitments = await tx.all<{ id: string }>(
+    "SELECT * FROM commitment WHERE source_doc_id = $1 ORDER BY start_date, id",
+    [documentId],
+  );
+  const schedule = groupBy(
+    await tx.all<{ commitment_id: string }>(
+      `SELECT commitment_id, due_date, amount, paid_at FROM commitment_schedule
+       WHERE commitment_id = ANY ($1) ORDER BY due_date, id`,
+      [commitments.map(({ id }) => id)],
+    ),
+    (instalment) => instalment.commitment_id,
+  );
+  return commitments.map((commitment) => {
+    const instalments = schedule.get(commitment.id) ?? [];
+    return { ...commitment, schedule: instalments, echeances: instalments };
+  });
+}
+
+async function loadFixedAssets(tx: Reader, documentId: string) {
+  const assets = await tx.all<{ id: string }>(
+    "SELECT * FROM fixed_asset WHERE source_doc_id = $1 ORDER BY acquisition_date, id",
+    [documentId],
+  );
+  const schedule = groupBy(
+    await tx.all<{ fixed_asset_id: string }>(
+      `SELECT fixed_asset_id, period_start, period_end, amount, posted_header_id
+       FROM depreciation_schedule WHERE fixed_asset_id = ANY ($1) ORDER BY period_start`,
+      [assets.map(({ id }) => id)],
+    ),
+    (part) => part.fixed_asset_id,
+  );
+  return assets.map((asset) => ({ ...asset, schedule: schedule.get(asset.id) ?? [] }));
+}
+
+type End = "parent_id" | "child_id";
+
+/** Pieces at the other end of this one's links, with the decision on their entries. */
+function loadLinked(tx: Reader, documentId: string, other: End, own: End): Promise<object[]> {
+  return tx.all(
+    `SELECT document.id, nature, kind, stage, doc_date, amount, reversal_of_header_id,
+       (SELECT CASE WHEN bool_or(decision = 'REJECTED') THEN 'REJECTED'
+                    WHEN bool_and(decision = 'APPROVED') THEN 'APPROVED' END
+        FROM journal_entry_header WHERE source_doc_id = document.id) AS decision
+     FROM document_link JOIN document ON document.id = ${other}
+     WHERE ${own} = $1 ORDER BY doc_date, document_link.id`,
+    [documentId],
+  );
+}

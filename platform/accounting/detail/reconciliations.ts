@@ -1,0 +1,112 @@
+import type { Reader } from "../core/database";
+import { groupBy } from "../core/group";
+import { loadLinesOfPieces } from "./entries";
+
+interface GroupRow {
+  readonly id: string;
+  readonly txn_id: string | null;
+  readonly txn_date: string | null;
+  readonly txn_label: string | null;
+  readonly txn_amount: number | null;
+  readonly txn_reference: string | null;
+  readonly statement_id: string | null;
+  readonly statement_label: string | null;
+  readonly bank_account_id: string | null;
+  readonly bank_name: string | null;
+  readonly iban: string | null;
+  readonly clearing_doc_id: string | null;
+  readonly clearing_nature: string | null;
+  readonly clearing_stage: string | null;
+  readonly clearing_blockings: readonly unknown[] | null;
+}
+
+/** The settlements of a piece; for a statement those of all its movements. */
+export async function loadReconciliations(tx: Reader, documentId: string) {
+  const groups = await tx.all<GroupRow>(
+    `SELECT recon.id, recon.txn_id, recon.source_kind, recon.decision, recon.metadata,
+       recon.clearing_doc_id, recon.adjustment_doc_id,
+       txn.value_date AS txn_date, txn.label AS txn_label, txn.amount AS txn_amount,
+       txn.reference AS txn_reference, statement.id AS statement_id,
+       coalesce(statement.label, file.filename) AS statement_label,
+       account.id AS bank_account_id, account.bank_name, account.iban,
+       clearing.nature AS clearing_nature, clearing.stage AS clearing_stage,
+       clearing.blocking_reasons AS clearing_blockings
+     FROM reconciliation_group recon
+     LEFT JOIN bank_transaction txn ON txn.id = recon.txn_id
+     LEFT JOIN document statement ON statement.id = txn.document_id
+     LEFT JOIN source_file file ON file.id = statement.source_file_id
+     LEFT JOIN bank_account account ON account.id = txn.bank_account_id
+     LEFT JOIN document clearing ON clearing.id = recon.clearing_doc_id
+     WHERE txn.document_id = $1
+       OR recon.id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = $1)
+     ORDER BY txn.value_date, recon.created_at, recon.id`,
+    [documentId],
+  );
+  const items = groupBy(
+    await loadItems(
+      tx,
+      groups.map(({ id }) => id),
+      documentId,
+    ),
+    (item) => item.group_id,
+  );
+  const clearingLines = await loadLinesOfPieces(
+    tx,
+    groups.flatMap(({ clearing_doc_id }) => clearing_doc_id ?? []),
+  );
+  return groups.map((row) => {
+    const {
+      txn_date,
+      txn_label,
+      txn_amount,
+      txn_reference,
+      statement_id,
+      statement_label,
+      bank_account_id,
+      bank_name,
+      iban,
+      clearing_nature,
+      clearing_stage,
+      clearing_blockings,
+      ...group
+    } = row;
+    return {
+      ...group,
+      transaction: row.txn_id && {
+        date: txn_date,
+        label: txn_label,
+        amount: txn_amount,
+        reference: txn_reference,
+        statement_id,
+        statement_label,
+      },
+      bank_account: bank_account_id && { bank_name, iban },
+      items: items.get(row.id) ?? [],
+      clearing_doc: row.clearing_doc_id && {
+        id: row.clearing_doc_id,
+        nature: clearing_nature,
+        stage: clearing_stage,
+        blocking_reasons: clearing_blockings ?? [],
+        lignes: clearingLines.get(row.clearing_doc_id) ?? [],
+      },
+    };
+  });
+}
+
+function loadItems(
+  tx: Reader,
+  groupIds: readonly string[],
+  documentId: string,
+): Promise<{ group_id: string }[]> {
+  return tx.all(
+    `SELECT item.id, group_id, item_no, role, item.amount, doc_id,
+       coalesce(third_party.name, document.label, file.filename) AS doc_label,
+       coalesce(doc_id = $2, false) AS is_current_document,
+       item.original_amount, item.original_currency, exchange_rate, item.metadata
+     FROM reconciliation_item item LEFT JOIN document ON document.id = doc_id
+     LEFT JOIN third_party ON third_party.id = third_party_id
+     LEFT JOIN source_file file ON file.id = source_file_id
+     WHERE group_id = ANY ($1) ORDER BY group_id, item_no`,
+    [groupIds, documentId],
+  );
+}

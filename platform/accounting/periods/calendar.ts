@@ -1,0 +1,161 @@
+import { addDays, addMonths, type Day, dayOf, endOfMonth, startOfMonth } from "../core/days";
+
+export type PeriodType = "EXERCICE" | "TVA" | "IS_ACOMPTE" | "IS_SOLDE";
+export type VatRegime = "MENSUEL" | "TRIMESTRIEL" | "SIMPLIFIE" | "FRANCHISE";
+
+export interface Span {
+  readonly start: Day;
+  /** Included. */
+  readonly end: Day;
+}
+
+export interface PlannedPeriod extends Span {
+  readonly type: PeriodType;
+}
+
+/** What decides on a company's fiscal calendar. */
+export interface CalendarRules {
+  readonly closingMonth: number;
+  readonly closingDay: number;
+  readonly vatRegime: VatRegime;
+  /** Corporate tax: instalments and balance. */
+  readonly corporateTax: boolean;
+  readonly creationDate: Day | undefined;
+}
+
+export function overlaps(one: Span, other: Span): boolean {
+  return one.start <= other.end && other.start <= one.end;
+}
+
+export function holds(span: Span, day: Day): boolean {
+  return span.start <= day && day <= span.end;
+}
+
+export function sameDays(one: Span, other: Span): boolean {
+  return one.start === other.start && one.end === other.end;
+}
+
+/** The exercise that holds this day; the first one starts with the company. */
+export function exerciseHolding(day: Day, rules: CalendarRules): Span {
+  const closing = (year: number) => dayOf(year, rules.closingMonth, rules.closingDay);
+  const year = Number(day.slice(0, 4));
+  const closingYear = day <= closing(year) ? year : year + 1;
+  const start = addDays(closing(closingYear - 1), 1);
+  const end = closing(closingYear);
+  const { creationDate } = rules;
+  return { start: creationDate && holds({ start, end }, creationDate) ? creationDate : start, end };
+}
+
+/** The exercise of today and the one before it, as far as the company existed then. */
+export function currentExercises(today: Day, rules: CalendarRules): Span[] {
+  const { creationDate } = rules;
+  const day = creationDate && creationDate > today ? creationDate : today;
+  const current = exerciseHolding(day, rules);
+  const dayBefore = addDays(current.start, -1);
+  if (creationDate && dayBefore < creationDate) return [current];
+  return [exerciseHolding(dayBefore, rules), current];
+}
+
+/**
+ * What is left of an exercise beside those that stay as they are: after a change of the closing
+ * day a short exercise fills the gap.
+ */
+export function besides(exercise: Span, kept: readonly Span[]): Span | undefined {
+  let { start, end } = exercise;
+  for (const other of kept) {
+    if (!overlaps({ start, end }, other)) continue;
+    if (other.start <= start) start = addDays(other.end, 1);
+    else end = addDays(other.start, -1);
+    if (start > end) return undefined;
+  }
+  return { start, end };
+}
+
+function monthHolding(day: Day): Span {
+  return { start: startOfMonth(day), end: endOfMonth(day) };
+}
+
+function quarterHolding(day: Day): Span {
+  const month = Number(day.slice(5, 7));
+  const start = addMonths(startOfMonth(day), -((month - 1) % 3));
+  return { start, end: endOfMonth(addMonths(start, 2)) };
+}
+
+/** The period of a type that holds a day; none when the company's regime lacks that type. */
+export function periodHolding(
+  type: PeriodType,
+  day: Day,
+  rules: CalendarRules,
+  exercise: Span,
+): Span | undefined {
+  switch (type) {
+    case "EXERCICE":
+      return exercise;
+    case "IS_SOLDE":
+      return rules.corporateTax ? exercise : undefined;
+    case "IS_ACOMPTE":
+      return rules.corporateTax ? quarterHolding(day) : undefined;
+    case "TVA":
+      switch (rules.vatRegime) {
+        case "MENSUEL":
+          return monthHolding(day);
+        case "TRIMESTRIEL":
+          return quarterHolding(day);
+        case "SIMPLIFIE":
+          return exercise;
+        case "FRANCHISE":
+          return undefined;
+      }
+  }
+}
+
+/** An exercise, first, with its declarative periods: those that end in it. */
+export function periodsOfExercise(
+  exercise: Span,
+  rules: CalendarRules,
+): [PlannedPeriod, ...PlannedPeriod[]] {
+  const periods: [PlannedPeriod, ...PlannedPeriod[]] = [{ type: "EXERCICE", ...exercise }];
+  for (const type of ["TVA", "IS_ACOMPTE", "IS_SOLDE"] as const) {
+    let day = exercise.start;
+    while (day <= exercise.end) {
+      const span = periodHolding(type, day, rules, exercise);
+      if (!span) break;
+      if (holds(exercise, span.end)) periods.push({ type, ...span });
+      day = addDays(span.end, 1);
+    }
+  }
+  return periods;
+}
+
+const months = [
+  "janvier",
+  "février",
+  "mars",
+  "avril",
+  "mai",
+  "juin",
+  "juillet",
+  "août",
+  "septembre",
+  "octobre",
+  "novembre",
+  "décembre",
+];
+
+/** "Exercice 2025", "TVA mars 2025", "Acompte IS T1 2025" */
+export function periodLabel({ type, start, end }: PlannedPeriod): string {
+  const year = end.slice(0, 4);
+  const month = Number(end.slice(5, 7));
+  const quarter = `T${Math.ceil(month / 3)} ${year}`;
+  switch (type) {
+    case "EXERCICE":
+      return `Exercice ${year}`;
+    case "IS_SOLDE":
+      return `Solde IS ${year}`;
+    case "IS_ACOMPTE":
+      return `Acompte IS ${quarter}`;
+    case "TVA":
+      if (sameDays({ start, end }, monthHolding(end))) return `TVA ${months[month - 1]} ${year}`;
+      return sameDays({ start, end }, quarterHolding(end)) ? `TVA ${quarter}` : `TVA ${year}`;
+  }
+}

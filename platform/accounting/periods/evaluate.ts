@@ -1,0 +1,87 @@
+import type { Blocking } from "../blockings";
+import type { RowChange } from "../changes/recorded";
+import { json, type Transaction } from "../core/database";
+import type { Day } from "../core/days";
+import { declarableFees, type ExerciseQuestions, exerciseBlockings } from "./formalities";
+
+const decisive = new Set([
+  "fiscal_declaration",
+  "fiscal_obligation",
+  "fiscal_settings",
+  "journal_entry_line",
+  "period",
+]);
+
+export async function evaluateTouchedPeriods(
+  tx: Transaction,
+  changes: readonly RowChange[],
+): Promise<void> {
+  if (changes.some((change) => decisive.has(change.table))) await evaluatePeriods(tx);
+}
+
+interface ExerciseRow extends ExerciseQuestions {
+  readonly id: string;
+  readonly blocking_reasons: readonly Blocking[] | null;
+  readonly managed_externally: boolean;
+  readonly today: Day;
+  readonly now: string;
+}
+
+/**
+ * Brings the open questions of the exercises in line with their obligations. A closed exercise
+ * keeps those it had.
+ */
+export async function evaluatePeriods(tx: Transaction): Promise<void> {
+  await exemptFromFees(tx);
+  const exercises = await tx.all<ExerciseRow>(
+    `SELECT period.id, end_date, blocking_reasons, current_date AS today, now() AS now,
+       managed_externally,
+       coalesce(period.metadata->'skipped_blockings', '[]') AS skipped,
+       settings.id IS NOT NULL AND settings.regime_fiscal IS NULL
+         AND period.metadata->>'regime_fiscal' IS NULL AS "returnUndecided",
+       (SELECT coalesce(jsonb_agg(jsonb_build_object(
+            'form_code', form_code, 'due_date', due_date, 'status', status,
+            'prep_offset_days', prep_offset_days) ORDER BY due_date, form_code), '[]')
+        FROM fiscal_obligation JOIN ref_fiscal_form form ON form.code = form_code
+        WHERE period_id = period.id) AS obligations
+     FROM period LEFT JOIN fiscal_settings settings ON true
+     WHERE type = 'EXERCICE' AND (stage = 'open' OR managed_externally)`,
+  );
+  for (const exercise of exercises) {
+    const open = exercise.blocking_reasons ?? [];
+    const asked = exercise.managed_externally
+      ? []
+      : exerciseBlockings(exercise, exercise.today, exercise.now);
+    const next = asked.map(
+      (blocking) => open.find(({ code }) => code === blocking.code) ?? blocking,
+    );
+    if (JSON.stringify(next) === JSON.stringify(open)) continue;
+    await tx.update("period", exercise.id, {
+      blocking_reasons: next.length > 0 ? json(next) : null,
+    });
+  }
+}
+
+/** No fees above the legal amount to anyone: nothing to declare for that exercise. */
+async function exemptFromFees(tx: Transaction): Promise<void> {
+  const exercises = await tx.all<{ id: string; status: string; end_date: Day; most: number }>(
+    `SELECT obligation.id, obligation.status, end_date, (
+       SELECT coalesce(max(paid), 0) FROM (
+         SELECT sum(debit - credit) AS paid
+         FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
+         LEFT JOIN document ON document.id = source_doc_id
+         WHERE account_code LIKE '622%' AND decision <> 'REJECTED'
+           AND entry_date BETWEEN start_date AND end_date
+         GROUP BY coalesce(line.third_party_id, document.third_party_id, header.id)) recipient)
+         AS most
+     FROM fiscal_obligation obligation JOIN period ON period.id = period_id
+     WHERE form_code = 'DAS2' AND obligation.status <> 'FILED' AND stage = 'open'
+       AND end_date < current_date`,
+  );
+  for (const { id, status, end_date, most } of exercises) {
+    const exempt = most < declarableFees(end_date);
+    if (exempt !== (status === "EXEMPT")) {
+      await tx.update("fiscal_obligation", id, { status: exempt ? "EXEMPT" : "PENDING" });
+    }
+  }
+}

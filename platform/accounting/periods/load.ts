@@ -1,0 +1,46 @@
+import type { Reader } from "../core/database";
+import type { Day } from "../core/days";
+import type { PeriodType } from "./calendar";
+import { type PeriodState, type PeriodStatus, periodStatus } from "./status";
+
+export interface PeriodRecord extends PeriodState, PeriodStatus {
+  readonly id: string;
+  readonly type: PeriodType;
+  readonly label: string;
+  readonly closed_at: string | null;
+  /** The exercise that holds its end; an exercise is its own. */
+  readonly exercise_id: string | null;
+  readonly exercise_label: string | null;
+}
+
+/** Every period with its state; exercises newest first, each followed by its periods. */
+export async function loadPeriods(tx: Reader): Promise<PeriodRecord[]> {
+  const rows = await tx.all<Omit<PeriodRecord, keyof PeriodStatus> & { today: Day }>(
+    `WITH obstacle AS (
+       SELECT doc_date AS day, count(*)::int AS count
+       FROM document, jsonb_array_elements(blocking_reasons) AS blocking
+       WHERE blocking->>'kind' = 'hard' AND stage NOT IN ('rejected', 'reversed', 'cancelled')
+       GROUP BY doc_date)
+     SELECT period.id, period.type, period.start_date, period.end_date, period.stage,
+       period.closed_at, period.metadata->>'label' AS label,
+       period.managed_externally OR coalesce(exercise.managed_externally, false)
+         AS managed_externally,
+       exercise.id AS exercise_id, exercise.metadata->>'label' AS exercise_label,
+       current_date AS today,
+       (SELECT coalesce(jsonb_agg(jsonb_build_object(
+            'form_code', form_code, 'due_date', due_date, 'status', status,
+            'prep_offset_days', form.prep_offset_days) ORDER BY due_date, form_code), '[]')
+        FROM fiscal_obligation JOIN ref_fiscal_form form ON form.code = form_code
+        WHERE period_id = period.id) AS obligations,
+       (SELECT count(*)::int FROM jsonb_array_elements(period.blocking_reasons) AS blocking
+        WHERE blocking->>'kind' = 'hard')
+       + (SELECT coalesce(sum(count), 0)::int FROM obstacle
+          WHERE day BETWEEN period.start_date AND period.end_date) AS hard_blockings
+     FROM period LEFT JOIN period exercise
+       ON exercise.type = 'EXERCICE'
+       AND period.end_date BETWEEN exercise.start_date AND exercise.end_date
+     ORDER BY exercise.end_date DESC NULLS LAST, period.type <> 'EXERCICE', period.start_date,
+       period.type, period.end_date`,
+  );
+  return rows.map(({ today, ...row }) => ({ ...row, ...periodStatus(row, today) }));
+}

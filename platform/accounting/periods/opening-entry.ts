@@ -1,0 +1,133 @@
+import type { Columns, Transaction } from "../core/database";
+import { addDays, type Day } from "../core/days";
+import { Refusal } from "../core/refusal";
+import { add, type Cents, negate, noCents, toCents, toEuros } from "../money";
+import { exerciseHolding } from "./calendar";
+import { addExercise } from "./plan";
+import { calendarRules, loadSettings } from "./settings";
+
+/** What an account holds, by third party and bank account: debits count up, credits down. */
+export interface Balance {
+  readonly account_code: string;
+  readonly third_party_id: string | null;
+  readonly bank_account_id: string | null;
+  readonly amount: Cents;
+}
+
+/**
+ * What a new exercise begins with: the accounts of the balance sheet go on, charges and income
+ * end in the year's result.
+ */
+export function openingBalances(closing: readonly Balance[]): Balance[] {
+  const inClasses = (classes: string) =>
+    closing.filter(({ account_code }) => classes.includes(account_code.charAt(0)));
+  const result = add(...inClasses("67").map(({ amount }) => amount));
+  return sumUp([
+    ...inClasses("12345"),
+    // More charges than income is a loss.
+    {
+      account_code: result > 0 ? "129" : "120",
+      third_party_id: null,
+      bank_account_id: null,
+      amount: result,
+    },
+  ]);
+}
+
+function sumUp(balances: readonly Balance[]): Balance[] {
+  const sums = new Map<string, Balance>();
+  for (const balance of balances) {
+    const { account_code, third_party_id, bank_account_id } = balance;
+    const key = JSON.stringify([account_code, third_party_id, bank_account_id]);
+    sums.set(key, { ...balance, amount: add(sums.get(key)?.amount ?? noCents, balance.amount) });
+  }
+  return [...sums.values()]
+    .filter(({ amount }) => amount !== 0)
+    .sort((one, other) => one.account_code.localeCompare(other.account_code));
+}
+
+interface Exercise {
+  readonly id: string;
+  readonly end_date: Day;
+  readonly label: string;
+}
+
+/**
+ * Writes what the next exercise still lacks of its opening balances, as an entry to approve. After
+ * a reopened exercise that is the difference with what was approved before.
+ */
+export async function writeOpeningEntry(tx: Transaction, exercise: Exercise): Promise<void> {
+  const start = addDays(exercise.end_date, 1);
+  const next = await exerciseFrom(tx, start);
+  if (!next) return;
+  await tx.run(
+    `DELETE FROM journal_entry_header
+     WHERE exercise_id = $1 AND journal_code = 'AN' AND decision = 'PENDING' AND source_doc_id IS NULL`,
+    [next.id],
+  );
+  const missing = sumUp([
+    ...openingBalances(await approvedBalances(tx, exercise.id)),
+    ...(await approvedBalances(tx, next.id, "AN")).map((balance) => ({
+      ...balance,
+      amount: negate(balance.amount),
+    })),
+  ]);
+  if (missing.length === 0) return;
+  if (next.stage === "closed") {
+    throw new Refusal("L’exercice suivant est déjà clôturé. Rouvrez-le d’abord.");
+  }
+  const sum = toEuros(add(...missing.map(({ amount }) => (amount > 0 ? amount : noCents))));
+  const label = `À-nouveaux ${exercise.label}`;
+  const header = await tx.insert("journal_entry_header", {
+    exercise_id: next.id,
+    journal_code: "AN",
+    entry_date: start,
+    label,
+    total_debit: sum,
+    total_credit: sum,
+  });
+  for (const [index, balance] of missing.entries()) {
+    await tx.insert("journal_entry_line", {
+      header_id: header,
+      line_no: index + 1,
+      label,
+      ...entryColumns(balance),
+    });
+  }
+}
+
+function entryColumns({ amount, ...account }: Balance): Columns {
+  return amount > 0
+    ? { ...account, debit: toEuros(amount) }
+    : { ...account, credit: toEuros(negate(amount)) };
+}
+
+async function exerciseFrom(
+  tx: Transaction,
+  start: Day,
+): Promise<{ id: string; stage: string } | undefined> {
+  const next = await tx.first<{ id: string; stage: string }>(
+    "SELECT id, stage FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+    [start],
+  );
+  if (next) return next;
+  const settings = await loadSettings(tx);
+  if (!settings) return undefined;
+  const { end } = exerciseHolding(start, calendarRules(settings));
+  return { id: await addExercise(tx, { start, end }, settings), stage: "open" };
+}
+
+async function approvedBalances(
+  tx: Transaction,
+  exerciseId: string,
+  journal?: string,
+): Promise<Balance[]> {
+  const rows = await tx.all<Omit<Balance, "amount"> & { amount: number }>(
+    `SELECT account_code, third_party_id, bank_account_id, sum(debit - credit) AS amount
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE exercise_id = $1 AND decision = 'APPROVED' AND journal_code = coalesce($2, journal_code)
+     GROUP BY account_code, third_party_id, bank_account_id`,
+    [exerciseId, journal ?? null],
+  );
+  return rows.map((row) => ({ ...row, amount: toCents(row.amount) }));
+}

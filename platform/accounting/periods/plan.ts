@@ -1,0 +1,196 @@
+import { json, type Transaction } from "../core/database";
+import { addDays, type Day } from "../core/days";
+import {
+  besides,
+  type CalendarRules,
+  currentExercises,
+  exerciseHolding,
+  overlaps,
+  type PlannedPeriod,
+  periodLabel,
+  periodsOfExercise,
+  type Span,
+  sameDays,
+} from "./calendar";
+import { expectedForms } from "./obligations";
+import { calendarRules, loadObligationRules, loadSettings, type StoredSettings } from "./settings";
+
+interface StoredPeriod extends PlannedPeriod {
+  readonly id: string;
+  /** Closed, kept elsewhere, or with work in it: no new plan replaces it. */
+  readonly fixed: boolean;
+}
+
+export interface Plan {
+  readonly add: readonly PlannedPeriod[];
+  readonly remove: readonly StoredPeriod[];
+}
+
+/** Compares the calendar that the settings ask for with the periods that exist. */
+export function planPeriods(
+  today: Day,
+  rules: CalendarRules,
+  existing: readonly StoredPeriod[],
+): Plan {
+  const fixed = existing.filter((period) => period.fixed);
+  const fixedExercises = fixed.filter((period) => period.type === "EXERCICE");
+  const exercises = [
+    ...fixedExercises,
+    ...currentExercises(today, rules).flatMap((span) => besides(span, fixedExercises) ?? []),
+  ];
+  const wanted = exercises.flatMap((exercise) => periodsOfExercise(exercise, rules));
+  const sameType = (one: PlannedPeriod, other: PlannedPeriod) =>
+    one.type === other.type && overlaps(one, other);
+  const possible = wanted.filter(
+    (period) => !fixed.some((other) => sameType(period, other)) || isThere(period, existing),
+  );
+  const blocked = wanted.filter((period) => !possible.includes(period));
+  return {
+    add: possible.filter((period) => !isThere(period, existing)),
+    // Where a fixed period stands in the way of the new calendar, its old neighbours stay too.
+    remove: existing.filter(
+      (period) =>
+        !period.fixed &&
+        !isThere(period, possible) &&
+        (possible.some((other) => sameType(period, other)) ||
+          !blocked.some((other) => sameType(period, other))),
+    ),
+  };
+}
+
+function isThere(period: PlannedPeriod, others: readonly PlannedPeriod[]): boolean {
+  return others.some((other) => other.type === period.type && sameDays(other, period));
+}
+
+export interface PlanOutcome {
+  readonly obligations_created: number;
+  readonly obligations_deleted: number;
+}
+
+/** Brings periods and obligations in line with the fiscal settings. */
+export async function applyPlan(tx: Transaction): Promise<PlanOutcome> {
+  const settings = await loadSettings(tx);
+  if (!settings) return { obligations_created: 0, obligations_deleted: 0 };
+  const existing = await loadPeriods(tx);
+  const plan = planPeriods(settings.today, calendarRules(settings), existing);
+  const gone = await tx.run("DELETE FROM fiscal_obligation WHERE period_id = ANY ($1)", [
+    plan.remove.map(({ id }) => id),
+  ]);
+  await tx.run("DELETE FROM period WHERE id = ANY ($1)", [plan.remove.map(({ id }) => id)]);
+  for (const period of plan.add) await addPeriod(tx, period);
+  const outcome = await planObligations(tx, settings);
+  return { ...outcome, obligations_deleted: outcome.obligations_deleted + gone };
+}
+
+export function addPeriod(tx: Transaction, period: PlannedPeriod): Promise<string> {
+  return tx.insert("period", {
+    type: period.type,
+    start_date: period.start,
+    end_date: period.end,
+    metadata: { label: periodLabel(period) },
+  });
+}
+
+/** Adds the exercises that began since the last one, up to today's, with their periods. */
+export async function planNextExercises(tx: Transaction): Promise<void> {
+  const settings = await loadSettings(tx);
+  if (!settings) return;
+  const exercises = await tx.all<Span>(
+    `SELECT start_date AS start, end_date AS "end" FROM period WHERE type = 'EXERCICE'`,
+  );
+  const next = exercisesSince(exercises, settings.today, calendarRules(settings));
+  for (const exercise of next) await addExercise(tx, exercise, settings);
+}
+
+/** The exercise's id; its declarative periods come with it where there are none yet. */
+export async function addExercise(
+  tx: Transaction,
+  exercise: Span,
+  settings: StoredSettings,
+): Promise<string> {
+  const existing = await loadPeriods(tx);
+  const [itself, ...declarative] = periodsOfExercise(exercise, calendarRules(settings));
+  const id = await addPeriod(tx, itself);
+  for (const period of declarative) {
+    const taken = existing.some((other) => other.type === period.type && overlaps(other, period));
+    if (!taken) await addPeriod(tx, period);
+  }
+  await planObligations(tx, settings);
+  return id;
+}
+
+export function exercisesSince(
+  exercises: readonly Span[],
+  today: Day,
+  rules: CalendarRules,
+): Span[] {
+  const next: Span[] = [];
+  let last = exercises
+    .map(({ end }) => end)
+    .sort()
+    .at(-1);
+  while (last && last < today) {
+    const start = addDays(last, 1);
+    const { end } = exerciseHolding(start, rules);
+    next.push({ start, end });
+    last = end;
+  }
+  return next;
+}
+
+function loadPeriods(tx: Transaction): Promise<StoredPeriod[]> {
+  return tx.all(
+    `SELECT id, type, start_date AS start, end_date AS "end",
+       stage = 'closed' OR managed_externally
+       OR EXISTS (SELECT 1 FROM journal_entry_header WHERE exercise_id = period.id
+                  OR entry_date BETWEEN start_date AND end_date)
+       OR EXISTS (SELECT 1 FROM document WHERE doc_date BETWEEN start_date AND end_date)
+       OR EXISTS (SELECT 1 FROM fiscal_declaration WHERE period_id = period.id) AS fixed
+     FROM period ORDER BY start_date, type`,
+  );
+}
+
+/**
+ * Open periods get the obligations of the settings. An exercise also loses those that no rule asks
+ * for any more; a declarative period of a former regime keeps what was due then.
+ */
+export async function planObligations(
+  tx: Transaction,
+  settings: StoredSettings,
+): Promise<PlanOutcome> {
+  const rules = await loadObligationRules(tx);
+  const periods = await tx.all<PlannedPeriod & { id: string }>(
+    `SELECT id, type, start_date AS start, end_date AS "end" FROM period
+     WHERE stage = 'open' AND NOT managed_externally`,
+  );
+  const exercises: Span[] = await tx.all(
+    `SELECT start_date AS start, end_date AS "end" FROM period WHERE type = 'EXERCICE'`,
+  );
+  const expected = periods.flatMap((period) =>
+    expectedForms(period, exercises, settings, rules).map((form_code) => ({
+      period_id: period.id,
+      form_code,
+    })),
+  );
+  // A form without legal date, such as an optional one, gives no deadline to keep.
+  const created = await tx.run(
+    `INSERT INTO fiscal_obligation (period_id, form_code, due_date)
+     SELECT period_id, form_code, compute_due_date(form_code, period_id)
+     FROM jsonb_to_recordset($1) AS expected (period_id text, form_code text)
+     WHERE compute_due_date(form_code, period_id) IS NOT NULL
+     ON CONFLICT (period_id, form_code) DO NOTHING`,
+    [json(expected)],
+  );
+  const deleted = await tx.run(
+    `DELETE FROM fiscal_obligation obligation
+     WHERE period_id = ANY ($2) AND status IN ('PENDING', 'LATE')
+       AND NOT EXISTS (SELECT 1 FROM fiscal_declaration declaration
+                       WHERE declaration.period_id = obligation.period_id
+                         AND declaration.form_code = obligation.form_code)
+       AND NOT EXISTS (SELECT 1 FROM jsonb_to_recordset($1) AS expected (period_id text, form_code text)
+                       WHERE expected.period_id = obligation.period_id
+                         AND expected.form_code = obligation.form_code)`,
+    [json(expected), periods.filter(({ type }) => type === "EXERCICE").map(({ id }) => id)],
+  );
+  return { obligations_created: created, obligations_deleted: deleted };
+}

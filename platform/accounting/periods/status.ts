@@ -1,0 +1,67 @@
+import { addDays, type Day } from "../core/days";
+
+export type Phase =
+  | "managed_externally"
+  | "prerequisites_pending"
+  | "in_progress"
+  | "ready_to_declare"
+  | "declared"
+  | "ready_to_close"
+  | "closed";
+
+export interface ObligationState {
+  readonly form_code: string;
+  readonly due_date: Day;
+  readonly status: "PENDING" | "FILED" | "LATE" | "EXEMPT";
+  /** The form can be prepared from this many days after the period's end. */
+  readonly prep_offset_days: number;
+}
+
+export interface PeriodState {
+  readonly start_date: Day;
+  readonly end_date: Day;
+  readonly stage: "open" | "closed";
+  /** Itself, or with the exercise that holds it. */
+  readonly managed_externally: boolean;
+  readonly obligations: readonly ObligationState[];
+  /** Hard blockings of the period and of the pieces dated in it. */
+  readonly hard_blockings: number;
+}
+
+export interface PeriodStatus {
+  readonly phase: Phase;
+  readonly declarable: boolean;
+  readonly closable: boolean;
+  readonly due_date: Day | null;
+}
+
+export function isSettled({ status }: ObligationState): boolean {
+  return status === "FILED" || status === "EXEMPT";
+}
+
+export function periodStatus(period: PeriodState, today: Day): PeriodStatus {
+  const open = period.obligations.filter((obligation) => !isSettled(obligation));
+  const clean = period.hard_blockings === 0;
+  const preparable =
+    open.length > 0
+      ? open.some(({ prep_offset_days }) => addDays(period.end_date, prep_offset_days) <= today)
+      : period.obligations.length > 0 || period.end_date < today;
+  const active = period.stage === "open" && !period.managed_externally;
+  return {
+    phase: phaseOf(period, { settled: open.length === 0, clean, preparable }),
+    declarable: active && preparable && clean,
+    closable: active && preparable && open.length === 0 && clean,
+    due_date: open.map(({ due_date }) => due_date).sort()[0] ?? null,
+  };
+}
+
+function phaseOf(
+  { stage, managed_externally }: PeriodState,
+  state: { settled: boolean; clean: boolean; preparable: boolean },
+): Phase {
+  if (managed_externally) return "managed_externally";
+  if (stage === "closed") return "closed";
+  if (!state.preparable) return "in_progress";
+  if (state.settled) return state.clean ? "ready_to_close" : "declared";
+  return state.clean ? "ready_to_declare" : "prerequisites_pending";
+}

@@ -1,0 +1,75 @@
+import { z } from "zod";
+import { day, optional, text } from "../core/fields";
+import { changes, type SimpleTool } from "../core/tool";
+import { checkSiren, siren } from "./siren";
+
+const params = z.object({
+  siren,
+  name: text,
+  adresse: optional(text),
+  forme_juridique: optional(text),
+  dirigeant: optional(text),
+  siret: optional(text),
+  tva_intra: optional(text),
+  activite_principale: optional(text),
+  categorie_entreprise: optional(text),
+  date_creation: optional(day),
+});
+
+interface Identity {
+  readonly address: Readonly<Record<string, unknown>>;
+  readonly legal_form: string | null;
+  readonly metadata: {
+    readonly company?: {
+      readonly category?: string;
+      readonly representatives?: readonly { readonly full_name: string }[];
+    };
+  };
+}
+
+export const initCompany: SimpleTool = {
+  name: "init_company",
+  description: "Records the company's identity.",
+  domain: "fiscal",
+  operation: changes({
+    label: "Identité de la société enregistrée",
+    params,
+    run: async (given, call) => {
+      const { tx } = call;
+      await checkSiren(tx, given.siren, call);
+      const stored = await tx.first<Identity>("SELECT address, legal_form, metadata FROM company");
+      // The settings page leaves emptied fields out; the agent leaves out what it does not know.
+      const kept = call.caller.actor === "LLM" ? stored : undefined;
+      const { company } = stored?.metadata ?? {};
+      const manager = given.dirigeant ?? kept?.metadata.company?.representatives?.[0]?.full_name;
+      await tx.run(
+        `INSERT INTO company (id, siren, name, address, legal_form, metadata,
+           tax_id_secondary, vat_number, naf_code, creation_date)
+         VALUES (1, $1, $2, $3, $4, $5, $6, $7, $8, $9)
+         ON CONFLICT (id) DO UPDATE SET name = excluded.name, address = excluded.address,
+           legal_form = excluded.legal_form, metadata = company.metadata || excluded.metadata,
+           tax_id_secondary = coalesce(excluded.tax_id_secondary, company.tax_id_secondary),
+           vat_number = coalesce(excluded.vat_number, company.vat_number),
+           naf_code = coalesce(excluded.naf_code, company.naf_code),
+           creation_date = coalesce(excluded.creation_date, company.creation_date)`,
+        [
+          given.siren,
+          given.name,
+          given.adresse ? { street: given.adresse } : (kept?.address ?? {}),
+          given.forme_juridique ?? kept?.legal_form ?? null,
+          {
+            company: {
+              ...company,
+              ...(given.categorie_entreprise && { category: given.categorie_entreprise }),
+              representatives: manager ? [{ full_name: manager }] : [],
+            },
+          },
+          given.siret ?? null,
+          given.tva_intra ?? null,
+          given.activite_principale ?? null,
+          given.date_creation ?? null,
+        ],
+      );
+    },
+  }),
+};

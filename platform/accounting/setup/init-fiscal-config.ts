@@ -1,0 +1,68 @@
+import { z } from "zod";
+import { dayOf } from "../core/days";
+import { boolean, choice, clearable, optional, parse, whole } from "../core/fields";
+import { Refusal } from "../core/refusal";
+import { changes, type SimpleTool } from "../core/tool";
+import { applyPlan } from "../periods/plan";
+import { checkSiren, siren } from "./siren";
+
+const closingMonth = whole.pipe(z.number().min(1, "Mois attendu").max(12, "Mois attendu"));
+const closingDay = whole.pipe(z.number().min(1, "Jour attendu").max(31, "Jour attendu"));
+
+const settings = {
+  regime_imposition: choice(["IS", "IR"]),
+  categorie_activite: choice(["BIC", "BNC", "BA", "SCI"]),
+  regime_tva: choice(["MENSUEL", "TRIMESTRIEL", "SIMPLIFIE", "FRANCHISE"]),
+  closing_month: closingMonth,
+};
+
+export const initFiscalConfig: SimpleTool = {
+  name: "init_fiscal_config",
+  description: "Records the tax regime and plans the accounting periods with their obligations.",
+  domain: "fiscal",
+  operation: changes({
+    label: "Régime fiscal enregistré",
+    params: z.object({
+      siren,
+      regime_imposition: optional(settings.regime_imposition),
+      regime_fiscal: clearable(choice(["RN", "RSI", "MICRO"])),
+      categorie_activite: optional(settings.categorie_activite),
+      caisse_retraite: clearable(choice(["SSI", "CIPAV"])),
+      assujetti_tva: optional(boolean),
+      regime_tva: optional(settings.regime_tva),
+      closing_month: optional(closingMonth),
+      closing_day: optional(closingDay),
+      zone_geo: optional(choice(["france_continentale", "corse", "dom"])),
+    }),
+    run: async ({ siren: given, ...changed }, call) => {
+      const { tx } = call;
+      await checkSiren(tx, given, call);
+      const stored = await tx.first<Record<string, unknown>>("SELECT * FROM fiscal_settings");
+      const present = Object.entries(changed).filter(([, value]) => value !== undefined);
+      const next = { ...stored, ...Object.fromEntries(present) };
+      const complete = parse(z.object(settings), next);
+      const liable = changed.assujetti_tva ?? complete.regime_tva !== "FRANCHISE";
+      if (liable !== (complete.regime_tva !== "FRANCHISE")) {
+        throw new Refusal(
+          "La franchise en base convient seulement à une société non assujettie à la TVA.",
+        );
+      }
+      const day = changed.closing_day ?? Number(stored?.closing_day ?? 31);
+      const columns = {
+        ...changed,
+        ...complete,
+        assujetti_tva: liable,
+        // A leap year, so that a closing at the end of February follows the calendar.
+        closing_day: Number(dayOf(2024, complete.closing_month, day).slice(8)),
+      };
+      if (stored) await tx.update("fiscal_settings", "1", columns);
+      else await tx.insert("fiscal_settings", columns);
+      const outcome = await applyPlan(tx);
+      const exercises = await tx.all(
+        `SELECT id AS period_id, metadata->>'label' AS label, start_date, end_date FROM period
+         WHERE type = 'EXERCICE' ORDER BY start_date`,
+      );
+      return { exercises, ...outcome };
+    },
+  }),
+};

@@ -1,0 +1,145 @@
+import { z } from "zod";
+import { netChanges, type RowChange, recordedChanges } from "../changes/recorded";
+import type { Reader } from "../core/database";
+import { text } from "../core/fields";
+import { moveFile, trashPath } from "../core/files";
+import { notFound, Refusal } from "../core/refusal";
+import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { restoreRows } from "./restore";
+
+export const undoAction: ActionTool = {
+  name: "undo_action",
+  description: "Takes back an action of the history, named by its correlation id.",
+  domain: "workflow",
+  actions: {
+    UNDO: changes({
+      label: "Action annulée",
+      params: z.object({ correlation_id: text }),
+      run: ({ correlation_id }, call) => undo(call, correlation_id),
+    }),
+  },
+};
+
+async function undo(call: ChangeCall, correlationId: string) {
+  const { tx } = call;
+  const action = await findUndoable(tx, correlationId);
+  const recorded = await recordedChanges(tx, correlationId);
+  const changed = netChanges(recorded);
+  await refuseFinal(tx, changed);
+  await refuseOverlaid(tx, correlationId);
+  call.undoes(correlationId);
+  call.detail(action.title);
+  try {
+    await restoreRows(tx, recorded);
+  } catch (error) {
+    if (!isStillUsed(error)) throw error;
+    throw new Refusal(
+      "Cette action ne peut plus être annulée\u00a0: d’autres données reposent dessus.",
+      {
+        suggested_alternative: "Annulez d’abord les actions plus récentes sur les mêmes données.",
+      },
+    );
+  }
+  for (const change of changed) await putFileBack(call, change);
+  return {
+    period_id: action.period_ids[0] ?? null,
+    message: `Action annulée\u00a0: ${action.title}`,
+  };
+}
+
+async function findUndoable(tx: Reader, correlationId: string) {
+  const action = await tx.first<{
+    title: string;
+    period_ids: string[];
+    undo_of: string | null;
+    undone: boolean;
+  }>(
+    `SELECT split_part(summary, ' · ', 1) AS title, period_ids, undo_of,
+       EXISTS (SELECT 1 FROM audit_action other WHERE other.undo_of = action.correlation_id) AS undone
+     FROM audit_action action WHERE correlation_id = $1`,
+    [correlationId],
+  );
+  if (!action) throw notFound("Cette action n’existe pas dans l’historique.");
+  if (action.undo_of) {
+    throw new Refusal("Une annulation ne s’annule pas.", {
+      suggested_alternative: "Refaites l’action d’origine.",
+    });
+  }
+  if (action.undone) {
+    throw new Refusal("Cette action est déjà annulée.", {
+      suggested_alternative: "Refaites l’action si elle était nécessaire.",
+    });
+  }
+  return action;
+}
+
+/** Approved entries and filed returns are final: they are corrected, not taken back. */
+async function refuseFinal(tx: Reader, changed: readonly RowChange[]): Promise<void> {
+  const idsOf = (table: string) =>
+    changed.filter((change) => change.table === table).map((change) => change.id);
+  const final = await tx.first<{ approved: boolean; filed: boolean }>(
+    `SELECT
+       EXISTS (SELECT 1 FROM journal_entry_header WHERE id = ANY ($1) AND decision = 'APPROVED')
+         AS approved,
+       EXISTS (SELECT 1 FROM fiscal_declaration WHERE id = ANY ($2)
+               AND state IN ('SUBMITTED', 'RECTIFIED')) AS filed`,
+    [idsOf("journal_entry_header"), idsOf("fiscal_declaration")],
+  );
+  if (final?.approved) {
+    throw new Refusal(
+      "Cette action a produit des écritures approuvées\u00a0: elle ne s’annule plus.",
+      {
+        suggested_alternative: "Contrepasser l’écriture",
+      },
+    );
+  }
+  if (final?.filed) {
+    throw new Refusal(
+      "Cette action concerne une déclaration déposée\u00a0: elle ne s’annule plus.",
+      {
+        suggested_alternative: "Préparer une déclaration rectificative",
+      },
+    );
+  }
+}
+
+/** Rows that another action changed since; an action that was undone itself changed nothing. */
+async function refuseOverlaid(tx: Reader, correlationId: string): Promise<void> {
+  const later = await tx.first<{ title: string }>(
+    `SELECT split_part(summary, ' · ', 1) AS title
+     FROM audit_change mine
+     JOIN audit_change since ON since.table_name = mine.table_name AND since.row_id = mine.row_id
+       AND since.id > mine.id AND since.correlation_id <> mine.correlation_id
+     JOIN audit_action action ON action.correlation_id = since.correlation_id
+     WHERE mine.correlation_id = $1 AND undo_of IS NULL
+       AND NOT EXISTS (SELECT 1 FROM audit_action undo WHERE undo.undo_of = action.correlation_id)
+     ORDER BY action_at DESC LIMIT 1`,
+    [correlationId],
+  );
+  if (!later) return;
+  throw new Refusal(
+    `Une action plus récente a modifié les mêmes données\u00a0: «\u00a0${later.title}\u00a0».`,
+    { suggested_alternative: "Annulez d’abord l’action plus récente." },
+  );
+}
+
+/** A file follows its record: out of the trash, into it, or back to where it lay. */
+async function putFileBack(call: ChangeCall, change: RowChange): Promise<void> {
+  if (change.table !== "source_file") return;
+  const before = change.op === "insert" ? undefined : storedPath(change.before.storage_url);
+  const after = change.op === "delete" ? undefined : storedPath(change.after.storage_url);
+  const from = after ?? (before && trashPath(before));
+  const to = before ?? (after && trashPath(after));
+  if (from && to) await moveFile(call, from, to);
+}
+
+function storedPath(url: unknown): string | undefined {
+  return typeof url === "string" && !url.includes("://") ? url : undefined;
+}
+
+function isStillUsed(error: unknown): boolean {
+  // Foreign keys and unique values, in the way of rows that come back or go.
+  return (
+    error instanceof Error && "code" in error && /^(23503|23505|23P01)$/.test(String(error.code))
+  );
+}
