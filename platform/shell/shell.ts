@@ -46,6 +46,7 @@ export interface ShellApp {
 export interface UtilityOptions {
   readonly serviceName: string;
   readonly cwd: string;
+  /** The whole environment of the process: nothing is added to it. */
   readonly env: Record<string, string>;
 }
 
@@ -64,6 +65,8 @@ export interface Bounds {
   readonly y?: number;
   readonly width: number;
   readonly height: number;
+  /** The other values then are those that the window returns to. */
+  readonly maximised?: boolean;
 }
 
 export interface WindowOptions {
@@ -88,6 +91,9 @@ export interface PageOptions {
   /** Source of the script that runs in each page before its own code. */
   readonly bridgeScript: string;
   readonly isExternalUrl: (url: string) => boolean;
+  /** Beginnings of addresses that do not let pages call them: the main process asks in their place. */
+  readonly interceptRequests: readonly string[];
+  readonly onConsole: (level: "info" | "warn" | "error", text: string) => void;
   readonly onZoomGesture: (window: ShellWindow, direction: "in" | "out") => void;
 }
 
