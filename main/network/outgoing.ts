@@ -1,5 +1,5 @@
 import { globalAgent } from "node:https";
-import { createSecureContext, rootCertificates } from "node:tls";
+import { createSecureContext, type SecureContext } from "node:tls";
 import { addedAuthorities } from "./certificates";
 import { ensureLoopbackNoProxy } from "./loopback";
 
@@ -17,17 +17,25 @@ export async function applyNetworkSettings(
     warn("failed to load system certificates", error);
     return [];
   });
-  const secureContext =
-    added.length > 0 ? createSecureContext({ ca: [...rootCertificates, ...added] }) : undefined;
-  if (secureContext) Object.assign(globalAgent.options, { secureContext });
+  const trust = added.length > 0 ? { secureContext: trusting(added) } : undefined;
+  Object.assign(globalAgent.options, trust);
   try {
-    await applyProxyFromEnv(secureContext && { secureContext });
+    await applyProxyFromEnv(trust);
   } catch (error) {
     warn("failed to load proxy environment", error);
   }
 }
 
-async function applyProxyFromEnv(connect: object | undefined): Promise<void> {
+/** Added one by one: naming the whole list anew costs a tenth of a second. */
+function trusting(authorities: string[]): SecureContext {
+  const secureContext = createSecureContext();
+  for (const authority of authorities) secureContext.context.addCACert(authority);
+  return secureContext;
+}
+
+async function applyProxyFromEnv(
+  connect: { secureContext: SecureContext } | undefined,
+): Promise<void> {
   if (!connect && !proxyVariables.some((name) => process.env[name])) return;
   const { EnvHttpProxyAgent, setGlobalDispatcher } = await import("undici");
   setGlobalDispatcher(new EnvHttpProxyAgent({ connect }));
