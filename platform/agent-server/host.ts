@@ -28,7 +28,10 @@ export interface Conversations {
     title?: string;
     metadata?: Record<string, unknown>;
   }): Session;
-  updateSession(id: string, change: Partial<Pick<Session, "title" | "revert" | "summary">>): Session;
+  updateSession(
+    id: string,
+    change: Partial<Pick<Session, "title" | "revert" | "summary">>,
+  ): Session;
   /** All messages in conversation order, the oldest first. */
   messages(sessionID: string): { info: Message; parts: Part[] }[];
   /** An id above every earlier one of the session. */

@@ -1,0 +1,33 @@
+import type { AgentHost } from "../host";
+import type { Operation } from "../operation";
+import type { Providers } from "../providers";
+
+export type AgentOperation =
+  | "session.prompt"
+  | "session.promptAsync"
+  | "session.shell"
+  | "session.abort"
+  | "session.revert"
+  | "session.unrevert"
+  | "session.summarize"
+  | "session.fork"
+  | "permission.list"
+  | "permission.respond"
+  | "question.list"
+  | "question.reply"
+  | "question.reject";
+
+export interface AgentRuntime {
+  /** By the names under which the client library calls them. */
+  readonly operations: Record<AgentOperation, Operation>;
+  /** Ends the session's work as the user's stop button does; for a session about to be deleted. */
+  abort(sessionID: string): Promise<void>;
+  /** Closes the messages that a crash left open. */
+  recover(sessionID: string): void;
+  /** Ends every running turn. */
+  stop(): Promise<void>;
+}
+
+export function createAgent(_host: AgentHost, _providers: Providers): AgentRuntime {
+  throw new Error("The agent is being built");
+}
