@@ -1,0 +1,26 @@
+import { mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { loadShellEnv } from "./shell-env";
+
+/** A login shell of our own: the script gets the flags as `$1`, and runs the command with `run`. */
+function shell(script: string, name = "shell") {
+  const path = join(mkdtempSync(join(tmpdir(), "tolvo-shell-")), name);
+  writeFileSync(path, `#!/bin/sh\nrun() { sh -c "$3"; }\n${script}\n`, { mode: 0o755 });
+  return path;
+}
+
+test.skipIf(process.platform === "win32").each([
+  ["sets variables", 'export KEY="a=b"; run "$@"', "a=b"],
+  ["refuses to be interactive", '[ "$1" = -il ] && exit 1; export KEY=login; run "$@"', "login"],
+  ["hangs when interactive", '[ "$1" = -il ] && sleep 60; export KEY=login; run "$@"', undefined],
+  ["always fails", "exit 1", undefined],
+])("a login shell that %s", async (_name, script, expected) => {
+  expect((await loadShellEnv(shell(script), 500))?.KEY).toBe(expected);
+});
+
+test("a shell that speaks another language, or is missing, is no reason not to start", async () => {
+  expect(await loadShellEnv(shell('run "$@"', "nu"))).toBeUndefined();
+  expect(await loadShellEnv("/no/such/shell")).toBeUndefined();
+});

@@ -1,0 +1,109 @@
+import { mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { spawnUtilityProcess } from "../../platform/shell/utility-process";
+import { choosePort } from "../start/port";
+import { type SidecarOptions, type SidecarTimes, spawnSidecar } from "./spawn";
+
+const usualTimes: SidecarTimes = { ready: 10_000, stopGrace: 5_000, healthInterval: 10 };
+
+/** Starts a script in place of the agent server's; `post` is its way to the main process. */
+async function start(script: string, times: Partial<SidecarTimes> = {}) {
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-sidecar-"));
+  const path = join(folder, "sidecar.mjs");
+  writeFileSync(
+    path,
+    `const post = (message) => process.parentPort.postMessage(message);
+     const received = (type, act) => process.parentPort.on("message", ({ data }) => {
+       if (data.type === type) act(data);
+     });
+     ${script}`,
+  );
+  const heard = {
+    onSqliteProgress: vi.fn(),
+    onStdout: vi.fn(),
+    onStderr: vi.fn(),
+    onExit: vi.fn(),
+  } satisfies Partial<SidecarOptions>;
+  const sidecar = spawnSidecar(
+    { spawnUtility: spawnUtilityProcess },
+    {
+      script: path,
+      hostname: "127.0.0.1",
+      port: await choosePort(),
+      password: "secret",
+      userDataPath: folder,
+      needsMigration: false,
+      env: { PATH: process.env.PATH ?? "" },
+      times: { ...usualTimes, ...times },
+      ...heard,
+    },
+  );
+  // Rejections are awaited by the test, not by this function.
+  sidecar.catch(() => {});
+  return { sidecar, heard, path };
+}
+
+const listening = `
+  const { createServer } = await import("node:http");
+  received("start", ({ port, password }) => {
+    const expected = "Basic " + Buffer.from("ferrolin:" + password).toString("base64");
+    let asked = 0;
+    createServer(({ url, headers }, response) => {
+      asked += 1;
+      const known = url === "/global/health" && headers.authorization === expected;
+      response.writeHead(known && asked > 1 ? 200 : 401).end();
+    }).listen(port, "127.0.0.1", () => post({ type: "ready" }));
+  });`;
+
+test("a server is healthy once it says so, and stops once however often it is asked", async () => {
+  const { sidecar, heard } = await start(`${listening}
+    received("stop", () => {
+      console.log("stopping");
+      setTimeout(() => process.exit(0), 20);
+    });`);
+  const { listener, health } = await sidecar;
+  await health.wait;
+
+  await Promise.all([listener.stop(), listener.stop()]);
+  expect(heard.onExit).toHaveBeenCalledExactlyOnceWith(0);
+  expect(heard.onStdout).toHaveBeenCalledExactlyOnceWith("stopping");
+});
+
+test("a server that ignores the request to stop is killed", async () => {
+  const { sidecar, heard } = await start(listening, { stopGrace: 50 });
+  await (await sidecar).listener.stop();
+  await vi.waitFor(() => expect(heard.onExit).toHaveBeenCalled());
+});
+
+test("a migration may last as long as it reports progress", async () => {
+  const { sidecar, heard } = await start(
+    `let value = 0;
+     const timer = setInterval(() => {
+       value += 20;
+       post({ type: "sqlite", progress: { type: "InProgress", value } });
+       if (value === 100) { clearInterval(timer); post({ type: "ready" }); }
+     }, 150);`,
+    { ready: 500, stopGrace: 10 },
+  );
+  const { health, listener } = await sidecar;
+  expect(heard.onSqliteProgress).toHaveBeenCalledTimes(5);
+  await listener.stop();
+  await expect(health.wait).rejects.toThrow("Sidecar exited before health check passed");
+});
+
+test.each([
+  [
+    "reports an error",
+    `post({ type: "error", error: { message: "port taken", stack: "at listen" } });
+     setInterval(() => {}, 1000);`,
+    "port taken",
+  ],
+  ["ends early", "process.exit(3)", "Sidecar exited before ready with code 3"],
+  ["stays silent", "setInterval(() => {}, 1000)", "Sidecar did not become ready within 400ms: "],
+])("a server that %s fails to start and leaves no process", async (_name, script, message) => {
+  const { sidecar, heard } = await start(script, { ready: 400 });
+  await expect(sidecar).rejects.toThrow(message);
+  await vi.waitFor(() => expect(heard.onExit).toHaveBeenCalled());
+});

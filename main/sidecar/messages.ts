@@ -1,0 +1,50 @@
+/** What the main process and the agent server's process say to each other. */
+export type SidecarMessage = ToSidecar | FromSidecar;
+
+export type ToSidecar =
+  | {
+      readonly type: "start";
+      readonly hostname: string;
+      readonly port: number;
+      readonly password: string;
+      readonly userDataPath: string;
+      readonly needsMigration: boolean;
+    }
+  | { readonly type: "stop" };
+
+export type FromSidecar =
+  | { readonly type: "ready" }
+  | {
+      readonly type: "error";
+      readonly error: { readonly message: string; readonly stack?: string };
+    }
+  | { readonly type: "stopped" }
+  /** Sent by the agent server itself while it migrates its database; passed on as it is. */
+  | { readonly type: "sqlite"; readonly progress: unknown };
+
+export function isToSidecar(message: unknown): message is ToSidecar {
+  const { type, ...start } = asRecord(message);
+  return (
+    type === "stop" ||
+    (type === "start" &&
+      typeof start.hostname === "string" &&
+      typeof start.port === "number" &&
+      typeof start.password === "string" &&
+      typeof start.userDataPath === "string" &&
+      typeof start.needsMigration === "boolean")
+  );
+}
+
+export function isFromSidecar(message: unknown): message is FromSidecar {
+  const { type, error } = asRecord(message);
+  return (
+    type === "ready" ||
+    type === "stopped" ||
+    type === "sqlite" ||
+    (type === "error" && typeof asRecord(error).message === "string")
+  );
+}
+
+function asRecord(value: unknown): Record<string, unknown> {
+  return typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
+}
