@@ -1,0 +1,208 @@
+import { createEffect, createMemo, createSignal, onCleanup, onMount, untrack } from "solid-js";
+import { createSimpleContext } from "../kit/context";
+import { BUILT_IN_ID, getFiles, knownThemes, names, normalize, themeIDs } from "./catalogue";
+import { builtInTheme } from "./fe-2";
+import { applyThemeCss, cacheThemeVariants, clear, read, STORAGE_KEYS, write } from "./page-styles";
+import type { DesktopTheme, Mode } from "./theme";
+
+export type ColorScheme = Mode | "system";
+
+/** Dark variants are generated and cached, but the pages are drawn for light only. */
+const forcedMode = (): Mode => "light";
+const forcedColorScheme = (): ColorScheme => "light";
+
+interface ThemeProviderProps {
+  defaultTheme?: string;
+  onThemeApplied?: (theme: DesktopTheme, mode: Mode) => void;
+}
+
+export const { provider: ThemeProvider, use: useTheme } = createSimpleContext({
+  name: "Theme",
+  init: (props: ThemeProviderProps) => {
+    const [themes, setThemes] = createSignal<Record<string, DesktopTheme>>({
+      [BUILT_IN_ID]: builtInTheme,
+    });
+    const loads = new Map<string, Promise<DesktopTheme>>();
+    let previewThemeId: string | undefined;
+    let previewScheme: ColorScheme | undefined;
+
+    const isAcceptable = (id: string) =>
+      knownThemes().has(id) || Object.hasOwn(untrack(themes), id);
+
+    /** The stored choice; a theme that no longer exists would leave the page without colours. */
+    function storedTheme() {
+      const stored = normalize(read(STORAGE_KEYS.THEME_ID) ?? "");
+      return isAcceptable(stored) ? stored : normalize(props.defaultTheme ?? BUILT_IN_ID);
+    }
+
+    const [themeId, setThemeId] = createSignal(untrack(storedTheme));
+    const [mode, setMode] = createSignal(forcedMode());
+    const [colorScheme, setScheme] = createSignal(forcedColorScheme());
+
+    function registerTheme(theme: DesktopTheme, id = theme.id) {
+      setThemes((held) => ({ ...held, [id]: theme }));
+    }
+
+    async function load(requested: string): Promise<DesktopTheme | undefined> {
+      const id = normalize(requested);
+      const held = untrack(themes)[id];
+      if (held) return held;
+      const pending = loads.get(id);
+      if (pending) return pending;
+      const file = getFiles()[`./themes/${id}.json`];
+      if (!file) return undefined;
+
+      const loading = file()
+        .then((theme) => {
+          registerTheme(theme, id);
+          return theme;
+        })
+        .finally(() => loads.delete(id));
+      loads.set(id, loading);
+      return loading;
+    }
+
+    /** A theme that cannot be read or resolved leaves the page as it is. */
+    async function whenLoaded(id: string, use: (theme: DesktopTheme) => void) {
+      try {
+        const theme = await load(id);
+        if (theme) use(theme);
+      } catch (error) {
+        console.error(error);
+      }
+    }
+
+    function apply(theme: DesktopTheme, id: string, shown: Mode) {
+      applyThemeCss(theme, id, shown);
+      props.onThemeApplied?.(theme, shown);
+    }
+
+    /** Caches both variants, unless another theme was chosen while this one loaded. */
+    const cacheChosen = (id: string, onCached?: () => void) =>
+      whenLoaded(id, (theme) => {
+        if (untrack(themeId) !== id) return;
+        cacheThemeVariants(theme, id);
+        onCached?.();
+      });
+
+    function pinScheme() {
+      write(STORAGE_KEYS.COLOR_SCHEME, forcedColorScheme());
+      setScheme(forcedColorScheme());
+      setMode(forcedMode());
+    }
+
+    function setTheme(requested: string) {
+      const id = normalize(requested);
+      if (!isAcceptable(id)) {
+        console.warn(`Theme "${requested}" not found`);
+        return;
+      }
+      setThemeId(id);
+      if (id === BUILT_IN_ID) {
+        write(STORAGE_KEYS.THEME_ID, id);
+        clear();
+        return;
+      }
+      // The id comes last: whoever reads it finds the styles cached.
+      void cacheChosen(id, () => write(STORAGE_KEYS.THEME_ID, id));
+    }
+
+    function previewTheme(requested: string) {
+      const id = normalize(requested);
+      if (!isAcceptable(id)) return;
+      previewThemeId = id;
+      void whenLoaded(id, (theme) => {
+        if (previewThemeId === id) apply(theme, id, untrack(mode));
+      });
+    }
+
+    function previewColorScheme(_scheme: ColorScheme) {
+      const scheme = forcedColorScheme();
+      const wanted = () => previewThemeId ?? untrack(themeId);
+      const id = wanted();
+      previewScheme = scheme;
+      void whenLoaded(id, (theme) => {
+        if (wanted() === id && previewScheme === scheme) apply(theme, id, forcedMode());
+      });
+    }
+
+    function endPreview() {
+      previewThemeId = undefined;
+      previewScheme = undefined;
+    }
+
+    function commitPreview() {
+      if (previewThemeId) setTheme(previewThemeId);
+      if (previewScheme) pinScheme();
+      endPreview();
+    }
+
+    function cancelPreview() {
+      endPreview();
+      const id = untrack(themeId);
+      void whenLoaded(id, (theme) => apply(theme, id, untrack(mode)));
+    }
+
+    function onStorage({ key, newValue }: StorageEvent) {
+      if (!newValue) return;
+      if (key === STORAGE_KEYS.COLOR_SCHEME) pinScheme();
+      if (key !== STORAGE_KEYS.THEME_ID) return;
+      const id = normalize(newValue);
+      if (!isAcceptable(id)) return;
+      setThemeId(id);
+      if (id === BUILT_IN_ID) clear();
+      else void cacheChosen(id);
+    }
+
+    const current = createMemo(() => themes()[themeId()]);
+    createEffect(() => {
+      const theme = current();
+      const id = themeId();
+      const shown = mode();
+      if (!theme) return;
+      try {
+        untrack(() => apply(theme, id, shown));
+      } catch (error) {
+        console.error(error);
+      }
+    });
+
+    onMount(() => {
+      window.addEventListener("storage", onStorage);
+      onCleanup(() => window.removeEventListener("storage", onStorage));
+
+      const stored = read(STORAGE_KEYS.THEME_ID);
+      if (stored && stored !== normalize(stored)) {
+        write(STORAGE_KEYS.THEME_ID, normalize(stored));
+        clear();
+      }
+      pinScheme();
+      void cacheChosen(themeId());
+    });
+
+    return {
+      themeId,
+      colorScheme,
+      mode,
+      ids: () => [
+        ...themeIDs(),
+        ...Object.keys(themes())
+          .filter((id) => !knownThemes().has(id))
+          .sort(),
+      ],
+      name: (id: string) => themes()[id]?.name ?? names[id] ?? id,
+      loadThemes: async () => {
+        await Promise.all(themeIDs().map(load));
+        return untrack(themes);
+      },
+      themes,
+      setTheme,
+      setColorScheme: (_scheme: ColorScheme) => pinScheme(),
+      registerTheme: (theme: DesktopTheme) => registerTheme(theme),
+      previewTheme,
+      previewColorScheme,
+      commitPreview,
+      cancelPreview,
+    };
+  },
+});
