@@ -149,7 +149,6 @@ export interface SystemServices {
   openPath(path: string): Promise<string>;
   showInFolder(path: string): Promise<void>;
   notify(title: string, body: string): void;
-  prefersDark(): boolean;
 }
 
 /** Secrets under the protection of the user's account; kept for this run only where there is none. */

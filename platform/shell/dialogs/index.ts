@@ -1,0 +1,41 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { findProgram } from "../programs";
+import type { SystemDialogs } from "../shell";
+import { kdialog, zenity } from "./linux";
+import { macDialogs } from "./macos";
+import type { DialogProgram, PickerRequest } from "./requests";
+import { windowsDialogs } from "./windows";
+
+/** The system's own dialogs; `askInWindow` serves where the system has no program for them. */
+export function createDialogs(
+  askInWindow: (request: PickerRequest) => Promise<string[]>,
+): SystemDialogs {
+  const pick = async (request: PickerRequest): Promise<string[]> => {
+    const prepared = process.env.TOLVO_PICKER_ANSWERS;
+    if (prepared) return takeAnswer(prepared);
+    const program = dialogProgram();
+    return program ? program.pick(request) : askInWindow(request);
+  };
+  return {
+    chooseFolders: (options) => pick({ ...options, kind: "folders" }),
+    chooseFiles: (options) => pick({ ...options, kind: "files" }),
+    saveFile: async (options) => (await pick({ ...options, kind: "save" }))[0] ?? null,
+    message: async (request) => (await dialogProgram()?.ask(request)) ?? request.buttons.length - 1,
+  };
+}
+
+export function dialogProgram(): DialogProgram | undefined {
+  if (process.platform === "darwin") return macDialogs;
+  if (process.platform === "win32") return windowsDialogs;
+  const found = findProgram(["zenity"]);
+  if (found) return zenity(found);
+  const other = findProgram(["kdialog"]);
+  return other ? kdialog(other) : undefined;
+}
+
+/** Tests answer pickers by a file: a JSON list whose first entry is the next answer. */
+function takeAnswer(file: string): string[] {
+  const [answer, ...rest] = JSON.parse(readFileSync(file, "utf8")) as (string | string[] | null)[];
+  writeFileSync(file, JSON.stringify(rest));
+  return answer == null ? [] : [answer].flat();
+}

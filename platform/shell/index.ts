@@ -1,0 +1,130 @@
+import { dirname, join, resolve } from "node:path";
+import packageInfo from "../../package.json" with { type: "json" };
+import { type Browser, startBrowser } from "./browser";
+import { createDialogs, dialogProgram } from "./dialogs";
+import { appDataFolder, downloadsFolder } from "./folders";
+import { type InstanceLock, takeInstanceLock } from "./instance-lock";
+import { createLifecycle } from "./lifecycle";
+import { createMessageRouter } from "./page-messages";
+import { askForPath } from "./path-form";
+import { createSecretStore } from "./secrets";
+import type { Platform, Shell, ShellApp } from "./shell";
+import { StartError } from "./start-error";
+import { createSystemServices } from "./system";
+import { registerUrlScheme } from "./url-scheme";
+import { spawnUtilityProcess } from "./utility-process";
+import { createWindows } from "./windows";
+
+const platforms: Partial<Record<NodeJS.Platform, Platform>> = {
+  win32: "windows",
+  darwin: "macos",
+};
+
+interface Identity {
+  readonly name: string;
+  readonly userData: string;
+  readonly profile: string;
+}
+
+export function createShell(): Shell {
+  const headless = process.env.TOLVO_HEADLESS === "1";
+  const lifecycle = createLifecycle();
+  const messages = createMessageRouter();
+  const switches: string[] = [];
+  let identity: Identity | undefined;
+  let lock: InstanceLock | null = null;
+  let browser: Promise<Browser> | undefined;
+
+  const identified = (): Identity => {
+    if (!identity) throw new Error("The application has not said who it is.");
+    return identity;
+  };
+  const fail = (error: unknown): never => {
+    if (!(error instanceof StartError)) throw error;
+    process.stderr.write(`${error.message}\n`);
+    if (!headless) void dialogProgram()?.ask({ message: error.message, buttons: ["OK"] });
+    process.exit(1);
+  };
+  const launch = async (): Promise<Browser> => {
+    const { name, profile } = identified();
+    // Linux desktops group windows by this name.
+    const own = [`--class=${name}`, ...switches];
+    const started = await startBrowser({ profile, headless, switches: own });
+    started.ended.then(lifecycle.quit);
+    return started;
+  };
+
+  const windows = createWindows({
+    messages,
+    browser: () => browser ?? Promise.reject(new Error("The shell is not ready.")),
+    openExternal: (url) => system.openExternal(url),
+    onLastClosed: lifecycle.quit,
+  });
+  const system = createSystemServices((title, body) => {
+    windows
+      .all()[0]
+      ?.notify(title, body)
+      .catch(() => {});
+  });
+  lifecycle.onQuit(async () => {
+    lock?.retire();
+    await (await browser)?.close();
+  });
+
+  const app: ShellApp = {
+    platform: platforms[process.platform] ?? "linux",
+    packaged: false,
+    version: packageInfo.version,
+    folders: {
+      appData: appDataFolder(),
+      resources: resolve(dirname(process.argv[1] ?? ""), "../resources"),
+      downloads: downloadsFolder(),
+      get crashDumps() {
+        return join(identified().profile, "Crash Reports");
+      },
+    },
+    identify({ name, userData, sessionData }) {
+      identity = { name, userData, profile: sessionData ?? join(userData, "browser") };
+    },
+    appendSwitch(name, wanted) {
+      // Several applications may run under test at once, each with a port of its own.
+      const port = name === "remote-debugging-port" && process.env.TOLVO_DEBUGGING_PORT;
+      const value = port || wanted;
+      switches.push(value === undefined ? `--${name}` : `--${name}=${value}`);
+    },
+    async lock(onSecondStart) {
+      const { userData } = identified();
+      try {
+        lock = await takeInstanceLock(userData, process.argv.slice(2), onSecondStart);
+      } catch {
+        fail(new StartError(`Tolvo ne peut pas écrire dans son dossier : ${userData}`));
+      }
+      if (!lock) return false;
+      // The browser starts while the application prepares itself; `ready` tells how that went.
+      browser = launch();
+      browser.catch(() => {});
+      return true;
+    },
+    onOpenUrl() {
+      // Links come as arguments of a second start on every system that we register with.
+    },
+    registerScheme: (scheme) => registerUrlScheme(scheme, identified().name),
+    async ready() {
+      await browser?.catch(fail);
+    },
+    onQuit: lifecycle.onQuit,
+    quit: lifecycle.quit,
+    exit: (code) => process.exit(code),
+    relaunch: lifecycle.relaunch,
+    spawnUtility: spawnUtilityProcess,
+  };
+
+  return {
+    app,
+    windows,
+    messages,
+    dialogs: createDialogs((request) => askForPath(windows, request)),
+    system,
+    secrets: createSecretStore(identified),
+  };
+}

@@ -1,0 +1,45 @@
+import { spawn } from "node:child_process";
+
+export interface Lifecycle {
+  onQuit(listener: () => Promise<void>): void;
+  /** Runs all quit listeners once, then ends the process; later calls join the first. */
+  quit(): Promise<void>;
+  relaunch(): void;
+}
+
+/** Longer than any orderly stop of the services takes; after that an invisible process would stay. */
+const QUIT_LIMIT = 60_000;
+
+/** One end for the application, whatever asks for it. */
+export function createLifecycle(): Lifecycle {
+  const listeners: (() => Promise<void>)[] = [];
+  let ending: Promise<void> | undefined;
+  let restarts = false;
+
+  const end = async () => {
+    setTimeout(() => process.exit(0), QUIT_LIMIT).unref();
+    await Promise.allSettled(listeners.map(async (listener) => listener()));
+    process.exit(0);
+  };
+  const quit = () => {
+    ending ??= end();
+    return ending;
+  };
+
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quit);
+  process.on("exit", () => {
+    if (!restarts) return;
+    const args = [...process.execArgv, ...process.argv.slice(1)];
+    spawn(process.execPath, args, { detached: true, stdio: "ignore" }).unref();
+  });
+
+  return {
+    onQuit: (listener) => {
+      listeners.push(listener);
+    },
+    quit,
+    relaunch() {
+      restarts = true;
+    },
+  };
+}

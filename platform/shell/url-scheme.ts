@@ -1,0 +1,55 @@
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { runProgram } from "./programs";
+
+/** Makes this application the user's handler for links of a scheme; they come as start arguments. */
+export async function registerUrlScheme(scheme: string, name: string): Promise<void> {
+  const command = [process.execPath, ...process.argv.slice(1, 2)];
+  if (process.platform === "linux") await registerDesktopEntry(scheme, name, command);
+  if (process.platform === "win32") await registerInRegistry(scheme, name, command);
+}
+
+async function registerDesktopEntry(scheme: string, name: string, command: string[]) {
+  const folder = join(
+    process.env.XDG_DATA_HOME || join(homedir(), ".local", "share"),
+    "applications",
+  );
+  const file = `${scheme}-url-handler.desktop`;
+  const entry = [
+    "[Desktop Entry]",
+    "Type=Application",
+    `Name=${name}`,
+    `Exec=${command.map(desktopArgument).join(" ")} %u`,
+    "NoDisplay=true",
+    `MimeType=x-scheme-handler/${scheme};`,
+    "",
+  ].join("\n");
+  if (readText(join(folder, file)) === entry) return;
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, file), entry);
+  await runProgram("xdg-mime", ["default", file, `x-scheme-handler/${scheme}`]);
+}
+
+/** Quoting rules of desktop entries: the entry's own escapes lie over those of the command line. */
+export function desktopArgument(text: string): string {
+  const quoted = text.replaceAll(/["`$\\]/g, "\\$&").replaceAll("%", "%%");
+  return `"${quoted.replaceAll("\\", "\\\\")}"`;
+}
+
+function readText(path: string): string | null {
+  try {
+    return readFileSync(path, "utf8");
+  } catch {
+    return null;
+  }
+}
+
+async function registerInRegistry(scheme: string, name: string, command: string[]) {
+  const key = `HKCU\\Software\\Classes\\${scheme}`;
+  const line = `${command.map((part) => `"${part}"`).join(" ")} "%1"`;
+  const add = (...args: string[]) => runProgram("reg", ["add", ...args, "/f"]);
+  await add(key, "/ve", "/d", `URL:${name}`);
+  await add(key, "/v", "URL Protocol", "/d", "");
+  await add(`${key}\\shell\\open\\command`, "/ve", "/d", line);
+}

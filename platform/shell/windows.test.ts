@@ -1,0 +1,287 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { type Browser, startBrowser } from "./browser";
+import type { Session } from "./connection";
+import { bundle } from "./fixtures/bundle";
+import { createMessageRouter } from "./page-messages";
+import type { PageWindow } from "./page-window";
+import { askForPath } from "./path-form";
+import { createWindows, type Windows } from "./windows";
+
+const folder = mkdtempSync(join(tmpdir(), "tolvo-windows-"));
+const messages = createMessageRouter();
+const openExternal = vi.fn(async () => {});
+const onZoomGesture = vi.fn();
+const consoleLines: string[] = [];
+let browser: Browser;
+let windows: Windows;
+let window: PageWindow;
+let server: Server;
+let closedServer: string;
+
+beforeAll(async () => {
+  // Names no origin: a page may not read its answers by itself.
+  server = createServer((request, response) => {
+    response.setHeader("content-type", "application/json");
+    response.end(JSON.stringify({ path: request.url, key: request.headers["x-key"] ?? null }));
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  closedServer = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  browser = await startBrowser({ profile: join(folder, "profile"), headless: true, switches: [] });
+  browser.connection.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+    sessions.set(targetInfo.targetId, browser.connection.session(sessionId));
+  });
+  windows = createWindows({
+    messages,
+    browser: async () => browser,
+    openExternal,
+    onLastClosed: () => {},
+  });
+  windows.configure({
+    folder: join(import.meta.dirname, "fixtures/pages"),
+    bridgeScript: await bundle("bridge.ts", "browser"),
+    interceptRequests: [`${closedServer}/relayed/`],
+    isExternalUrl: (url) => /^(https?|mailto):/.test(url),
+    onConsole: (level, text) => consoleLines.push(`${level} ${text}`),
+    onZoomGesture,
+  });
+  messages.handle("echo", (_caller, ...values) => values);
+  messages.handle("fail", () => {
+    throw new Error("Le dossier est introuvable");
+  });
+  window = await open();
+});
+
+afterAll(async () => {
+  server.close();
+  await browser.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** A window whose page has run its own code. */
+async function open(): Promise<PageWindow> {
+  const seen = consoleLines.length;
+  const opened = await windows.open({ page: "index.html", bounds: { width: 1000, height: 700 } });
+  await vi.waitFor(() => expect(consoleLines.slice(seen).join()).toContain("page ready"));
+  return opened;
+}
+
+const sessions = new Map<string, Session>();
+
+function pageOf({ targetId }: PageWindow): Session {
+  const session = sessions.get(targetId);
+  if (!session) throw new Error("No such page.");
+  return session;
+}
+
+async function inPage<Result = unknown>(target: PageWindow, expression: string): Promise<Result> {
+  const { result, exceptionDetails } = await pageOf(target).send("Runtime.evaluate", {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
+  });
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description);
+  return result.value as Result;
+}
+
+test("values cross both ways as they are", async () => {
+  const answer = await inPage(
+    window,
+    `port.request("echo", "é", null, { list: [1, true] }, new Uint8Array([0, 255]), undefined)
+      .then((values) => ({ values: values.slice(0, 3), bytes: [...values[3]], count: values.length }))`,
+  );
+  expect(answer).toEqual({ values: ["é", null, { list: [1, true] }], bytes: [0, 255], count: 4 });
+});
+
+test("a request fails with its handler's message, and without a handler too", async () => {
+  const failure = (channel: string) =>
+    inPage(window, `port.request("${channel}").catch((error) => error.message)`);
+  expect(await failure("fail")).toBe("Le dossier est introuvable");
+  expect(await failure("unknown")).toContain("unknown");
+});
+
+test("each listener of a page ends by itself", async () => {
+  await inPage(
+    window,
+    `heard = []; const listen = (name) => port.subscribe("event", (value) => heard.push(name + value));
+     listen("a")(); listen("b"); undefined`,
+  );
+  window.push("event", 1);
+  expect(await inPage(window, "port.request('echo').then(() => heard)")).toEqual(["b1"]);
+});
+
+test("neither page code nor a frame in the page reaches the shell", async () => {
+  const found = await inPage(
+    window,
+    `new Promise((resolve) => {
+      const frame = document.createElement("iframe");
+      frame.src = URL.createObjectURL(new Blob(["<p>x"], { type: "text/html" }));
+      frame.onload = () => resolve([window, frame.contentWindow].map(
+        (place) => "tolvoShellBinding" in place || (place !== window && "port" in place)));
+      document.body.append(frame);
+    })`,
+  );
+  expect(found).toEqual([false, false]);
+});
+
+test("windows share their storage, and each speaks for itself", async () => {
+  const second = await open();
+  const callers: number[] = [];
+  messages.on("who", (caller) => callers.push(caller.id));
+  await inPage(second, "localStorage.setItem('siren', '123456789'); port.send('who')");
+  expect(await inPage(window, "localStorage.getItem('siren')")).toBe("123456789");
+  expect(callers).toEqual([second.id]);
+  await second.close();
+  expect(second.closed).toBe(true);
+  expect(windows.all()).toEqual([window]);
+});
+
+test.each([
+  ["navigation", "location.href = 'https://example.com/a'", "https://example.com/a"],
+  ["new window", "window.open('https://example.com/b')", "https://example.com/b"],
+  ["mail link", click("mailto:aide@example.com"), "mailto:aide@example.com"],
+  ["link", click("https://example.com/c"), "https://example.com/c"],
+])("%s: opens outside, the page stays", async (_name, action, url) => {
+  openExternal.mockClear();
+  await inPage(window, `${action}; undefined`);
+  await vi.waitFor(() => expect(openExternal.mock.calls).toEqual([[url]]));
+  expect(await inPage(window, "location.href")).toBe("https://renderer.fe/index.html");
+  expect(windows.all()).toHaveLength(1);
+});
+
+test("a link of a document shown in the page opens outside", async () => {
+  openExternal.mockClear();
+  await inPage(
+    window,
+    `new Promise((resolve) => {
+      shown = document.createElement("iframe");
+      const text = "<a target=_blank href=https://example.com/d>x</a>";
+      shown.src = URL.createObjectURL(new Blob([text], { type: "text/html" }));
+      shown.onload = resolve;
+      document.body.append(shown);
+    }).then(() => {})`,
+  );
+  await inPage(window, "shown.contentDocument.links[0].click()");
+  await vi.waitFor(() => expect(openExternal.mock.calls).toEqual([["https://example.com/d"]]));
+  expect(windows.all()).toEqual([window]);
+});
+
+test.each(["file:///etc/passwd", "chrome://version", "javascript:void 0"])(
+  "%s leads nowhere",
+  async (url) => {
+    openExternal.mockClear();
+    await inPage(window, `${click(url)}; location.href = ${JSON.stringify(url)}; undefined`);
+    expect(await inPage(window, "port.request('echo').then(() => location.href)")).toBe(
+      "https://renderer.fe/index.html",
+    );
+    expect(openExternal).not.toHaveBeenCalled();
+  },
+);
+
+function click(url: string): string {
+  return `link = Object.assign(document.createElement("a"), { href: ${JSON.stringify(url)} });
+    document.body.append(link);
+    link.click()`;
+}
+
+test("the main process asks servers that refuse pages, the listed ones only", async () => {
+  const ask = (path: string) =>
+    inPage(
+      window,
+      `fetch("${closedServer}${path}", { headers: { "x-key": "k" } })
+        .then((response) => response.json()).catch(() => "refused")`,
+    );
+  expect(await ask("/relayed/x?q=1")).toEqual({ path: "/relayed/x?q=1", key: "k" });
+  expect(await ask("/other")).toBe("refused");
+});
+
+test("zoom holds for one page and follows the window", async () => {
+  const width = () => inPage<number>(window, "innerWidth");
+  const full = await width();
+  await window.setZoomFactor(2);
+  expect(await width()).toBe(Math.ceil(full / 2));
+  const { windowId } = await browser.connection.send("Browser.getWindowForTarget", {
+    targetId: window.targetId,
+  });
+  await browser.connection.send("Browser.setWindowBounds", { windowId, bounds: { width: 800 } });
+  await vi.waitFor(async () => expect(await width()).toBe(Math.ceil((full - 200) / 2)));
+  await window.setZoomFactor(1);
+  await vi.waitFor(async () => expect(await width()).toBe(full - 200));
+});
+
+test("a pinch is reported unless the page handled it", async () => {
+  const pinch = `document.body.dispatchEvent(
+    new WheelEvent("wheel", { ctrlKey: true, deltaY: -5, bubbles: true, cancelable: true }))`;
+  expect(await inPage(window, pinch)).toBe(false);
+  await vi.waitFor(() => expect(onZoomGesture.mock.calls).toEqual([[window, "in"]]));
+  await inPage(window, "addEventListener('wheel', (e) => e.preventDefault(), { passive: false })");
+  await inPage(window, `${pinch}; port.request("echo")`);
+  expect(onZoomGesture).toHaveBeenCalledTimes(1);
+});
+
+test("the path of a file from disk is known, a file made in the page has none", async () => {
+  const path = join(folder, "facture n° 1.pdf");
+  writeFileSync(path, "x");
+  await inPage(
+    window,
+    "document.body.append(Object.assign(document.createElement('input'), { type: 'file' }))",
+  );
+  const page = pageOf(window);
+  const { result } = await page.send("Runtime.evaluate", {
+    expression: "document.querySelector('input')",
+  });
+  await page.send("DOM.setFileInputFiles", { files: [path], objectId: result.objectId ?? "" });
+  const paths =
+    "Promise.all([document.querySelector('input').files[0], new File(['x'], 'x')].map(port.filePath))";
+  expect(await inPage(window, paths)).toEqual([path, null]);
+});
+
+test("pages may write the clipboard and notify, nothing more", async () => {
+  const states = (names: string[]) =>
+    inPage(
+      window,
+      `Promise.all(${JSON.stringify(names)}.map((name) =>
+        navigator.permissions.query({ name }).then(({ state }) => state)))`,
+    );
+  expect(await states(["notifications", "clipboard-write"])).toEqual(["granted", "granted"]);
+  const image = `(async () => {
+    const canvas = new OffscreenCanvas(3, 2);
+    canvas.getContext("2d").fillRect(0, 0, 3, 2);
+    const png = await canvas.convertToBlob();
+    await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
+  })()`;
+  await inPage(window, image);
+  const read = await window.readClipboardImage();
+  expect([read?.width, read?.height, read?.png[1]]).toEqual([3, 2, "P".charCodeAt(0)]);
+  expect(await states(["clipboard-read", "geolocation", "camera"])).toEqual([
+    "denied",
+    "denied",
+    "denied",
+  ]);
+});
+
+test("without a dialog program a small window asks for the path", async () => {
+  const chosen = askForPath(windows, { kind: "folders", title: "Choisir un dossier" });
+  const dialog = await vi.waitUntil(() => windows.all().find((other) => other !== window));
+  const submit = async (path: string) => {
+    await vi.waitFor(() => inPage(dialog, "document.querySelector('input').value"));
+    await inPage(
+      dialog,
+      `document.querySelector("input").value = ${JSON.stringify(path)};
+      document.querySelector("button").click()`,
+    );
+  };
+  await submit("/nulle/part");
+  await vi.waitFor(async () =>
+    expect(await inPage(dialog, "document.querySelector('p')?.textContent")).toBe(
+      "Introuvable : /nulle/part",
+    ),
+  );
+  await submit(folder);
+  expect(await chosen).toEqual([folder]);
+});
