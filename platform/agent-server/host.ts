@@ -39,7 +39,10 @@ export interface Conversations {
   nextPartID(sessionID: string): string;
   saveMessage(message: Message): void;
   savePart(part: Part): void;
-  /** Streams text to the pages and stores it at the latest a second later. */
+  /**
+   * Streams text to the pages and stores it at the latest a second later. `part` is the part with
+   * its whole text so far, the new text included.
+   */
   appendText(part: Part, delta: string): void;
   removeMessage(sessionID: string, messageID: string): void;
   saveTodos(sessionID: string, todos: Todo[]): void;
@@ -53,13 +56,22 @@ export interface OfferedTool {
   readonly inputSchema: Record<string, unknown>;
 }
 
-export interface ToolOutcome {
-  readonly state: "completed" | "error";
-  /** Text for the model and, when completed, the part's output. */
-  readonly output: string;
-  readonly title?: string;
-  readonly metadata: Record<string, unknown>;
-}
+export type ToolOutcome =
+  | {
+      readonly state: "completed";
+      /** Text for the part and for the model. */
+      readonly output: string;
+      readonly title?: string;
+      readonly metadata: Record<string, unknown>;
+    }
+  | {
+      readonly state: "error";
+      /** Text for the part. */
+      readonly error: string;
+      /** The whole answer, for the model. */
+      readonly output: string;
+      readonly metadata: Record<string, unknown>;
+    };
 
 export interface ToolServers {
   tools(directory: string): Promise<OfferedTool[]>;
