@@ -3,12 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { makeConfigPack, sealConfigPack } from "../../scripts/config-pack.mjs";
-import {
-  openConfigPack,
-  removeRuntimeConfig,
-  runtimeConfigFolder,
-  unpackConfigPack,
-} from "./config-pack";
+import { openConfigPack, unpackConfigPack } from "./config-pack";
+import { removeRuntimeConfig, runtimeConfigFolder } from "./runtime-config";
 
 const phrase = "une-phrase-de-passe-d-essai-v1";
 

@@ -1,15 +1,8 @@
 import { createDecipheriv, createHash } from "node:crypto";
-import {
-  chmodSync,
-  lstatSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { gunzipSync } from "node:zlib";
+import { removeTree, setTreeModes } from "./runtime-config";
 
 const magic = "TOLVO_FERROLIN_PACK_V1";
 
@@ -26,11 +19,6 @@ export interface ConfigPack {
   readonly magic: string;
   readonly version: number;
   readonly files: readonly { path: string; data: string; mode?: number }[];
-}
-
-/** Folder of the unpacked agent configuration, which exists while the application runs. */
-export function runtimeConfigFolder(userData: string): string {
-  return join(userData, "ferrolin-config-runtime");
 }
 
 export function openConfigPack(bytes: Buffer, phrase: string): ConfigPack {
@@ -69,35 +57,10 @@ export function unpackConfigPack(path: string, phrase: string, target: string): 
   return target;
 }
 
-export function removeRuntimeConfig(userData: string): void {
-  removeTree(runtimeConfigFolder(userData));
-}
-
 function packPathSegments(path: string): string[] {
   const segments = path.split("/");
   if (path.includes("\\") || segments.some((segment) => ["", ".", ".."].includes(segment))) {
     throw new Error(`Invalid pack path: ${path}`);
   }
   return segments;
-}
-
-function removeTree(path: string): void {
-  setTreeModes(path, 0o755, 0o644);
-  rmSync(path, { recursive: true, force: true });
-}
-
-function setTreeModes(path: string, folderMode: number, fileMode: number): void {
-  if (process.platform === "win32") return;
-  const entry = lstatSync(path, { throwIfNoEntry: false });
-  if (!entry || entry.isSymbolicLink()) return;
-  // Before its entries: they can be reached only while the folder may be read and entered.
-  setMode(path, entry.isDirectory() ? folderMode : fileMode);
-  if (!entry.isDirectory()) return;
-  for (const name of readdirSync(path)) setTreeModes(join(path, name), folderMode, fileMode);
-}
-
-function setMode(path: string, mode: number): void {
-  try {
-    chmodSync(path, mode);
-  } catch {}
 }

@@ -1,0 +1,49 @@
+import type { ShellWindow, ShellWindows } from "../../platform/shell/shell";
+import type { SettingsStores } from "../settings/stores";
+
+const smallest = 0.2;
+const largest = 10;
+const step = 0.2;
+
+const setting = "pinchZoomEnabled";
+
+/** Zoom by trackpad and wheel, which the user switches on for all windows together. */
+export interface PinchZoom {
+  readonly enabled: boolean;
+  setEnabled(enabled: boolean): Promise<void>;
+  /** One gesture on a window's page: a step when pinch zoom is on, else back to full size. */
+  gesture(window: ShellWindow, direction: "in" | "out"): Promise<void>;
+}
+
+export function createPinchZoom(windows: ShellWindows, stores: SettingsStores): PinchZoom {
+  const isEnabled = () => stores.open().get(setting) === true;
+
+  const apply = async (window: ShellWindow, factor: number) => {
+    if (factor !== window.zoomFactor()) await window.setZoomFactor(factor);
+    window.push("zoom-factor-changed", factor);
+  };
+
+  return {
+    get enabled() {
+      return isEnabled();
+    },
+    async setEnabled(enabled) {
+      stores.open().set(setting, enabled);
+      await Promise.all(
+        windows.all().map((window) => {
+          window.push("pinch-zoom-enabled-changed", enabled);
+          return apply(window, enabled ? window.zoomFactor() : 1);
+        }),
+      );
+    },
+    gesture(window, direction) {
+      return apply(window, isEnabled() ? steppedZoom(window.zoomFactor(), direction) : 1);
+    },
+  };
+}
+
+export function steppedZoom(factor: number, direction: "in" | "out"): number {
+  const next = factor + (direction === "in" ? step : -step);
+  // Repeated steps of 0.2 would drift away from the round factors.
+  return Math.round(Math.min(largest, Math.max(smallest, next)) * 100) / 100;
+}
