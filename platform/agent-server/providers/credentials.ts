@@ -1,0 +1,43 @@
+import { chmodSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { dirname } from "node:path";
+import { z } from "zod";
+
+const stored = z.record(z.string(), z.object({ type: z.literal("api"), key: z.string() }));
+
+/** Keys of model providers, readable by their owner alone. They never leave through an answer. */
+export class Credentials {
+  constructor(private readonly file: string) {}
+
+  key(providerID: string): string | undefined {
+    return this.read()[providerID]?.key;
+  }
+
+  set(providerID: string, key: string): void {
+    this.write({ ...this.read(), [providerID]: { type: "api", key } });
+  }
+
+  remove(providerID: string): void {
+    const { [providerID]: removed, ...others } = this.read();
+    if (removed) this.write(others);
+  }
+
+  private read(): z.infer<typeof stored> {
+    let text: string;
+    try {
+      text = readFileSync(this.file, "utf8");
+    } catch (error) {
+      if (error instanceof Error && "code" in error && error.code === "ENOENT") return {};
+      throw error;
+    }
+    return stored.parse(JSON.parse(text));
+  }
+
+  private write(credentials: z.infer<typeof stored>): void {
+    mkdirSync(dirname(this.file), { recursive: true });
+    const next = `${this.file}.new`;
+    writeFileSync(next, JSON.stringify(credentials, null, 2), { mode: 0o600 });
+    // An older file of this name would have kept its own mode.
+    chmodSync(next, 0o600);
+    renameSync(next, this.file);
+  }
+}
