@@ -4,6 +4,7 @@ import { isOutcomeUnknown, type Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { Answer, Call, ChangeOperation, Tool } from "../core/tool";
 import { evaluate } from "../evaluation";
+import { loadPeriods } from "../periods/load";
 import { blockingChanges } from "./blocking-changes";
 import { effectsOf } from "./effects";
 import { touchedEntities } from "./entities";
@@ -35,6 +36,7 @@ export async function runChange(
   const carryOut = async (tx: Transaction): Promise<Answer> => {
     await tx.run("SELECT pg_advisory_xact_lock($1)", [booksLock]);
     await tx.run("SELECT set_config('tolvo.correlation_id', $1, true)", [correlationId]);
+    const periods = await loadPeriods(tx);
     const answer = await run({
       ...call,
       tx,
@@ -70,7 +72,8 @@ export async function runChange(
       undoOf,
     };
     await enterInHistory(tx, action);
-    return presentAction(tx, action, await effectsOf(tx, action), answer);
+    const effects = await effectsOf(tx, action, periods, await loadPeriods(tx));
+    return presentAction(tx, action, effects, answer);
   };
 
   try {

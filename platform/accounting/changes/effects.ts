@@ -1,8 +1,8 @@
 import { type BlockingCode, blockingTitles } from "../blockings";
 import type { Reader } from "../core/database";
+import type { PeriodRecord } from "../periods/load";
 import type { AddedBlocking } from "./blocking-changes";
 import type { Action } from "./history";
-import type { Row } from "./recorded";
 
 interface BlockingReference {
   readonly entity_type: string;
@@ -16,79 +16,113 @@ export interface PeriodEffects {
   readonly messages: readonly string[];
   readonly resolved_blockings: readonly BlockingReference[];
   readonly added_blockings: readonly BlockingReference[];
-  readonly stage_before: unknown;
-  readonly stage_after: unknown;
+  readonly stage_before: string | null;
+  readonly stage_after: string | null;
   readonly transitions: Transitions;
 }
 
-export interface Transitions {
-  readonly period_finalized: boolean;
+interface Transitions {
+  readonly phase_before: string | null;
+  readonly phase_after: string | null;
+  readonly declarable_changed: boolean;
+  readonly closable_changed: boolean;
   readonly submitted: boolean;
+  readonly final_entry_generated: boolean;
+  readonly period_finalized: boolean;
+  /** Forms whose return changed its state. */
   readonly declaration_states_changed: readonly string[];
 }
 
 export interface Effects {
   readonly periods: readonly PeriodEffects[];
-  readonly summary: Row;
+  readonly summary: Readonly<Record<string, unknown>>;
 }
 
-export async function effectsOf(tx: Reader, action: Action): Promise<Effects> {
+export async function effectsOf(
+  tx: Reader,
+  action: Pick<Action, "blockings" | "changes" | "periodIds">,
+  before: readonly PeriodRecord[],
+  after: readonly PeriodRecord[],
+): Promise<Effects> {
   const { blockings, changes, periodIds } = action;
   const resolved = blockings.ended.map(reference);
-  const added = blockings.added.map(reference);
   const messages = [
     ...titles(blockings.ended, "Point résolu"),
     ...titles(blockings.added, "À traiter"),
   ];
-  const declarations = changes.filter(
-    (change) => change.table === "fiscal_declaration" && change.op !== "delete",
-  );
-  const periods = await tx.all<{ id: string; type: string; stage: string; open: number }>(
-    `SELECT id, type, stage, (
-       SELECT count(*)::int FROM document, jsonb_array_elements(blocking_reasons)
-       WHERE doc_date BETWEEN start_date AND end_date) AS open
-     FROM period WHERE id = ANY ($1) ORDER BY type = 'EXERCICE' DESC, start_date DESC`,
-    [periodIds],
-  );
-  const touched = new Map(
-    changes.flatMap((change) => (change.table === "period" ? [[change.id, change]] : [])),
-  );
-  // A piece lies in several periods; its exercise stands for them all.
-  const told = periods.filter(({ id, type }) => touched.has(id) || type === "EXERCICE");
-  const effects = told.map(({ id, stage }) => {
-    const change = touched.get(id);
-    const before = change?.op === "update" ? change.before.stage : stage;
-    const states = declarations.filter(
-      (declaration) => declaration.op !== "delete" && declaration.after.period_id === id,
-    );
+  // A piece lies in several periods: its exercise stands for them all.
+  const touched = new Set(changes.flatMap(({ table, id }) => (table === "period" ? id : [])));
+  const told = [
+    ...after.filter(({ id }) => touched.has(id)),
+    ...after.filter(
+      ({ id, type }) => !touched.has(id) && type === "EXERCICE" && periodIds.includes(id),
+    ),
+  ];
+  const periods = told.map((period) => {
+    const former = before.find(({ id }) => id === period.id);
     return {
-      period_id: id,
+      period_id: period.id,
       messages,
       resolved_blockings: resolved,
-      added_blockings: added,
-      stage_before: before,
-      stage_after: stage,
-      transitions: {
-        period_finalized: before === "open" && stage === "closed",
-        submitted: states.some(
-          (declaration) => declaration.op !== "delete" && declaration.after.state === "SUBMITTED",
-        ),
-        declaration_states_changed: states.map((declaration) => declaration.id),
-      },
+      added_blockings: blockings.added.map(reference),
+      stage_before: former?.stage ?? null,
+      stage_after: period.stage,
+      transitions: transitionsOf(action, former, period),
     };
   });
-  const main = effects[0];
+  const main = periods[0];
   return {
-    periods: effects,
+    periods,
     summary: {
       scope: main ? "period" : "global",
       period_id: main?.period_id ?? null,
-      remaining: told[0]?.open ?? 0,
+      remaining: await openBlockings(tx, main?.period_id),
       messages,
       resolved_blockings: resolved,
       transitions: main?.transitions ?? {},
     },
   };
+}
+
+function transitionsOf(
+  { changes }: Pick<Action, "changes">,
+  before: PeriodRecord | undefined,
+  after: PeriodRecord,
+): Transitions {
+  const returns = changes.flatMap((change) => {
+    if (change.table !== "fiscal_declaration" || change.op === "delete") return [];
+    const former = change.op === "update" ? change.before.state : undefined;
+    const { state, period_id, form_code } = change.after;
+    return period_id === after.id && state !== former ? [{ state, form: String(form_code) }] : [];
+  });
+  return {
+    phase_before: before?.phase ?? null,
+    phase_after: after.phase,
+    declarable_changed: before?.declarable !== after.declarable,
+    closable_changed: before?.closable !== after.closable,
+    submitted: returns.some(({ state }) => state === "SUBMITTED"),
+    final_entry_generated: changes.some(
+      (change) =>
+        change.table === "journal_entry_header" &&
+        change.op === "insert" &&
+        change.after.journal_code === "AN",
+    ),
+    period_finalized: before?.stage === "open" && after.stage === "closed",
+    declaration_states_changed: returns.map(({ form }) => form),
+  };
+}
+
+/** Open questions of a period and of the pieces dated in it; of the whole company without one. */
+async function openBlockings(tx: Reader, periodId: string | undefined): Promise<number> {
+  const counted = await tx.first<{ count: number }>(
+    `SELECT (SELECT coalesce(sum(jsonb_array_length(document.blocking_reasons)), 0)
+             FROM document LEFT JOIN period ON period.id = $1
+             WHERE $1 IS NULL OR doc_date BETWEEN start_date AND end_date)
+       + (SELECT coalesce(sum(jsonb_array_length(blocking_reasons)), 0)
+          FROM period WHERE id = coalesce($1, id)) AS count`,
+    [periodId ?? null],
+  );
+  return counted?.count ?? 0;
 }
 
 function reference({ entityType, entityId, blocking }: AddedBlocking): BlockingReference {

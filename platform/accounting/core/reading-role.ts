@@ -32,7 +32,7 @@ export class ReadingRole {
     private readonly owner: Database,
     address: string,
     password: string,
-    private readonly limit = timeLimit,
+    private readonly limit: number,
   ) {
     const login = new URL(address);
     login.username = role;
@@ -139,7 +139,11 @@ function uniqueNames(names: readonly string[]): string[] {
 }
 
 /** Gives the role a fresh password that never leaves this program. */
-export async function openReadingRole(database: Database, address: string): Promise<ReadingRole> {
+export async function openReadingRole(
+  database: Database,
+  address: string,
+  limit = timeLimit,
+): Promise<ReadingRole> {
   const password = randomBytes(24).toString("hex");
   await database.write(async (tx) => {
     const exists = await tx.first("SELECT 1 FROM pg_roles WHERE rolname = $1", [role]);
@@ -149,5 +153,5 @@ export async function openReadingRole(database: Database, address: string): Prom
     );
     await tx.run(`GRANT pg_read_all_data TO ${role}`);
   });
-  return new ReadingRole(database, address, password);
+  return new ReadingRole(database, address, password, limit);
 }
