@@ -1,7 +1,7 @@
 import type { RowChange } from "./changes/recorded";
 import { touchedPieces } from "./changes/touched-pieces";
 import type { Transaction } from "./core/database";
-import { evaluateTouchedPeriods } from "./periods/evaluate";
+import { evaluatePeriods } from "./periods/evaluate";
 
 type PieceStep = (tx: Transaction, pieceIds: readonly string[]) => Promise<void>;
 
@@ -13,5 +13,5 @@ export async function evaluate(tx: Transaction, changes: readonly RowChange[]): 
   if (changes.length === 0) return;
   const pieces = pieceSteps.length > 0 ? await touchedPieces(tx, changes) : [];
   if (pieces.length > 0) for (const step of pieceSteps) await step(tx, pieces);
-  await evaluateTouchedPeriods(tx, changes);
+  await evaluatePeriods(tx);
 }

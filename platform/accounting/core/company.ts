@@ -7,6 +7,7 @@ export type WorkContext =
   { readonly kind: "global" } | { readonly kind: "period"; readonly periodId: string };
 
 interface Books {
+  readonly address: string;
   readonly database: Database;
   readonly queries: ReadingRole;
 }
@@ -14,6 +15,7 @@ interface Books {
 /** The one company that this program serves: its folder, its database, its sessions. */
 export class Company {
   private open: Books | undefined;
+  private connecting: Promise<void> = Promise.resolve();
   private readonly contexts = new Map<string | undefined, WorkContext>();
 
   constructor(readonly folder: string) {}
@@ -32,14 +34,26 @@ export class Company {
   }
 
   /** A failure leaves the company without database, never with the former one. */
-  async connect(address: string): Promise<void> {
-    await this.disconnect();
-    const database = new Database(address);
+  connect(address: string): Promise<void> {
+    const turn = this.connecting.then(() => this.reconnect(address));
+    this.connecting = turn.catch(() => undefined);
+    return turn;
+  }
+
+  private async reconnect(address: string): Promise<void> {
+    // The address comes again after a sleep or in the middle of work: running calls go on.
+    const kept = this.open?.address === address && (await answers(this.open)) && this.open;
+    if (!kept) await this.disconnect();
+    const database = kept ? kept.database : new Database(address);
     try {
       await this.checkOwner(database);
-      this.open = { database, queries: await openReadingRole(database, address) };
+      this.open = kept || {
+        address,
+        database,
+        queries: await openReadingRole(database, address),
+      };
     } catch (error) {
-      await database.close();
+      await (kept ? this.disconnect() : database.close());
       if (isWithoutSchema(error)) {
         throw new Refusal("La base de données de la société n’est pas encore prête.");
       }
@@ -75,6 +89,15 @@ export class Company {
     if (owner && owner.siren !== siren) {
       throw new Refusal("Cette base de données appartient à une autre société");
     }
+  }
+}
+
+async function answers({ database, queries }: Books): Promise<boolean> {
+  try {
+    await Promise.all([database.read((tx) => tx.all("SELECT 1")), queries.select("SELECT 1")]);
+    return true;
+  } catch {
+    return false;
   }
 }
 

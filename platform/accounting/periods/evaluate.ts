@@ -1,23 +1,7 @@
 import type { Blocking } from "../blockings";
-import type { RowChange } from "../changes/recorded";
 import { json, type Transaction } from "../core/database";
 import type { Day } from "../core/days";
 import { declarableFees, type ExerciseQuestions, exerciseBlockings } from "./formalities";
-
-const decisive = new Set([
-  "fiscal_declaration",
-  "fiscal_obligation",
-  "fiscal_settings",
-  "journal_entry_line",
-  "period",
-]);
-
-export async function evaluateTouchedPeriods(
-  tx: Transaction,
-  changes: readonly RowChange[],
-): Promise<void> {
-  if (changes.some((change) => decisive.has(change.table))) await evaluatePeriods(tx);
-}
 
 interface ExerciseRow extends ExerciseQuestions {
   readonly id: string;
