@@ -1,11 +1,15 @@
 import type {
+  AutoBackupChoice,
   AutoBackupSettings,
   ChannelImportCandidate,
   ChatDrop,
   CompanyEntry,
+  FolderEntry,
   PiecesDetectedEvent,
+  PostgresConnectionTest,
   PostgresDsn,
   PostgresHealthEvent,
+  RunningDatabase,
 } from "./companies";
 import type {
   ClipboardImage,
@@ -114,23 +118,15 @@ export interface CompanyApi {
   listChannelImportCandidates(channel: ReleaseChannel): Promise<ChannelImportCandidate[]>;
   importCompanyFromChannel(channel: ReleaseChannel, siren: string): Promise<CompanyEntry>;
   getAutoBackupSettings(siren: string): Promise<AutoBackupSettings>;
-  setAutoBackupSettings(
-    siren: string,
-    settings: Pick<AutoBackupSettings, "enabled" | "frequency">,
-  ): Promise<void>;
+  setAutoBackupSettings(siren: string, settings: AutoBackupChoice): Promise<void>;
   /** True when a backup was written. */
   checkAutoBackup(siren: string): Promise<boolean>;
   setPiecesFolder(siren: string, folder: string): Promise<void>;
   clearPiecesFolder(siren: string): Promise<void>;
   startPostgresServer(siren: string): Promise<PostgresDsn>;
   stopPostgresServer(): Promise<void>;
-  getPostgresStatus(): Promise<{ siren: string; port: number } | null>;
-  testPostgresConnection(): Promise<{
-    success: boolean;
-    version: string | null;
-    error: string | null;
-    dsn: PostgresDsn | null;
-  }>;
+  getPostgresStatus(): Promise<RunningDatabase | null>;
+  testPostgresConnection(): Promise<PostgresConnectionTest>;
   startPiecesWatcher(siren: string): Promise<void>;
   stopPiecesWatcher(): Promise<void>;
   getPiecesWatcherStatus(): Promise<[siren: string, folder: string] | null>;
@@ -139,7 +135,7 @@ export interface CompanyApi {
   writeTextFile(path: string, text: string): Promise<void>;
   deleteFile(path: string): Promise<void>;
   deleteDir(path: string): Promise<void>;
-  listDir(path: string): Promise<{ name: string; path: string; is_dir: boolean }[]>;
+  listDir(path: string): Promise<FolderEntry[]>;
   saveChatDrop(workdir: string, filename: string, bytes: number[]): Promise<string>;
   /** Copies the file from its place on disk; only a file made in the page sends its bytes. */
   saveChatDropFile(workdir: string, file: File): Promise<ChatDrop>;

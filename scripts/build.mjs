@@ -1,46 +1,81 @@
-import { existsSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
+import { makeConfigPack } from "./config-pack.mjs";
 import { out, root } from "./lib/project.mjs";
 
 /** Native packages stay outside the bundles. */
 const external = ["libsql", "@parcel/watcher"];
 
-/** Programs that run on the system's runtime, by their place in the output. */
+/** Programs that run on the system's runtime, by their folder in the output and their name there. */
 const programs = {
-  "main/index.js": "main/index.ts",
-  "main/sidecar.js": "main/sidecar/index.ts",
-  "resources/ferrolin-server/index.mjs": "platform/agent-server/index.ts",
-  "resources/vor-evovuz/index.mjs": "platform/accounting/index.ts",
+  main: { "index.js": "main/index.ts", "sidecar.js": "main/sidecar/index.ts" },
+  "resources/ferrolin-server": { "index.mjs": "platform/agent-server/index.ts" },
+  "resources/vor-evovuz": { "index.mjs": "platform/accounting/index.ts" },
 };
 
-/** Scripts that a page runs before its own code. */
-const pageScripts = { "bridge/bridge.js": "bridge/bridge.ts" };
+/** The script that each page runs before its own code. */
+const pageScript = { file: "bridge/bridge.js", entry: "bridge/bridge.ts" };
+
+/** Settings of the build that the main process reads as if they stood in its environment. */
+const settings = ["TOLVO_BUILD_CHANNEL", "TOLVO_BUILD_PACK_PHRASE"];
 
 export async function build() {
   const { rolldown } = await import("rolldown");
   const vite = await import("vite");
   rmSync(out, { recursive: true, force: true });
 
-  /** @param {string} file @param {string} entry @param {"node" | "browser"} platform */
-  const bundle = async (file, entry, platform) => {
-    const input = join(root, entry);
-    if (!existsSync(input)) return;
-    const result = await rolldown({ input, platform, external });
-    await result.write({
-      file: join(out, file),
-      format: platform === "node" ? "esm" : "iife",
-      codeSplitting: false,
-      sourcemap: platform === "node",
+  const define = Object.fromEntries(
+    settings.map((name) => [`process.env.${name}`, JSON.stringify(process.env[name] ?? "")]),
+  );
+
+  /**
+   * What a program needs only now and then becomes a file of its own, so that it starts quickly.
+   * @param {string} folder @param {Record<string, string>} entries
+   */
+  const buildProgram = async (folder, entries) => {
+    const input = Object.fromEntries(
+      Object.entries(entries).filter(([, entry]) => existsSync(join(root, entry))),
+    );
+    if (Object.keys(input).length === 0) return;
+    const bundle = await rolldown({
+      cwd: root,
+      input,
+      platform: "node",
+      external,
+      transform: { define },
     });
-    await result.close();
+    await bundle.write({
+      dir: join(out, folder),
+      format: "esm",
+      entryFileNames: "[name]",
+      chunkFileNames: "parts/[name]-[hash].mjs",
+      sourcemap: true,
+    });
+    await bundle.close();
+  };
+
+  const buildPageScript = async () => {
+    const bundle = await rolldown({ input: join(root, pageScript.entry), platform: "browser" });
+    await bundle.write({ file: join(out, pageScript.file), format: "iife" });
+    await bundle.close();
   };
 
   await Promise.all([
-    ...Object.entries(programs).map(([file, entry]) => bundle(file, entry, "node")),
-    ...Object.entries(pageScripts).map(([file, entry]) => bundle(file, entry, "browser")),
+    ...Object.entries(programs).map(([folder, entries]) => buildProgram(folder, entries)),
+    buildPageScript(),
     vite.build({ configFile: join(root, "renderer/vite.config.ts"), logLevel: "warn" }),
   ]);
+  writeConfigPack();
+}
+
+/** Packaged builds ship the agent configuration sealed; the others read its plain folder. */
+function writeConfigPack() {
+  const phrase = process.env.TOLVO_BUILD_PACK_PHRASE;
+  if (!phrase) return;
+  const pack = join(out, "resources/ferrolin-pack/tolvo-ferrolin-pack.v1.json");
+  mkdirSync(dirname(pack), { recursive: true });
+  writeFileSync(pack, makeConfigPack(join(root, "resources/ferrolin-config"), phrase));
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) await build();

@@ -1,9 +1,7 @@
 import { createCipheriv, createHash, randomBytes } from "node:crypto";
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { dirname, join, relative, sep } from "node:path";
-import { pathToFileURL } from "node:url";
+import { readdirSync, readFileSync } from "node:fs";
+import { join, relative, sep } from "node:path";
 import { gzipSync } from "node:zlib";
-import { fail, out, root } from "./lib/project.mjs";
 
 const magic = "TOLVO_FERROLIN_PACK_V1";
 
@@ -36,13 +34,4 @@ export function sealConfigPack(files, phrase) {
     tag: cipher.getAuthTag().toString("base64"),
     ciphertext: ciphertext.toString("base64"),
   });
-}
-
-if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
-  const phrase = process.env.TOLVO_BUILD_PACK_PHRASE;
-  if (!phrase) fail("TOLVO_BUILD_PACK_PHRASE doit contenir la phrase de passe du paquet.");
-  const target = join(out, "resources/ferrolin-pack/tolvo-ferrolin-pack.v1.json");
-  mkdirSync(dirname(target), { recursive: true });
-  writeFileSync(target, makeConfigPack(join(root, "resources/ferrolin-config"), phrase));
-  process.stdout.write(`${target}\n`);
 }

@@ -6,12 +6,13 @@ import {
   readdirSync,
   statSync,
 } from "node:fs";
-import { homedir } from "node:os";
 import { join, relative, sep } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { ZipFile } from "yazl";
 import type { Shell } from "../../platform/shell/shell";
+import { agentDataHome } from "../agent-server/data-home";
+import type { Application } from "../application";
 import { log, logFolders, runStamp } from "./logger";
 
 const day = 24 * 60 * 60 * 1000;
@@ -22,10 +23,7 @@ interface LogFile {
   readonly path: string;
 }
 
-export interface LogOwner {
-  readonly name: string;
-  readonly userData: string;
-}
+type LogOwner = Pick<Application, "name" | "userData">;
 
 /** Gathers the recent logs in one archive that the user can hand to support; answers its path. */
 export async function writeDebugLogArchive(
@@ -73,8 +71,7 @@ export function collectLogFiles(root: string, prefix: string, now = Date.now()):
 }
 
 export function serverLogFolders(userData: string): string[] {
-  const dataHome = process.env.XDG_DATA_HOME || join(homedir(), ".local", "share");
-  return [...new Set([dataHome, userData].map((home) => join(home, "ferrolin", "log")))];
+  return [...new Set([agentDataHome(), userData].map((home) => join(home, "ferrolin", "log")))];
 }
 
 function debugManifest(app: Shell["app"], { name, userData }: LogOwner) {

@@ -1,0 +1,67 @@
+import { randomUUID } from "node:crypto";
+import { join } from "node:path";
+import { needsMigration } from "../agent-server/data-home";
+import { inheritableEnv, prepareAgentEnv } from "../agent-server/environment";
+import { sidecarPathEnv } from "../agent-server/paths";
+import { type SidecarHandle, spawnSidecar } from "../agent-server/spawn";
+import type { Application } from "../application";
+import { log } from "../logs/logger";
+import { ensureLoopbackNoProxy } from "../network/loopback";
+import { type LoadingTask, startLoadingTask } from "./loading-task";
+import { choosePort } from "./port";
+
+const hostname = "127.0.0.1";
+
+export interface AgentServerStart extends LoadingTask {
+  /** This start makes the server's own database, which can take a while. */
+  readonly needsMigration: boolean;
+}
+
+export interface AgentServerEvents {
+  onSqliteProgress(progress: unknown): void;
+  onReady(sidecar: SidecarHandle): void;
+}
+
+/** Starts the agent server of this machine; rejects only when it has no port to listen on. */
+export async function startAgentServer(
+  { shell: { app }, channel, userData }: Application,
+  programFolder: string,
+  { onSqliteProgress, onReady }: AgentServerEvents,
+): Promise<AgentServerStart> {
+  await prepareAgentEnv(userData, { packaged: app.packaged, channel });
+  const migrates = needsMigration();
+  const port = await choosePort();
+  const url = `http://${hostname}:${port}`;
+  const password = randomUUID();
+
+  const start = async () => {
+    const { resources } = app.folders;
+    log.info("spawning sidecar", { url });
+    ensureLoopbackNoProxy();
+    const paths = await sidecarPathEnv({
+      platform: app.platform,
+      packaged: app.packaged,
+      channel,
+      resources,
+      application: programFolder,
+      userData,
+      dataDir: process.env.TOLVO_DATA_DIR ?? "",
+    });
+    const sidecar = await spawnSidecar(app, {
+      script: join(programFolder, "sidecar.js"),
+      hostname,
+      port,
+      password,
+      userDataPath: userData,
+      needsMigration: migrates,
+      env: { ...inheritableEnv(), ...paths, TOLVO_RESOURCES_DIR: resources },
+      onSqliteProgress,
+      onStdout: (message) => log.info("sidecar stdout", { message }),
+      onStderr: (message) => log.warn("sidecar stderr", { message }),
+      onExit: (code) => log.warn("sidecar exited", { code }),
+    });
+    onReady(sidecar);
+    return sidecar;
+  };
+  return { ...startLoadingTask({ url, password }, start), needsMigration: migrates };
+}

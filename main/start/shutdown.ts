@@ -1,0 +1,19 @@
+import type { SidecarHandle } from "../agent-server/spawn";
+import { log } from "../logs/logger";
+
+export interface Services {
+  stopDatabase(): Promise<void>;
+  sidecar(): SidecarHandle | undefined;
+  removeConfig(): void;
+}
+
+/** Stops what the application started; a second run joins what the first still waits for. */
+export async function shutdownServices(services: Services): Promise<void> {
+  await services.stopDatabase().catch(() => {});
+  await services.sidecar()?.listener.stop();
+  try {
+    services.removeConfig();
+  } catch (error) {
+    log.warn("failed to cleanup Tolvo runtime", { error });
+  }
+}

@@ -1,0 +1,56 @@
+import type { DesktopMenuAction } from "../../bridge/shell";
+import type { ShellWindow } from "../../platform/shell/shell";
+import { steppedZoom } from "./zoom";
+
+export interface MenuContext {
+  openWindow(): Promise<unknown>;
+  relaunch(): Promise<void>;
+}
+
+/** Carries out an entry of the in-window menu for the window that it was chosen in. */
+export async function runDesktopMenuAction(
+  window: ShellWindow,
+  action: DesktopMenuAction,
+  context: MenuContext,
+): Promise<void> {
+  const zoom = async (factor: number) => {
+    await window.setZoomFactor(factor);
+    window.push("zoom-factor-changed", factor);
+  };
+  switch (action) {
+    case "edit.undo":
+    case "edit.redo":
+    case "edit.cut":
+    case "edit.copy":
+    case "edit.paste":
+    case "edit.delete":
+    case "edit.selectAll":
+      return window.edit(action.slice("edit.".length));
+    case "view.reload":
+      return window.reload();
+    case "view.resetZoom":
+      return zoom(1);
+    case "view.zoomIn":
+      return zoom(steppedZoom(window.zoomFactor(), "in"));
+    case "view.zoomOut":
+      return zoom(steppedZoom(window.zoomFactor(), "out"));
+    case "view.toggleFullscreen":
+      return window.toggleFullScreen();
+    case "view.toggleDevTools":
+      // The browser offers its own.
+      return;
+    case "window.new":
+      await context.openWindow();
+      return;
+    case "window.minimize":
+      return window.minimise();
+    case "window.toggleMaximize":
+      return window.toggleMaximise();
+    case "window.close":
+      return window.close();
+    case "app.relaunch":
+      return context.relaunch();
+    default:
+      throw new Error(`Unknown menu action: ${action satisfies never}`);
+  }
+}
