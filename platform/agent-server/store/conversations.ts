@@ -1,0 +1,327 @@
+import type { FolderPayload, Message, Part, ServerEvent, Session, Todo } from "../client/records";
+import type { Conversations } from "../host";
+import { type IdPrefix, idAbove, newID } from "../ids";
+import { RequestError } from "../request-error";
+import type { Database } from "./database";
+import { projectID } from "./projects";
+import { records } from "./records";
+
+export interface StoredMessage {
+  info: Message;
+  parts: Part[];
+}
+
+export interface SessionFilter {
+  directory: string;
+  roots?: boolean;
+  archived?: boolean;
+  limit?: number;
+}
+
+/** Longest time for which streamed text is in memory only. */
+const storedWithin = 900;
+
+export class ConversationStore implements Conversations {
+  /** Parts whose latest text is not stored yet. */
+  private readonly streaming = new Map<string, Part>();
+  private flushTimer: NodeJS.Timeout | undefined;
+  /** Ids given out, which may not be stored yet. */
+  private readonly latestIDs = new Map<string, string>();
+  private readonly sessions = new Map<string, Session>();
+  private readonly queries;
+
+  constructor(
+    private readonly database: Database,
+    private readonly publish: (event: ServerEvent) => void,
+  ) {
+    this.queries = prepare(database);
+  }
+
+  session(id: string): Session | undefined {
+    const session = this.sessions.get(id) ?? this.queries.session(id)[0];
+    if (session) this.sessions.set(id, session);
+    return session;
+  }
+
+  /** As `session`, for requests that can't go on without it. */
+  existing(id: string): Session {
+    const session = this.session(id);
+    if (!session) throw new RequestError("NotFoundError", "Cette conversation n’existe plus.");
+    return session;
+  }
+
+  list({ directory, roots, archived, limit }: SessionFilter): Session[] {
+    const query = roots ? this.queries.rootSessions : this.queries.allSessions;
+    return query(projectID(directory), archived ? 1 : 0, limit ?? -1);
+  }
+
+  createSession(input: Parameters<Conversations["createSession"]>[0]): Session {
+    const now = Date.now();
+    const { directory, parentID, metadata } = input;
+    const kind = parentID ? "Child" : "New";
+    const session: Session = {
+      id: newID("ses"),
+      projectID: projectID(directory),
+      directory,
+      ...(parentID && { parentID }),
+      title: input.title ?? `${kind} session - ${new Date(now).toISOString()}`,
+      ...(metadata && { metadata }),
+      time: { created: now, updated: now },
+    };
+    return this.storeSession(session, "session.created");
+  }
+
+  updateSession(id: string, change: Parameters<Conversations["updateSession"]>[1]): Session {
+    const session = this.existing(id);
+    const time = { ...session.time, updated: Date.now() };
+    return this.storeSession({ ...session, ...change, time }, "session.updated");
+  }
+
+  /** What the user changes in the list of sessions doesn't move the session up in it. */
+  arrangeSession(
+    id: string,
+    { archived, ...change }: Partial<Pick<Session, "title" | "metadata">> & { archived?: number },
+  ): Session {
+    const session = this.existing(id);
+    const { archived: before, ...time } = session.time;
+    const after = archived ?? before;
+    return this.storeSession(
+      { ...session, ...change, time: { ...time, ...(after && { archived: after }) } },
+      "session.updated",
+    );
+  }
+
+  /** A session and those of its sub-agents, the session first. */
+  family(id: string): Session[] {
+    const children = this.queries.children(id).flatMap((child) => this.family(child.id));
+    return [this.existing(id), ...children];
+  }
+
+  deleteSession(id: string): void {
+    const sessions = this.family(id);
+    this.database.transaction(() => {
+      for (const { id } of sessions) for (const remove of this.queries.deleteAll) remove.run([id]);
+    })();
+    for (const session of sessions) {
+      this.sessions.delete(session.id);
+      for (const [partID, part] of this.streaming) {
+        if (part.sessionID === session.id) this.streaming.delete(partID);
+      }
+      this.tell(session.id, { type: "session.deleted", properties: { info: session } }, session);
+    }
+  }
+
+  messages(sessionID: string): StoredMessage[] {
+    return this.page(sessionID).messages;
+  }
+
+  /** The newest messages before the cursor, in conversation order. */
+  page(
+    sessionID: string,
+    limit = Number.MAX_SAFE_INTEGER,
+    before = Number.MAX_SAFE_INTEGER,
+  ): { messages: StoredMessage[]; next?: number } {
+    this.flush();
+    const found = this.queries.sequences(sessionID, before, Math.min(limit + 1, 2 ** 31));
+    const shown = found.slice(0, limit);
+    const first = shown.at(-1);
+    if (first === undefined) return { messages: [] };
+    const messages = this.queries
+      .messages(sessionID, first, before)
+      .map((info): StoredMessage => ({ info, parts: [] }));
+    const byID = new Map(messages.map((message) => [message.info.id, message]));
+    for (const part of this.queries.parts(sessionID, first, before)) {
+      byID.get(part.messageID)?.parts.push(part);
+    }
+    return { messages, ...(found.length > limit && { next: first }) };
+  }
+
+  nextMessageID(sessionID: string): string {
+    return this.nextID("msg", sessionID, this.queries.lastMessageID(sessionID)[0]);
+  }
+
+  nextPartID(sessionID: string): string {
+    return this.nextID("prt", sessionID, this.queries.lastPartID(sessionID)[0]);
+  }
+
+  saveMessage(message: Message): void {
+    const { sessionID, id } = message;
+    // A late result of a deleted session has no place any more.
+    if (!this.session(sessionID)) return;
+    const open = message.role === "assistant" && message.time.completed === undefined;
+    this.queries.saveMessage.run([sessionID, id, sessionID, Number(open), JSON.stringify(message)]);
+    this.tell(sessionID, { type: "message.updated", properties: { info: message } });
+  }
+
+  savePart(part: Part): void {
+    if (!this.session(part.sessionID)) return;
+    this.streaming.delete(part.id);
+    this.storePart(part);
+    this.tell(part.sessionID, { type: "message.part.updated", properties: { part } });
+  }
+
+  appendText(part: Part, delta: string): void {
+    const { id: partID, messageID, sessionID } = part;
+    if (!this.session(sessionID)) return;
+    this.streaming.set(partID, part);
+    this.flushTimer ??= setTimeout(() => this.flush(), storedWithin);
+    this.tell(sessionID, {
+      type: "message.part.delta",
+      properties: { sessionID, messageID, partID, field: "text", delta },
+    });
+  }
+
+  removeMessage(sessionID: string, messageID: string): void {
+    if (!this.session(sessionID)) return;
+    for (const [partID, part] of this.streaming) {
+      if (part.messageID === messageID) this.streaming.delete(partID);
+    }
+    this.database.transaction(() => {
+      for (const remove of this.queries.removeMessage) remove.run([sessionID, messageID]);
+    })();
+    this.tell(sessionID, { type: "message.removed", properties: { sessionID, messageID } });
+  }
+
+  saveTodos(sessionID: string, todos: Todo[]): void {
+    if (!this.session(sessionID)) return;
+    this.queries.saveTodos.run([sessionID, JSON.stringify(todos)]);
+    this.tell(sessionID, { type: "todo.updated", properties: { sessionID, todos } });
+  }
+
+  todos(sessionID: string): Todo[] {
+    return this.queries.todos(sessionID)[0] ?? [];
+  }
+
+  /** Sessions with an answer or a tool call that never ended. */
+  leftOpen(): string[] {
+    return this.queries.leftOpen();
+  }
+
+  flush(): void {
+    clearTimeout(this.flushTimer);
+    this.flushTimer = undefined;
+    if (this.streaming.size === 0) return;
+    const parts = [...this.streaming.values()];
+    this.streaming.clear();
+    this.database.transaction(() => {
+      for (const part of parts) this.storePart(part);
+    })();
+  }
+
+  private storePart(part: Part): void {
+    const { sessionID, messageID, id } = part;
+    const open =
+      part.type === "tool" && (part.state.status === "pending" || part.state.status === "running");
+    this.queries.savePart.run([
+      sessionID,
+      id,
+      messageID,
+      sessionID,
+      messageID,
+      Number(open),
+      JSON.stringify(part),
+    ]);
+  }
+
+  private storeSession(session: Session, type: "session.created" | "session.updated"): Session {
+    const { id, projectID, parentID, time } = session;
+    this.queries.saveSession.run([
+      id,
+      projectID,
+      parentID ?? null,
+      time.updated,
+      Number(time.archived !== undefined),
+      JSON.stringify(session),
+    ]);
+    this.sessions.set(id, session);
+    this.tell(id, { type, properties: { info: session } });
+    return session;
+  }
+
+  private nextID(prefix: IdPrefix, sessionID: string, stored: string | undefined): string {
+    const key = `${prefix} ${sessionID}`;
+    const given = this.latestIDs.get(key) ?? "";
+    const id = idAbove(prefix, stored && stored > given ? stored : given || undefined);
+    this.latestIDs.set(key, id);
+    return id;
+  }
+
+  private tell(sessionID: string, payload: FolderPayload, session = this.session(sessionID)): void {
+    if (session) this.publish({ directory: session.directory, payload });
+  }
+}
+
+function prepare(database: Database) {
+  const sessions = (condition: string) =>
+    records<Session>(
+      database,
+      `SELECT record FROM session WHERE project = ? AND archived = ? ${condition}
+       ORDER BY updated DESC, id LIMIT ?`,
+    );
+  const run = (statement: string) => database.prepare(statement);
+  return {
+    session: records<Session>(database, "SELECT record FROM session WHERE id = ?"),
+    children: records<Session>(database, "SELECT record FROM session WHERE parent = ?"),
+    rootSessions: sessions("AND parent IS NULL"),
+    allSessions: sessions(""),
+    saveSession: run(
+      `INSERT INTO session (id, project, parent, updated, archived, record)
+       VALUES (?, ?, ?, ?, ?, ?)
+       ON CONFLICT (id) DO UPDATE SET
+         updated = excluded.updated, archived = excluded.archived, record = excluded.record`,
+    ),
+    deleteAll: ["part", "message", "todo"]
+      .map((table) => run(`DELETE FROM ${table} WHERE session = ?`))
+      .concat(run("DELETE FROM session WHERE id = ?")),
+    sequences: records<number>(
+      database,
+      `SELECT sequence FROM message WHERE session = ? AND sequence < ?
+       ORDER BY sequence DESC LIMIT ?`,
+    ),
+    messages: records<Message>(
+      database,
+      `SELECT record FROM message WHERE session = ? AND sequence >= ? AND sequence < ?
+       ORDER BY sequence`,
+    ),
+    parts: records<Part>(
+      database,
+      `SELECT part.record FROM message JOIN part
+         ON part.session = message.session AND part.message = message.id
+       WHERE message.session = ? AND message.sequence >= ? AND message.sequence < ?
+       ORDER BY message.sequence, part.sequence`,
+    ),
+    lastMessageID: records<string>(
+      database,
+      "SELECT json_quote(id) FROM message WHERE session = ? ORDER BY id DESC LIMIT 1",
+    ),
+    lastPartID: records<string>(
+      database,
+      "SELECT json_quote(id) FROM part WHERE session = ? ORDER BY id DESC LIMIT 1",
+    ),
+    saveMessage: run(
+      `INSERT INTO message (session, id, sequence, open, record)
+       VALUES (?, ?, (SELECT coalesce(max(sequence), 0) + 1 FROM message WHERE session = ?), ?, ?)
+       ON CONFLICT (session, id) DO UPDATE SET open = excluded.open, record = excluded.record`,
+    ),
+    savePart: run(
+      `INSERT INTO part (session, id, message, sequence, open, record)
+       VALUES (?, ?, ?,
+         (SELECT coalesce(max(sequence), 0) + 1 FROM part WHERE session = ? AND message = ?), ?, ?)
+       ON CONFLICT (session, id) DO UPDATE SET open = excluded.open, record = excluded.record`,
+    ),
+    removeMessage: [
+      run("DELETE FROM part WHERE session = ? AND message = ?"),
+      run("DELETE FROM message WHERE session = ? AND id = ?"),
+    ],
+    saveTodos: run(
+      `INSERT INTO todo (session, record) VALUES (?, ?)
+       ON CONFLICT (session) DO UPDATE SET record = excluded.record`,
+    ),
+    todos: records<Todo[]>(database, "SELECT record FROM todo WHERE session = ?"),
+    leftOpen: records<string>(
+      database,
+      `SELECT json_quote(session) FROM message WHERE open
+       UNION SELECT json_quote(session) FROM part WHERE open`,
+    ),
+  };
+}

@@ -1,0 +1,87 @@
+import { mkdirSync, renameSync } from "node:fs";
+import { dirname } from "node:path";
+import Libsql from "libsql";
+import { migrations } from "./migrations";
+
+export type Database = Libsql.Database;
+
+export type MigrationProgress = { type: "InProgress"; value: number } | { type: "Done" };
+
+export interface OpenOptions {
+  /** A file, or ":memory:". */
+  readonly path: string;
+  /** Told only when this start creates or changes the file. */
+  onProgress?(progress: MigrationProgress): void;
+  /** A file that could not be read was put aside under this name. */
+  onSetAside?(path: string): void;
+}
+
+export function openDatabase(options: OpenOptions): Database {
+  const { path } = options;
+  if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true });
+  try {
+    return openFile(options);
+  } catch (error) {
+    if (!isUnreadable(error)) throw error;
+    const aside = `${path}.${new Date().toISOString().replace(/\D/g, "").slice(0, 14)}`;
+    for (const suffix of ["-wal", "-shm", ""]) moveIfThere(path + suffix, aside + suffix);
+    options.onSetAside?.(aside);
+    return openFile(options);
+  }
+}
+
+function openFile({ path, onProgress }: OpenOptions): Database {
+  const database = new Libsql(path, { timeout: 5000 });
+  try {
+    // A killed server loses nothing so; only a power cut can take the very last changes.
+    database.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL");
+    migrate(database, onProgress);
+    return database;
+  } catch (error) {
+    database.close();
+    throw error;
+  }
+}
+
+function migrate(database: Database, onProgress: OpenOptions["onProgress"]): void {
+  const [version = 0] = numbers(database.prepare("PRAGMA user_version").raw().get());
+  if (version > migrations.length) {
+    throw new Error(
+      "Les conversations ont été enregistrées par une version plus récente de Tolvo. " +
+        "Installez cette version pour les ouvrir.",
+    );
+  }
+  if (version === migrations.length) return;
+  for (const [index, statements] of migrations.entries()) {
+    if (index < version) continue;
+    onProgress?.({
+      type: "InProgress",
+      value: Math.round((100 * (index - version)) / (migrations.length - version)),
+    });
+    database.transaction(() => {
+      database.exec(statements);
+      database.exec(`PRAGMA user_version = ${index + 1}`);
+    })();
+  }
+  onProgress?.({ type: "Done" });
+}
+
+function numbers(row: unknown): number[] {
+  return Array.isArray(row) ? row.map(Number) : [];
+}
+
+function isUnreadable(error: unknown): boolean {
+  return (
+    error instanceof Error &&
+    "code" in error &&
+    (error.code === "SQLITE_NOTADB" || error.code === "SQLITE_CORRUPT")
+  );
+}
+
+function moveIfThere(from: string, to: string): void {
+  try {
+    renameSync(from, to);
+  } catch (error) {
+    if (!(error instanceof Error && "code" in error && error.code === "ENOENT")) throw error;
+  }
+}
