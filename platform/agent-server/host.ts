@@ -82,9 +82,16 @@ export interface ToolServers {
   ): Promise<ToolOutcome>;
 }
 
+/** An agent as its file describes it. */
+export interface AgentDefinition extends Agent {
+  readonly prompt: string;
+  /** Names of the only tools that it gets; all when absent. */
+  readonly tools?: readonly string[];
+}
+
 export interface ConfigSource {
   config(): Config;
-  agents(): (Agent & { prompt: string })[];
+  agents(): AgentDefinition[];
   /** Folder that the agent may work in, and folders that it may read besides. */
   readable(directory: string): string[];
 }

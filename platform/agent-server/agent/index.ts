@@ -1,6 +1,7 @@
 import type { AgentHost } from "../host";
 import type { Operation } from "../operation";
 import type { Providers } from "../providers";
+import { Runtime } from "./runtime";
 
 export type AgentOperation =
   | "session.prompt"
@@ -28,6 +29,6 @@ export interface AgentRuntime {
   stop(): Promise<void>;
 }
 
-export function createAgent(_host: AgentHost, _providers: Providers): AgentRuntime {
-  throw new Error("The agent is being built");
+export function createAgent(host: AgentHost, providers: Providers): AgentRuntime {
+  return new Runtime(host, providers);
 }

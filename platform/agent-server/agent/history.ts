@@ -1,0 +1,161 @@
+import { readdir, stat } from "node:fs/promises";
+import { fileURLToPath } from "node:url";
+import type {
+  AssistantContent,
+  AssistantModelMessage,
+  ModelMessage,
+  ToolModelMessage,
+  UserContent,
+} from "ai";
+import type { FilePart, Part, ToolPart } from "../client/records";
+import { type Entry, isRequest, type Recent, toolParts } from "./conversation";
+import { type Attachment, lines, readDocument } from "./documents";
+import { shorten } from "./tools/tool";
+
+type Content = Exclude<UserContent, string>;
+
+/**
+ * What one turn knows beyond the stored records: the model's own answers with the signatures that
+ * providers want back while the turn lasts, its tools' whole answers, and files read once.
+ */
+export class TurnMemory {
+  readonly answers = new Map<string, AssistantModelMessage[]>();
+  readonly outputs = new Map<string, string>();
+  private readonly files = new Map<string, Promise<Content>>();
+
+  once(partID: string, load: () => Promise<Content>): Promise<Content> {
+    const known = this.files.get(partID) ?? load();
+    this.files.set(partID, known);
+    return known;
+  }
+}
+
+export async function toModelMessages(
+  { summary, entries }: Recent,
+  memory: TurnMemory,
+): Promise<ModelMessage[]> {
+  const messages: ModelMessage[] = [];
+  const user = (content: Content) => {
+    if (content.length > 0) messages.push({ role: "user", content });
+  };
+  if (summary) user([text(`Résumé de la conversation jusqu’ici :\n\n${summary}`)]);
+  for (const entry of entries) {
+    if (isRequest(entry)) {
+      user((await Promise.all(entry.parts.map((part) => requestContent(part, memory)))).flat());
+    } else if (entry.info.role === "assistant") {
+      messages.push(...answerMessages(entry, memory));
+      const calls = toolParts(entry);
+      user((await Promise.all(calls.map((part) => attached(part, memory)))).flat());
+      user(entry.parts.flatMap(backgroundResult));
+    }
+  }
+  return messages;
+}
+
+async function requestContent(part: Part, memory: TurnMemory): Promise<Content> {
+  if (part.type === "text") return part.ignored || !part.text.trim() ? [] : [text(part.text)];
+  if (part.type === "agent") {
+    return [
+      text(`(L’utilisateur demande l’agent « ${part.name} » : appelle-le avec l’outil task.)`),
+    ];
+  }
+  if (part.type === "file") return memory.once(part.id, () => fileContent(part));
+  return [];
+}
+
+async function fileContent(part: FilePart): Promise<Content> {
+  const data = /^data:([^;,]*)[^,]*,(.*)$/s.exec(part.url);
+  const filename = part.filename ?? "fichier";
+  if (data) {
+    const [, mediaType = "", body = ""] = data;
+    const bytes = part.url.slice(0, -body.length).includes(";base64")
+      ? Buffer.from(body, "base64")
+      : Buffer.from(decodeURIComponent(body));
+    if (/^text\//.test(mediaType)) return [text(`${filename} :\n${bytes.toString()}`)];
+    return [file({ data: bytes, mediaType, filename })];
+  }
+  const url = new URL(part.url);
+  const range = url.searchParams;
+  url.search = "";
+  const path = fileURLToPath(url);
+  try {
+    if ((await stat(path)).isDirectory()) {
+      return [text(`Dossier ${path} :\n${(await readdir(path)).join("\n")}`)];
+    }
+    const document = await readDocument(path);
+    if (document.kind === "file") return [text(`Fichier ${path} :`), file(document.file)];
+    const first = Number(range.get("start")) || 1;
+    const last = Number(range.get("end")) || Number.POSITIVE_INFINITY;
+    const part = lines(document.text, first, last);
+    return [text(`Fichier ${path} :\n${shorten(part, "Lisez la suite avec read.")}`)];
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    return [text(`(Le fichier ${path} n’a pas pu être lu : ${reason})`)];
+  }
+}
+
+function answerMessages(entry: Entry, memory: TurnMemory): ModelMessage[] {
+  const calls = toolParts(entry);
+  const own = memory.answers.get(entry.info.id) ?? [storedAnswer(entry)];
+  const answered = own.filter(({ content }) => content.length > 0);
+  if (calls.length === 0) return answered;
+  const results: ToolModelMessage = {
+    role: "tool",
+    content: calls.map((part) => ({
+      type: "tool-result",
+      toolCallId: part.toolCallId,
+      toolName: part.tool,
+      output: toolOutput(part, memory),
+    })),
+  };
+  return [...answered, results];
+}
+
+function storedAnswer({ parts }: Entry): AssistantModelMessage {
+  return {
+    role: "assistant",
+    content: parts.flatMap((part): Exclude<AssistantContent, string> => {
+      if (part.type === "text" && part.text.trim() && !part.metadata?.taskResult) {
+        return [{ type: "text", text: part.text }];
+      }
+      if (part.type !== "tool") return [];
+      const { toolCallId, tool: toolName, state } = part;
+      return [{ type: "tool-call", toolCallId, toolName, input: state.input }];
+    }),
+  };
+}
+
+function toolOutput({ id, state }: ToolPart, memory: TurnMemory) {
+  const known = memory.outputs.get(id);
+  if (state.status === "completed") return { type: "text" as const, value: known ?? state.output };
+  const error = state.status === "error" ? state.error : "Pas de réponse.";
+  return { type: "error-text" as const, value: known ?? error };
+}
+
+/** Files follow the results as a message of the user, which every provider takes. */
+async function attached({ id, state }: ToolPart, memory: TurnMemory): Promise<Content> {
+  const paths = state.status === "completed" ? state.metadata.attachments : undefined;
+  if (!Array.isArray(paths)) return [];
+  return memory.once(id, async () => {
+    const read = paths.map(async (path: unknown) => {
+      const document = await readDocument(String(path)).catch(() => undefined);
+      return document?.kind === "file"
+        ? file(document.file)
+        : text(`(Le fichier ${path} n’est plus là.)`);
+    });
+    return Promise.all(read);
+  });
+}
+
+function backgroundResult(part: Part): Content {
+  const result = part.type === "text" ? part.metadata?.taskResult : undefined;
+  return typeof result === "string" ? [text(result)] : [];
+}
+
+function text(text: string): Content[number] {
+  return { type: "text", text };
+}
+
+function file({ data, mediaType, filename }: Attachment): Content[number] {
+  return { type: "file", data, mediaType, filename };
+}

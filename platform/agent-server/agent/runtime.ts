@@ -1,0 +1,382 @@
+import type { ModelRef, PromptPart, Session, UserMessage } from "../client/records";
+import type { AgentDefinition, AgentHost } from "../host";
+import type { Operation } from "../operation";
+import type { Providers } from "../providers";
+import { RequestError } from "../request-error";
+import { lastUserMessage, textOf, toolParts } from "./conversation";
+import { fork } from "./fork";
+import type { AgentOperation, AgentRuntime } from "./index";
+import { check, inputs } from "./inputs";
+import { Permissions } from "./permissions";
+import { Questions } from "./questions";
+import { closeOpenAnswers } from "./recover";
+import { inventTitle, isDefaultTitle } from "./titles";
+import { toolScope } from "./tool-scope";
+import { builtInTools, type RunnableTool, serverTools } from "./toolbox";
+import { bash } from "./tools/bash";
+import { question } from "./tools/question";
+import { read } from "./tools/read";
+import { glob, grep, list } from "./tools/search";
+import { type SubAgents, type TaskEnd, task, taskTag } from "./tools/task";
+import { todowrite } from "./tools/todowrite";
+import { webfetch } from "./tools/webfetch";
+import { edit, write } from "./tools/write";
+import { type Ending, type Start, Turn, type TurnServices } from "./turn";
+
+export class Runtime implements AgentRuntime {
+  private readonly permissions: Permissions;
+  private readonly questions: Questions;
+  private readonly turns = new Map<string, Turn>();
+  /** Conversations with a message that came while their turn was being stopped. */
+  private readonly waiting = new Set<string>();
+  /** What goes on beside the turns: titles and reports of background tasks. */
+  private readonly jobs = new Set<Promise<void>>();
+  private readonly stopper = new AbortController();
+  private readonly services: TurnServices;
+
+  constructor(
+    private readonly host: AgentHost,
+    private readonly providers: Providers,
+  ) {
+    this.permissions = new Permissions(host);
+    this.questions = new Questions(host);
+    this.services = {
+      host,
+      providers,
+      tools: (agent, session) => this.tools(agent, session),
+      scope: (session, signal, update) =>
+        toolScope(host, this.permissions, session, signal, update),
+      ended: (sessionID, ending) => this.ended(sessionID, ending),
+    };
+  }
+
+  readonly operations: Record<AgentOperation, Operation> = {
+    "session.prompt": ({ args }) => this.prompt(check(inputs.prompt, args)),
+    "session.promptAsync": ({ args }) => this.prompt(check(inputs.prompt, args)),
+    "session.shell": ({ args }) => this.shell(check(inputs.shell, args)),
+    "session.abort": async ({ args }) => {
+      await this.abort(check(inputs.session, args).sessionID);
+      return null;
+    },
+    "session.revert": ({ args }) => {
+      const { sessionID, messageID } = check(inputs.message, args);
+      this.requireIdle(sessionID);
+      if (!this.host.conversations.messages(sessionID).some(({ info }) => info.id === messageID)) {
+        throw new RequestError("NotFoundError", "Ce message n’existe plus.");
+      }
+      return this.host.conversations.updateSession(sessionID, { revert: { messageID } });
+    },
+    "session.unrevert": ({ args }) => {
+      const { sessionID } = check(inputs.session, args);
+      this.requireIdle(sessionID);
+      return this.host.conversations.updateSession(sessionID, { revert: undefined });
+    },
+    "session.summarize": ({ args }) => this.summarize(check(inputs.summarize, args)),
+    "session.fork": ({ args }) => {
+      const { sessionID, messageID } = check(inputs.message, args);
+      return fork(this.host.conversations, this.session(sessionID), messageID);
+    },
+    "permission.list": ({ directory }) => this.permissions.list(directory),
+    "permission.respond": ({ args }) => {
+      const { sessionID, permissionID, response } = check(inputs.permission, args);
+      this.permissions.respond(this.session(sessionID), permissionID, response);
+      return null;
+    },
+    "question.list": ({ directory }) => this.questions.list(directory),
+    "question.reply": ({ args }) => {
+      const { requestID, answers } = check(inputs.reply, args);
+      this.questions.reply(requestID, answers);
+      return null;
+    },
+    "question.reject": ({ args }) => {
+      this.questions.reply(check(inputs.reject, args).requestID, undefined);
+      return null;
+    },
+  };
+
+  async abort(sessionID: string): Promise<void> {
+    const turn = this.turns.get(sessionID);
+    turn?.stop();
+    await turn?.done;
+    if (!turn) this.host.setStatus(sessionID, { type: "idle" });
+  }
+
+  async stop(): Promise<void> {
+    this.stopper.abort();
+    const turns = [...this.turns.values()];
+    for (const turn of turns) turn.stop();
+    await Promise.all(turns.map(({ done }) => done));
+    await Promise.all(this.jobs);
+  }
+
+  recover(sessionID: string): void {
+    closeOpenAnswers(this.host.conversations, sessionID);
+    const session = this.host.conversations.session(sessionID);
+    if (session?.parentID) {
+      this.report(session.parentID, sessionID, {
+        state: "error",
+        text: "La tâche a été interrompue.",
+      });
+    }
+  }
+
+  private session(id: string): Session {
+    const session = this.host.conversations.session(id);
+    if (!session) throw new RequestError("NotFoundError", "Cette conversation n’existe plus.");
+    return session;
+  }
+
+  private requireIdle(sessionID: string): void {
+    this.session(sessionID);
+    if (this.turns.has(sessionID)) {
+      throw new RequestError("BusyError", "L’agent travaille encore. Arrêtez-le d’abord.");
+    }
+  }
+
+  private prompt(input: {
+    sessionID: string;
+    messageID?: string | undefined;
+    agent?: string | undefined;
+    model?: ModelRef | undefined;
+    variant?: string | undefined;
+    parts: PromptPart[];
+  }): null {
+    const { sessionID, messageID, parts } = input;
+    const session = this.session(sessionID);
+    const agent = this.agent(input.agent);
+    const model = this.model(session, agent, input);
+    const { conversations } = this.host;
+    const known = conversations.messages(sessionID);
+    // Sent twice, it runs once.
+    if (messageID && known.some(({ info }) => info.id === messageID)) {
+      const status = this.turns.get(sessionID)?.status ?? { type: "idle" };
+      this.host.setStatus(sessionID, status);
+      return null;
+    }
+    this.dropReverted(session);
+    this.store(sessionID, { messageID, agent: agent.name, model, parts });
+    this.begin(sessionID);
+    const asked = parts.flatMap((part) => (part.type === "text" ? [part.text] : [])).join("\n");
+    if (isDefaultTitle(session.title) && !session.parentID && known.length === 0) {
+      this.keep(this.giveTitle(sessionID, model, asked));
+    }
+    return null;
+  }
+
+  private shell(input: {
+    sessionID: string;
+    agent?: string | undefined;
+    model?: ModelRef | undefined;
+    command: string;
+  }): null {
+    const { sessionID, command } = input;
+    this.requireIdle(sessionID);
+    const session = this.session(sessionID);
+    const agent = this.agent(input.agent);
+    const model = this.model(session, agent, input);
+    this.dropReverted(session);
+    const parts: PromptPart[] = [{ type: "text", text: command }];
+    const request = this.store(sessionID, { agent: agent.name, model, parts });
+    const tool = builtInTools([bash(() => this.providers.childEnvironment(), { ask: false })])[0];
+    if (tool) this.begin(sessionID, { command: { request, tool, input: { command } } });
+    return null;
+  }
+
+  private async summarize({
+    sessionID,
+    ...model
+  }: ModelRef & { sessionID: string }): Promise<null> {
+    this.requireIdle(sessionID);
+    this.providers.model(model);
+    this.dropReverted(this.session(sessionID));
+    const ending = await this.begin(sessionID, { summarize: model }).done;
+    if (ending === "failed") {
+      throw new RequestError("UnknownError", "La conversation n’a pas pu être résumée.");
+    }
+    return null;
+  }
+
+  /** What the user took back is gone for good once they go on. */
+  private dropReverted({ id, revert }: Session): void {
+    if (!revert) return;
+    const { conversations } = this.host;
+    const entries = conversations.messages(id);
+    const first = entries.findIndex(({ info }) => info.id === revert.messageID);
+    for (const { info } of first < 0 ? [] : entries.slice(first)) {
+      conversations.removeMessage(id, info.id);
+    }
+    conversations.updateSession(id, { revert: undefined });
+  }
+
+  private store(
+    sessionID: string,
+    message: {
+      messageID?: string | undefined;
+      agent: string;
+      model: UserMessage["model"];
+      parts: PromptPart[];
+    },
+  ): UserMessage {
+    const { conversations } = this.host;
+    const { agent, model } = message;
+    const id = message.messageID ?? conversations.nextMessageID(sessionID);
+    const time = { created: Date.now() };
+    const info: UserMessage = { id, sessionID, role: "user", time, agent, model };
+    conversations.saveMessage(info);
+    for (const part of message.parts) {
+      const partID = part.id ?? conversations.nextPartID(sessionID);
+      conversations.savePart({ ...part, id: partID, messageID: id, sessionID });
+    }
+    conversations.updateSession(sessionID, {});
+    return info;
+  }
+
+  /** A running turn takes up new messages by itself. */
+  private begin(sessionID: string, start?: Start): Turn {
+    const running = this.turns.get(sessionID);
+    if (running) {
+      if (running.signal.aborted) this.waiting.add(sessionID);
+      this.host.setStatus(sessionID, running.status);
+      return running;
+    }
+    this.host.setStatus(sessionID, { type: "busy" });
+    const turn = new Turn(this.services, sessionID, start);
+    this.turns.set(sessionID, turn);
+    return turn;
+  }
+
+  private ended(sessionID: string, ending: Ending): void {
+    this.turns.delete(sessionID);
+    if (this.stopper.signal.aborted) return;
+    const last = this.host.conversations.messages(sessionID).at(-1);
+    const unanswered = ending === "failed" && last?.info.role === "user";
+    if (this.waiting.delete(sessionID) || unanswered) this.begin(sessionID);
+  }
+
+  private agent(name: string | undefined): AgentDefinition {
+    const agents = this.host.config.agents();
+    const agent = agents.find((agent) => (name ? agent.name === name : agent.mode === "primary"));
+    if (agent) return agent;
+    throw new RequestError("BadRequestError", `L’agent « ${name ?? "principal"} » n’existe pas.`);
+  }
+
+  /** The model asked for, else the agent's, the conversation's, the configured or any other one. */
+  private model(
+    session: Session,
+    agent: AgentDefinition,
+    asked: { model?: ModelRef | undefined; variant?: string | undefined },
+  ): UserMessage["model"] {
+    const last = lastUserMessage(this.host.conversations.messages(session.id))?.model;
+    const configured = this.host.config.config().model;
+    const chosen =
+      asked.model ??
+      agent.model ??
+      last ??
+      (typeof configured === "string" ? parseModel(configured) : configured) ??
+      this.providers.firstModel();
+    if (!chosen) {
+      throw new RequestError(
+        "ProviderAuthError",
+        "Aucun fournisseur de modèles n’est connecté. Ajoutez-en un dans les réglages, rubrique « Fournisseurs ».",
+      );
+    }
+    const { providerID, modelID } = this.providers.model(chosen);
+    const variant = asked.variant ?? (asked.model ? undefined : agent.variant);
+    return { providerID, modelID, ...(variant && { variant }) };
+  }
+
+  private async giveTitle(sessionID: string, model: ModelRef, asked: string): Promise<void> {
+    const ready = this.providers.model(model);
+    const title = await inventTitle(ready, asked, this.stopper.signal).catch(() => undefined);
+    const session = this.host.conversations.session(sessionID);
+    if (title && session && isDefaultTitle(session.title)) {
+      this.host.conversations.updateSession(sessionID, { title });
+    }
+  }
+
+  private keep(job: Promise<void>): void {
+    this.jobs.add(job);
+    job.finally(() => this.jobs.delete(job));
+  }
+
+  private async tools(agentName: string, session: Session): Promise<RunnableTool[]> {
+    const { host, providers } = this;
+    const agents = host.config.agents();
+    const { tools: only } = agents.find(({ name }) => name === agentName) ?? {};
+    const own = [read, list, glob, grep, edit, write, webfetch];
+    own.push(bash(() => providers.childEnvironment()));
+    // A sub-agent reports its doubts to the agent that speaks with the user.
+    if (!session.parentID) {
+      const others = agents.filter(({ mode }) => mode !== "primary");
+      own.push(
+        todowrite(host.conversations),
+        question(this.questions),
+        task(this.subAgents(others)),
+      );
+    }
+    const all = [...builtInTools(own), ...(await serverTools(host.toolServers, session.directory))];
+    return only ? all.filter(({ name }) => only.includes(name)) : all;
+  }
+
+  private subAgents(agents: AgentDefinition[]): SubAgents {
+    return {
+      agents,
+      background: process.env.FERROLIN_EXPERIMENTAL_BACKGROUND_SUBAGENTS === "true",
+      start: ({ parent, agent, title, prompt, signal }) => {
+        const { conversations } = this.host;
+        const { directory, id: parentID } = parent;
+        const { id } = conversations.createSession({ directory, parentID, title });
+        const definition = this.agent(agent);
+        const model = definition.model ?? lastUserMessage(conversations.messages(parentID))?.model;
+        const chosen = this.model(parent, definition, { model });
+        const parts: PromptPart[] = [{ type: "text", text: prompt }];
+        this.store(id, { agent, model: chosen, parts });
+        const turn = this.begin(id);
+        signal?.addEventListener("abort", () => turn.stop(), { once: true });
+        const end = turn.done.then((ending) => this.taskEnd(id, ending === "answered"));
+        if (!signal) this.keep(end.then((end) => this.report(parentID, id, end)));
+        return { sessionID: id, end };
+      },
+    };
+  }
+
+  private taskEnd(sessionID: string, answered: boolean): TaskEnd {
+    const last = this.host.conversations.messages(sessionID).at(-1);
+    const error = last?.info.role === "assistant" ? last.info.error?.data.message : undefined;
+    const text = last ? textOf(last) : "";
+    return answered
+      ? { state: "completed", text }
+      : { state: "error", text: [text, error].filter(Boolean).join("\n\n") };
+  }
+
+  /** Adds the end of a background task to the answer that started it; pages and agent read it there. */
+  private report(parentID: string, sessionID: string, { state, text }: TaskEnd): void {
+    const { conversations } = this.host;
+    if (!conversations.session(parentID)) return;
+    const message = conversations
+      .messages(parentID)
+      .find((entry) => toolParts(entry).some(({ state }) => isBackgroundTask(state, sessionID)));
+    if (!message) return;
+    conversations.savePart({
+      id: conversations.nextPartID(parentID),
+      messageID: message.info.id,
+      sessionID: parentID,
+      type: "text",
+      text: taskTag(sessionID, state),
+      metadata: { taskResult: taskTag(sessionID, state, text) },
+    });
+  }
+}
+
+function isBackgroundTask(
+  state: ReturnType<typeof toolParts>[number]["state"],
+  sessionID: string,
+): boolean {
+  if (state.status !== "completed") return false;
+  return state.metadata.sessionId === sessionID && state.metadata.background === true;
+}
+
+function parseModel(text: string): ModelRef {
+  const [providerID = "", ...modelID] = text.split("/");
+  return { providerID, modelID: modelID.join("/") };
+}

@@ -1,0 +1,60 @@
+import { setTimeout as wait } from "node:timers/promises";
+import { z } from "zod";
+import type { ToolOutcome, ToolServers } from "../host";
+import type { OfferedTool } from "./model-call";
+import type { BuiltInTool, ToolScope } from "./tools/tool";
+
+/** A tool of any origin, as a turn runs it. */
+export interface RunnableTool extends OfferedTool {
+  readonly parallel: boolean;
+  run(input: Record<string, unknown>, scope: ToolScope): Promise<ToolOutcome>;
+}
+
+const unknownOutcome =
+  "Résultat inconnu : l’action a peut-être été exécutée. Vérifiez avant de recommencer.";
+
+/** How long a stopped turn waits for an action that is under way. */
+const patience = 5000;
+
+export function builtInTools(tools: readonly BuiltInTool[]): RunnableTool[] {
+  return tools.map((tool) => ({
+    name: tool.name,
+    description: tool.description,
+    inputSchema: z.toJSONSchema(tool.input, { io: "input" }),
+    parallel: tool.parallel,
+    async run(input, scope) {
+      const { attachments, metadata, ...result } = await tool.run(input, scope);
+      return {
+        state: "completed",
+        ...result,
+        metadata: { ...metadata, ...(attachments && { attachments }) },
+      };
+    },
+  }));
+}
+
+export async function serverTools(
+  servers: ToolServers,
+  directory: string,
+): Promise<RunnableTool[]> {
+  const offered = await servers.tools(directory);
+  return offered.map((tool) => ({
+    ...tool,
+    parallel: false,
+    async run(input, { session, signal, require }) {
+      await require({ permission: tool.name, patterns: ["*"] });
+      signal.throwIfAborted();
+      // Never cancelled: half an action in the books would be worse than a late one.
+      const call = servers.call(tool.name, input, { directory, sessionID: session.id });
+      return Promise.race([call, givenUp(signal)]);
+    },
+  }));
+}
+
+async function givenUp(signal: AbortSignal): Promise<ToolOutcome> {
+  if (!signal.aborted) {
+    await new Promise((resolve) => signal.addEventListener("abort", resolve, { once: true }));
+  }
+  await wait(patience, undefined, { ref: false });
+  return { state: "error", error: unknownOutcome, output: unknownOutcome, metadata: {} };
+}

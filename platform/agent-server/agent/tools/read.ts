@@ -1,0 +1,36 @@
+import { stat } from "node:fs/promises";
+import { z } from "zod";
+import { lines, readDocument } from "../documents";
+import { builtIn, shorten } from "./tool";
+
+const most = 2000;
+
+export const read = builtIn({
+  name: "read",
+  description:
+    "Lit un fichier : un texte avec ses numéros de ligne, un PDF ou une image tels quels. `offset` est la première ligne voulue (à partir de 1), `limit` le nombre de lignes.",
+  input: z.object({
+    filePath: z.string().min(1),
+    offset: z.number().int().min(1).optional(),
+    limit: z.number().int().min(1).optional(),
+  }),
+  parallel: true,
+  async run({ filePath, offset = 1, limit = most }, scope) {
+    const { path, name: title } = await scope.locate(filePath, "read");
+    await scope.require({ permission: "read", patterns: [title] });
+    if ((await stat(path)).isDirectory()) {
+      throw new Error("C’est un dossier : listez son contenu.");
+    }
+    const document = await readDocument(path);
+    if (document.kind === "file") {
+      return { title, output: "Le fichier est joint à la suite.", attachments: [path] };
+    }
+    const total = document.text.split("\n").length;
+    const numbered = lines(document.text, offset, offset + limit - 1)
+      .split("\n")
+      .map((line, index) => `${offset + index}\t${line}`)
+      .join("\n");
+    const rest = offset + limit - 1 < total ? `\n\n[Le fichier compte ${total} lignes.]` : "";
+    return { title, output: shorten(numbered, "Lisez la suite avec `offset`.") + rest };
+  },
+});

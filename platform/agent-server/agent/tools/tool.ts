@@ -1,0 +1,62 @@
+import type { z } from "zod";
+import type { Session } from "../../client/records";
+import type { Place } from "../paths";
+import type { Asked } from "../permissions";
+
+/** What a running tool sees of its call. */
+export interface ToolScope {
+  readonly session: Session;
+  /** Ends with the turn. */
+  readonly signal: AbortSignal;
+  /** Shows the progress of a running call. */
+  update(change: { title?: string; metadata?: Record<string, unknown> }): void;
+  /** Returns once the user, or the configuration, allows the action. */
+  require(asked: Asked): Promise<void>;
+  /** Finds a file; outside the folders the user is asked first. */
+  locate(path: string, access: "read" | "write"): Promise<Place>;
+  /** Tells open views that a file was written. */
+  wrote(place: Place, event: "add" | "change"): void;
+}
+
+export interface ToolResult {
+  readonly output: string;
+  readonly title?: string;
+  readonly metadata?: Record<string, unknown>;
+  /** Files that the model gets as such, by their path. */
+  readonly attachments?: string[];
+}
+
+export interface BuiltInTool {
+  readonly name: string;
+  /** For the model. */
+  readonly description: string;
+  readonly input: z.ZodType;
+  /** Changes nothing that a neighbouring call could be waiting for. */
+  readonly parallel: boolean;
+  run(input: unknown, scope: ToolScope): Promise<ToolResult>;
+}
+
+export function builtIn<Input extends z.ZodType>(tool: {
+  name: string;
+  description: string;
+  input: Input;
+  parallel?: boolean;
+  run(input: z.infer<Input>, scope: ToolScope): Promise<ToolResult>;
+}): BuiltInTool {
+  return {
+    ...tool,
+    parallel: tool.parallel ?? false,
+    async run(input, scope) {
+      const checked = tool.input.safeParse(input);
+      if (checked.success) return tool.run(checked.data, scope);
+      const [issue] = checked.error.issues;
+      throw new Error(`Appel mal formé : ${issue?.path.join(".")} ${issue?.message}`);
+    },
+  };
+}
+
+/** Keeps an answer within what a model can use, and says so. */
+export function shorten(text: string, advice: string, limit = 50_000): string {
+  if (text.length <= limit) return text;
+  return `${text.slice(0, limit)}\n\n[Coupé ici. ${advice}]`;
+}

@@ -1,0 +1,66 @@
+import { existsSync } from "node:fs";
+import { mkdir, writeFile } from "node:fs/promises";
+import { dirname } from "node:path";
+import { z } from "zod";
+import { readDocument } from "../documents";
+import { fileDiff } from "../file-diff";
+import { builtIn } from "./tool";
+
+export const write = builtIn({
+  name: "write",
+  description: "Écrit un fichier texte en entier ; un fichier existant est remplacé.",
+  input: z.object({ filePath: z.string().min(1), content: z.string() }),
+  async run({ filePath, content }, scope) {
+    const place = await scope.locate(filePath, "write");
+    const { path, name: title } = place;
+    await scope.require({ permission: "edit", patterns: [title] });
+    await mkdir(dirname(path), { recursive: true });
+    const event = existsSync(path) ? "change" : "add";
+    await writeFile(path, content);
+    scope.wrote(place, event);
+    return { title, output: "Le fichier est écrit." };
+  },
+});
+
+export const edit = builtIn({
+  name: "edit",
+  description:
+    "Remplace dans un fichier texte un passage, qui doit s’y trouver une seule fois, exactement ainsi (sans les numéros de ligne).",
+  input: z.object({
+    filePath: z.string().min(1),
+    oldString: z.string().min(1),
+    newString: z.string(),
+  }),
+  async run({ filePath, oldString, newString }, scope) {
+    const place = await scope.locate(filePath, "write");
+    const { path, name: title } = place;
+    await scope.require({ permission: "edit", patterns: [title] });
+    const document = await readDocument(path);
+    if (document.kind !== "text" || !document.utf8) {
+      throw new Error("Seul un texte en UTF-8 peut être modifié.");
+    }
+    const before = document.text;
+    const [old, replacement] = before.includes("\r\n")
+      ? [withReturns(oldString), withReturns(newString)]
+      : [oldString, newString];
+    const [start, end, ...others] = before.split(old);
+    if (start === undefined || end === undefined) {
+      throw new Error("Ce passage ne se trouve pas dans le fichier. Relisez-le.");
+    }
+    if (others.length > 0) {
+      throw new Error("Ce passage se trouve plusieurs fois dans le fichier. Donnez-en davantage.");
+    }
+    const after = start + replacement + end;
+    await writeFile(path, after);
+    scope.wrote(place, "change");
+    return {
+      title,
+      output: "Le fichier est modifié.",
+      metadata: { filediff: fileDiff(title, before, after) },
+    };
+  },
+});
+
+function withReturns(text: string): string {
+  return text.replace(/\r?\n/g, "\r\n");
+}

@@ -1,0 +1,329 @@
+import { setTimeout as wait } from "node:timers/promises";
+import type {
+  AssistantMessage,
+  Session,
+  SessionStatus,
+  ToolPart,
+  UserMessage,
+} from "../client/records";
+import type { AgentHost } from "../host";
+import type { Providers, ReadyModel } from "../providers";
+import { Answer } from "./answer";
+import { isNearlyFull, summaryRequest, transcript } from "./compaction";
+import { type Entry, lastUserMessage, recent, standing } from "./conversation";
+import { readFailure } from "./failure";
+import { TurnMemory, toModelMessages } from "./history";
+import { instructions } from "./instructions";
+import { callModel, type ModelCall } from "./model-call";
+import type { RunnableTool } from "./toolbox";
+import type { ToolScope } from "./tools/tool";
+
+export interface TurnServices {
+  readonly host: AgentHost;
+  readonly providers: Providers;
+  tools(agent: string, session: Session): Promise<RunnableTool[]>;
+  scope(session: Session, signal: AbortSignal, update: ToolScope["update"]): ToolScope;
+  /** Called in the same moment in which the conversation turns idle. */
+  ended(sessionID: string, ending: Ending): void;
+}
+
+export type Ending = "answered" | "stopped" | "failed";
+
+/** A tool call that the user makes themselves, without the model. */
+export interface Command {
+  readonly request: UserMessage;
+  readonly tool: RunnableTool;
+  readonly input: Record<string, unknown>;
+}
+
+/** What a turn begins with, besides answering the user. */
+export interface Start {
+  readonly summarize?: UserMessage["model"];
+  readonly command?: Command;
+}
+
+const retries = 8;
+/** Neighbouring calls, sub-agents among them, that may run at the same time. */
+const sideBySide = 4;
+
+/** The agent's work on one conversation, from a prompt until it has nothing more to do. */
+export class Turn {
+  readonly done: Promise<Ending>;
+  private readonly stopper = new AbortController();
+  private readonly memory = new TurnMemory();
+  private answer: Answer | undefined;
+  private model: ReadyModel | undefined;
+  status: SessionStatus = { type: "busy" };
+  private lastCall = { text: "", times: 0 };
+
+  constructor(
+    private readonly services: TurnServices,
+    readonly sessionID: string,
+    start: Start = {},
+  ) {
+    this.done = Promise.resolve().then(() => this.work(start));
+  }
+
+  get signal(): AbortSignal {
+    return this.stopper.signal;
+  }
+
+  stop(): void {
+    this.stopper.abort();
+  }
+
+  private get conversations() {
+    return this.services.host.conversations;
+  }
+
+  private get session(): Session {
+    const session = this.conversations.session(this.sessionID);
+    if (!session) throw new Error("Cette conversation n’existe plus.");
+    return session;
+  }
+
+  private get entries(): Entry[] {
+    return standing(this.conversations.messages(this.sessionID), this.session.revert);
+  }
+
+  private async work(start: Start): Promise<Ending> {
+    try {
+      if (start.command) await this.runCommand(start.command);
+      if (start.summarize) await this.summarize(start.summarize);
+      let again = false;
+      while (again || this.entries.at(-1)?.info.role === "user") {
+        this.signal.throwIfAborted();
+        again = await this.reply();
+      }
+    } catch (error) {
+      return this.finish(this.signal.aborted ? "stopped" : "failed", error);
+    }
+    return this.finish("answered");
+  }
+
+  /** One answer of the model with its tool calls. Tells whether the model wants to go on. */
+  private async reply(): Promise<boolean> {
+    const request = lastUserMessage(this.entries);
+    if (!request) throw new Error("Cette conversation est vide.");
+    const model = this.readyModel(request);
+    if (isNearlyFull(this.entries, model.info)) {
+      await this.summarize(request.model);
+      return true;
+    }
+    const { session } = this;
+    const history = recent(this.entries);
+    const begun = this.open(request);
+    const agent = this.services.host.config.agents().find(({ name }) => name === request.agent);
+    const tools = await this.services.tools(request.agent, session);
+    const { answer, usage } = await this.call(begun, request, {
+      model,
+      variant: request.model.variant,
+      system: instructions(this.services.host, agent?.prompt ?? "", session),
+      messages: await toModelMessages(history, this.memory),
+      tools,
+      signal: this.signal,
+    });
+    await this.runCalls(answer, tools, session);
+    this.signal.throwIfAborted();
+    answer.complete(usage);
+    return answer.hasCalls;
+  }
+
+  /** Sums up the conversation; the following calls of the model begin with that summary. */
+  private async summarize(chosen: UserMessage["model"]): Promise<void> {
+    const { sessionID, entries } = this;
+    const request: UserMessage = {
+      id: this.conversations.nextMessageID(sessionID),
+      sessionID,
+      role: "user",
+      time: { created: Date.now() },
+      agent: lastUserMessage(entries)?.agent ?? "",
+      model: chosen,
+    };
+    this.conversations.saveMessage(request);
+    const id = this.conversations.nextPartID(sessionID);
+    this.conversations.savePart({ id, messageID: request.id, sessionID, type: "compaction" });
+    const model = this.readyModel(request);
+    const { answer, usage } = await this.call(this.open(request), request, {
+      model,
+      system: summaryRequest,
+      messages: [{ role: "user", content: transcript(entries) }],
+      tools: [],
+      signal: this.signal,
+    });
+    if (answer.isEmpty) throw new Error("Le modèle n’a pas résumé la conversation.");
+    answer.complete(usage);
+  }
+
+  /** Runs what the user typed as a command, without the model. */
+  private async runCommand({ request, tool, input }: Command): Promise<void> {
+    const answer = this.open(request);
+    const state = { status: "pending", input, raw: "" } as const;
+    const part = answer.call(request.id, tool.name, state);
+    await this.runCall(answer, part, tool, this.session);
+    this.signal.throwIfAborted();
+    answer.complete({});
+  }
+
+  /** A model that can't be reached any more is told as an answer: the user looks there. */
+  private readyModel(request: UserMessage): ReadyModel {
+    try {
+      this.model = this.services.providers.model(request.model);
+      return this.model;
+    } catch (error) {
+      this.open(request);
+      throw error;
+    }
+  }
+
+  private open(request: UserMessage): Answer {
+    const { providerID, modelID } = request.model;
+    this.answer = new Answer(this.conversations, {
+      id: this.conversations.nextMessageID(this.sessionID),
+      sessionID: this.sessionID,
+      role: "assistant",
+      parentID: request.id,
+      agent: request.agent,
+      providerID,
+      modelID,
+      time: { created: Date.now() },
+      cost: 0,
+      tokens: { input: 0, output: 0, reasoning: 0, cache: { read: 0, write: 0 } },
+    });
+    return this.answer;
+  }
+
+  private async call(
+    begun: Answer,
+    request: UserMessage,
+    call: ModelCall,
+  ): Promise<{ answer: Answer; usage: Pick<AssistantMessage, "tokens" | "cost"> }> {
+    let answer = begun;
+    for (let attempt = 1; ; attempt += 1) {
+      try {
+        const { own, usage } = await callModel(call, answer);
+        this.memory.answers.set(answer.info.id, own);
+        return { answer, usage };
+      } catch (error) {
+        const { error: failure, retry } = readFailure(error, call.model);
+        if (this.signal.aborted || !retry || attempt > retries) throw error;
+        if (!answer.isEmpty) {
+          // Half an answer would stand before the whole one.
+          this.conversations.removeMessage(this.sessionID, answer.info.id);
+          answer = this.open(request);
+        }
+        const pause = Math.min(retry.after ?? Math.min(1000 * 2 ** attempt, 30_000), 2 ** 31 - 1);
+        const { message } = failure.data;
+        this.setStatus({ type: "retry", attempt, message, next: Date.now() + pause });
+        await wait(pause, undefined, { signal: this.signal });
+        this.setStatus({ type: "busy" });
+      }
+    }
+  }
+
+  /** In the model's order; neighbours that change nothing run side by side. */
+  private async runCalls(answer: Answer, tools: RunnableTool[], session: Session): Promise<void> {
+    const find = (part: ToolPart) => tools.find(({ name }) => name === part.tool);
+    const waiting = answer.open;
+    while (waiting.length > 0 && !this.signal.aborted) {
+      const others = waiting.findIndex((part) => !find(part)?.parallel);
+      const length = others < 0 ? waiting.length : Math.max(others, 1);
+      const group = waiting.splice(0, Math.min(length, sideBySide));
+      await Promise.all(group.map((part) => this.runCall(answer, part, find(part), session)));
+    }
+  }
+
+  private async runCall(
+    answer: Answer,
+    { id, toolCallId, tool: name, state: { input } }: ToolPart,
+    tool: RunnableTool | undefined,
+    session: Session,
+  ): Promise<void> {
+    const start = Date.now();
+    let shown: { title?: string; metadata?: Record<string, unknown> } = {};
+    const update: ToolScope["update"] = (change) => {
+      shown = { ...shown, ...change };
+      answer.call(toolCallId, name, { status: "running", input, ...shown, time: { start } });
+    };
+    const fail = (error: string) => {
+      const time = { start, end: Date.now() };
+      const { metadata } = shown;
+      answer.call(toolCallId, name, {
+        status: "error",
+        input,
+        error,
+        ...(metadata && { metadata }),
+        time,
+      });
+    };
+    update({});
+    try {
+      if (!tool) throw new Error("Cet outil n’existe pas.");
+      const scope = this.services.scope(session, this.signal, update);
+      if (this.isLoop(name, input)) {
+        await scope.require({ permission: "doom_loop", patterns: [name] });
+      }
+      const outcome = await tool.run(input, scope);
+      this.memory.outputs.set(id, outcome.output);
+      const metadata = { ...shown.metadata, ...outcome.metadata };
+      if (outcome.state === "error") {
+        shown = { metadata };
+        fail(outcome.error);
+        return;
+      }
+      const title = outcome.title ?? shown.title;
+      answer.call(toolCallId, name, {
+        status: "completed",
+        input,
+        output: outcome.output,
+        ...(title && { title }),
+        metadata,
+        time: { start, end: Date.now() },
+      });
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : "";
+      fail(this.signal.aborted ? "Arrêté." : reason || "L’outil a échoué.");
+    }
+  }
+
+  /** The same call three times running leads nowhere: the user decides. */
+  private isLoop(name: string, input: Record<string, unknown>): boolean {
+    const text = JSON.stringify([name, input]);
+    this.lastCall = { text, times: text === this.lastCall.text ? this.lastCall.times + 1 : 1 };
+    return this.lastCall.times > 2;
+  }
+
+  private finish(ending: Ending, cause?: unknown): Ending {
+    try {
+      const session = this.conversations.session(this.sessionID);
+      // Deleted meanwhile: nothing is left to tell.
+      if (session) this.tellEnding(session.directory, ending, cause);
+    } finally {
+      this.services.ended(this.sessionID, ending);
+    }
+    return ending;
+  }
+
+  /** Pages rely on this order of events. */
+  private tellEnding(directory: string, ending: Ending, cause: unknown): void {
+    const { sessionID } = this;
+    const { host } = this.services;
+    const failure = ending === "failed" ? readFailure(cause, this.model).error : undefined;
+    const stopped = { name: "MessageAbortedError", data: { message: "Arrêté." } } as const;
+    if (ending !== "answered") this.answer?.complete({ error: failure ?? stopped });
+    this.conversations.updateSession(sessionID, {});
+    if (failure) {
+      const properties = { sessionID, error: failure.data.message };
+      host.publish({ directory, payload: { type: "session.error", properties } });
+    }
+    this.setStatus({ type: "idle" });
+    if (ending === "answered") {
+      host.publish({ directory, payload: { type: "session.idle", properties: { sessionID } } });
+    }
+  }
+
+  private setStatus(status: SessionStatus): void {
+    this.status = status;
+    this.services.host.setStatus(this.sessionID, status);
+  }
+}
