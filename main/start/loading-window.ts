@@ -1,4 +1,3 @@
-import { setTimeout as wait } from "node:timers/promises";
 import { subscriptions } from "../../bridge/methods";
 import type { ShellWindow } from "../../platform/shell/shell";
 
@@ -13,10 +12,10 @@ export async function showLongStart(
   ended: Promise<void>,
   open: () => Promise<ShellWindow>,
 ): Promise<ShellWindow | undefined> {
-  const quick = await Promise.race([ended.then(() => true), wait(patience, false)]);
+  const quick = await Promise.race([ended.then(() => true), after(patience).then(() => false)]);
   if (quick) return undefined;
   const window = await open();
-  await wait(shortestShow);
+  await after(shortestShow);
   return window;
 }
 
@@ -27,5 +26,11 @@ export async function completeLoading(window: ShellWindow, complete: Promise<voi
   const closed = new Promise<void>((resolve) => {
     window.on("closed", resolve);
   });
-  if (!window.closed) await Promise.race([complete, closed, wait(completionLimit)]);
+  if (!window.closed) await Promise.race([complete, closed, after(completionLimit)]);
+}
+
+function after(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => {
+    setTimeout(resolve, milliseconds);
+  });
 }

@@ -19,9 +19,11 @@ export function createAppWindows(windows: Shell["windows"], stores: SettingsStor
   };
   return {
     async createMainWindow() {
+      const bounds = rememberedBounds(state().get("bounds"));
       const window = await windows.open({
         page: "index.html",
-        bounds: rememberedBounds(state().get("bounds")),
+        bounds,
+        centered: bounds.x === undefined,
         ...background(),
       });
       window.on("moved", () => {

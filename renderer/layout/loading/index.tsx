@@ -1,5 +1,17 @@
+import { MetaProvider } from "@solidjs/meta";
 import { render } from "solid-js/web";
+import { Font } from "../../kit/fonts/font";
 import { LoadingWindow } from "./loading-window";
 
 const host = document.getElementById("root");
-if (host) render(() => <LoadingWindow api={window.api} />, host);
+if (host) {
+  render(
+    () => (
+      <MetaProvider>
+        <Font />
+        <LoadingWindow api={window.api} />
+      </MetaProvider>
+    ),
+    host,
+  );
+}
