@@ -70,7 +70,7 @@ const symbols: Record<string, string> = {
   plus: "+",
 };
 /** Keys that people know by a word, with the last part of the word's dictionary key. */
-const words: Record<string, string> = {
+const words = {
   backspace: "backspace",
   delete: "delete",
   end: "end",
@@ -83,7 +83,9 @@ const words: Record<string, string> = {
   pageup: "pageUp",
   space: "space",
   tab: "tab",
-};
+} as const;
+
+const isWord = (key: string): key is keyof typeof words => key in words;
 
 /** Shows the first alternative as keyboards label it: "Ctrl+Maj+P", or "⇧⌘P" on a Mac. */
 export function formatKeybind(text: string | undefined, t: Translate, mac = IS_MAC): string {
@@ -92,9 +94,10 @@ export function formatKeybind(text: string | undefined, t: Translate, mac = IS_M
   const held = (["ctrl", "alt", "shift", "meta"] as const)
     .filter((modifier) => keybind[modifier])
     .map((modifier) => (mac ? macSymbols[modifier] : t(`common.key.${modifier}`)));
-  const word = words[keybind.key];
   const key =
     symbols[keybind.key] ??
-    (word ? t(`common.key.${word}`) : keybind.key.charAt(0).toUpperCase() + keybind.key.slice(1));
+    (isWord(keybind.key)
+      ? t(`common.key.${words[keybind.key]}`)
+      : keybind.key.charAt(0).toUpperCase() + keybind.key.slice(1));
   return [...held, key].filter(Boolean).join(mac ? "" : "+");
 }

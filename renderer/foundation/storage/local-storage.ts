@@ -1,8 +1,8 @@
 /** Texts by key; the desktop's stores answer later, the page's own storage at once. */
 export interface StorageAdapter {
   getItem(key: string): string | null | Promise<string | null>;
-  setItem(key: string, value: string): void | Promise<void>;
-  removeItem(key: string): void | Promise<void>;
+  setItem(key: string, value: string): unknown;
+  removeItem(key: string): unknown;
 }
 
 export interface SyncStorageAdapter extends StorageAdapter {

@@ -37,15 +37,28 @@ export interface Sources {
   readonly legacyStores: readonly StorageAdapter[];
 }
 
-type Step = Generator<string | null | void | Promise<string | null | void>, string | null, never>;
+/** Yields what a store answers, now or later, and is given back the answer itself. */
+type Reading<Result> = Generator<unknown, Result, unknown>;
+
+interface Taken {
+  readonly found: boolean;
+  readonly text: string | null;
+  readonly changed?: boolean;
+}
 
 /** One place to look: gives the text in today's form, or sets aside what can't be read. */
-function* take(from: StorageAdapter, key: string, target: PersistTarget, defaults: unknown) {
-  const text: string | null = yield from.getItem(key);
-  if (text === null) return { found: false, text };
+function* take(
+  from: StorageAdapter,
+  key: string,
+  target: PersistTarget,
+  defaults: unknown,
+): Reading<Taken> {
+  const text = yield from.getItem(key);
+  if (typeof text !== "string") return { found: false, text: null };
   const normalised = normalise(text, target, defaults);
-  if (normalised !== undefined)
+  if (normalised !== undefined) {
     return { found: true, text: normalised, changed: normalised !== text };
+  }
   // What can't be read may still be worth something to its user.
   yield from.setItem(`${key}.unreadable`, text);
   yield from.removeItem(key);
@@ -53,7 +66,7 @@ function* take(from: StorageAdapter, key: string, target: PersistTarget, default
 }
 
 /** Reads a value from where it lives, or moves it there from where an older release kept it. */
-function* steps(target: PersistTarget, defaults: unknown, sources: Sources): Step {
+function* read(target: PersistTarget, defaults: unknown, sources: Sources): Reading<string | null> {
   const { current, legacy, legacyStores } = sources;
   const own = yield* take(current, target.key, target, defaults);
   if (own.found) {
@@ -74,18 +87,16 @@ function* steps(target: PersistTarget, defaults: unknown, sources: Sources): Ste
   return null;
 }
 
+type Answer = string | null | Promise<string | null>;
+
 /** Answers at once as long as the stores do, and later when one of them needs time. */
-export function readStored(
-  target: PersistTarget,
-  defaults: unknown,
-  sources: Sources,
-): string | null | Promise<string | null> {
-  const reading = steps(target, defaults, sources);
-  const advance = (answer?: string | null | void): string | null | Promise<string | null> => {
-    let step = reading.next(answer as never);
+export function readStored(target: PersistTarget, defaults: unknown, sources: Sources): Answer {
+  const reading = read(target, defaults, sources);
+  const advance = (answer?: unknown): Answer => {
+    let step = reading.next(answer);
     while (!step.done) {
       if (step.value instanceof Promise) return step.value.then(advance);
-      step = reading.next(step.value as never);
+      step = reading.next(step.value);
     }
     return step.value;
   };

@@ -1,0 +1,137 @@
+import { createEffect, createMemo, createSignal, onCleanup, onMount } from "solid-js";
+import { createStore, produce } from "solid-js/store";
+import { createSimpleContext } from "../../kit/context";
+import { useDialog } from "../../kit/dialog/stack";
+import { useLanguage } from "../language/context";
+import { useSettings } from "../settings/context";
+import { persisted } from "../storage/persisted";
+import { Persist } from "../storage/targets";
+import { formatKeybind, isNoKeybind, parseKeybind, signature } from "./keybinds";
+import {
+  baseId,
+  buildKeymap,
+  type CatalogueEntry,
+  type CommandOption,
+  type CommandSource,
+  DEFAULT_PALETTE_KEYBIND,
+  effectiveOptions,
+  PALETTE_ID,
+  registeredOptions,
+  resolveKeyPress,
+} from "./registry";
+
+interface Registration {
+  readonly key?: string;
+  readonly options: () => readonly CommandOption[];
+}
+
+function isTyping(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  const field = "[contenteditable=true], input, textarea, select";
+  return target.isContentEditable || target.closest(field) !== null;
+}
+
+export const { provider: CommandProvider, use: useCommand } = createSimpleContext({
+  name: "Command",
+  init: () => {
+    const settings = useSettings();
+    const language = useLanguage();
+    const dialog = useDialog();
+    const [registrations, setRegistrations] = createSignal<readonly Registration[]>([]);
+    const [suspensions, setSuspensions] = createSignal(0);
+    const [catalogue, setCatalogue, , catalogueReady] = persisted(
+      Persist.global("command.catalog.v1"),
+      createStore<Record<string, CatalogueEntry>>({}),
+    );
+
+    const registered = createMemo(() =>
+      registeredOptions(registrations().map((registration) => registration.options())),
+    );
+    const options = createMemo(() =>
+      effectiveOptions(
+        registered(),
+        settings.keybinds.get,
+        language.t("command.category.suggested"),
+      ),
+    );
+    const keymap = createMemo(() => buildKeymap(options()));
+    const paletteKeybind = () => settings.keybinds.get(PALETTE_ID) ?? DEFAULT_PALETTE_KEYBIND;
+    const paletteSignatures = createMemo(
+      () => new Set(parseKeybind(paletteKeybind()).map(signature)),
+    );
+
+    createEffect(() => {
+      if (!catalogueReady()) return;
+      const titled = registered().filter((option) => option.title);
+      if (titled.length === 0) return;
+      setCatalogue(
+        produce((entries) => {
+          for (const { id, title, description, category, keybind, slash } of titled) {
+            entries[baseId(id)] = { title, description, category, keybind, slash };
+          }
+        }),
+      );
+    });
+
+    function register(key: string, options: Registration["options"]): void;
+    function register(options: Registration["options"]): void;
+    function register(
+      ...args: [string, Registration["options"]] | [Registration["options"]]
+    ): void {
+      const registration: Registration =
+        args.length === 2 ? { key: args[0], options: args[1] } : { options: args[0] };
+      setRegistrations((current) => [
+        registration,
+        ...current.filter(({ key }) => key === undefined || key !== registration.key),
+      ]);
+      onCleanup(() =>
+        setRegistrations((current) => current.filter((other) => other !== registration)),
+      );
+    }
+
+    const trigger = (id: string, source?: CommandSource) =>
+      options()
+        .find((option) => option.id === id || baseId(option.id) === id)
+        ?.onSelect?.(source);
+
+    const show = () => trigger("file.open", "palette");
+
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (suspensions() > 0 || dialog.active) return;
+      const typing = isTyping(event.target);
+      const action = resolveKeyPress(event, keymap(), paletteSignatures(), typing);
+      if (!action) return;
+      event.preventDefault();
+      if (action.type === "palette") show();
+      else action.option.onSelect?.("keybind");
+    };
+    onMount(() => document.addEventListener("keydown", onKeyDown));
+    onCleanup(() => document.removeEventListener("keydown", onKeyDown));
+
+    const keybindOf = (id: string): string | undefined => {
+      if (id === PALETTE_ID) return paletteKeybind();
+      const mounted = options().find((option) => baseId(option.id) === baseId(id));
+      if (mounted?.keybind) return mounted.keybind;
+      const remembered = settings.keybinds.get(baseId(id)) ?? catalogue[baseId(id)]?.keybind;
+      return isNoKeybind(remembered) ? undefined : remembered;
+    };
+
+    return {
+      register,
+      trigger,
+      show,
+      /** The shortcut as keyboards label it, or an empty text. */
+      keybind: (id: string) => formatKeybind(keybindOf(id), language.t),
+      /** False holds the keyboard back until a matching true. */
+      keybinds: (enabled: boolean) =>
+        setSuspensions((count) => Math.max(0, count + (enabled ? -1 : 1))),
+      suspended: () => suspensions() > 0,
+      get catalog() {
+        return Object.entries(catalogue).map(([id, entry]) => ({ id, ...entry }));
+      },
+      get options() {
+        return options();
+      },
+    };
+  },
+});

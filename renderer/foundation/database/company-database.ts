@@ -1,0 +1,133 @@
+import { createSignal } from "solid-js";
+import type { Api } from "../../../bridge/api";
+import {
+  callLocalServer,
+  resolveTolvoSidecarDirectory,
+  tolvoGlobal,
+} from "../platform/local-server";
+import type { Platform, ToolServerScope } from "../platform/platform";
+import { createTolvoBootCoordinator } from "./boot-coordinator";
+import { syncFiscalDeadlines } from "./fiscal-deadlines";
+
+const WAKE_CHECK_PERIOD = 5_000;
+const WAKE_GAP = 30_000;
+const AUTO_BACKUP_PERIOD = 3_600_000;
+const READY_LIMIT = 30_000;
+const READY_POLL = 100;
+
+type DatabaseBridge = Pick<
+  Api,
+  "getCompanyWorkingDir" | "startPiecesWatcher" | "checkAutoBackup"
+> & { startPostgresServer: Platform["startPostgresServer"] };
+
+type CompanyDatabase = Pick<
+  Platform,
+  "dbReady" | "dbError" | "bootDatabase" | "reconnectMCP" | "setMcpDatabase" | "syncFiscalDeadlines"
+> & { forget(siren: string): void };
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** Brings a company's database up behind the accounting tools, and keeps it there. */
+export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
+  const [dbReady, setDbReady] = createSignal<boolean>();
+  const [dbError, setDbError] = createSignal<string>();
+  let lastBootedSiren: string | undefined;
+
+  const directoryOf = (scope: ToolServerScope = {}) =>
+    resolveTolvoSidecarDirectory({
+      ...scope,
+      lastSiren: lastBootedSiren,
+      getCompanyWorkingDir: api.getCompanyWorkingDir,
+    });
+
+  const connect = (name: string, directory?: string) =>
+    callLocalServer(`/mcp/${name}/connect`, { method: "POST", directory });
+
+  const setDatabase = (dsn: string, directory?: string) =>
+    callLocalServer("/database/mcp-call", {
+      method: "POST",
+      directory,
+      body: { tool: "set_database", args: { dsn } },
+    });
+
+  /** Why the company's books can't be used, or nothing when they can. */
+  async function openBooks(directory: string, dsn: string): Promise<string | undefined> {
+    await connect("vor-evovuz", directory);
+    await setDatabase(dsn, directory);
+    const response = await callLocalServer("/database/health", { method: "GET", directory });
+    const health = (await response.json()) as { healthy?: boolean; error?: string };
+    return health.healthy === true ? undefined : (health.error ?? "DB unhealthy after boot");
+  }
+
+  async function run(siren: string) {
+    lastBootedSiren = siren;
+    setDbReady(undefined);
+    setDbError(undefined);
+    try {
+      const directory = await api.getCompanyWorkingDir(siren);
+      const dsn = await api.startPostgresServer(siren);
+      const error = await openBooks(directory, dsn);
+      if (error !== undefined) {
+        setDbError(error);
+        setDbReady(false);
+        return;
+      }
+    } catch (error) {
+      setDbError(messageOf(error));
+      setDbReady(false);
+      throw error;
+    }
+    await api.startPiecesWatcher(siren).catch(() => {});
+    setDbReady(true);
+  }
+
+  const bootDatabase = createTolvoBootCoordinator(run);
+
+  async function waitForDesktopDbReady(limit = READY_LIMIT) {
+    const start = Date.now();
+    while (dbReady() !== true && Date.now() - start <= limit) {
+      await new Promise((done) => setTimeout(done, READY_POLL));
+    }
+  }
+
+  let lastTick = Date.now();
+  setInterval(() => {
+    const now = Date.now();
+    // A long gap means that the machine slept: the database may be gone.
+    if (now - lastTick > WAKE_GAP && lastBootedSiren) {
+      bootDatabase(lastBootedSiren).catch(() => {});
+    }
+    lastTick = now;
+  }, WAKE_CHECK_PERIOD);
+
+  let autoBackupRunning = false;
+  setInterval(async () => {
+    if (!lastBootedSiren || autoBackupRunning) return;
+    autoBackupRunning = true;
+    if (await api.checkAutoBackup(lastBootedSiren).catch(() => false)) {
+      const detail = { title: "Sauvegarde automatique effectuee", variant: "success" };
+      window.dispatchEvent(new CustomEvent("tolvo-toast", { detail }));
+    }
+    autoBackupRunning = false;
+  }, AUTO_BACKUP_PERIOD);
+
+  return {
+    dbReady,
+    dbError,
+    bootDatabase,
+    async reconnectMCP(name, scope) {
+      if (tolvoGlobal().serverUrl) await connect(name, await directoryOf(scope));
+    },
+    async setMcpDatabase(dsn, scope) {
+      if (tolvoGlobal().serverUrl) await setDatabase(dsn, await directoryOf(scope));
+    },
+    async syncFiscalDeadlines() {
+      await waitForDesktopDbReady();
+      return syncFiscalDeadlines(await directoryOf());
+    },
+    /** A deleted company must not come back with the next wake check. */
+    forget(siren) {
+      if (lastBootedSiren === siren) lastBootedSiren = undefined;
+    },
+  };
+}

@@ -1,0 +1,77 @@
+/** Stored obligations, and those that the rules expect but nobody stored yet. */
+export const FISCAL_DEADLINES_SQL = `
+WITH settings AS (
+  SELECT regime_imposition, regime_fiscal, categorie_activite, assujetti_tva, regime_tva
+  FROM fiscal_settings
+  LIMIT 1
+),
+eligible AS (
+  SELECT p.id, p.type, p.start_date, p.end_date, p.stage
+  FROM period p
+  WHERE p.managed_externally IS NOT TRUE
+    AND NOT EXISTS (
+      SELECT 1 FROM period exercise
+      WHERE exercise.type = 'EXERCICE'
+        AND exercise.managed_externally
+        AND exercise.start_date <= p.start_date
+        AND exercise.end_date >= p.end_date
+    )
+),
+persisted AS (
+  SELECT o.id::text AS id, o.form_code, coalesce(f.label, o.form_code) AS label,
+         o.due_date::text AS due_date,
+         (p.end_date + f.prep_offset_days)::text AS prep_date, f.prep_offset_days,
+         p.id::text AS period_id, p.start_date::text AS period_start, p.end_date::text AS period_end,
+         o.status::text AS status
+  FROM fiscal_obligation o
+  JOIN eligible p ON p.id = o.period_id
+  JOIN ref_fiscal_form f ON f.code = o.form_code
+),
+expected AS (
+  SELECT 'virtual:' || p.id || ':' || r.form_code AS id, r.form_code,
+         coalesce(f.label, r.form_code) AS label,
+         compute_due_date(r.form_code, p.id)::text AS due_date,
+         (p.end_date + f.prep_offset_days)::text AS prep_date, f.prep_offset_days,
+         p.id::text AS period_id, p.start_date::text AS period_start, p.end_date::text AS period_end,
+         'PENDING' AS status
+  FROM eligible p
+  CROSS JOIN settings s
+  JOIN ref_fiscal_obligation_rule r ON r.is_active AND NOT r.is_optional
+  JOIN ref_fiscal_form f ON f.code = r.form_code
+  WHERE p.stage <> 'closed'
+    AND (r.valid_from IS NULL OR r.valid_from <= p.end_date)
+    AND (r.valid_to IS NULL OR r.valid_to >= p.start_date)
+    AND (r.regime_imposition IS NULL OR s.regime_imposition = ANY (r.regime_imposition))
+    AND (r.regime_fiscal IS NULL OR s.regime_fiscal = ANY (r.regime_fiscal))
+    AND (r.categorie_activite IS NULL OR s.categorie_activite = ANY (r.categorie_activite))
+    AND (r.assujetti_tva IS NULL OR r.assujetti_tva = s.assujetti_tva)
+    AND (r.periodicite_tva IS NULL OR r.periodicite_tva = s.regime_tva)
+    AND (
+      p.type <> 'TVA'
+      OR (s.regime_tva = 'MENSUEL'
+          AND p.end_date = (p.start_date + interval '1 month' - interval '1 day')::date)
+      OR (s.regime_tva = 'TRIMESTRIEL'
+          AND p.end_date = (p.start_date + interval '3 months' - interval '1 day')::date)
+      OR (s.regime_tva = 'SIMPLIFIE' AND EXISTS (
+        SELECT 1 FROM period exercise
+        WHERE exercise.type = 'EXERCICE'
+          AND exercise.start_date = p.start_date
+          AND exercise.end_date = p.end_date
+      ))
+    )
+    AND CASE p.type
+      WHEN 'TVA' THEN f.form_type = 'TVA'
+      WHEN 'IS_ACOMPTE' THEN f.code = '2571'
+      WHEN 'IS_SOLDE' THEN f.code = '2572'
+      WHEN 'EXERCICE' THEN f.form_type <> 'TVA' AND f.code NOT IN ('2571', '2572')
+      ELSE false
+    END
+    AND NOT EXISTS (
+      SELECT 1 FROM fiscal_obligation o WHERE o.period_id = p.id AND o.form_code = r.form_code
+    )
+)
+SELECT * FROM (SELECT * FROM persisted UNION ALL SELECT * FROM expected) deadlines
+WHERE period_end::date >= date_trunc('year', current_date) - interval '1 year'
+  AND period_end::date < date_trunc('year', current_date) + interval '2 years'
+ORDER BY period_end, due_date, form_code
+`;

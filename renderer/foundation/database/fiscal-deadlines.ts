@@ -1,0 +1,62 @@
+import { callLocalServer } from "../platform/local-server";
+import { FISCAL_DEADLINES_SQL } from "./fiscal-deadlines-sql";
+
+/** A return to file or a tax to pay, stored or expected by the rules. */
+export interface FiscalDeadline {
+  readonly id: string;
+  readonly form_code: string;
+  readonly label: string;
+  readonly due_date: string;
+  readonly prep_date: string;
+  readonly prep_offset_days: number;
+  readonly period_id: string;
+  readonly period_start: string;
+  readonly period_end: string;
+  readonly status: string;
+}
+
+const toText = (value: unknown, fallback = "") => String(value ?? fallback);
+
+export function toDateString(value: unknown): string {
+  const text = value instanceof Date ? value.toISOString() : toText(value);
+  return text.slice(0, 10);
+}
+
+type Row = Readonly<Record<string, unknown>>;
+
+const isRow = (value: unknown): value is Row => typeof value === "object" && value !== null;
+
+export function toFiscalDeadlineRows(rows: readonly unknown[]): FiscalDeadline[] {
+  return rows.map((value) => {
+    const row: Row = isRow(value) ? value : {};
+    return {
+      id: toText(row.id),
+      form_code: toText(row.form_code),
+      label: toText(row.label ?? row.form_code),
+      due_date: toDateString(row.due_date),
+      prep_date: toDateString(row.prep_date),
+      prep_offset_days: Number(row.prep_offset_days) || 0,
+      period_id: toText(row.period_id),
+      period_start: toDateString(row.period_start),
+      period_end: toDateString(row.period_end),
+      status: toText(row.status, "PENDING"),
+    };
+  });
+}
+
+/** Reads the deadlines of the company in `directory` and tells every screen that shows them. */
+export async function syncFiscalDeadlines(directory?: string): Promise<FiscalDeadline[]> {
+  const response = await callLocalServer("/database/mcp-call", {
+    method: "POST",
+    directory,
+    body: { tool: "query", args: { sql: FISCAL_DEADLINES_SQL, limit: 0 } },
+  });
+  const answer: unknown = await response.json().catch(() => undefined);
+  const body: Row = isRow(answer) ? answer : {};
+  if (!response.ok || body.status === "ERROR") {
+    throw new Error(toText(body.error, `HTTP ${response.status}`));
+  }
+  const deadlines = toFiscalDeadlineRows(Array.isArray(body.rows) ? body.rows : []);
+  window.dispatchEvent(new CustomEvent("tolvo-fiscal-deadlines", { detail: deadlines }));
+  return deadlines;
+}

@@ -1,0 +1,105 @@
+import type { Accessor } from "solid-js";
+import type { Api, CompanyApi } from "../../../bridge/api";
+import type { CompanyEntry } from "../../../bridge/companies";
+import type {
+  DesktopMenuAction,
+  FilePickerOptions,
+  PickedPaths,
+  UpdateCheckResult,
+} from "../../../bridge/shell";
+import type { FiscalDeadline } from "../database/fiscal-deadlines";
+
+/** Texts by key in one of the main process's settings stores. */
+export interface NamedStorage {
+  getItem(key: string): Promise<string | null>;
+  setItem(key: string, value: string): Promise<void>;
+  removeItem(key: string): Promise<void>;
+  clear(): Promise<void>;
+  key(index: number): Promise<string | undefined>;
+  getLength(): Promise<number>;
+  readonly length: Promise<number>;
+}
+
+/** A company as the pages know it; a missing working folder is left out. */
+export type Company = Omit<CompanyEntry, "workdir"> & { readonly workdir?: string };
+
+/** Where a call to the accounting tool server belongs: a folder, or a company's folder. */
+export interface ToolServerScope {
+  readonly directory?: string;
+  readonly siren?: string;
+}
+
+type Forwarded = Pick<
+  Api,
+  | "openLink"
+  | "exportDebugLogs"
+  | "recordUsageScreen"
+  | "checkAppExists"
+  | "getDisplayBackend"
+  | "setDisplayBackend"
+  | "getPinchZoomEnabled"
+> &
+  Omit<
+    CompanyApi,
+    | "createCompany"
+    | "listCompanies"
+    | "importCompanyFromChannel"
+    | "saveChatDrop"
+    | "checkAutoBackup"
+    | "testPostgresConnection"
+    | "getPiecesWatcherStatus"
+    | "onTolvoPostgresHealth"
+    | "onTolvoPiecesDetected"
+  >;
+
+/** Everything that page code may ask of the desktop. */
+export interface Platform extends Forwarded {
+  readonly platform: "desktop";
+  readonly os?: "macos" | "windows" | "linux";
+  version: string;
+  readonly releaseNotesUrl: string;
+  openPath(path: string, application?: string): Promise<string | undefined>;
+  back(): void;
+  forward(): void;
+  fetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response>;
+
+  openDirectoryPickerDialog(options?: { multiple?: boolean; title?: string }): Promise<PickedPaths>;
+  openFilePickerDialog(
+    options?: Omit<FilePickerOptions, "defaultPath"> & { nativePath?: boolean },
+  ): Promise<PickedPaths>;
+  saveFilePickerDialog(options?: { title?: string; defaultPath?: string }): Promise<string | null>;
+  /** False when the user cancelled. */
+  saveTextFile(content: string, defaultFilename: string): Promise<boolean>;
+  saveChatDrop(workdir: string, filename: string, data: Uint8Array): Promise<string>;
+  readClipboardImage(): Promise<File | null>;
+  storage(name?: string): NamedStorage;
+
+  checkUpdate(): Promise<UpdateCheckResult>;
+  update(): Promise<void>;
+  updateAndRestart(): Promise<void>;
+  recordFatalRendererError(error: Readonly<Record<string, unknown>>): Promise<void>;
+  restart(): Promise<void>;
+  notify(title: string, description?: string, href?: string): Promise<void>;
+  parseMarkdown(markdown: string): Promise<string>;
+  runDesktopMenuAction(action: DesktopMenuAction): Promise<void>;
+  readonly webviewZoom: Accessor<number>;
+  setPinchZoomEnabled(enabled: boolean): Promise<void>;
+
+  readonly wslServers?: Api["wslServers"];
+  getDefaultServer(): Promise<string | null>;
+  setDefaultServer(url: string | null): Promise<void>;
+
+  createCompany(siren: string, name: string | null): Promise<Company>;
+  listCompanies(): Promise<Company[]>;
+  importCompanyFromChannel(
+    ...args: Parameters<CompanyApi["importCompanyFromChannel"]>
+  ): Promise<Company>;
+
+  reconnectMCP(name: string, scope?: ToolServerScope): Promise<void>;
+  setMcpDatabase(dsn: string, scope?: ToolServerScope): Promise<void>;
+  /** True once the last boot ended healthy, false when it failed, unset meanwhile. */
+  readonly dbReady: Accessor<boolean | undefined>;
+  readonly dbError: Accessor<string | undefined>;
+  bootDatabase(siren: string): Promise<void>;
+  syncFiscalDeadlines(): Promise<FiscalDeadline[]>;
+}
