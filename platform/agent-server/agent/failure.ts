@@ -21,12 +21,14 @@ export function readFailure(error: unknown, model?: ReadyModel): Failure {
   const text = error instanceof Error ? error.message : String(error);
   const call = error instanceof Error && "url" in error && "requestBodyValues" in error;
   const status = call && "statusCode" in error ? Number(error.statusCode) || undefined : undefined;
+  const after = call && "responseHeaders" in error ? waitingTime(error.responseHeaders) : undefined;
+  const retry = after === undefined ? {} : { after };
   if (status === undefined) {
     if (!call && !isNetworkFailure(error)) {
       return { error: { name: "UnknownError", data: { message: `Le tour a échoué : ${text}` } } };
     }
     const message = `${provider} est injoignable. Vérifiez la connexion à Internet.`;
-    return { error: { name: "APIError", data: { message, isRetryable: true } }, retry: {} };
+    return { error: { name: "APIError", data: { message, isRetryable: true } }, retry };
   }
   if (status === 401 || status === 403) {
     const message = `${provider} refuse la clé enregistrée. Corrigez-la dans les réglages, rubrique « Fournisseurs ».`;
@@ -36,7 +38,6 @@ export function readFailure(error: unknown, model?: ReadyModel): Failure {
     };
   }
   const isRetryable = status === 408 || status === 429 || status >= 500;
-  const after = call && "responseHeaders" in error ? waitingTime(error.responseHeaders) : undefined;
   return {
     error: {
       name: "APIError",
@@ -53,7 +54,7 @@ export function readFailure(error: unknown, model?: ReadyModel): Failure {
           }),
       },
     },
-    ...(isRetryable && { retry: after === undefined ? {} : { after } }),
+    ...(isRetryable && { retry }),
   };
 }
 

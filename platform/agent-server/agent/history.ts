@@ -75,7 +75,8 @@ async function fileContent(part: FilePart): Promise<Content> {
     return [file({ data: bytes, mediaType, filename })];
   }
   const url = new URL(part.url);
-  const range = url.searchParams;
+  const first = Number(url.searchParams.get("start")) || 1;
+  const last = Number(url.searchParams.get("end")) || Number.POSITIVE_INFINITY;
   url.search = "";
   const path = fileURLToPath(url);
   try {
@@ -84,8 +85,6 @@ async function fileContent(part: FilePart): Promise<Content> {
     }
     const document = await readDocument(path);
     if (document.kind === "file") return [text(`Fichier ${path} :`), file(document.file)];
-    const first = Number(range.get("start")) || 1;
-    const last = Number(range.get("end")) || Number.POSITIVE_INFINITY;
     const part = lines(document.text, first, last);
     return [text(`Fichier ${path} :\n${shorten(part, "Lisez la suite avec read.")}`)];
   } catch (error) {

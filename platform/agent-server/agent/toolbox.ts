@@ -13,9 +13,6 @@ export interface RunnableTool extends OfferedTool {
 const unknownOutcome =
   "Résultat inconnu : l’action a peut-être été exécutée. Vérifiez avant de recommencer.";
 
-/** How long a stopped turn waits for an action that is under way. */
-const patience = 5000;
-
 export function builtInTools(tools: readonly BuiltInTool[]): RunnableTool[] {
   return tools.map((tool) => ({
     name: tool.name,
@@ -36,22 +33,25 @@ export function builtInTools(tools: readonly BuiltInTool[]): RunnableTool[] {
 export async function serverTools(
   servers: ToolServers,
   directory: string,
+  /** How long a stopped turn waits for an action that is under way. */
+  patience = 5000,
 ): Promise<RunnableTool[]> {
   const offered = await servers.tools(directory);
   return offered.map((tool) => ({
     ...tool,
     parallel: false,
-    async run(input, { session, signal, require }) {
-      await require({ permission: tool.name, patterns: ["*"] });
+    async run(input, scope) {
+      const { session, signal } = scope;
+      await scope.require({ permission: tool.name, patterns: ["*"] });
       signal.throwIfAborted();
       // Never cancelled: half an action in the books would be worse than a late one.
       const call = servers.call(tool.name, input, { directory, sessionID: session.id });
-      return Promise.race([call, givenUp(signal)]);
+      return Promise.race([call, givenUp(signal, patience)]);
     },
   }));
 }
 
-async function givenUp(signal: AbortSignal): Promise<ToolOutcome> {
+async function givenUp(signal: AbortSignal, patience: number): Promise<ToolOutcome> {
   if (!signal.aborted) {
     await new Promise((resolve) => signal.addEventListener("abort", resolve, { once: true }));
   }

@@ -310,7 +310,11 @@ export class Turn {
     const { host } = this.services;
     const failure = ending === "failed" ? readFailure(cause, this.model).error : undefined;
     const stopped = { name: "MessageAbortedError", data: { message: "Arrêté." } } as const;
-    if (ending !== "answered") this.answer?.complete({ error: failure ?? stopped });
+    if (ending !== "answered") {
+      const request = lastUserMessage(this.entries);
+      const answer = this.answer ?? (request && this.open(request));
+      answer?.complete({ error: failure ?? stopped });
+    }
     this.conversations.updateSession(sessionID, {});
     if (failure) {
       const properties = { sessionID, error: failure.data.message };

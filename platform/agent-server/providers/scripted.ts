@@ -114,8 +114,10 @@ export class ScriptedProvider {
   }
 }
 
-function bytesAsBase64(_key: string, value: unknown): unknown {
-  return value instanceof Uint8Array ? Buffer.from(value).toString("base64") : value;
+function bytesAsBase64(this: Record<string, unknown>, key: string, value: unknown): unknown {
+  // A buffer turns itself into a list of numbers before it gets here as `value`.
+  const bytes = this[key];
+  return bytes instanceof Uint8Array ? Buffer.from(bytes).toString("base64") : value;
 }
 
 function lastRequest(prompt: CallOptions["prompt"]): string {

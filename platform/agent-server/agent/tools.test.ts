@@ -1,0 +1,218 @@
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { openAgent, type TestAgent } from "./testing/open-agent";
+import { serverTools } from "./toolbox";
+
+let agent: TestAgent;
+
+beforeEach(() => {
+  agent = openAgent();
+  for (const folder of ["société/2026", "pièces", "ailleurs"]) {
+    mkdirSync(join(agent.root, folder), { recursive: true });
+  }
+});
+afterEach(() => agent.close());
+
+/** Lets the model make these calls, and gives the state in which each one ended. */
+async function call(...calls: [tool: string, input: Record<string, unknown>][]) {
+  agent.answers(
+    calls.map(([tool, input]) => ({ tool, input })),
+    "Fait.",
+  );
+  const before = agent.tools().length;
+  await agent.ask("Vas-y");
+  return agent
+    .tools()
+    .slice(before)
+    .map(({ state }) => state);
+}
+
+test("files are found, searched, read, written and changed in the folder", async () => {
+  const bank = join(agent.directory, "2026", "banque.csv");
+  writeFileSync(bank, Buffer.from("Libellé;Montant\r\nLoyer;-900\r\n", "latin1"));
+  const text = { oldString: "Loyer : 900", newString: "Loyer : 950" };
+  const written = agent.next("file.watcher.updated");
+  const states = await call(
+    ["write", { filePath: "2026/notes.md", content: "Loyer : 900\nEau : 30\n" }],
+    ["edit", { filePath: "2026/notes.md", ...text }],
+    ["edit", { filePath: "2026/notes.md", oldString: " : ", newString: "=" }],
+    ["read", { filePath: "2026/notes.md", offset: 2, limit: 1 }],
+    ["read", { filePath: bank }],
+    ["list", {}],
+    ["glob", { pattern: "**/*.csv" }],
+    ["grep", { pattern: "^loyer|950$", include: "*.md" }],
+    ["grep", { pattern: "(" }],
+  );
+  expect(states).toMatchObject([
+    { status: "completed" },
+    {
+      status: "completed",
+      metadata: {
+        filediff: { file: "2026/notes.md", additions: 1, deletions: 1, status: "modified" },
+      },
+    },
+    { status: "error", error: expect.stringContaining("plusieurs fois") },
+    { output: expect.stringMatching(/^2\tEau : 30\n/) },
+    { output: expect.stringContaining("1\tLibellé;Montant") },
+    { output: "2026/" },
+    { output: "2026/banque.csv" },
+    { output: "2026/notes.md:1: Loyer : 950" },
+    { status: "error" },
+  ]);
+  expect(await written).toEqual({ file: "2026/notes.md", event: "add" });
+  expect(readFileSync(join(agent.directory, "2026/notes.md"), "utf8")).toBe(
+    "Loyer : 950\nEau : 30\n",
+  );
+});
+
+test("outside the folder the user is asked, also behind a link; received pieces may be read", async () => {
+  writeFileSync(join(agent.root, "ailleurs", "secret.txt"), "secret");
+  writeFileSync(join(agent.root, "pièces", "ticket.txt"), "12,50");
+  symlinkSync(join(agent.root, "ailleurs"), join(agent.directory, "lien"));
+  const refuse = agent.next("permission.asked").then(async (request) => {
+    expect(request).toMatchObject({
+      permission: "external_directory",
+      patterns: [join(agent.root, "ailleurs", "*")],
+    });
+    expect(agent.run("permission.list")).toEqual([request]);
+    await agent.run("permission.respond", { permissionID: request.id, response: "reject" });
+  });
+  const states = await call(
+    ["read", { filePath: join(agent.root, "pièces", "ticket.txt") }],
+    ["read", { filePath: "lien/secret.txt" }],
+  );
+  await refuse;
+  expect(states).toMatchObject([
+    { output: "1\t12,50" },
+    { status: "error", error: expect.stringContaining("refusé") },
+  ]);
+});
+
+test('"always" allows the same again and answers what waits, until the settings forbid it', async () => {
+  const input = { command: "printenv OPENAI_API_KEY; echo ok", description: "Essai" };
+  const asked = agent.next("permission.asked").then(({ id }) => {
+    agent.run("permission.respond", { permissionID: id, response: "always" });
+  });
+  const states = await call(["bash", input], ["bash", input]);
+  await asked;
+  expect(states).toMatchObject([
+    { status: "completed", output: "ok\n", title: "Essai" },
+    { status: "completed" },
+  ]);
+  agent.configure({ permission: { bash: { "*": "allow", "printenv *": "deny" } } });
+  expect(await call(["bash", input])).toMatchObject([{ status: "error" }]);
+});
+
+test("a piece reaches the model as the file it is, from a tool, a mention or a drop", async () => {
+  const pdf = Buffer.from("%PDF-1.7 facture");
+  const path = join(agent.directory, "2026", "facture été.pdf");
+  writeFileSync(path, pdf);
+  writeFileSync(join(agent.directory, "lignes.csv"), "a\nb\nc\nd");
+  agent.answers([{ tool: "read", input: { filePath: path } }], "Lue.");
+  await agent.ask("Lis-la", {
+    parts: [
+      { type: "text", text: "Lis-la" },
+      { type: "file", mime: "text/plain", url: `file://${encodeURI(path)}` },
+      {
+        type: "file",
+        mime: "text/plain",
+        url: `file://${encodeURI(agent.directory)}/lignes.csv?start=2&end=3`,
+      },
+      { type: "file", mime: "image/png", url: "data:image/png;base64,iVBORw==", filename: "a.png" },
+    ],
+  });
+  const [first, second] = agent.sent();
+  const file = { type: "file", mediaType: "application/pdf", data: pdf.toString("base64") };
+  expect(first?.prompt.at(-1)?.content).toMatchObject([
+    { text: "Lis-la" },
+    { text: expect.stringContaining(path) },
+    file,
+    { text: expect.stringMatching(/:\nb\nc$/) },
+    { type: "file", mediaType: "image/png" },
+  ]);
+  expect(second?.prompt.slice(-2)).toMatchObject([
+    { role: "tool", content: [{ toolName: "read" }] },
+    { role: "user", content: [file] },
+  ]);
+});
+
+test("questions wait for the user; put aside, the agent goes on", async () => {
+  const questions = [{ question: "Quel taux ?", options: [{ label: "20 %" }] }];
+  const first = agent.next("question.asked").then(({ id }) => {
+    agent.run("question.reply", { requestID: id, answers: [["20 %"]] });
+    const second = agent.next("question.asked");
+    return second.then(({ id }) => agent.run("question.reject", { requestID: id }));
+  });
+  const states = await call(["question", { questions }], ["question", { questions }]);
+  await first;
+  expect(states).toMatchObject([
+    { status: "completed", metadata: { answers: [["20 %"]] } },
+    { status: "error", error: expect.stringContaining("dismissed this question") },
+  ]);
+});
+
+test("the same call three times running is the user's to judge", async () => {
+  const asked = agent.next("permission.asked").then(({ id, permission }) => {
+    agent.run("permission.respond", { permissionID: id, response: "reject" });
+    return permission;
+  });
+  const states = await call(["list", {}], ["list", {}], ["list", {}]);
+  expect(await asked).toBe("doom_loop");
+  expect(states.map(({ status }) => status)).toEqual(["completed", "completed", "error"]);
+});
+
+test("a page of this machine is only read once the user says so", async () => {
+  const server: Server = createServer((request, response) => {
+    if (request.url === "/") {
+      response.writeHead(302, { location: "/page" }).end();
+      return;
+    }
+    response.setHeader("content-type", "text/html; charset=utf-8");
+    response.end("<title>T</title><p>Taux&nbsp;: <b>20&nbsp;%</b></p>");
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const address = server.address();
+  const url = `http://127.0.0.1:${typeof address === "object" && address?.port}/`;
+  agent.configure({ permission: { webfetch: "allow" } });
+  const patterns: string[][] = [];
+  const answer = async () => {
+    const request = await agent.next("permission.asked");
+    patterns.push(request.patterns);
+    void answer();
+    agent.run("permission.respond", { permissionID: request.id, response: "once" });
+  };
+  void answer();
+  const states = await call(["webfetch", { url }]);
+  expect(patterns).toEqual([[url], [`${url}page`]]);
+  expect(states).toMatchObject([{ output: expect.stringMatching(/Taux\s: 20\s%/) }]);
+  server.close();
+});
+
+test("an accounting action under way is waited for, then told as uncertain", async () => {
+  const controller = new AbortController();
+  const outcome = { state: "completed", output: "{}", metadata: {} } as const;
+  const offered = { name: "fiscal_action", description: "", inputSchema: {} };
+  let finish = (_: typeof outcome) => {};
+  const call = () => new Promise<typeof outcome>((resolve) => (finish = resolve));
+  const servers = { tools: async () => [offered], call };
+  const [tool] = await serverTools(servers, agent.directory, 50);
+  const session = agent.conversations.session(agent.sessionID);
+  if (!tool || !session) throw new Error("Missing");
+  const scope = {
+    session,
+    signal: controller.signal,
+    update() {},
+    require: async () => {},
+    locate: async () => ({ path: "", name: "" }),
+    wrote() {},
+  };
+  const late = tool.run({}, scope);
+  const inTime = tool.run({}, scope);
+  await new Promise(setImmediate);
+  controller.abort();
+  finish(outcome);
+  expect(await inTime).toBe(outcome);
+  expect(await late).toMatchObject({ error: expect.stringContaining("peut-être été exécutée") });
+});

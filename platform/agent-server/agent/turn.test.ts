@@ -1,0 +1,152 @@
+import { mkdirSync } from "node:fs";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { FolderPayload } from "../client/records";
+import { openAgent, type TestAgent } from "./testing/open-agent";
+
+let agent: TestAgent;
+
+beforeEach(() => {
+  agent = openAgent();
+  mkdirSync(agent.directory);
+});
+afterEach(() => agent.close());
+
+/** The events in short, without the deltas. */
+function told(events: FolderPayload[]): string[] {
+  return events.flatMap((event) => {
+    if (event.type === "message.part.delta") return [];
+    if (event.type === "session.status") return [event.properties.status.type];
+    if (event.type === "message.part.updated") {
+      const { part } = event.properties;
+      return part.type === "tool" ? [`${part.tool} ${part.state.status}`] : [part.type];
+    }
+    if (event.type === "message.updated") {
+      const { info } = event.properties;
+      const done = info.role === "assistant" && info.time.completed ? " done" : "";
+      return [info.role + done];
+    }
+    return [event.type];
+  });
+}
+
+test("an answer with a tool call streams, and the model goes on until it has no more calls", async () => {
+  agent.answers(
+    [{ reasoning: "Voyons." }, { text: "Je note." }, { tool: "todowrite", input: { todos: [] } }],
+    "Tout est en ordre.",
+  );
+  agent.events.length = 0;
+  await agent.ask("Où en est la TVA ?");
+  expect(told(agent.events)).toEqual([
+    ...["user", "text", "session.updated", "busy"],
+    ...["assistant", "reasoning", "reasoning", "text", "text", "todowrite pending"],
+    ...["todowrite running", "todo.updated", "todowrite completed", "assistant done"],
+    ...["assistant", "text", "text", "assistant done"],
+    ...["session.updated", "idle", "session.idle"],
+  ]);
+  const deltas = agent.events.flatMap((event) =>
+    event.type === "message.part.delta" ? [event.properties.delta] : [],
+  );
+  expect(deltas.join("")).toBe("Voyons.Je note.Tout est en ordre.");
+  const [question, first, second] = agent.messages();
+  expect(second?.info).toMatchObject({ parentID: question?.info.id, tokens: { input: 100 } });
+  expect(first?.parts.map(({ type }) => type)).toEqual(["reasoning", "text", "tool"]);
+});
+
+test("stopping ends a command and the answer, and the conversation goes on", async () => {
+  agent.configure({ permission: { bash: "allow" } });
+  agent.answers(
+    [
+      { tool: "bash", input: { command: "echo début; sleep 60 & wait" } },
+      { tool: "bash", input: { command: "echo jamais" } },
+    ],
+    "Je reprends.",
+  );
+  const running = agent.next(
+    "message.part.updated",
+    ({ part }) =>
+      part.type === "tool" &&
+      part.state.status === "running" &&
+      part.state.metadata?.output === "début\n",
+  );
+  await agent.run("session.prompt", { parts: [{ type: "text", text: "Lance" }] });
+  await running;
+  agent.events.length = 0;
+  await agent.run("session.abort");
+  expect(told(agent.events)).toEqual([
+    ...["bash error", "bash error", "assistant done", "session.updated", "idle"],
+  ]);
+  expect(agent.last()).toMatchObject({
+    error: { name: "MessageAbortedError" },
+    time: { completed: expect.any(Number) },
+  });
+  await agent.ask("Continue");
+  expect(agent.messages().at(-1)?.parts).toMatchObject([{ text: "Je reprends." }]);
+});
+
+test("a message sent while the agent works is taken up after the current answer", async () => {
+  agent.answers([{ wait: 50 }, { text: "Un." }], { when: "Aussi", steps: "Deux." });
+  const ended = agent.next("session.idle");
+  await agent.run("session.prompt", { parts: [{ type: "text", text: "D’abord" }] });
+  const messageID = agent.conversations.nextMessageID(agent.sessionID);
+  const prompt = { messageID, parts: [{ type: "text", text: "Aussi" }] };
+  await agent.run("session.promptAsync", prompt);
+  await agent.run("session.promptAsync", prompt);
+  await ended;
+  const entries = agent.messages();
+  expect(entries.map(({ info }) => info.role)).toEqual(["user", "assistant", "user", "assistant"]);
+  expect(agent.last()).toMatchObject({ parentID: messageID });
+});
+
+test("a message sent while the turn is being stopped gets a turn of its own", async () => {
+  agent.answers([{ wait: 60_000 }], "Me voici.");
+  await agent.run("session.prompt", { parts: [{ type: "text", text: "Attends" }] });
+  const stopped = agent.run("session.abort");
+  const ended = agent.next("session.idle");
+  await agent.run("session.prompt", { parts: [{ type: "text", text: "Encore" }] });
+  await stopped;
+  await ended;
+  expect(agent.messages().at(-1)?.parts).toMatchObject([{ text: "Me voici." }]);
+});
+
+test("a failing network is tried again without half an answer, a refusal ends the turn", async () => {
+  agent.answers(
+    [{ text: "Je com" }, { fail: { status: 529, retryAfter: 5 } }],
+    [{ fail: { retryAfter: 5 } }],
+    "Je commence.",
+    [{ fail: { status: 401, message: "invalid x-api-key" } }],
+  );
+  agent.events.length = 0;
+  await agent.ask("Commence");
+  expect(told(agent.events).filter((event) => /retry|busy|idle/.test(event))).toEqual([
+    ...["busy", "retry", "busy", "retry", "busy", "idle", "session.idle"],
+  ]);
+  expect(agent.messages().map(({ parts }) => parts)).toMatchObject([
+    [{ text: "Commence" }],
+    [{ text: "Je commence." }],
+  ]);
+  agent.events.length = 0;
+  await agent.ask("Continue");
+  expect(told(agent.events).slice(-4)).toEqual([
+    ...["assistant done", "session.updated", "session.error", "idle"],
+  ]);
+  expect(agent.last()).toMatchObject({
+    error: { name: "ProviderAuthError", data: { message: expect.stringContaining("réglages") } },
+  });
+});
+
+test("without a connected provider a prompt is refused, and nothing is stored", async () => {
+  agent.configure({ disabled_providers: ["test", "openai"] });
+  const prompt = () => agent.run("session.prompt", { parts: [{ type: "text", text: "Bonjour" }] });
+  expect(prompt).toThrow(/Aucun fournisseur/);
+  expect(agent.messages()).toEqual([]);
+});
+
+test("the first turn names the conversation, unless the user did", async () => {
+  agent.script({ title: "« Déclaration de TVA. »", answers: ["Oui.", "Oui."] });
+  const named = agent.next("session.updated", ({ info }) => info.title === "Déclaration de TVA");
+  await agent.ask("Prépare la TVA");
+  await named;
+  agent.conversations.updateSession(agent.sessionID, { title: "À moi" });
+  await agent.ask("Encore");
+  expect(agent.conversations.session(agent.sessionID)?.title).toBe("À moi");
+});
