@@ -1,0 +1,23 @@
+import { existsSync, mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { sanitizeInheritedStore } from "./sanitize";
+import { settingsStores } from "./stores";
+
+test("inherited page state goes at the first start, and only then", () => {
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-inherited-"));
+  const workspace = join(folder, "ferrolin.workspace.a1.dat");
+  const global = settingsStores(folder).open("ferrolin.global.dat");
+  writeFileSync(workspace, "{}");
+  global.set("layout", "{}");
+  global.set("language", "fr");
+
+  sanitizeInheritedStore(settingsStores(folder), folder);
+  expect(existsSync(workspace)).toBe(false);
+  expect(settingsStores(folder).open("ferrolin.global.dat").keys()).toEqual(["language"]);
+
+  writeFileSync(workspace, "{}");
+  sanitizeInheritedStore(settingsStores(folder), folder);
+  expect(existsSync(workspace)).toBe(true);
+});
