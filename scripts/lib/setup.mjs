@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { fail, findProgram, fingerprint, out, root, run, whenChanged } from "./project.mjs";
 
@@ -9,7 +9,9 @@ const browsers = ["chromium", "chromium-browser", "google-chrome", "google-chrom
 export async function ensurePackages() {
   const lock = createHash("sha256").update(readFileSync(join(root, "package-lock.json")));
   await whenChanged(join(root, "node_modules/.tolvo-installed"), lock.digest("hex"), () => {
-    if (run("npm", ["ci", "--no-audit", "--no-fund"]) !== 0) {
+    // Packages already there are kept: a running application may be using them.
+    const command = existsSync(join(root, "node_modules")) ? "install" : "ci";
+    if (run("npm", [command, "--no-audit", "--no-fund"]) !== 0) {
       fail("Les paquets n'ont pas pu être installés : vérifiez l'accès au registre npm.");
     }
   });
