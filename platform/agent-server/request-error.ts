@@ -6,6 +6,8 @@ const statuses = {
   ConfigInvalidError: 400,
   ConfigJsonError: 400,
   ConfigFrontmatterError: 400,
+  UnauthorizedError: 401,
+  ForbiddenError: 403,
   NotFoundError: 404,
   BusyError: 409,
   MCPFailed: 500,

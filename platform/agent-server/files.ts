@@ -1,0 +1,117 @@
+import { readdir, readFile, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { locate } from "./agent/paths";
+import type { FileContents, FileEntry } from "./client/records";
+import { RequestError } from "./request-error";
+
+/** Pages show these; their content travels as base64. */
+const binaryTypes: Readonly<Record<string, string>> = {
+  pdf: "application/pdf",
+  png: "image/png",
+  jpg: "image/jpeg",
+  jpeg: "image/jpeg",
+  gif: "image/gif",
+  webp: "image/webp",
+  avif: "image/avif",
+  bmp: "image/bmp",
+  ico: "image/x-icon",
+  tif: "image/tiff",
+  tiff: "image/tiff",
+  heic: "image/heic",
+  mp3: "audio/mpeg",
+  wav: "audio/wav",
+  ogg: "audio/ogg",
+  m4a: "audio/mp4",
+  aac: "audio/aac",
+  flac: "audio/flac",
+};
+const textTypes: Readonly<Record<string, string>> = { svg: "image/svg+xml", csv: "text/csv" };
+
+const largest = 100 * 1024 * 1024;
+const mostFound = 100;
+const skipped = ["**/node_modules/**", "**/.git/**"];
+
+export async function readContents(directory: string, path: string): Promise<FileContents> {
+  const file = await inside(directory, path);
+  const { size, isFolder } = await found(path, async () => {
+    const stats = await stat(file);
+    return { size: stats.size, isFolder: stats.isDirectory() };
+  });
+  if (isFolder) throw new RequestError("BadRequestError", `« ${path} » est un dossier.`);
+  if (size > largest) {
+    throw new RequestError("BadRequestError", `« ${path} » est trop grand pour être affiché.`);
+  }
+  const bytes = await found(path, () => readFile(file));
+  const extension = /\.([^./\\]+)$/.exec(path)?.[1]?.toLowerCase() ?? "";
+  const mimeType = binaryTypes[extension] ?? (bytes.includes(0) ? "application/octet-stream" : "");
+  if (mimeType) {
+    return { type: "binary", content: bytes.toString("base64"), encoding: "base64", mimeType };
+  }
+  const textType = textTypes[extension];
+  return { type: "text", content: bytes.toString(), ...(textType && { mimeType: textType }) };
+}
+
+export async function listFolder(directory: string, path: string): Promise<FileEntry[]> {
+  const folder = await inside(directory, path);
+  const entries = await found(path, () => readdir(folder, { withFileTypes: true }));
+  const listed = await Promise.all(
+    entries.map(async (entry): Promise<FileEntry> => {
+      const isFolder = entry.isSymbolicLink()
+        ? await stat(join(folder, entry.name)).then(
+            (target) => target.isDirectory(),
+            () => false,
+          )
+        : entry.isDirectory();
+      const place = path.replace(/^\.?\/+|\/+$/g, "");
+      return {
+        name: entry.name,
+        path: place ? `${place}/${entry.name}` : entry.name,
+        type: isFolder ? "directory" : "file",
+      };
+    }),
+  );
+  const { compare } = new Intl.Collator("fr", { numeric: true });
+  return listed.sort(
+    (a, b) =>
+      Number(b.type === "directory") - Number(a.type === "directory") || compare(a.name, b.name),
+  );
+}
+
+/** Names that fit what was typed, the best first; folders end in "/". */
+export async function findFiles(
+  directory: string,
+  query: string,
+  withFolders: boolean,
+): Promise<string[]> {
+  const [{ glob }, { default: fuzzysort }] = await Promise.all([
+    import("tinyglobby"),
+    import("fuzzysort"),
+  ]);
+  const paths = await glob("**", {
+    cwd: directory,
+    ignore: skipped,
+    onlyFiles: !withFolders,
+    followSymbolicLinks: false,
+  });
+  const named = paths.filter((path) => path !== "." && path !== "./");
+  if (!query.trim()) return named.sort().slice(0, mostFound);
+  return fuzzysort.go(query, named, { limit: mostFound }).map(({ target }) => target);
+}
+
+async function inside(directory: string, path: string): Promise<string> {
+  const place = await locate(directory, [directory], path);
+  if (place.inside) return place.path;
+  throw new RequestError("BadRequestError", `« ${path} » n’est pas dans le dossier de travail.`);
+}
+
+async function found<Value>(path: string, read: () => Promise<Value>): Promise<Value> {
+  try {
+    return await read();
+  } catch (error) {
+    if (!(error instanceof Error && "code" in error)) throw error;
+    if (error.code === "ENOENT" || error.code === "ENOTDIR") {
+      throw new RequestError("NotFoundError", `« ${path} » n’existe pas.`);
+    }
+    throw new RequestError("BadRequestError", `« ${path} » n’a pas pu être lu.`);
+  }
+}

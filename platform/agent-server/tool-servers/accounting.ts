@@ -1,0 +1,155 @@
+import type { Session } from "../client/records";
+import { folderKey } from "../store/projects";
+import { isRecord, isRefusal, refusal, type ToolRecord, toRecord } from "./answer";
+import type { BookChanges } from "./book-changes";
+import { accountingServer, type ToolServerPool } from "./pool";
+import { LostCall, type ToolCall, type ToolProcess } from "./process";
+
+export interface AccountingCall {
+  readonly directory: string;
+  readonly sessionID: string | undefined;
+  readonly actor: "USER" | "LLM";
+  readonly tool: string;
+  readonly args: Record<string, unknown>;
+}
+
+export type AccountingAnswer =
+  { kind: "answered"; record: ToolRecord } | { kind: "unavailable" | "no address" | "lost" };
+
+/**
+ * Calls of the accounting tool server. Its processes come and go: each new one is told the
+ * folder's database, and each session's scope, before it gets a call.
+ */
+export class Accounting {
+  /** With passwords in them: never written down. */
+  private readonly addresses = new Map<string, string>();
+  private readonly scopes = new Map<string, Record<string, unknown>>();
+  private readonly told = new WeakMap<ToolProcess, Map<string, Promise<boolean>>>();
+
+  constructor(
+    private readonly pool: ToolServerPool,
+    private readonly changes: BookChanges,
+    private readonly session: (id: string) => Session | undefined,
+  ) {}
+
+  async connect(directory: string): Promise<void> {
+    const process = await this.pool.slot(directory, accountingServer).connect();
+    this.told.get(process)?.delete("address");
+    await this.tellAddress(process, directory);
+  }
+
+  async call(call: AccountingCall): Promise<AccountingAnswer> {
+    const { directory, sessionID, tool, args } = call;
+    const folder = folderKey(directory);
+    const setsAddress = tool === "set_database";
+    if (!setsAddress && !this.addresses.has(folder)) return { kind: "no address" };
+
+    let process: ToolProcess;
+    try {
+      process = await this.pool.slot(directory, accountingServer).running();
+    } catch {
+      return { kind: "unavailable" };
+    }
+    if (!setsAddress) {
+      await this.tellAddress(process, directory);
+      if (tool !== "set_work_context") await this.tellScope(process, call);
+    }
+
+    const answer = await send(process, call);
+    const done = answer.kind === "answered" && !isRefusal(answer.record);
+    if (setsAddress) {
+      if (done && typeof args.dsn === "string") this.addresses.set(folder, args.dsn);
+      else this.addresses.delete(folder);
+      this.remember(process, "address", done);
+    }
+    if (done && tool === "set_work_context") {
+      const key = scopeKey(directory, sessionID);
+      this.scopes.set(key, args);
+      this.remember(process, key, true);
+    }
+    if (done) this.changes.follow(directory, tool, answer.record);
+    return answer;
+  }
+
+  private async tellAddress(process: ToolProcess, directory: string): Promise<void> {
+    const dsn = this.addresses.get(folderKey(directory));
+    if (dsn) await this.tell(process, "address", { name: "set_database", args: { dsn } });
+  }
+
+  private async tellScope(process: ToolProcess, { directory, sessionID }: AccountingCall) {
+    const args = this.scope(directory, sessionID);
+    if (!args) return;
+    await this.tell(process, scopeKey(directory, sessionID), {
+      name: "set_work_context",
+      args,
+      ...(sessionID && { meta: { "tolvo/session": sessionID } }),
+    });
+  }
+
+  /** What the session last chose, else what is stored with it, else the same of its parent. */
+  private scope(
+    directory: string,
+    sessionID: string | undefined,
+  ): Record<string, unknown> | undefined {
+    const chosen = this.scopes.get(scopeKey(directory, sessionID));
+    if (chosen || !sessionID) return chosen;
+    const session = this.session(sessionID);
+    return (
+      storedScope(session) ??
+      ((session?.parentID && this.scope(directory, session.parentID)) || undefined)
+    );
+  }
+
+  /** Once for each process; again when it was refused, as while the database starts. */
+  private async tell(process: ToolProcess, key: string, call: ToolCall): Promise<void> {
+    const known = this.toldTo(process);
+    const telling =
+      known.get(key) ??
+      process.call(call).then(
+        (result) => !isRefusal(toRecord(result)),
+        () => false,
+      );
+    known.set(key, telling);
+    if (!(await telling) && known.get(key) === telling) known.delete(key);
+  }
+
+  private remember(process: ToolProcess, key: string, done: boolean): void {
+    if (done) this.toldTo(process).set(key, Promise.resolve(true));
+    else this.toldTo(process).delete(key);
+  }
+
+  private toldTo(process: ToolProcess): Map<string, Promise<boolean>> {
+    const known = this.told.get(process) ?? new Map();
+    this.told.set(process, known);
+    return known;
+  }
+}
+
+async function send(process: ToolProcess, call: AccountingCall): Promise<AccountingAnswer> {
+  const { tool: name, args, sessionID, actor } = call;
+  const meta = { "tolvo/actor": actor, ...(sessionID && { "tolvo/session": sessionID }) };
+  try {
+    return { kind: "answered", record: toRecord(await process.call({ name, args, meta })) };
+  } catch (error) {
+    if (error instanceof LostCall) return { kind: "lost" };
+    // The server refused the call as such, an unknown tool for instance.
+    return {
+      kind: "answered",
+      record: refusal(error instanceof Error ? error.message : "L’action a été refusée."),
+    };
+  }
+}
+
+function scopeKey(directory: string, sessionID: string | undefined): string {
+  return `scope ${sessionID ?? folderKey(directory)}`;
+}
+
+function storedScope(session: Session | undefined): Record<string, unknown> | undefined {
+  const tolvo = session?.metadata?.tolvo;
+  const context = isRecord(tolvo) ? tolvo.work_context : undefined;
+  if (!isRecord(context)) return undefined;
+  if (context.kind === "global") return { mode: "global" };
+  return context.kind === "period" && typeof context.period_id === "string"
+    ? { mode: "period", period_id: context.period_id }
+    : undefined;
+}

@@ -1,0 +1,94 @@
+import type { OfferedTool, ToolOutcome, ToolServers } from "../host";
+import type { Accounting } from "./accounting";
+import { refusal, textOf, toOutcome } from "./answer";
+import { unknownOutcome } from "./page-calls";
+import { accountingServer, type ToolServerPool } from "./pool";
+import { LostCall } from "./process";
+
+interface Origin {
+  readonly server: string;
+  readonly tool: string;
+}
+
+/** The tool servers as the model sees them. */
+export class AgentTools implements ToolServers {
+  private readonly origins = new Map<string, Origin>();
+
+  constructor(
+    private readonly pool: ToolServerPool,
+    private readonly accounting: Accounting,
+  ) {}
+
+  async tools(directory: string): Promise<OfferedTool[]> {
+    const offered = await Promise.all(
+      this.pool.names().map((server) => this.offered(directory, server)),
+    );
+    return offered.flat();
+  }
+
+  async call(
+    name: string,
+    args: Record<string, unknown>,
+    { directory, sessionID }: { directory: string; sessionID: string },
+  ): Promise<ToolOutcome> {
+    const origin = this.origins.get(name);
+    if (!origin) return toOutcome(refusal(`L’outil « ${name} » n’existe pas.`));
+    if (origin.server !== accountingServer) return this.callOther(origin, args, directory);
+    const call = { directory, sessionID, actor: "LLM", tool: origin.tool, args } as const;
+    const answer = await this.accounting.call(call);
+    if (answer.kind === "answered") return toOutcome(answer.record);
+    const reasons = {
+      unavailable: "Le serveur comptable ne démarre pas.",
+      "no address": "La base de données de ce dossier n’est pas ouverte.",
+      lost: unknownOutcome,
+    };
+    return toOutcome(refusal(reasons[answer.kind]));
+  }
+
+  /** A server that is off or doesn't start offers nothing; the others still do. */
+  private async offered(directory: string, server: string): Promise<OfferedTool[]> {
+    try {
+      const slot = this.pool.slot(directory, server);
+      if (!slot.isEnabled) return [];
+      const tools = await (await slot.running()).tools();
+      return tools
+        .filter(({ name }) => server !== accountingServer || isForModels(name))
+        .map(({ name: tool, description = "", inputSchema }) => {
+          const name = server === accountingServer ? tool : otherName(server, tool);
+          this.origins.set(name, { server, tool });
+          return { name, description, inputSchema };
+        });
+    } catch {
+      return [];
+    }
+  }
+
+  private async callOther(
+    { server, tool }: Origin,
+    args: Record<string, unknown>,
+    directory: string,
+  ): Promise<ToolOutcome> {
+    try {
+      const process = await this.pool.slot(directory, server).running();
+      const result = await process.call({ name: tool, args });
+      const output = textOf(result) || JSON.stringify(result.structuredContent ?? {});
+      return result.isError
+        ? { state: "error", error: output, output, metadata: {} }
+        : { state: "completed", output, metadata: {} };
+    } catch (error) {
+      return toOutcome(
+        refusal(error instanceof LostCall ? unknownOutcome : `Le serveur « ${server} » a refusé.`),
+      );
+    }
+  }
+}
+
+function isForModels(name: string): boolean {
+  return name !== "set_database" && !name.startsWith("database_");
+}
+
+/** Providers take letters, digits, "_" and "-" in names, 64 in all. */
+function otherName(server: string, tool: string): string {
+  const plain = (text: string) => text.replace(/[^\w-]/g, "-");
+  return `mcp-${plain(server).replaceAll("_", "-")}_${plain(tool)}`.slice(0, 64);
+}

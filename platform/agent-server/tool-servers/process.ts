@@ -1,0 +1,131 @@
+import type { CallToolResult, Tool } from "@modelcontextprotocol/sdk/types.js";
+
+export interface ToolProgram {
+  readonly command: readonly string[];
+  readonly directory: string;
+  readonly env: Record<string, string>;
+}
+
+export interface ToolCall {
+  readonly name: string;
+  readonly args: Record<string, unknown>;
+  readonly meta?: Record<string, unknown>;
+}
+
+/** The program went away, or stayed silent, before it answered: the call may have been executed. */
+export class LostCall extends Error {}
+
+/** One running tool server. */
+export interface ToolProcess {
+  readonly closed: boolean;
+  readonly busy: boolean;
+  /** Time of its last answer. */
+  readonly lastUsed: number;
+  tools(): Promise<Tool[]>;
+  call(call: ToolCall): Promise<CallToolResult>;
+  /** Whether it answers within this time. */
+  answers(within: number): Promise<boolean>;
+  /** Ends once its running calls have. */
+  retire(): void;
+  close(): Promise<void>;
+}
+
+/** A long month-end may keep the books busy for minutes. */
+const callLimit = 10 * 60_000;
+const startLimit = 10_000;
+/** Answers hold whole tables now and then. */
+const largestAnswer = 256 * 1024 * 1024;
+
+export async function startToolProcess(program: ToolProgram): Promise<ToolProcess> {
+  const [{ Client }, { StdioClientTransport }, types] = await Promise.all([
+    import("@modelcontextprotocol/sdk/client/index.js"),
+    import("@modelcontextprotocol/sdk/client/stdio.js"),
+    import("@modelcontextprotocol/sdk/types.js"),
+  ]);
+  const [command = "", ...args] = program.command;
+  const client = new Client({ name: "tolvo", version: "1" });
+  const transport = new StdioClientTransport({
+    command,
+    args,
+    cwd: program.directory,
+    env: program.env,
+    stderr: "ignore",
+    maxBufferSize: largestAnswer,
+  });
+  const state = { closed: false, retired: false, running: 0, lastUsed: Date.now() };
+  client.onclose = () => {
+    state.closed = true;
+  };
+  try {
+    await client.connect(transport, { timeout: startLimit });
+  } catch (error) {
+    await client.close();
+    throw error;
+  }
+
+  const { McpError, ErrorCode } = types;
+  const isLost = (error: unknown) =>
+    !(error instanceof McpError) ||
+    error.code === ErrorCode.ConnectionClosed ||
+    error.code === ErrorCode.RequestTimeout;
+
+  return {
+    get closed() {
+      return state.closed;
+    },
+    get busy() {
+      return state.running > 0;
+    },
+    get lastUsed() {
+      return state.lastUsed;
+    },
+
+    async tools() {
+      const tools: Tool[] = [];
+      let cursor: string | undefined;
+      do {
+        const page = await client.request(
+          { method: "tools/list", params: { ...(cursor && { cursor }) } },
+          types.ListToolsResultSchema,
+          { timeout: startLimit },
+        );
+        tools.push(...page.tools);
+        cursor = page.nextCursor;
+      } while (cursor);
+      return tools;
+    },
+
+    async call({ name, args, meta }) {
+      state.running += 1;
+      try {
+        return await client.request(
+          { method: "tools/call", params: { name, arguments: args, ...(meta && { _meta: meta }) } },
+          types.CallToolResultSchema,
+          { timeout: callLimit },
+        );
+      } catch (error) {
+        if (isLost(error)) throw new LostCall("The tool server gave no answer");
+        throw error;
+      } finally {
+        state.running -= 1;
+        state.lastUsed = Date.now();
+        if (state.retired && state.running === 0) void client.close();
+      }
+    },
+
+    async answers(within) {
+      if (state.closed) return false;
+      return client.ping({ timeout: within }).then(
+        () => true,
+        () => false,
+      );
+    },
+
+    retire() {
+      state.retired = true;
+      if (state.running === 0) void client.close();
+    },
+
+    close: () => client.close(),
+  };
+}
