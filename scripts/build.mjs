@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { makeConfigPack } from "./config-pack.mjs";
@@ -23,7 +23,8 @@ const settings = ["TOLVO_BUILD_CHANNEL", "TOLVO_BUILD_PACK_PHRASE"];
 export async function build() {
   const { rolldown } = await import("rolldown");
   const vite = await import("vite");
-  rmSync(out, { recursive: true, force: true });
+  // Made aside and then put in place: whoever uses the old output never finds half of a new one.
+  const fresh = join(root, `node_modules/.tolvo-build-${process.pid}`);
 
   const define = Object.fromEntries(
     settings.map((name) => [`process.env.${name}`, JSON.stringify(process.env[name] ?? "")]),
@@ -46,7 +47,7 @@ export async function build() {
       transform: { define },
     });
     await bundle.write({
-      dir: join(out, folder),
+      dir: join(fresh, folder),
       format: "esm",
       entryFileNames: "[name]",
       chunkFileNames: "parts/[name]-[hash].mjs",
@@ -57,23 +58,36 @@ export async function build() {
 
   const buildPageScript = async () => {
     const bundle = await rolldown({ input: join(root, pageScript.entry), platform: "browser" });
-    await bundle.write({ file: join(out, pageScript.file), format: "iife" });
+    await bundle.write({ file: join(fresh, pageScript.file), format: "iife" });
     await bundle.close();
   };
 
-  await Promise.all([
-    ...Object.entries(programs).map(([folder, entries]) => buildProgram(folder, entries)),
-    buildPageScript(),
-    vite.build({ configFile: join(root, "renderer/vite.config.ts"), logLevel: "warn" }),
-  ]);
-  writeConfigPack();
+  try {
+    await Promise.all([
+      ...Object.entries(programs).map(([folder, entries]) => buildProgram(folder, entries)),
+      buildPageScript(),
+      vite.build({
+        configFile: join(root, "renderer/vite.config.ts"),
+        logLevel: "warn",
+        build: { outDir: join(fresh, "renderer") },
+      }),
+    ]);
+    writeConfigPack(fresh);
+    rmSync(out, { recursive: true, force: true });
+    renameSync(fresh, out);
+  } finally {
+    rmSync(fresh, { recursive: true, force: true });
+  }
 }
 
-/** Packaged builds ship the agent configuration sealed; the others read its plain folder. */
-function writeConfigPack() {
+/**
+ * Packaged builds ship the agent configuration sealed; the others read its plain folder.
+ * @param {string} target
+ */
+function writeConfigPack(target) {
   const phrase = process.env.TOLVO_BUILD_PACK_PHRASE;
   if (!phrase) return;
-  const pack = join(out, "resources/ferrolin-pack/tolvo-ferrolin-pack.v1.json");
+  const pack = join(target, "resources/ferrolin-pack/tolvo-ferrolin-pack.v1.json");
   mkdirSync(dirname(pack), { recursive: true });
   writeFileSync(pack, makeConfigPack(join(root, "resources/ferrolin-config"), phrase));
 }

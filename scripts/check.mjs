@@ -1,7 +1,7 @@
 import { run } from "./lib/project.mjs";
 import { ensurePackages } from "./lib/setup.mjs";
 
-await ensurePackages();
+ensurePackages();
 
 const results = [
   run("npx", ["tsc", "-p", "tsconfig.json"]),

@@ -1,20 +1,34 @@
-import { createHash } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { fail, findProgram, fingerprint, out, root, run, whenChanged } from "./project.mjs";
 
 const browsers = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
 
-/** Installs the packages that the lock file names. */
-export async function ensurePackages() {
-  const lock = createHash("sha256").update(readFileSync(join(root, "package-lock.json")));
-  await whenChanged(join(root, "node_modules/.tolvo-installed"), lock.digest("hex"), () => {
-    // Packages already there are kept: a running application may be using them.
-    const command = existsSync(join(root, "node_modules")) ? "install" : "ci";
-    if (run("npm", [command, "--no-audit", "--no-fund"]) !== 0) {
-      fail("Les paquets n'ont pas pu être installés : vérifiez l'accès au registre npm.");
-    }
-  });
+/** Installs the packages that the lock file names, unless they are there. */
+export function ensurePackages() {
+  if (!packagesDiffer()) return;
+  if (run("npm", ["ci", "--no-audit", "--no-fund"]) !== 0) {
+    fail("Les paquets n'ont pas pu être installés : vérifiez l'accès au registre npm.");
+  }
+}
+
+/** npm keeps a list of what it installed; packages for other systems are missing from it. */
+function packagesDiffer() {
+  const installed = join(root, "node_modules/.package-lock.json");
+  if (!existsSync(installed)) return true;
+  const there = packagesIn(installed);
+  return Object.entries(packagesIn(join(root, "package-lock.json"))).some(
+    ([path, { version, optional, devOptional }]) =>
+      path !== "" && !optional && !devOptional && there[path]?.version !== version,
+  );
+}
+
+/**
+ * @param {string} lockFile
+ * @returns {Record<string, { version: string, optional?: boolean, devOptional?: boolean }>}
+ */
+function packagesIn(lockFile) {
+  return JSON.parse(readFileSync(lockFile, "utf8")).packages;
 }
 
 /** Builds the programs and pages when a source changed. */
@@ -42,7 +56,7 @@ export function ensureBrowser() {
 
 /** Everything that a fresh clone needs before the application or its tests can run. */
 export async function ensureReady() {
-  await ensurePackages();
+  ensurePackages();
   ensureBrowser();
   await ensureBuild();
 }
