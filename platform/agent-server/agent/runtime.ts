@@ -3,24 +3,19 @@ import type { AgentDefinition, AgentHost } from "../host";
 import type { Operation } from "../operation";
 import type { Providers } from "../providers";
 import { RequestError } from "../request-error";
-import { lastUserMessage, textOf, toolParts } from "./conversation";
+import { lastUserMessage } from "./conversation";
 import { fork } from "./fork";
 import type { AgentOperation, AgentRuntime } from "./index";
 import { check, inputs } from "./inputs";
+import { toolsOf } from "./offered-tools";
 import { Permissions } from "./permissions";
 import { Questions } from "./questions";
 import { closeOpenAnswers } from "./recover";
+import { SubAgents } from "./sub-agents";
 import { inventTitle, isDefaultTitle } from "./titles";
 import { toolScope } from "./tool-scope";
-import { builtInTools, type RunnableTool, serverTools } from "./toolbox";
+import { builtInTools } from "./toolbox";
 import { bash } from "./tools/bash";
-import { question } from "./tools/question";
-import { read } from "./tools/read";
-import { glob, grep, list } from "./tools/search";
-import { type SubAgents, type TaskEnd, task, taskTag } from "./tools/task";
-import { todowrite } from "./tools/todowrite";
-import { webfetch } from "./tools/webfetch";
-import { edit, write } from "./tools/write";
 import { type Ending, type Start, Turn, type TurnServices } from "./turn";
 
 export class Runtime implements AgentRuntime {
@@ -32,6 +27,7 @@ export class Runtime implements AgentRuntime {
   /** What goes on beside the turns: titles and reports of background tasks. */
   private readonly jobs = new Set<Promise<void>>();
   private readonly stopper = new AbortController();
+  private readonly subAgents: SubAgents;
   private readonly services: TurnServices;
 
   constructor(
@@ -40,10 +36,22 @@ export class Runtime implements AgentRuntime {
   ) {
     this.permissions = new Permissions(host);
     this.questions = new Questions(host);
+    this.subAgents = new SubAgents(host.conversations, {
+      start: (session, agent, prompt) => this.delegate(session, agent, prompt),
+      keep: (job) => this.keep(job),
+    });
     this.services = {
       host,
       providers,
-      tools: (agent, session) => this.tools(agent, session),
+      tools: (agent, session) =>
+        toolsOf(agent, session, {
+          host,
+          questions: this.questions,
+          subAgents: this.subAgents,
+          environment: () => providers.childEnvironment(),
+          // The server itself has only a few seconds to end.
+          patience: () => (this.stopper.signal.aborted ? 1000 : 5000),
+        }),
       scope: (session, signal, update) =>
         toolScope(host, this.permissions, session, signal, update),
       ended: (sessionID, ending) => this.ended(sessionID, ending),
@@ -111,13 +119,7 @@ export class Runtime implements AgentRuntime {
 
   recover(sessionID: string): void {
     closeOpenAnswers(this.host.conversations, sessionID);
-    const session = this.host.conversations.session(sessionID);
-    if (session?.parentID) {
-      this.report(session.parentID, sessionID, {
-        state: "error",
-        text: "La tâche a été interrompue.",
-      });
-    }
+    this.subAgents.tellInterrupted(sessionID);
   }
 
   private session(id: string): Session {
@@ -253,6 +255,17 @@ export class Runtime implements AgentRuntime {
     if (this.waiting.delete(sessionID) || unanswered) this.begin(sessionID);
   }
 
+  private delegate(session: Session, name: string, prompt: string): Turn {
+    const { conversations } = this.host;
+    const agent = this.agent(name);
+    const asker = session.parentID ? conversations.messages(session.parentID) : [];
+    const model = this.model(session, agent, {
+      model: agent.model ?? lastUserMessage(asker)?.model,
+    });
+    this.store(session.id, { agent: name, model, parts: [{ type: "text", text: prompt }] });
+    return this.begin(session.id);
+  }
+
   private agent(name: string | undefined): AgentDefinition {
     const agents = this.host.config.agents();
     const agent = agents.find((agent) => (name ? agent.name === name : agent.mode === "primary"));
@@ -298,82 +311,6 @@ export class Runtime implements AgentRuntime {
     this.jobs.add(job);
     job.finally(() => this.jobs.delete(job));
   }
-
-  private async tools(agentName: string, session: Session): Promise<RunnableTool[]> {
-    const { host, providers } = this;
-    const agents = host.config.agents();
-    const { tools: only } = agents.find(({ name }) => name === agentName) ?? {};
-    const own = [read, list, glob, grep, edit, write, webfetch];
-    own.push(bash(() => providers.childEnvironment()));
-    // A sub-agent reports its doubts to the agent that speaks with the user.
-    if (!session.parentID) {
-      const others = agents.filter(({ mode }) => mode !== "primary");
-      own.push(
-        todowrite(host.conversations),
-        question(this.questions),
-        task(this.subAgents(others)),
-      );
-    }
-    const all = [...builtInTools(own), ...(await serverTools(host.toolServers, session.directory))];
-    return only ? all.filter(({ name }) => only.includes(name)) : all;
-  }
-
-  private subAgents(agents: AgentDefinition[]): SubAgents {
-    return {
-      agents,
-      background: process.env.FERROLIN_EXPERIMENTAL_BACKGROUND_SUBAGENTS === "true",
-      start: ({ parent, agent, title, prompt, signal }) => {
-        const { conversations } = this.host;
-        const { directory, id: parentID } = parent;
-        const { id } = conversations.createSession({ directory, parentID, title });
-        const definition = this.agent(agent);
-        const model = definition.model ?? lastUserMessage(conversations.messages(parentID))?.model;
-        const chosen = this.model(parent, definition, { model });
-        const parts: PromptPart[] = [{ type: "text", text: prompt }];
-        this.store(id, { agent, model: chosen, parts });
-        const turn = this.begin(id);
-        signal?.addEventListener("abort", () => turn.stop(), { once: true });
-        const end = turn.done.then((ending) => this.taskEnd(id, ending === "answered"));
-        if (!signal) this.keep(end.then((end) => this.report(parentID, id, end)));
-        return { sessionID: id, end };
-      },
-    };
-  }
-
-  private taskEnd(sessionID: string, answered: boolean): TaskEnd {
-    const last = this.host.conversations.messages(sessionID).at(-1);
-    const error = last?.info.role === "assistant" ? last.info.error?.data.message : undefined;
-    const text = last ? textOf(last) : "";
-    return answered
-      ? { state: "completed", text }
-      : { state: "error", text: [text, error].filter(Boolean).join("\n\n") };
-  }
-
-  /** Adds the end of a background task to the answer that started it; pages and agent read it there. */
-  private report(parentID: string, sessionID: string, { state, text }: TaskEnd): void {
-    const { conversations } = this.host;
-    if (!conversations.session(parentID)) return;
-    const message = conversations
-      .messages(parentID)
-      .find((entry) => toolParts(entry).some(({ state }) => isBackgroundTask(state, sessionID)));
-    if (!message) return;
-    conversations.savePart({
-      id: conversations.nextPartID(parentID),
-      messageID: message.info.id,
-      sessionID: parentID,
-      type: "text",
-      text: taskTag(sessionID, state),
-      metadata: { taskResult: taskTag(sessionID, state, text) },
-    });
-  }
-}
-
-function isBackgroundTask(
-  state: ReturnType<typeof toolParts>[number]["state"],
-  sessionID: string,
-): boolean {
-  if (state.status !== "completed") return false;
-  return state.metadata.sessionId === sessionID && state.metadata.background === true;
 }
 
 function parseModel(text: string): ModelRef {

@@ -33,8 +33,8 @@ export function builtInTools(tools: readonly BuiltInTool[]): RunnableTool[] {
 export async function serverTools(
   servers: ToolServers,
   directory: string,
-  /** How long a stopped turn waits for an action that is under way. */
-  patience = 5000,
+  /** How long a stopped turn waits for an action that is under way, in milliseconds. */
+  patience: () => number,
 ): Promise<RunnableTool[]> {
   const offered = await servers.tools(directory);
   return offered.map((tool) => ({
@@ -51,10 +51,10 @@ export async function serverTools(
   }));
 }
 
-async function givenUp(signal: AbortSignal, patience: number): Promise<ToolOutcome> {
+async function givenUp(signal: AbortSignal, patience: () => number): Promise<ToolOutcome> {
   if (!signal.aborted) {
     await new Promise((resolve) => signal.addEventListener("abort", resolve, { once: true }));
   }
-  await wait(patience, undefined, { ref: false });
+  await wait(patience(), undefined, { ref: false });
   return { state: "error", error: unknownOutcome, output: unknownOutcome, metadata: {} };
 }

@@ -197,7 +197,7 @@ test("an accounting action under way is waited for, then told as uncertain", asy
   let finish = (_: typeof outcome) => {};
   const call = () => new Promise<typeof outcome>((resolve) => (finish = resolve));
   const servers = { tools: async () => [offered], call };
-  const [tool] = await serverTools(servers, agent.directory, 50);
+  const [tool] = await serverTools(servers, agent.directory, () => 50);
   const session = agent.conversations.session(agent.sessionID);
   if (!tool || !session) throw new Error("Missing");
   const scope = {

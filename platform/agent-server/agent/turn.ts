@@ -91,9 +91,11 @@ export class Turn {
       if (start.command) await this.runCommand(start.command);
       if (start.summarize) await this.summarize(start.summarize);
       let again = false;
-      while (again || this.entries.at(-1)?.info.role === "user") {
+      let { entries } = this;
+      while (again || entries.at(-1)?.info.role === "user") {
         this.signal.throwIfAborted();
-        again = await this.reply();
+        again = await this.reply(entries);
+        entries = this.entries;
       }
     } catch (error) {
       return this.finish(this.signal.aborted ? "stopped" : "failed", error);
@@ -102,16 +104,15 @@ export class Turn {
   }
 
   /** One answer of the model with its tool calls. Tells whether the model wants to go on. */
-  private async reply(): Promise<boolean> {
-    const request = lastUserMessage(this.entries);
+  private async reply(entries: readonly Entry[]): Promise<boolean> {
+    const request = lastUserMessage(entries);
     if (!request) throw new Error("Cette conversation est vide.");
     const model = this.readyModel(request);
-    if (isNearlyFull(this.entries, model.info)) {
+    if (isNearlyFull(entries, model.info)) {
       await this.summarize(request.model);
       return true;
     }
     const { session } = this;
-    const history = recent(this.entries);
     const begun = this.open(request);
     const agent = this.services.host.config.agents().find(({ name }) => name === request.agent);
     const tools = await this.services.tools(request.agent, session);
@@ -119,7 +120,7 @@ export class Turn {
       model,
       variant: request.model.variant,
       system: instructions(this.services.host, agent?.prompt ?? "", session),
-      messages: await toModelMessages(history, this.memory),
+      messages: await toModelMessages(recent(entries), this.memory),
       tools,
       signal: this.signal,
     });

@@ -1,51 +1,39 @@
 import { z } from "zod";
-import type { Agent, Session } from "../../client/records";
-import { builtIn, type ToolScope } from "./tool";
+import type { Agent } from "../../client/records";
+import { type SubAgents, taskTag } from "../sub-agents";
+import { builtIn } from "./tool";
 
-export type TaskEnd = { readonly state: "completed" | "error"; readonly text: string };
+const input = z.object({
+  description: z.string().min(1),
+  subagent_type: z.string().min(1),
+  prompt: z.string().min(1),
+  background: z.boolean().optional(),
+});
 
-export interface SubAgents {
-  readonly agents: readonly Agent[];
-  /** Tasks may go on while the agent does something else. */
-  readonly background: boolean;
-  start(input: {
-    parent: Session;
-    agent: string;
-    title: string;
-    prompt: string;
-    /** Of the turn that waits for the task. */
-    signal?: AbortSignal;
-  }): { readonly sessionID: string; readonly end: Promise<TaskEnd> };
-}
-
-/** Pages read these tags to know whether a task still runs. */
-export function taskTag(sessionID: string, state: TaskEnd["state"] | "running", text = ""): string {
-  return `<task id="${sessionID}" state="${state}">${text && `\n${text}\n`}</task>`;
-}
-
-export function task(subAgents: SubAgents) {
-  const known = subAgents.agents.map(({ name, description }) => `- ${name} : ${description ?? ""}`);
-  const input = z.object({
-    description: z.string().min(1),
-    subagent_type: z.string().min(1),
-    prompt: z.string().min(1),
-  });
+export function task(subAgents: SubAgents, agents: readonly Agent[]) {
+  const known = agents.map(({ name, description }) => `- ${name} : ${description ?? ""}`);
+  const mayGoOn = process.env.FERROLIN_EXPERIMENTAL_BACKGROUND_SUBAGENTS === "true";
   return builtIn({
     name: "task",
-    description: `Confie une tâche à un autre agent, qui n’a que \`prompt\` pour tout contexte et rend un compte rendu. Plusieurs appels à la fois avancent côte à côte. \`description\` : la tâche en quelques mots. Agents :\n${known.join("\n")}`,
-    input: subAgents.background ? input.extend({ background: z.boolean().optional() }) : input,
+    description: [
+      "Confie une tâche à un autre agent, qui n’a que `prompt` pour tout contexte et rend un compte rendu. Plusieurs appels à la fois avancent côte à côte. `description` : la tâche en quelques mots.",
+      ...(mayGoOn ? ["Avec `background`, le compte rendu vient plus tard et tu continues."] : []),
+      "Agents :",
+      ...known,
+    ].join("\n"),
+    input: mayGoOn ? input : input.omit({ background: true }),
     parallel: true,
-    async run(call, scope: ToolScope) {
-      const { description, subagent_type: name, prompt } = call;
+    async run(call, scope) {
+      const { description, subagent_type: agent, prompt } = call;
       const background = "background" in call && call.background === true;
-      if (!subAgents.agents.some((agent) => agent.name === name)) {
-        throw new Error(`L’agent « ${name} » n’existe pas.`);
+      if (!agents.some(({ name }) => name === agent)) {
+        throw new Error(`L’agent « ${agent} » n’existe pas.`);
       }
-      await scope.require({ permission: "task", patterns: [name] });
+      await scope.require({ permission: "task", patterns: [agent] });
       const { sessionID, end } = subAgents.start({
         parent: scope.session,
-        agent: name,
-        title: `${description} (@${name} subagent)`,
+        agent,
+        description,
         prompt,
         ...(!background && { signal: scope.signal }),
       });

@@ -1,0 +1,41 @@
+import type { Session } from "../client/records";
+import type { AgentHost } from "../host";
+import type { Questions } from "./questions";
+import type { SubAgents } from "./sub-agents";
+import { builtInTools, type RunnableTool, serverTools } from "./toolbox";
+import { bash } from "./tools/bash";
+import { question } from "./tools/question";
+import { read } from "./tools/read";
+import { glob, grep, list } from "./tools/search";
+import { task } from "./tools/task";
+import { todowrite } from "./tools/todowrite";
+import { webfetch } from "./tools/webfetch";
+import { edit, write } from "./tools/write";
+
+interface ToolServices {
+  readonly host: AgentHost;
+  readonly questions: Questions;
+  readonly subAgents: SubAgents;
+  environment(): Record<string, string>;
+  /** How long a stopped turn waits for an action that is under way, in milliseconds. */
+  patience(): number;
+}
+
+/** The tools that an agent gets in a conversation. */
+export async function toolsOf(
+  agentName: string,
+  session: Session,
+  { host, questions, subAgents, environment, patience }: ToolServices,
+): Promise<RunnableTool[]> {
+  const agents = host.config.agents();
+  const helpers = agents.filter(({ mode }) => mode !== "primary");
+  const own = [read, list, glob, grep, edit, write, webfetch, bash(environment)];
+  // A sub-agent reports its doubts to the agent that speaks with the user.
+  const speaking = session.parentID
+    ? []
+    : [todowrite(host.conversations), question(questions), task(subAgents, helpers)];
+  const served = await serverTools(host.toolServers, session.directory, patience);
+  const all = [...builtInTools([...own, ...speaking]), ...served];
+  const only = agents.find(({ name }) => name === agentName)?.tools;
+  return only ? all.filter(({ name }) => only.includes(name)) : all;
+}
