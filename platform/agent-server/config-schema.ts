@@ -1,5 +1,6 @@
 import { z } from "zod";
-import type { Agent, Config } from "./client/records";
+import type { Config } from "./client/records";
+import type { AgentDefinition } from "./host";
 
 const action = z.enum(["allow", "ask", "deny"]);
 const model = z.object({ providerID: z.string(), modelID: z.string() });
@@ -36,11 +37,12 @@ export const configSchema: z.ZodType<Config> = z.object({
 });
 
 /** The header of an agent's file; the file is named after the agent. */
-export const agentSchema: z.ZodType<Omit<Agent, "name">> = z.object({
+export const agentSchema: z.ZodType<Omit<AgentDefinition, "name" | "prompt">> = z.object({
   mode: z.enum(["primary", "subagent", "all"]),
   description: z.string().optional(),
   hidden: z.boolean().optional(),
   color: z.string().optional(),
   model: model.optional(),
   variant: z.string().optional(),
+  tools: z.array(z.string()).optional(),
 });

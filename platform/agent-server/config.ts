@@ -2,9 +2,9 @@ import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 
 import { basename, dirname, join } from "node:path";
 import { parse as parseYaml } from "yaml";
 import { z } from "zod";
-import type { Agent, Config } from "./client/records";
+import type { Config } from "./client/records";
 import { agentSchema, configSchema } from "./config-schema";
-import type { ConfigSource } from "./host";
+import type { AgentDefinition, ConfigSource } from "./host";
 import { RequestError } from "./request-error";
 import { folderKey } from "./store/projects";
 
@@ -21,11 +21,9 @@ const registry = z.object({
   companies: z.array(z.object({ siren: z.string(), pieces_folder: z.string().nullish() })),
 });
 
-type PromptedAgent = Agent & { prompt: string };
-
 /** Nothing that lies in a working folder is configuration: any program can have one opened. */
 export class Configuration implements ConfigSource {
-  private known: { config: Config; agents: PromptedAgent[] } | undefined;
+  private known: { config: Config; agents: AgentDefinition[] } | undefined;
 
   constructor(private readonly files: ConfigFiles) {}
 
@@ -33,7 +31,7 @@ export class Configuration implements ConfigSource {
     return this.load().config;
   }
 
-  agents(): PromptedAgent[] {
+  agents(): AgentDefinition[] {
     return this.load().agents;
   }
 
@@ -114,7 +112,7 @@ function readConfig(path: string): Config {
   return checked(configSchema, value, path);
 }
 
-function readAgents(folder: string): PromptedAgent[] {
+function readAgents(folder: string): AgentDefinition[] {
   let names: string[];
   try {
     names = readdirSync(folder).filter((name) => name.endsWith(".md"));

@@ -90,7 +90,8 @@ export function createOperations(services: Services): Record<OperationName, Oper
     "config.get": { args: none, run: () => configuration.config() },
     "app.agents": {
       args: none,
-      run: () => configuration.agents().map(({ prompt: _prompt, ...agent }) => agent),
+      run: () =>
+        configuration.agents().map(({ prompt: _prompt, tools: _tools, ...agent }) => agent),
     },
     "command.list": { args: none, run: () => [] },
     "vcs.get": { args: none, run: () => null },
