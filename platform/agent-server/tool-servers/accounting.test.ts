@@ -1,0 +1,122 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { follow, makePlaces, openServer, type TestServer } from "../testing/open-server";
+
+const program = join(import.meta.dirname, "../testing/tool-server.mjs");
+let server: TestServer;
+beforeAll(async () => {
+  server = await openServer(
+    makePlaces({ VOR_EVOVUZ_BIN: program, ANTHROPIC_API_KEY: "key", TOLVO_DATA_DIR: "/data" }),
+  );
+});
+afterAll(() => server.close());
+
+const call = (tool: string, args: object = {}, session?: string) =>
+  server.fetch(
+    "/database/mcp-call",
+    { tool, args },
+    session ? { "x-tolvo-session-id": session } : {},
+  );
+
+test("nothing is asked of a folder whose database isn't open", async () => {
+  expect(await call("query")).toEqual({
+    status: 503,
+    body: { error: expect.stringContaining("db_dsn missing") },
+  });
+  expect(await server.fetch("/database/health")).toMatchObject({ body: { healthy: false } });
+});
+
+test("a new process of the tool server knows the folder's database and each session's scope", async () => {
+  const period = { mode: "period", period_id: "p1" };
+  expect(await call("set_database", { dsn: "postgresql://a:b@c/d" })).toMatchObject({
+    status: 200,
+  });
+  await call("set_work_context", period, "ses_1");
+  const { data: stored } = await server.client.session.create({
+    metadata: { tolvo: { work_context: { kind: "period", period_id: "p2" } } },
+  });
+  const before = await call("query", {}, "ses_1");
+  expect(before.body).toMatchObject({ scope: period, actor: "USER", folder: server.directory });
+  expect(before.body.environment).toEqual(
+    expect.arrayContaining(["TOLVO_WORKDIR", "TOLVO_DATA_DIR"]),
+  );
+  expect(before.body.environment).not.toContain("ANTHROPIC_API_KEY");
+
+  expect(await call("crash")).toMatchObject({ status: 500, body: { error: /Résultat inconnu/ } });
+  const after = await call("query", {}, "ses_1");
+  expect(after.body).toMatchObject({ database: "postgresql://a:b@c/d", scope: period });
+  expect(after.body.pid).not.toBe(before.body.pid);
+  expect((await call("query", {}, stored.id)).body.scope).toEqual({
+    mode: "period",
+    period_id: "p2",
+  });
+  expect((await call("query")).body.scope).toBeUndefined();
+});
+
+test("connecting keeps a process that answers", async () => {
+  const { body } = await call("query");
+  expect(await server.fetch("/mcp/vor-evovuz/connect", {})).toMatchObject({ status: 200 });
+  expect((await call("query")).body.pid).toBe(body.pid);
+  expect(await server.client.mcp.status()).toMatchObject({
+    data: { "vor-evovuz": { status: "connected" } },
+  });
+});
+
+test("pages repeat a call only where nothing was executed", async () => {
+  expect(await call("crash", { read_only: true })).toEqual({
+    status: 503,
+    body: { error: "transport closed" },
+  });
+  expect(await call("restarting")).toMatchObject({
+    status: 503,
+    body: { error: expect.stringMatching(/^could not connect: /) },
+  });
+  expect(await call("entity_action")).toMatchObject({
+    status: 200,
+    body: { status: "ERROR", error: "Il manque une raison" },
+  });
+  expect(await server.fetch("/database/document/d1")).toMatchObject({
+    status: 200,
+    body: { id: "d1" },
+  });
+  expect(await server.fetch("/database/document/d2")).toEqual({
+    status: 404,
+    body: { error: "Document introuvable" },
+  });
+});
+
+test("pages hear of changed books in few words, and of each written view", async () => {
+  const heard = await follow(server);
+  await call("query");
+  for (let count = 0; count < 5; count += 1) await call("entity_action", { context: {} });
+  await call("view_write", { path: "views/tiers.mdx" });
+  await heard.until(({ payload }) => payload.type === "file.watcher.updated");
+  await new Promise((resolve) => setTimeout(resolve, 350));
+  const changes = heard.events.flatMap(({ payload }) =>
+    payload.type === "db.changed" ? [payload.properties] : [],
+  );
+  expect(changes).toEqual([
+    { tool: "entity_action" },
+    { tool: "view_write", path: "views/tiers.mdx" },
+    { tool: "entity_action" },
+  ]);
+  heard.stop();
+});
+
+test("a database that refuses leaves its folder without one", async () => {
+  expect(await call("set_database", { dsn: "postgresql://down" })).toMatchObject({
+    body: { status: "ERROR" },
+  });
+  expect(await server.fetch("/database/health")).toMatchObject({ body: { healthy: false } });
+  expect(await call("query")).toMatchObject({ status: 503 });
+});
+
+test("the database's address, which holds a password, is written nowhere", () => {
+  const files = readdirSync(server.root, { recursive: true, withFileTypes: true });
+  const texts = files
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => readFileSync(join(parentPath, name), "latin1"));
+  expect(texts.length).toBeGreaterThan(2);
+  expect(texts.filter((text) => text.includes("a:b@c"))).toEqual([]);
+});
