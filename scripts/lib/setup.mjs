@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { ensurePostgres } from "../postgres.mjs";
 import { fail, findProgram, fingerprint, out, root, run, whenChanged } from "./project.mjs";
 
 const browsers = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
@@ -58,5 +59,6 @@ export function ensureBrowser() {
 export async function ensureReady() {
   ensurePackages();
   ensureBrowser();
+  await ensurePostgres();
   await ensureBuild();
 }

@@ -147,10 +147,7 @@ export async function openReadingRole(
   const password = randomBytes(24).toString("hex");
   await database.write(async (tx) => {
     const exists = await tx.first("SELECT 1 FROM pg_roles WHERE rolname = $1", [role]);
-    await tx.run(
-      `${exists ? "ALTER" : "CREATE"} ROLE ${role} LOGIN NOSUPERUSER NOCREATEDB NOCREATEROLE
-       NOREPLICATION NOBYPASSRLS PASSWORD '${password}'`,
-    );
+    await tx.run(`${exists ? "ALTER" : "CREATE"} ROLE ${role} LOGIN PASSWORD '${password}'`);
     await tx.run(`GRANT pg_read_all_data TO ${role}`);
   });
   return new ReadingRole(database, address, password, limit);

@@ -1,0 +1,140 @@
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import { mkdir, readdir, readFile, rename, rm, rmdir } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import type { PostgresDsn } from "../../../bridge/companies";
+import { replaceFile } from "../files";
+import type { PostgresTools, ToolOptions } from "./tools";
+
+/** The same in every release channel, which read each other's clusters. */
+const passwordFile = "tolvo-password";
+const databaseName = "tolvo";
+const user = "postgres";
+
+/**
+ * Makes the user and the database of the books. The user owns the books and nothing more: SQL
+ * that came with a backup, or that an agent wrote, must not reach programs and files.
+ */
+const administrator = "tolvo_admin";
+const setUp = String.raw`
+SELECT 'CREATE ROLE ${user} LOGIN CREATEROLE'
+ WHERE NOT EXISTS (SELECT FROM pg_roles WHERE rolname = '${user}') \gexec
+SELECT format('ALTER ROLE ${user} PASSWORD %L', rolpassword)
+  FROM pg_authid WHERE rolname = current_user \gexec
+GRANT pg_read_all_data, pg_signal_backend TO ${user} WITH ADMIN OPTION;
+SELECT 'CREATE DATABASE ${databaseName} OWNER ${user}'
+ WHERE NOT EXISTS (SELECT FROM pg_database WHERE datname = '${databaseName}') \gexec
+`;
+
+// After a power cut the server first reads its log again, which a slow disk takes its time for.
+const startLimit = 120_000;
+
+/** The database files of one company, and the server that runs on them. */
+export class Cluster {
+  constructor(
+    private readonly tools: PostgresTools,
+    readonly folder: string,
+  ) {}
+
+  get exists(): boolean {
+    return existsSync(join(this.folder, "PG_VERSION"));
+  }
+
+  /** A server runs on the files, or ended without a word. */
+  get inUse(): boolean {
+    return existsSync(join(this.folder, "postmaster.pid"));
+  }
+
+  /** The files come to their place only when they are complete. */
+  async create(): Promise<void> {
+    const parent = dirname(this.folder);
+    await mkdir(parent, { recursive: true });
+    const prefix = `.init-${basename(this.folder)}-`;
+    for (const name of (await readdir(parent)).filter((name) => name.startsWith(prefix))) {
+      await rm(join(parent, name), { recursive: true, force: true }).catch(() => undefined);
+    }
+    const draft = join(parent, prefix + randomUUID());
+    const password = randomUUID();
+    const secret = join(parent, `.init-password-${randomUUID()}`);
+    try {
+      await replaceFile(secret, password, 0o600);
+      await this.tools.run(
+        "initdb",
+        [
+          ["--auth", "password"],
+          ["--pgdata", draft],
+          ["--encoding", "UTF8"],
+          ["--pwfile", secret],
+          ["--username", administrator],
+        ].flat(),
+        { timeLimit: startLimit },
+      );
+      await replaceFile(join(draft, passwordFile), password, 0o600);
+      // An empty folder may stand there; anything more is somebody's data.
+      await rmdir(this.folder).catch(() => undefined);
+      await rename(draft, this.folder);
+    } finally {
+      await rm(secret, { force: true });
+      await rm(draft, { recursive: true, force: true });
+    }
+  }
+
+  async start(port: number, options = ""): Promise<DatabaseLink> {
+    const log = join(this.folder, "start.log");
+    await this.tools.run(
+      "pg_ctl",
+      ["-D", this.folder, "-l", log, "-o", `${options} -p ${port}`.trim(), "-w", "start"],
+      { timeLimit: startLimit, env: { PGCTLTIMEOUT: String(startLimit / 1000) } },
+    );
+    const password = await readFile(join(this.folder, passwordFile), "utf8");
+    return new DatabaseLink(this.tools, port, password.trim());
+  }
+
+  async stop(): Promise<void> {
+    if (this.inUse) await this.tools.run("pg_ctl", ["-D", this.folder, "-m", "fast", "-w", "stop"]);
+  }
+}
+
+/** A running company database. The password ties it to its cluster, whoever has the port later. */
+export class DatabaseLink {
+  constructor(
+    private readonly tools: PostgresTools,
+    readonly port: number,
+    private readonly password: string,
+  ) {}
+
+  get dsn(): PostgresDsn {
+    return `postgresql://${user}:${this.password}@localhost:${this.port}/${databaseName}`;
+  }
+
+  psql(args: readonly string[], options?: ToolOptions): Promise<string> {
+    return this.client("psql", user, databaseName, ["-X", ...args], options);
+  }
+
+  /** Bare values, one row a line. */
+  query(...statements: string[]): Promise<string> {
+    const commands = statements.flatMap((sql) => ["-c", sql]);
+    return this.psql(["-q", "-t", "-A", "-v", "ON_ERROR_STOP=1", ...commands]);
+  }
+
+  async dump(file: string, timeLimit: number): Promise<void> {
+    const args = ["--clean", "--if-exists", "-f", file];
+    await this.client("pg_dump", user, databaseName, args, { timeLimit });
+  }
+
+  async createDatabase(): Promise<void> {
+    const args = ["-X", "-q", "-v", "ON_ERROR_STOP=1", "-f", "-"];
+    await this.client("psql", administrator, "postgres", args, { input: setUp });
+  }
+
+  private client(
+    tool: "psql" | "pg_dump",
+    role: string,
+    database: string,
+    args: readonly string[],
+    options?: ToolOptions,
+  ): Promise<string> {
+    const target = ["-h", "localhost", "-p", String(this.port), "-U", role, "-d", database];
+    return this.tools.run(tool, [...target, ...args], { ...options, password: this.password });
+  }
+}

@@ -1,0 +1,109 @@
+import { spawn } from "node:child_process";
+import { existsSync } from "node:fs";
+import { delimiter, join } from "node:path";
+
+export const postgresVersion = "18.3.0";
+
+export type PostgresTool = "initdb" | "pg_ctl" | "psql" | "pg_dump";
+
+export interface ToolOptions {
+  /** Milliseconds. */
+  readonly timeLimit?: number;
+  /** Shown to the server by the clients. */
+  readonly password?: string;
+  /** Standard input. */
+  readonly input?: string;
+  readonly env?: Readonly<Record<string, string>>;
+}
+
+const defaultTimeLimit = 30_000;
+const outputLimit = 50 * 1024 * 1024;
+
+/** `linux-x64`, as the folders of the programs are named. */
+export function platformKey(platform = process.platform, arch = process.arch): string {
+  const system = platform === "darwin" ? "darwin" : platform === "win32" ? "windows" : "linux";
+  return `${system}-${arch === "arm64" ? "arm64" : "x64"}`;
+}
+
+/** The PostgreSQL programs of one installation, run as child processes. */
+export class PostgresTools {
+  private home: string | undefined;
+
+  constructor(private readonly candidates: readonly string[]) {}
+
+  /** Answers the program's output, or fails with its own error text. */
+  async run(tool: PostgresTool, args: readonly string[], options: ToolOptions = {}) {
+    const bin = join(this.findHome(), "bin");
+    const command = [join(bin, executable(tool)), ...args];
+    // The server programs refuse to run as root, who is another user in a namespace of their own.
+    if (isRoot() && (tool === "initdb" || tool === "pg_ctl")) {
+      command.unshift("unshare", "--user", "--map-user=1000", "--map-group=1000");
+    }
+    const env: NodeJS.ProcessEnv = {
+      ...process.env,
+      PATH: [bin, process.env.PATH].filter(Boolean).join(delimiter),
+      ...options.env,
+    };
+    // Never among the arguments, which every user of the machine can read.
+    if (options.password !== undefined) env.PGPASSWORD = options.password;
+    return runProgram(tool, command, env, options);
+  }
+
+  private findHome(): string {
+    this.home ??= this.candidates.find((home) =>
+      existsSync(join(home, "bin", executable("pg_ctl"))),
+    );
+    if (!this.home) throw new Error(`PostgreSQL ${postgresVersion} introuvable`);
+    return this.home;
+  }
+}
+
+function executable(tool: PostgresTool): string {
+  return process.platform === "win32" ? `${tool}.exe` : tool;
+}
+
+function isRoot(): boolean {
+  return process.platform === "linux" && process.getuid?.() === 0;
+}
+
+function runProgram(
+  tool: PostgresTool,
+  [program = "", ...args]: readonly string[],
+  env: NodeJS.ProcessEnv,
+  { timeLimit = defaultTimeLimit, input }: ToolOptions,
+): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, { env, windowsHide: true, stdio: "pipe" });
+    const output = { stdout: "", stderr: "" };
+    let stopped: string | undefined;
+    const stop = (reason: string) => {
+      stopped ??= reason;
+      child.kill("SIGKILL");
+    };
+    const timer = setTimeout(() => stop(`${tool} : delai depasse`), timeLimit);
+
+    for (const name of ["stdout", "stderr"] as const) {
+      child[name].setEncoding("utf8").on("data", (text: string) => {
+        output[name] += text;
+        if (output[name].length > outputLimit) stop(`${tool} : reponse trop longue`);
+      });
+    }
+    // A program that ended early reads no more, and its exit tells why.
+    child.stdin.on("error", () => undefined).end(input);
+
+    const finish = () => {
+      clearTimeout(timer);
+      const { exitCode } = child;
+      if (exitCode === 0) return resolve(output.stdout.trim());
+      const text = output.stderr.trim() || output.stdout.trim();
+      reject(new Error(stopped ?? (text || `${tool} : echec (${exitCode ?? child.signalCode})`)));
+    };
+    child.once("error", (error) => {
+      clearTimeout(timer);
+      reject(error);
+    });
+    child.once("close", finish);
+    // On Windows a started server keeps the pipes of `pg_ctl` open: they never close.
+    child.once("exit", () => tool === "pg_ctl" && setTimeout(finish, 50).unref());
+  });
+}
