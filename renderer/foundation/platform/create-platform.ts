@@ -109,6 +109,7 @@ export function createPlatform(api: Api, zoom: Zoom): Platform {
     getPinchZoomEnabled: api.getPinchZoomEnabled,
     setPinchZoomEnabled: zoom.setPinchZoomEnabled,
 
+    secrets: { get: api.secretGet, set: api.secretSet, delete: api.secretDelete },
     wslServers: os === "windows" ? api.wslServers : undefined,
     getDefaultServer: async () => (await api.getDefaultServerUrl().catch(() => null)) || null,
     setDefaultServer: api.setDefaultServerUrl,

@@ -1,3 +1,4 @@
+import { directoryHeader } from "../../../platform/agent-server/client";
 import type { ToolServerScope } from "./platform";
 
 /** What this page knows of its local agent server, and the links that wait for a screen. */
@@ -33,12 +34,6 @@ export async function fetchWithRetry(url: string, init?: RequestInit): Promise<R
   return fetch(url, init).catch((cause) => {
     throw new Error(`Cannot reach ${url}`, { cause });
   });
-}
-
-/** Headers carry no character above U+00FF: such a path travels percent-encoded as a whole. */
-export function directoryHeader(directory: string): string {
-  const fits = [...directory].every((character) => character <= "\u00ff");
-  return fits ? directory : encodeURIComponent(directory);
 }
 
 export function buildTolvoSidecarHeaders(options: {

@@ -85,6 +85,12 @@ export interface Platform extends Forwarded {
   readonly webviewZoom: Accessor<number>;
   setPinchZoomEnabled(enabled: boolean): Promise<void>;
 
+  /** Kept under the protection of the user's account, never in clear. */
+  readonly secrets: {
+    get(key: string): Promise<string | null>;
+    set(key: string, value: string): Promise<void>;
+    delete(key: string): Promise<void>;
+  };
   readonly wslServers?: Api["wslServers"];
   getDefaultServer(): Promise<string | null>;
   setDefaultServer(url: string | null): Promise<void>;

@@ -1,0 +1,66 @@
+import type { Api } from "../../../bridge/api";
+import type { LocalServerCredentials, WindowConfig } from "../../../bridge/shell";
+import type { ServerConnection } from "../../sync/connections/connection";
+import { loadLocaleDict } from "../language/dictionaries";
+import { type Locale, normalizeLocale } from "../language/locales";
+import type { Platform } from "../platform/platform";
+
+/** What the interface waits for. */
+export interface BootAnswers {
+  readonly config: WindowConfig;
+  readonly servers: readonly ServerConnection[];
+  readonly defaultServer: string;
+}
+
+/** The language in a stored record, read before the store that keeps it is bound. */
+export function storedLocaleOf(text: string | null): Locale | undefined {
+  const locale = text?.match(/"locale"\s*:\s*"([^"]*)"/)?.[1];
+  return locale === undefined ? undefined : normalizeLocale(locale);
+}
+
+/** The stored language, once its texts are there. */
+export async function readLanguage(storage: Platform["storage"]): Promise<Locale | undefined> {
+  const stored =
+    (await storage("ferrolin.global.dat").getItem("language")) ??
+    (await storage().getItem("language.v1"));
+  const locale = storedLocaleOf(stored);
+  if (locale) await loadLocaleDict(locale);
+  return locale;
+}
+
+export function localConnection({
+  url,
+  username,
+  password,
+}: LocalServerCredentials): ServerConnection {
+  return {
+    displayName: "Local Server",
+    type: "sidecar",
+    variant: "base",
+    http: { url, ...(username && { username }), ...(password && { password }) },
+  };
+}
+
+/** Asks everything at once; only a local server that could not start is a failure. */
+export async function readBootAnswers(
+  api: Pick<Api, "getWindowConfig" | "getWindowCount" | "awaitInitialization">,
+  platform: Pick<Platform, "version" | "getDefaultServer">,
+  onCredentials: (credentials: LocalServerCredentials) => void,
+): Promise<BootAnswers> {
+  const [config, credentials, defaultServer] = await Promise.all([
+    api.getWindowConfig().catch(() => ({ updaterEnabled: false, version: platform.version })),
+    api
+      .awaitInitialization(() => {})
+      .then((credentials) => {
+        onCredentials(credentials);
+        return credentials;
+      }),
+    platform.getDefaultServer(),
+    api.getWindowCount().catch(() => undefined),
+  ]);
+  return {
+    config,
+    servers: [localConnection(credentials)],
+    defaultServer: defaultServer ?? "sidecar",
+  };
+}

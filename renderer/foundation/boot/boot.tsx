@@ -1,0 +1,52 @@
+import { createResource, createSignal, onCleanup, onMount, Show } from "solid-js";
+import type { Locale } from "../language/locales";
+import { PlatformProvider } from "../platform/context";
+import { createPlatform } from "../platform/create-platform";
+import { tolvoGlobal } from "../platform/local-server";
+import type { createPageZoom } from "../zoom/page-zoom";
+import { type BootAnswers, readBootAnswers, readLanguage } from "./answers";
+import { AppInterface } from "./interface";
+import { openExternalLinks } from "./page-hooks";
+import { AppBaseProviders } from "./providers";
+
+const relay = (name: string) => (detail: unknown) => {
+  window.dispatchEvent(new CustomEvent(name, { detail }));
+};
+
+/** Starts a window: the base at once, the interface when the desktop has answered. */
+export function Boot(props: { zoom: ReturnType<typeof createPageZoom> }) {
+  const { api } = window;
+  const platform = createPlatform(api, props.zoom);
+  const [locale, setLocale] = createSignal<Locale>();
+
+  const [answers] = createResource(async (): Promise<BootAnswers> => {
+    const language = readLanguage(platform.storage).then(setLocale, () => {});
+    const answers = await readBootAnswers(api, platform, ({ url, password }) => {
+      const page = tolvoGlobal();
+      page.serverUrl = url;
+      if (password) page.serverPassword = password;
+    });
+    platform.version = answers.config.version;
+    await language;
+    return answers;
+  });
+
+  onMount(() => {
+    const stop = [
+      openExternalLinks(platform.openLink),
+      api.onTolvoPiecesDetected(relay("tolvo-pieces-detected")),
+      api.onTolvoPostgresHealth(relay("tolvo-postgres-health")),
+    ];
+    onCleanup(() => {
+      for (const end of stop) end();
+    });
+  });
+
+  return (
+    <PlatformProvider value={platform}>
+      <AppBaseProviders locale={locale()}>
+        <Show when={answers()}>{(ready) => <AppInterface answers={ready()} />}</Show>
+      </AppBaseProviders>
+    </PlatformProvider>
+  );
+}

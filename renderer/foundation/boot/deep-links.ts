@@ -1,0 +1,15 @@
+import type { ShellApi } from "../../../bridge/api";
+import { tolvoGlobal } from "../platform/local-server";
+
+/** Tells the screens of new links; a screen that mounts later finds them in the queue. */
+export function emitDeepLinks(urls: readonly string[]) {
+  if (urls.length === 0) return;
+  const page = tolvoGlobal();
+  page.deepLinks = [...(page.deepLinks ?? []), ...urls];
+  window.dispatchEvent(new CustomEvent("tolvo:deep-link", { detail: { urls } }));
+}
+
+export function listenForDeepLinks(api: Pick<ShellApi, "consumeInitialDeepLinks" | "onDeepLink">) {
+  api.consumeInitialDeepLinks().then(emitDeepLinks, () => {});
+  api.onDeepLink(emitDeepLinks);
+}

@@ -1,0 +1,70 @@
+import { createMemoryHistory, MemoryRouter, Route } from "@solidjs/router";
+import { createEffect, lazy, type ParentProps, Show, Suspense } from "solid-js";
+import { ServerProvider, useServer } from "../../sync/connections/context";
+import { useTheme } from "../../theme/context";
+import { CommandProvider, useCommand } from "../commands/context";
+import { ConnectionGate } from "../connection-gate/connection-gate";
+import { SettingsProvider } from "../settings/context";
+import type { BootAnswers } from "./answers";
+import { setMenuTrigger } from "./menu";
+
+const HomeRoute = lazy(() => import("../../layout/start/home"));
+
+/** Builds everything below anew when another server becomes the active one. */
+export function ServerKey(props: ParentProps) {
+  const server = useServer();
+  return (
+    <Show when={server.key} keyed>
+      {(_key) => props.children}
+    </Show>
+  );
+}
+
+/** Services that the whole shell shares. */
+export function AppShellProviders(props: ParentProps) {
+  return (
+    <SettingsProvider>
+      <CommandProvider>{props.children}</CommandProvider>
+    </SettingsProvider>
+  );
+}
+
+/** Draws nothing: ties the window's menu and background to what the page shows. */
+function Inner() {
+  const command = useCommand();
+  const theme = useTheme();
+  setMenuTrigger((id) => command.trigger(id));
+  createEffect(() => {
+    theme.themeId();
+    theme.mode();
+    const style = getComputedStyle(document.documentElement);
+    const background = style.getPropertyValue("--background-base").trim();
+    if (background) void window.api.setBackgroundColor(background);
+  });
+  return null;
+}
+
+function RouterRoot(props: ParentProps) {
+  return (
+    <AppShellProviders>
+      <Suspense fallback={<div class="app-loading" />}>
+        <Inner />
+        {props.children}
+      </Suspense>
+    </AppShellProviders>
+  );
+}
+
+export function AppInterface(props: { answers: BootAnswers }) {
+  return (
+    <ServerProvider servers={props.answers.servers} defaultServer={props.answers.defaultServer}>
+      <ConnectionGate>
+        <ServerKey>
+          <MemoryRouter history={createMemoryHistory()} root={RouterRoot}>
+            <Route path="/" component={HomeRoute} />
+          </MemoryRouter>
+        </ServerKey>
+      </ConnectionGate>
+    </ServerProvider>
+  );
+}

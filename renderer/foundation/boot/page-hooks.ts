@@ -1,0 +1,40 @@
+const resizeObserverLoops = [
+  "ResizeObserver loop completed with undelivered notifications.",
+  "ResizeObserver loop limit exceeded",
+];
+
+/** These two notices are no failures: a later frame delivers what they miss. */
+export function installTolvoResizeObserverLoopErrorFilter(target: EventTarget = window) {
+  target.addEventListener(
+    "error",
+    (event) => {
+      if (!(event instanceof ErrorEvent) || !resizeObserverLoops.includes(event.message)) return;
+      event.stopImmediatePropagation();
+      event.preventDefault();
+    },
+    { capture: true },
+  );
+}
+
+/** Libraries measure things that have just left the page; they get the root's style then. */
+export function guardComputedStyle() {
+  const getComputedStyle = window.getComputedStyle.bind(window);
+  window.getComputedStyle = (element, pseudoElement) =>
+    getComputedStyle(
+      element instanceof Element ? element : document.documentElement,
+      pseudoElement,
+    );
+}
+
+/** Links out of the application go to the system's browser. */
+export function openExternalLinks(openLink: (url: string) => void): () => void {
+  const onClick = (event: MouseEvent) => {
+    if (!(event.target instanceof Element)) return;
+    const href = event.target.closest("a.external-link")?.getAttribute("href");
+    if (!href) return;
+    event.preventDefault();
+    openLink(href);
+  };
+  document.addEventListener("click", onClick);
+  return () => document.removeEventListener("click", onClick);
+}

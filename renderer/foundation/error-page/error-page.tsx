@@ -1,0 +1,64 @@
+import { createMemo, createSignal, onMount, Show } from "solid-js";
+import { Logo } from "../../kit/marks/marks";
+import { useLanguage } from "../language/context";
+import { usePlatform } from "../platform/context";
+import { errorDescriptionKey, formatError } from "./format-error";
+import "./error-page.css";
+
+const TOLVO_SUPPORT_URL: string = import.meta.env.VITE_TOLVO_SUPPORT_URL ?? "";
+
+/** What is left when a screen failed: the reason, and the ways out. */
+export function ErrorPage(props: { error: unknown }) {
+  const platform = usePlatform();
+  const { t } = useLanguage();
+  const [actionError, setActionError] = createSignal<string>();
+  const details = createMemo(() => formatError(props.error, t));
+  let recorded: Promise<void> | undefined;
+
+  onMount(() => {
+    const { version, platform: kind, os } = platform;
+    const record = { error: details(), url: location.href, version, platform: kind, os };
+    recorded = platform.recordFatalRendererError(record).catch(() => {});
+  });
+
+  async function exportLogs() {
+    await recorded;
+    await platform.exportDebugLogs().then(
+      () => setActionError(undefined),
+      (error: unknown) => setActionError(formatError(error, t)),
+    );
+  }
+
+  return (
+    <main data-component="error-page">
+      <Logo class="error-page-logo" />
+      <h1>{t("error.page.title")}</h1>
+      <p>{t(errorDescriptionKey(props.error))}</p>
+      <textarea readOnly rows={12} aria-label={t("error.page.details.label")} value={details()} />
+      <div data-slot="actions">
+        <button type="button" onClick={() => void platform.restart()}>
+          {t("error.page.action.restart")}
+        </button>
+        <button type="button" onClick={() => void exportLogs()}>
+          {t("error.page.action.exportLogs")}
+        </button>
+      </div>
+      <Show when={actionError()}>
+        {(text) => (
+          <p data-slot="action-error" role="alert">
+            {text()}
+          </p>
+        )}
+      </Show>
+      <footer>
+        {t("error.page.report.prefix")}
+        <button type="button" onClick={() => platform.openLink(TOLVO_SUPPORT_URL)}>
+          Support
+        </button>
+      </footer>
+      <Show when={platform.version}>
+        <small>{t("error.page.version", { version: platform.version })}</small>
+      </Show>
+    </main>
+  );
+}

@@ -1,0 +1,11 @@
+import { Wordmark } from "../../kit/marks/marks";
+import "./home.css";
+
+export default function Home() {
+  return (
+    <main data-component="home">
+      <Wordmark class="home-wordmark" />
+      <p>La comptabilité de votre société, tenue avec vous.</p>
+    </main>
+  );
+}
