@@ -16,11 +16,15 @@ try {
 } catch (error) {
   // Whoever ends the application while it starts finds its windows failing.
   if (!ending) {
-    log.error("start failed", { error });
-    const reason = error instanceof Error ? error.message : String(error);
-    const message = error instanceof StartError ? reason : `Tolvo n’a pas pu démarrer : ${reason}`;
+    const message = sentenceFor(error);
     process.stderr.write(`${message}\n`);
     void shell.dialogs.message({ message, buttons: ["OK"] });
     shell.app.exit(1);
   }
+}
+
+function sentenceFor(error: unknown): string {
+  if (error instanceof StartError) return error.message;
+  log.error("start failed", { error });
+  return `Tolvo n’a pas pu démarrer : ${error instanceof Error ? error.message : error}`;
 }
