@@ -78,6 +78,10 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
       sidecar = handle;
     },
   });
+  // While the server starts, this process has time.
+  server
+    .then(() => applyNetworkSettings((text, error) => log.warn(text, { error })))
+    .catch(() => {});
   const progress = new StartProgress(server.then(({ credentials }) => credentials));
 
   const windows = createAppWindows(shell.windows, stores);
@@ -123,9 +127,6 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   if (loadingWindow) await completeLoading(loadingWindow, loadingComplete);
   mainWindow = await windows.createMainWindow();
   await loadingWindow?.close();
-
-  // Requests of this process to the outside begin with the first page at the earliest.
-  await applyNetworkSettings((text, error) => log.warn(text, { error }));
 }
 
 function identify(shell: Shell, onboardingTest: boolean): Application {

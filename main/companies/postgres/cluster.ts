@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { mkdir, readdir, readFile, rename, rm, rmdir } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, rm, rmdir, stat } from "node:fs/promises";
+import { uptime } from "node:os";
 import { basename, dirname, join } from "node:path";
 import type { PostgresDsn } from "../../../bridge/companies";
 import { replaceFile } from "../files";
@@ -42,7 +43,11 @@ export class Cluster {
 
   /** A server runs on the files, or ended without a word. */
   get inUse(): boolean {
-    return existsSync(join(this.folder, "postmaster.pid"));
+    return existsSync(this.lockFile);
+  }
+
+  private get lockFile(): string {
+    return join(this.folder, "postmaster.pid");
   }
 
   /** The files come to their place only when they are complete. */
@@ -91,7 +96,13 @@ export class Cluster {
   }
 
   async stop(): Promise<void> {
-    if (this.inUse) await this.tools.run("pg_ctl", ["-D", this.folder, "-m", "fast", "-w", "stop"]);
+    const lock = this.lockFile;
+    const locked = await stat(lock).catch(() => undefined);
+    if (!locked) return;
+    // A lock left by a power cut names a process that may be any other program by now.
+    const booted = Date.now() - uptime() * 1000;
+    if (locked.mtimeMs < booted - 60_000) return rm(lock);
+    await this.tools.run("pg_ctl", ["-D", this.folder, "-m", "fast", "-w", "stop"]);
   }
 }
 
