@@ -45,12 +45,15 @@ export async function build() {
       platform: "node",
       external,
       transform: { define },
+      // Packages find their data files by their own address.
+      experimental: { resolveNewUrlToAsset: true },
     });
     await bundle.write({
       dir: join(fresh, folder),
       format: "esm",
       entryFileNames: "[name]",
       chunkFileNames: "parts/[name]-[hash].mjs",
+      assetFileNames: "parts/[name]-[hash][extname]",
       sourcemap: true,
     });
     await bundle.close();

@@ -10,6 +10,7 @@ import {
   namedModel,
 } from "./catalogue";
 import { Credentials } from "./credentials";
+import { pagesInsteadOfPdf } from "./pdf-pages";
 import { ScriptedProvider } from "./scripted";
 
 export type ProviderOperation =
@@ -64,6 +65,7 @@ const setAuth = z.object({
 
 export function createProviders(options: ProvidersOptions): Providers {
   const { env } = options;
+  const pagesForPdf = pagesInsteadOfPdf();
   const credentials = new Credentials(options.credentials);
   const scripted = env.FERROLIN_TEST_PROVIDER
     ? new ScriptedProvider(env.FERROLIN_TEST_PROVIDER)
@@ -88,8 +90,12 @@ export function createProviders(options: ProvidersOptions): Providers {
     return {
       record: record({ id, name: entry.name }, "config", models),
       connected: true,
-      connect: (modelID) =>
-        connectCompatible(id, modelID, { ...entry.options, ...(apiKey && { apiKey }) }),
+      async connect(modelID) {
+        const { wrapLanguageModel } = await import("ai");
+        const settings = { ...entry.options, ...(apiKey && { apiKey }) };
+        const model = await connectCompatible(id, modelID, settings);
+        return wrapLanguageModel({ model, middleware: pagesForPdf });
+      },
     };
   }
 

@@ -1,9 +1,23 @@
 import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { createServer, type IncomingHttpHeaders } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { text } from "node:stream/consumers";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Config } from "../client/records";
 import { createProviders, type Providers } from "./index";
+
+const drawing = "BT /F 24 Tf 20 100 Td (Total 12,50 EUR) Tj ET";
+const invoice = `%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>> endobj
+4 0 obj <</Length ${drawing.length}>> stream
+${drawing}
+endstream endobj
+5 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj
+trailer <</Root 1 0 R>>
+%%EOF`;
 
 let folder: string;
 let config: Config;
@@ -81,39 +95,39 @@ test("variables and configured endpoints connect too; children get no key and no
   expect(providers.childEnvironment()).toEqual({ PATH: "/bin" });
 });
 
-test("a configured endpoint is called with its key and headers", async () => {
-  const { createServer } = await import("node:http");
-  const server = createServer((request, response) => {
-    const { authorization, "x-team": team } = request.headers;
-    response.writeHead(418, { "content-type": "application/json" });
-    response.end(JSON.stringify({ error: { message: `${request.url} ${authorization} ${team}` } }));
+test("a configured endpoint gets its key, its headers, and a PDF as text and pictures", async () => {
+  const requests: { url?: string; headers: IncomingHttpHeaders; body: string }[] = [];
+  const server = createServer(async (request, response) => {
+    const { url, headers } = request;
+    requests.push({ ...(url && { url }), headers, body: await text(request) });
+    response.writeHead(418).end();
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   const address = server.address();
   if (!address || typeof address === "string") throw new Error("No port");
-  config = {
-    provider: {
-      local: {
-        npm: "@ai-sdk/openai-compatible",
-        name: "Chez nous",
-        models: { petit: { name: "Petit" } },
-        options: {
-          baseURL: `http://127.0.0.1:${address.port}/v1`,
-          headers: { "x-team": "compta" },
-        },
-      },
-    },
-  };
+  const baseURL = `http://127.0.0.1:${address.port}/v1`;
+  const options = { baseURL, headers: { "x-team": "compta" } };
+  const models = { petit: { name: "Petit" } };
+  const npm = "@ai-sdk/openai-compatible";
+  config = { provider: { local: { npm, name: "Chez nous", models, options } } };
   const providers = open();
   providers.operations["auth.set"]({
     args: { providerID: "local", auth: { type: "api", key: "clef" } },
   });
   const model = await providers.model({ providerID: "local", modelID: "petit" }).connect("turn");
-  const call = model.doStream({
-    prompt: [{ role: "user", content: [{ type: "text", text: "?" }] }],
+  const data = Buffer.from(invoice);
+  const content = [{ type: "file", mediaType: "application/pdf", data } as const];
+  await expect(model.doStream({ prompt: [{ role: "user", content }] })).rejects.toMatchObject({
+    statusCode: 418,
   });
-  await expect(call).rejects.toThrow("/v1/chat/completions Bearer clef compta");
   server.close();
+  expect(requests).toMatchObject([
+    {
+      url: "/v1/chat/completions",
+      headers: { authorization: "Bearer clef", "x-team": "compta" },
+      body: expect.stringMatching(/Total 12,50 EUR.*data:image\/png;base64,iVBOR/s),
+    },
+  ]);
 });
 
 test("a changed script starts again from its first answer", async () => {
