@@ -1,33 +1,14 @@
 import { z } from "zod";
-import type { AgentOperation, AgentRuntime } from "./agent";
+import type { AgentOperation } from "./agent";
 import type { AnswerOf, ArgsOf, OperationName } from "./client/operations";
-import type { ServerEvent } from "./client/records";
-import type { Configuration } from "./config";
 import { configSchema } from "./config-schema";
-import type { Homes } from "./environment";
 import { findFiles, listFolder, readContents } from "./files";
 import { type Operation, type OperationRequest, Page } from "./operation";
-import type { ProviderOperation, Providers } from "./providers";
+import type { ProviderOperation } from "./providers";
 import { RequestError } from "./request-error";
-import type { SessionStatuses } from "./session-statuses";
-import type { ConversationStore } from "./store/conversations";
-import type { Projects } from "./store/projects";
-import type { Accounting } from "./tool-servers/accounting";
-import { accountingServer, type ToolServerPool } from "./tool-servers/pool";
+import type { Services } from "./services";
+import { accountingServer } from "./tool-servers/pool";
 import { version } from "./version";
-
-export interface Services {
-  readonly homes: Homes;
-  readonly projects: Projects;
-  readonly conversations: ConversationStore;
-  readonly statuses: SessionStatuses;
-  readonly configuration: Configuration;
-  readonly toolServers: ToolServerPool;
-  readonly accounting: Accounting;
-  readonly agent: AgentRuntime;
-  readonly providers: Providers;
-  publish(event: ServerEvent): void;
-}
 
 type OwnOperation = Exclude<OperationName, AgentOperation | ProviderOperation>;
 
@@ -46,7 +27,8 @@ const metadata = z.record(z.string(), z.unknown()).optional();
 
 /** Every operation of the client library, by its name. */
 export function createOperations(services: Services): Record<OperationName, Operation> {
-  const { homes, projects, conversations, configuration, toolServers, publish } = services;
+  const { homes, projects, conversations, configuration, toolServers } = services;
+  const { publish } = services.events;
 
   const own: { readonly [Name in OwnOperation]: Entry<Name> } = {
     "global.health": { args: none, run: () => ({ healthy: true, version }) },

@@ -1,11 +1,11 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { z } from "zod";
-import type { EventHub } from "./event-hub";
 import type { Answer, Handler } from "./http/listener";
 import { readDirectory, readJson } from "./http/request";
 import { type Operation, Page } from "./operation";
-import { connectToolServer, createOperations, folder, type Services } from "./operations";
+import { connectToolServer, createOperations, folder } from "./operations";
 import { RequestError } from "./request-error";
+import type { Services } from "./services";
 import { isRecord } from "./tool-servers/answer";
 import { answerPage, answerRoute } from "./tool-servers/page-calls";
 import { version } from "./version";
@@ -31,8 +31,8 @@ const toolCall = z.object({
   args: z.record(z.string(), z.unknown()).default({}),
 });
 
-export function createHandler(services: Services, events: EventHub): Handler {
-  const { accounting, projects } = services;
+export function createHandler(services: Services): Handler {
+  const { accounting, events, projects } = services;
   const operations = new Map<string, Operation>(Object.entries(createOperations(services)));
 
   /** Answered by a tool that only the server calls. */

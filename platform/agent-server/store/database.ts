@@ -30,6 +30,12 @@ export function openDatabase(options: OpenOptions): Database {
   }
 }
 
+/** Leaves everything in the one file, without a log beside it. */
+export function closeDatabase(database: Database): void {
+  database.pragma("wal_checkpoint(TRUNCATE)");
+  database.close();
+}
+
 function openFile({ path, onProgress }: OpenOptions): Database {
   const database = new Libsql(path, { timeout: 5000 });
   try {

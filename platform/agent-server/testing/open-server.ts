@@ -86,9 +86,10 @@ export async function follow({ client }: Pick<TestServer, "client">) {
     events,
     types: () => events.map(({ payload }) => payload.type),
     async until(matches: (event: ServerEvent) => boolean): Promise<ServerEvent> {
-      for (;;) {
-        const found = events.find(matches);
+      for (let next = 0; ; ) {
+        const found = events.slice(next).find(matches);
         if (found) return found;
+        next = events.length;
         await new Promise<void>((resolve) => {
           wake = resolve;
         });

@@ -1,0 +1,157 @@
+import { symlinkSync, writeFileSync } from "node:fs";
+import { get } from "node:http";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { createFerrolinClient } from "./client";
+import { follow, openServer, pageOrigin, type TestServer } from "./testing/open-server";
+
+let server: TestServer;
+beforeAll(async () => {
+  server = await openServer();
+});
+afterAll(() => server.close());
+
+test.each([
+  {
+    name: "a wrong password",
+    status: 401,
+    headers: { Authorization: `Basic ${btoa("ferrolin:x")}` },
+  },
+  { name: "a page of another site", status: 403, headers: { Origin: "https://example.org" } },
+  { name: "a name that leads here", status: 403, headers: { Host: "example.org" } },
+  { name: "a folder without its full path", status: 400, headers: { "x-ferrolin-directory": "a" } },
+])("$name is refused", async ({ status, headers }) => {
+  const answer = await new Promise<number | undefined>((resolve, reject) => {
+    const url = `${server.baseUrl}/database/health`;
+    get(url, { headers: { ...server.headers, ...headers } }, (response) => {
+      response.resume();
+      resolve(response.statusCode);
+    }).on("error", reject);
+  });
+  expect(answer).toBe(status);
+});
+
+test("our pages may read every answer, refusals and the headers of long lists too", async () => {
+  const preflight = await fetch(`${server.baseUrl}/api/session.list`, {
+    method: "OPTIONS",
+    headers: { Origin: pageOrigin, "Access-Control-Request-Private-Network": "true" },
+  });
+  expect(preflight.status).toBe(204);
+  expect(Object.fromEntries(preflight.headers)).toMatchObject({
+    "access-control-allow-origin": pageOrigin,
+    "access-control-allow-headers": expect.stringContaining("x-ferrolin-directory"),
+    "access-control-allow-private-network": "true",
+  });
+  const refused = await fetch(`${server.baseUrl}/nowhere`, { headers: { Origin: pageOrigin } });
+  expect(refused.status).toBe(401);
+  expect(refused.headers.get("access-control-allow-origin")).toBe(pageOrigin);
+  expect(refused.headers.get("www-authenticate")).toBeNull();
+});
+
+test("an enormous request is refused in words, and the server stays up", async () => {
+  const query = "x".repeat(100 * 1024 * 1024);
+  await expect(server.client.find.files({ query })).rejects.toMatchObject({
+    name: "BadRequestError",
+    message: expect.stringContaining("trop grand"),
+    cause: { status: 400 },
+  });
+  expect(await server.client.global.health()).toMatchObject({ data: { healthy: true } });
+});
+
+test("files are read in the working folder only, links followed", async () => {
+  writeFileSync(join(server.root, "secret.txt"), "secret");
+  symlinkSync(join(server.root, "secret.txt"), join(server.directory, "lien.txt"));
+  writeFileSync(join(server.directory, "relevé.csv"), "date;montant");
+  writeFileSync(join(server.directory, "pièce.pdf"), "%PDF");
+  for (const path of ["../secret.txt", "lien.txt", join(server.root, "secret.txt")]) {
+    await expect(server.client.file.read({ path })).rejects.toThrow("pas dans le dossier");
+  }
+  expect(await server.client.file.read({ path: "relevé.csv" })).toMatchObject({
+    data: { type: "text", content: "date;montant" },
+  });
+  expect(await server.client.file.read({ path: "pièce.pdf" })).toMatchObject({
+    data: {
+      type: "binary",
+      encoding: "base64",
+      content: btoa("%PDF"),
+      mimeType: "application/pdf",
+    },
+  });
+  expect(await server.client.find.files({ query: "piece" })).toMatchObject({ data: ["pièce.pdf"] });
+});
+
+test("a folder keeps the text under which it was first named", async () => {
+  const { baseUrl, headers } = server;
+  const directory = "C:\\Sociétés\\Œuvres";
+  const client = createFerrolinClient({ baseUrl, headers, directory, throwOnError: true });
+  const { data: session } = await client.session.create();
+  const { data: project } = await client.project.current({ directory: "C:/Sociétés/Œuvres/" });
+  expect([session.directory, project.worktree]).toEqual([directory, directory]);
+  expect(session.projectID).toBe(project.id);
+});
+
+test("sessions are listed by their latest activity, archived ones apart", async () => {
+  const { client } = server;
+  const heard = await follow(server);
+  const { data: old } = await client.session.create();
+  const { data: recent } = await client.session.create({ metadata: { own: 1 } });
+  const ids = async (args = {}) => (await client.session.list(args)).data.map(({ id }) => id);
+  expect(await ids({ limit: 2 })).toEqual([recent.id, old.id]);
+
+  await client.session.update({ sessionID: recent.id, time: { archived: 5 } });
+  expect(await ids({ archived: true })).toEqual([recent.id]);
+  expect(await ids()).not.toContain(recent.id);
+  const { data: back } = await client.session.update({
+    sessionID: recent.id,
+    time: { archived: 0 },
+  });
+  expect(back).toEqual(recent);
+
+  expect(await client.session.delete({ sessionID: old.id })).toMatchObject({ data: true });
+  await heard.until(({ payload }) => payload.type === "session.deleted");
+  await expect(client.session.get({ sessionID: old.id })).rejects.toMatchObject({
+    cause: { status: 404 },
+  });
+  heard.stop();
+});
+
+test("a conversation is told as it goes, and read back page by page", async () => {
+  const { client } = server;
+  const { data: session } = await client.session.create();
+  const heard = await follow(server);
+  for (const answer of ["Bonjour à vous.", "Au revoir."]) {
+    server.answers(answer);
+    heard.events.length = 0;
+    await client.session.prompt({
+      sessionID: session.id,
+      agent: "comptable",
+      model: { providerID: "test", modelID: "scripted" },
+      parts: [{ type: "text", text: "Bonjour" }],
+    });
+    await heard.until(({ payload }) => payload.type === "session.idle");
+  }
+  heard.stop();
+  const { data: newest, response } = await client.session.messages({
+    sessionID: session.id,
+    limit: 3,
+  });
+  const before = response.headers.get("x-next-cursor") ?? "";
+  const { data: oldest, response: last } = await client.session.messages({
+    sessionID: session.id,
+    limit: 3,
+    before,
+  });
+  expect(last.headers.get("x-next-cursor")).toBeNull();
+  expect(
+    [...oldest, ...newest].map(({ info, parts }) => [
+      info.role,
+      parts.map((part) => "text" in part && part.text),
+    ]),
+  ).toEqual([
+    ["user", ["Bonjour"]],
+    ["assistant", ["Bonjour à vous."]],
+    ["user", ["Bonjour"]],
+    ["assistant", ["Au revoir."]],
+  ]);
+  expect(await client.session.status()).toMatchObject({ data: { [session.id]: { type: "idle" } } });
+});

@@ -1,0 +1,111 @@
+import { join } from "node:path";
+import { type AgentRuntime, createAgent } from "./agent";
+import { Configuration } from "./config";
+import { type Environment, type Homes, homes } from "./environment";
+import { EventHub } from "./event-hub";
+import { type Log, openLog } from "./log";
+import { createProviders, type Providers } from "./providers";
+import { SessionStatuses } from "./session-statuses";
+import { ConversationStore } from "./store/conversations";
+import { closeDatabase, openDatabase } from "./store/database";
+import { Projects } from "./store/projects";
+import { Accounting } from "./tool-servers/accounting";
+import { AgentTools } from "./tool-servers/agent-tools";
+import { BookChanges } from "./tool-servers/book-changes";
+import { ToolServerPool } from "./tool-servers/pool";
+
+/** All that the server consists of, without its way to the outside. */
+export interface Services {
+  readonly homes: Homes;
+  readonly log: Log;
+  readonly events: EventHub;
+  readonly projects: Projects;
+  readonly conversations: ConversationStore;
+  readonly statuses: SessionStatuses;
+  readonly configuration: Configuration;
+  readonly toolServers: ToolServerPool;
+  readonly accounting: Accounting;
+  readonly agent: AgentRuntime;
+  readonly providers: Providers;
+  close(): Promise<void>;
+}
+
+/** What one step of the closing may take; the whole server has five seconds. */
+const stepLimit = 2200;
+
+export function openServices(env: Environment): Services {
+  const places = homes(env);
+  const log = openLog(join(places.data, "log"));
+  const database = openDatabase({
+    path: env.FERROLIN_DB === ":memory:" ? ":memory:" : join(places.data, "ferrolin.db"),
+    onProgress: (progress) => process.parentPort?.postMessage({ type: "sqlite", progress }),
+    onSetAside: (path) => log.info("unreadable database set aside", { path }),
+  });
+  const data = env.TOLVO_DATA_DIR || undefined;
+
+  const events = new EventHub();
+  const { publish } = events;
+  const conversations = new ConversationStore(database, publish);
+  const session = (id: string) => conversations.session(id);
+  const statuses = new SessionStatuses(session, publish);
+  const configuration = new Configuration({
+    shipped: env.FERROLIN_CONFIG_DIR || undefined,
+    stored: join(places.config, "ferrolin.json"),
+    data,
+  });
+  const config = () => configuration.config();
+  const providers = createProviders({
+    config,
+    enable: (id) => configuration.enableProvider(id),
+    credentials: join(places.data, "auth.json"),
+    env,
+  });
+  const toolServers = new ToolServerPool({
+    config,
+    accounting: env.VOR_EVOVUZ_BIN || undefined,
+    data,
+    childEnvironment: () => providers.childEnvironment(),
+    publish,
+  });
+  const accounting = new Accounting(toolServers, new BookChanges(publish), session);
+  const agent = createAgent(
+    {
+      conversations,
+      toolServers: new AgentTools(toolServers, accounting),
+      config: configuration,
+      publish,
+      setStatus: (id, status) => statuses.set(id, status),
+    },
+    providers,
+  );
+  for (const id of conversations.leftOpen()) agent.recover(id);
+
+  return {
+    homes: places,
+    log,
+    events,
+    projects: new Projects(database, publish),
+    conversations,
+    statuses,
+    configuration,
+    toolServers,
+    accounting,
+    agent,
+    providers,
+    async close() {
+      await within(stepLimit, agent.stop());
+      await within(stepLimit, toolServers.close());
+      events.close();
+      conversations.flush();
+      closeDatabase(database);
+    },
+  };
+}
+
+async function within(limit: number, work: Promise<unknown>): Promise<void> {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise((resolve) => {
+    timer = setTimeout(resolve, limit);
+  });
+  await Promise.race([work, late]).finally(() => clearTimeout(timer));
+}
