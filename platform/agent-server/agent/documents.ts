@@ -43,7 +43,7 @@ function typeOf(data: Buffer): string | undefined {
 }
 
 /** Banks still export their statements in the old Windows encoding. */
-function decode(data: Buffer): { text: string; utf8: boolean } {
+export function decode(data: Buffer): { text: string; utf8: boolean } {
   try {
     return {
       text: new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(data),

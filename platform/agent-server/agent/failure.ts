@@ -1,3 +1,4 @@
+import { z } from "zod";
 import type { MessageError } from "../client/records";
 import type { ReadyModel } from "../providers";
 import { RequestError } from "../request-error";
@@ -8,72 +9,95 @@ export interface Failure {
   readonly retry?: { readonly after?: number };
 }
 
-/** Reads a provider's failure by its shape, so that the model library need not be loaded. */
+/**
+ * What the providers' libraries throw, known by its shape so that they need not be loaded. A failure
+ * in the middle of an answer is the provider's own record, with a type or a code but no status.
+ */
+const thrown = z.object({
+  message: z.string().catch(""),
+  statusCode: z.number().optional().catch(undefined),
+  requestBodyValues: z.unknown().optional(),
+  responseHeaders: z.record(z.string(), z.string()).optional().catch(undefined),
+  responseBody: z.string().optional().catch(undefined),
+  type: z.string().optional().catch(undefined),
+  code: z.unknown().optional(),
+  cause: z.object({ code: z.string() }).optional().catch(undefined),
+});
+type Thrown = z.infer<typeof thrown>;
+
 export function readFailure(error: unknown, model?: ReadyModel): Failure {
-  const provider = model?.providerName ?? "Le fournisseur";
   if (error instanceof RequestError) {
     const { message, details } = error;
-    if (error.name === "ProviderAuthError") {
-      return { error: { name: "ProviderAuthError", data: { ...details, message } } };
-    }
-    return { error: { name: "UnknownError", data: { message } } };
+    return error.name === "ProviderAuthError"
+      ? { error: { name: "ProviderAuthError", data: { ...details, message } } }
+      : { error: { name: "UnknownError", data: { message } } };
   }
-  const text = error instanceof Error ? error.message : String(error);
-  const call = error instanceof Error && "url" in error && "requestBodyValues" in error;
-  const status = call && "statusCode" in error ? Number(error.statusCode) || undefined : undefined;
-  const after = call && "responseHeaders" in error ? waitingTime(error.responseHeaders) : undefined;
-  const retry = after === undefined ? {} : { after };
-  if (status === undefined) {
-    if (!call && !isNetworkFailure(error)) {
-      return { error: { name: "UnknownError", data: { message: `Le tour a échoué : ${text}` } } };
-    }
+  const failure = thrown.safeParse(error).data ?? thrown.parse({ message: String(error) });
+  const provider = model?.providerName ?? "Le fournisseur";
+  const status = failure.statusCode ?? statusInStream(failure);
+  if (status !== undefined) return refused(failure, status, provider, model?.providerID);
+  if (isNetworkFailure(failure)) {
     const message = `${provider} est injoignable. Vérifiez la connexion à Internet.`;
-    return { error: { name: "APIError", data: { message, isRetryable: true } }, retry };
+    return {
+      error: { name: "APIError", data: { message, isRetryable: true } },
+      retry: waitingTime(failure),
+    };
   }
+  const message = `L’agent s’est arrêté sur une erreur : ${failure.message || "cause inconnue"}`;
+  return { error: { name: "UnknownError", data: { message } } };
+}
+
+function refused(
+  failure: Thrown,
+  status: number,
+  provider: string,
+  providerID: string | undefined,
+): Failure {
   if (status === 401 || status === 403) {
     const message = `${provider} refuse la clé enregistrée. Corrigez-la dans les réglages, rubrique « Fournisseurs ».`;
-    const providerID = model?.providerID;
     return {
       error: { name: "ProviderAuthError", data: { message, ...(providerID && { providerID }) } },
     };
   }
   const isRetryable = status === 408 || status === 429 || status >= 500;
+  const reason = failure.message && ` : ${failure.message}`;
+  const message = isRetryable
+    ? `${provider} est surchargé ou en panne (${status}).`
+    : `${provider} a refusé la demande (${status})${reason}`;
+  const responseBody = failure.responseBody?.slice(0, 2000);
   return {
     error: {
       name: "APIError",
-      data: {
-        message: isRetryable
-          ? `${provider} est surchargé ou en panne (${status}).`
-          : `${provider} a refusé la demande (${status}) : ${text}`,
-        statusCode: status,
-        isRetryable,
-        ...(call &&
-          "responseBody" in error &&
-          typeof error.responseBody === "string" && {
-            responseBody: error.responseBody.slice(0, 2000),
-          }),
-      },
+      data: { message, statusCode: status, isRetryable, ...(responseBody && { responseBody }) },
     },
-    ...(isRetryable && { retry }),
+    ...(isRetryable && { retry: waitingTime(failure) }),
   };
 }
 
-function isNetworkFailure(error: unknown): boolean {
-  if (!(error instanceof Error)) return false;
-  const { cause } = error;
+/** The status that the same failure would have had before the first word of the answer. */
+function statusInStream({ type, code }: Thrown): number | undefined {
+  const kind = `${type} ${code}`;
+  if (/overloaded|unavailable/i.test(kind)) return 529;
+  if (/rate_limit|exhausted/i.test(kind)) return 429;
+  if (/api_error|server_error|internal|timeout/i.test(kind)) return 500;
+  return /invalid_request/i.test(kind) ? 400 : undefined;
+}
+
+/** A request without an answer, or a connection that broke. */
+function isNetworkFailure({ requestBodyValues, message, cause }: Thrown): boolean {
   return (
-    /^(fetch failed|terminated)$/.test(error.message) || (cause instanceof Error && "code" in cause)
+    requestBodyValues !== undefined ||
+    cause !== undefined ||
+    /^(fetch failed|terminated)$/.test(message)
   );
 }
 
-function waitingTime(headers: unknown): number | undefined {
-  if (typeof headers !== "object" || headers === null) return undefined;
-  const read = (name: string) => String((headers as Record<string, unknown>)[name] ?? "");
-  const milliseconds = Number.parseFloat(read("retry-after-ms"));
-  if (milliseconds >= 0) return milliseconds;
-  const after = read("retry-after");
-  const seconds = Number.parseFloat(after);
-  if (seconds >= 0) return seconds * 1000;
-  const date = Date.parse(after);
-  return Number.isNaN(date) ? undefined : Math.max(0, date - Date.now());
+function waitingTime({ responseHeaders = {} }: Thrown): { after?: number } {
+  const milliseconds = Number.parseFloat(responseHeaders["retry-after-ms"] ?? "");
+  if (milliseconds >= 0) return { after: milliseconds };
+  const wanted = responseHeaders["retry-after"] ?? "";
+  const seconds = /^\d/.test(wanted) ? Number.parseFloat(wanted) : Number.NaN;
+  if (seconds >= 0) return { after: seconds * 1000 };
+  const date = Date.parse(wanted);
+  return Number.isNaN(date) ? {} : { after: Math.max(0, date - Date.now()) };
 }
