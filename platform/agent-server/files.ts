@@ -1,5 +1,6 @@
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { decode } from "./agent/documents";
 import { locate } from "./agent/paths";
 import type { FileContents, FileEntry } from "./client/records";
 import { RequestError } from "./request-error";
@@ -48,7 +49,7 @@ export async function readContents(directory: string, path: string): Promise<Fil
     return { type: "binary", content: bytes.toString("base64"), encoding: "base64", mimeType };
   }
   const textType = textTypes[extension];
-  return { type: "text", content: bytes.toString(), ...(textType && { mimeType: textType }) };
+  return { type: "text", content: decode(bytes).text, ...(textType && { mimeType: textType }) };
 }
 
 export async function listFolder(directory: string, path: string): Promise<FileEntry[]> {

@@ -3,7 +3,8 @@ import { get } from "node:http";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createFerrolinClient } from "./client";
-import { follow, openServer, pageOrigin, type TestServer } from "./testing/open-server";
+import { listen } from "./server";
+import { follow, makePlaces, openServer, pageOrigin, type TestServer } from "./testing/open-server";
 
 let server: TestServer;
 beforeAll(async () => {
@@ -29,6 +30,13 @@ test.each([
     }).on("error", reject);
   });
   expect(answer).toBe(status);
+});
+
+test("a taken port is told in words", async () => {
+  const port = Number(new URL(server.baseUrl).port);
+  const places = makePlaces();
+  await expect(listen({ port, hostname: "127.0.0.1" }, places.env)).rejects.toThrow("déjà utilisé");
+  places.remove();
 });
 
 test("our pages may read every answer, refusals and the headers of long lists too", async () => {

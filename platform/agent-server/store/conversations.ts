@@ -201,11 +201,10 @@ export class ConversationStore implements Conversations {
     clearTimeout(this.flushTimer);
     this.flushTimer = undefined;
     if (this.streaming.size === 0) return;
-    const parts = [...this.streaming.values()];
-    this.streaming.clear();
     this.database.transaction(() => {
-      for (const part of parts) this.storePart(part);
+      for (const part of this.streaming.values()) this.storePart(part);
     })();
+    this.streaming.clear();
   }
 
   private storePart(part: Part): void {

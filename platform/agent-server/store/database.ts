@@ -41,7 +41,7 @@ function openFile({ path, onProgress }: OpenOptions): Database {
   try {
     // A killed server loses nothing so; only a power cut can take the very last changes.
     database.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL");
-    migrate(database, onProgress);
+    migrate(database, path === ":memory:" ? undefined : onProgress);
     return database;
   } catch (error) {
     database.close();

@@ -32,6 +32,7 @@ export function makePlaces(env: Record<string, string> = {}) {
     },
     /** What the model will answer. */
     answers: (...answers: unknown[]) => writeFileSync(script, JSON.stringify({ answers })),
+    script: (content: Record<string, unknown>) => writeFileSync(script, JSON.stringify(content)),
     remove: () => rmSync(root, { recursive: true }),
   };
 }

@@ -104,6 +104,43 @@ test("pages hear of changed books in few words, and of each written view", async
   heard.stop();
 });
 
+test("the agent's calls become parts that show what was done, or why it wasn't", async () => {
+  const sent = join(server.root, "calls.jsonl");
+  const ended = await follow(server);
+  server.script({
+    calls: sent,
+    answers: [
+      [{ tool: "entity_action" }, { tool: "entity_action", input: { context: {} } }],
+      "Voilà.",
+    ],
+  });
+  const { data: session } = await server.client.session.create();
+  await server.client.session.prompt({
+    sessionID: session.id,
+    agent: "comptable",
+    model: { providerID: "test", modelID: "scripted" },
+    parts: [{ type: "text", text: "Corrige." }],
+  });
+  await ended.until(({ payload }) => payload.type === "session.idle");
+  ended.stop();
+  const { data: messages } = await server.client.session.messages({ sessionID: session.id });
+  const states = messages.flatMap(({ parts }) =>
+    parts.flatMap((part) => (part.type === "tool" ? [part.state] : [])),
+  );
+  expect(states).toMatchObject([
+    { status: "error", error: "Il manque une raison\nDonnez-la" },
+    {
+      status: "completed",
+      title: "Fait",
+      metadata: { presentation: { label: "Fait" }, _db_mutations: [{ table: "entity" }] },
+    },
+  ]);
+  const { tools } = JSON.parse(readFileSync(sent, "utf8").split("\n")[0] ?? "");
+  expect(tools).toContain("view_write");
+  expect(tools).not.toContain("set_database");
+  expect(tools).not.toContain("database_health");
+});
+
 test("a database that refuses leaves its folder without one", async () => {
   expect(await call("set_database", { dsn: "postgresql://down" })).toMatchObject({
     body: { status: "ERROR" },

@@ -1,9 +1,12 @@
+import { setTimeout as wait } from "node:timers/promises";
 import type { Session } from "../client/records";
 import { folderKey } from "../store/projects";
 import { isRecord, isRefusal, refusal, type ToolRecord, toRecord } from "./answer";
 import type { BookChanges } from "./book-changes";
 import { accountingServer, type ToolServerPool } from "./pool";
 import { LostCall, type ToolCall, type ToolProcess } from "./process";
+
+const addressLimit = 3000;
 
 export interface AccountingCall {
   readonly directory: string;
@@ -35,7 +38,11 @@ export class Accounting {
   async connect(directory: string): Promise<void> {
     const process = await this.pool.slot(directory, accountingServer).connect();
     this.told.get(process)?.delete("address");
-    await this.tellAddress(process, directory);
+    // A database that doesn't answer yet must not hold the page up.
+    await Promise.race([
+      this.tellAddress(process, directory),
+      wait(addressLimit, undefined, { ref: false }),
+    ]);
   }
 
   async call(call: AccountingCall): Promise<AccountingAnswer> {
