@@ -24,11 +24,9 @@ export const testTools = new PostgresTools([process.env.TOLVO_POSTGRES_HOME ?? "
  * files of SQL have run. They run once: later starts copy the result.
  */
 export async function startPostgres(...files: string[]): Promise<TestDatabase> {
-  const template = await prepareTemplate(files);
   const home = await mkdtemp(join(tmpdir(), "tolvo-test-postgres-"));
   const cluster = new Cluster(testTools, join(home, "cluster"));
-  // Five times as quick as the asynchronous copy.
-  cpSync(template, cluster.folder, { recursive: true });
+  await copyCluster(cluster.folder, ...files);
   const database = await startAnywhere(cluster);
   const removeWhenKilled = () => killServer(cluster.folder);
   process.once("exit", removeWhenKilled);
@@ -42,6 +40,12 @@ export async function startPostgres(...files: string[]): Promise<TestDatabase> {
       await rm(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
     },
   };
+}
+
+/** Puts a stopped cluster in place, as its first start leaves it. */
+export async function copyCluster(folder: string, ...files: string[]): Promise<void> {
+  // Five times as quick as the asynchronous copy.
+  cpSync(await prepareTemplate(files), folder, { recursive: true });
 }
 
 async function prepareTemplate(files: readonly string[]): Promise<string> {

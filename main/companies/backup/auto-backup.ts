@@ -1,0 +1,46 @@
+import { readdir, rm, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { type AutoBackupSettings, backupFrequencies } from "../../../bridge/companies";
+
+const day = 86_400_000;
+const periods = { daily: day, weekly: 7 * day, monthly: 30 * day };
+
+/** Settings from whatever the store or a page gives. */
+export function readSettings(value: unknown): AutoBackupSettings {
+  const { enabled, frequency, lastBackup } = asRecord(value);
+  return {
+    enabled: enabled === true,
+    frequency: backupFrequencies.find((known) => known === frequency) ?? "weekly",
+    lastBackup: typeof lastBackup === "string" && lastBackup ? lastBackup : null,
+  };
+}
+
+function asRecord(value: unknown): Partial<Record<keyof AutoBackupSettings, unknown>> {
+  return typeof value === "object" && value !== null ? value : {};
+}
+
+export function isBackupDue(settings: AutoBackupSettings, now: number): boolean {
+  if (!settings.enabled) return false;
+  const last = Date.parse(settings.lastBackup ?? "");
+  return Number.isNaN(last) || now - last >= periods[settings.frequency];
+}
+
+export function backupName(siren: string, date: Date): string {
+  return `tolvo-backup-${siren}-${date.toISOString().slice(0, 10).replaceAll("-", "")}.zip`;
+}
+
+/** Keeps the newest backups of a folder. */
+export async function pruneAutoBackups(folder: string, keep: number): Promise<void> {
+  const names = await readdir(folder).catch(() => []);
+  const backups = await Promise.all(
+    names
+      .filter((name) => name.endsWith(".zip"))
+      .map(async (name) => {
+        const path = join(folder, name);
+        const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: undefined }));
+        return mtimeMs === undefined ? [] : [{ path, mtimeMs }];
+      }),
+  );
+  const newestFirst = backups.flat().sort((a, b) => b.mtimeMs - a.mtimeMs);
+  for (const { path } of newestFirst.slice(keep)) await rm(path).catch(() => undefined);
+}

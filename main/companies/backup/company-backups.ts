@@ -1,0 +1,73 @@
+import { join } from "node:path";
+import type { AutoBackupChoice, AutoBackupSettings } from "../../../bridge/companies";
+import type { SettingsStore } from "../../settings/stores";
+import type { CompanyFolders } from "../folders";
+import type { CompanyDatabases } from "../postgres/databases";
+import { Queue } from "../queue";
+import { checkSiren } from "../siren";
+import { backupName, isBackupDue, pruneAutoBackups, readSettings } from "./auto-backup";
+import { restoreBackup } from "./restore-backup";
+import { writeBackup } from "./write-backup";
+
+const keptBackups = 3;
+
+export interface BackupsOptions {
+  readonly folders: CompanyFolders;
+  readonly databases: CompanyDatabases;
+  readonly settings: () => SettingsStore;
+  readonly appVersion: string;
+}
+
+/** Backups of the company whose database runs. */
+export class CompanyBackups {
+  /** Two windows that ask at the same time get one automatic backup. */
+  private readonly checks = new Queue();
+
+  constructor(private readonly options: BackupsOptions) {}
+
+  async writeCompanyBackup(siren: string, destination: string): Promise<string> {
+    const { folders, databases, appVersion } = this.options;
+    checkSiren(siren);
+    const { link } = databases.current(siren);
+    await writeBackup({ siren, link, workdir: folders.workdir(siren), appVersion }, destination);
+    return destination;
+  }
+
+  async restoreCompanyBackup(path: string): Promise<string> {
+    const { folders, databases } = this.options;
+    const { siren, link } = databases.current();
+    await restoreBackup(path, { siren, link, folders, migrate: () => databases.migrate(link) });
+    return siren;
+  }
+
+  getAutoBackupSettings(siren: string): AutoBackupSettings {
+    return readSettings(this.options.settings().get(settingsKey(siren)));
+  }
+
+  setAutoBackupSettings(siren: string, choice: AutoBackupChoice): void {
+    const { lastBackup } = this.getAutoBackupSettings(siren);
+    this.options.settings().set(settingsKey(siren), { ...readSettings(choice), lastBackup });
+  }
+
+  /** Writes the automatic backup when it is due; answers whether it did. */
+  checkAutoBackup(siren: string): Promise<boolean> {
+    return this.checks.run(async () => {
+      checkSiren(siren);
+      this.options.databases.current(siren);
+      const now = new Date();
+      if (!isBackupDue(this.getAutoBackupSettings(siren), now.getTime())) return false;
+      const folder = this.options.folders.backups(siren);
+      await this.writeCompanyBackup(siren, join(folder, backupName(siren, now)));
+      // The user may have changed the settings meanwhile.
+      const settings = this.getAutoBackupSettings(siren);
+      const lastBackup = new Date().toISOString();
+      this.options.settings().set(settingsKey(siren), { ...settings, lastBackup });
+      await pruneAutoBackups(folder, keptBackups);
+      return true;
+    });
+  }
+}
+
+function settingsKey(siren: string): string {
+  return `autoBackup.${checkSiren(siren)}`;
+}

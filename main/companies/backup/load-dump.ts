@@ -1,0 +1,64 @@
+import { randomBytes } from "node:crypto";
+import { open } from "node:fs/promises";
+import type { DatabaseLink } from "../postgres/cluster";
+import { dumpLimit } from "./write-backup";
+
+/** The schema as a new database has it: `pg_dump` tells only what differs. */
+const emptySchema = `DROP SCHEMA public CASCADE;
+CREATE SCHEMA public AUTHORIZATION pg_database_owner;
+GRANT USAGE ON SCHEMA public TO PUBLIC;`;
+
+/**
+ * Replaces the books by those of a dump, or leaves them as they are. The dump comes from outside:
+ * its SQL runs as the owner of the books, who reaches nothing else on the machine, and the client
+ * carries out none of the commands that it may hold.
+ */
+export async function loadDump(
+  link: DatabaseLink,
+  dump: string,
+  ...afterwards: string[]
+): Promise<void> {
+  await silenceOwnRestriction(dump);
+  const key = randomBytes(24).toString("hex");
+  const commands = [
+    ["-c", `\\restrict ${key}`],
+    ["-c", emptySchema],
+    ["-f", dump],
+    ...afterwards.map((sql) => ["-c", sql]),
+  ];
+  const args = ["-q", "--single-transaction", "-v", "ON_ERROR_STOP=1", ...commands.flat()];
+  try {
+    await link.psql(args, { timeLimit: dumpLimit });
+  } catch (error) {
+    throw new Error(explain(error instanceof Error ? error.message : String(error)));
+  }
+}
+
+function explain(reason: string): string {
+  const unchanged = "la base de données n’a pas été modifiée.";
+  if (/backslash commands are restricted|external program|permission denied/.test(reason)) {
+    return `Cette sauvegarde contient des commandes interdites\u00a0: elle est refusée et ${unchanged}`;
+  }
+  return `La sauvegarde n’a pas pu être restaurée et ${unchanged}\n${reason}`;
+}
+
+/**
+ * A dump restricts the client by a key of its own, first and last thing, which cannot be done
+ * twice: the two commands become comments.
+ */
+async function silenceOwnRestriction(dump: string): Promise<void> {
+  const file = await open(dump, "r+");
+  try {
+    const { size } = await file.stat();
+    const silence = async (command: string, start: number) => {
+      const part = Buffer.alloc(Math.min(4096, size));
+      await file.read(part, 0, part.length, start);
+      const found = part.indexOf(`\n${command} `);
+      if (found >= 0) await file.write("--", start + found + 1);
+    };
+    await silence("\\restrict", 0);
+    await silence("\\unrestrict", Math.max(0, size - 4096));
+  } finally {
+    await file.close();
+  }
+}

@@ -1,0 +1,115 @@
+import { randomUUID } from "node:crypto";
+import { mkdir, mkdtemp, readdir, rename, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { text } from "node:stream/consumers";
+import { z } from "zod";
+import { type ArchiveEntry, extractEntry, isFolder, withArchive } from "../archive";
+import type { CompanyFolders } from "../folders";
+import type { DatabaseLink } from "../postgres/cluster";
+import { checkSiren } from "../siren";
+import { isWithin } from "../working-files";
+import { loadDump } from "./load-dump";
+import { rewriteStorageUrls } from "./storage-urls";
+
+/** The open company, into which backups are restored. */
+export interface RestoreTarget {
+  readonly siren: string;
+  readonly link: DatabaseLink;
+  readonly folders: CompanyFolders;
+  /** Brings restored books to the schema of this application. */
+  migrate(): Promise<void>;
+}
+
+/**
+ * Restores the books and the files of a backup, or nothing at all. The files wait beside the
+ * working folder until the books are in place; `finishRestore` then takes them there.
+ */
+export async function restoreBackup(path: string, target: RestoreTarget): Promise<void> {
+  const { siren, link, folders } = target;
+  const workdir = folders.workdir(siren);
+  const name = waitingPrefix(siren) + randomUUID();
+  const waiting = join(folders.workingFolders, name);
+  const temporary = await mkdtemp(join(tmpdir(), `tolvo-restore-${siren}-`));
+  try {
+    await withArchive(path, async (entries) => {
+      await checkManifest(findEntry(entries, "manifest.json"), siren);
+      const dump = join(temporary, "database.sql");
+      const books = findEntry(entries, "database.sql");
+      const files = entries.flatMap((entry) => placeOf(entry, workdir, waiting));
+      await extractEntry(books, dump);
+      await mkdir(waiting, { recursive: true });
+      for (const { entry, path } of files) {
+        if (isFolder(entry)) await mkdir(path, { recursive: true });
+        else await extractEntry(entry, path);
+      }
+      // The books themselves tell whether the waiting files are theirs, should we end here.
+      await loadDump(link, dump, `COMMENT ON SCHEMA public IS '${name}'`);
+    });
+  } catch (error) {
+    await rm(waiting, { recursive: true, force: true });
+    throw error;
+  } finally {
+    await rm(temporary, { recursive: true, force: true });
+  }
+  await target.migrate();
+  await finishRestore(target);
+}
+
+/** Takes restored files to their place, also those of a restore that was cut short. */
+export async function finishRestore({
+  siren,
+  link,
+  folders,
+}: Omit<RestoreTarget, "migrate">): Promise<void> {
+  const names = await readdir(folders.workingFolders).catch(() => []);
+  const waiting = names.filter((name) => name.startsWith(waitingPrefix(siren)));
+  if (waiting.length === 0) return;
+  const restored = await link.query("SELECT obj_description('public'::regnamespace)");
+  const workdir = folders.workdir(siren);
+  for (const name of waiting) {
+    const folder = join(folders.workingFolders, name);
+    if (name === restored) {
+      await moveInto(folder, workdir);
+      await rewriteStorageUrls(link, workdir);
+    }
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+function waitingPrefix(siren: string): string {
+  return `.restore-${siren}-`;
+}
+
+function findEntry(entries: readonly ArchiveEntry[], name: string): ArchiveEntry {
+  const entry = entries.find((entry) => entry.name === name);
+  if (!entry) throw new Error(`${name} introuvable dans l'archive`);
+  return entry;
+}
+
+async function checkManifest(manifest: ArchiveEntry, active: string): Promise<void> {
+  const content: unknown = JSON.parse(await text(await manifest.read()));
+  const siren = checkSiren(z.object({ siren: z.unknown() }).parse(content).siren);
+  if (siren !== active) {
+    throw new Error(`Cette sauvegarde est pour ${siren}, mais la societe active est ${active}`);
+  }
+}
+
+/** Where an entry waits, once sure that it will land in the working folder. */
+function placeOf(entry: ArchiveEntry, workdir: string, waiting: string) {
+  const [, path] = /^files\/(.+)$/s.exec(entry.name) ?? [];
+  if (!path) return [];
+  if (!isWithin(workdir, resolve(workdir, path)) || !isWithin(waiting, resolve(waiting, path))) {
+    throw new Error("Archive invalide: chemin de fichier hors dossier societe");
+  }
+  return [{ entry, path: resolve(waiting, path) }];
+}
+
+async function moveInto(source: string, target: string): Promise<void> {
+  await mkdir(target, { recursive: true });
+  for (const entry of await readdir(source, { withFileTypes: true })) {
+    const [from, to] = [join(source, entry.name), join(target, entry.name)];
+    if (entry.isDirectory()) await moveInto(from, to);
+    else await rename(from, to);
+  }
+}

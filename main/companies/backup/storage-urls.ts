@@ -1,0 +1,28 @@
+import type { DatabaseLink } from "../postgres/cluster";
+
+const markers = ["/pieces/", "/fec/", "/exports/", "/views/", "/reports/"];
+
+/** Files stored under an absolute address follow their company to its new working folder. */
+export async function rewriteStorageUrls(link: DatabaseLink, workdir: string): Promise<void> {
+  const address = await link
+    .query("SELECT storage_url FROM source_file WHERE storage_url ~ '^(/|[A-Za-z]:)' LIMIT 1")
+    .catch(() => "");
+  const base = baseOf(address);
+  if (!base || base === workdir) return;
+  await link
+    .query(
+      `UPDATE source_file SET storage_url = ${literal(workdir)} || substr(storage_url, ${base.length + 1})
+        WHERE starts_with(storage_url, ${literal(`${base}/`)})`,
+    )
+    .catch(() => undefined);
+}
+
+/** The working folder that an address was written for. */
+function baseOf(address: string): string | undefined {
+  const end = markers.map((marker) => address.indexOf(marker)).find((index) => index > 0);
+  return end === undefined ? undefined : address.slice(0, end);
+}
+
+function literal(text: string): string {
+  return `'${text.replaceAll("'", "''")}'`;
+}

@@ -1,0 +1,71 @@
+import { copyFile, mkdir, mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import type { ChannelImportCandidate, CompanyEntry } from "../../bridge/companies";
+import type { ReleaseChannel } from "../../bridge/shell";
+import { loadDump } from "./backup/load-dump";
+import { rewriteStorageUrls } from "./backup/storage-urls";
+import { dumpLimit } from "./backup/write-backup";
+import type { CompanyFolders } from "./folders";
+import type { CompanyDatabases } from "./postgres/databases";
+import { type CompanyRegistry, readRegistry } from "./registry";
+import { checkSiren } from "./siren";
+import { listWorkingFiles } from "./working-files";
+
+export interface SourceChannel {
+  readonly channel: ReleaseChannel;
+  readonly folders: CompanyFolders;
+}
+
+export interface ImportTarget {
+  readonly registry: CompanyRegistry;
+  readonly databases: CompanyDatabases;
+}
+
+export async function listChannelImportCandidates({
+  channel,
+  folders,
+}: SourceChannel): Promise<ChannelImportCandidate[]> {
+  const { companies } = await readRegistry(folders);
+  return companies.map(({ siren, name, created_at }) => ({
+    siren,
+    name,
+    created_at,
+    sourceChannel: channel,
+  }));
+}
+
+/** Makes an independent copy of another channel's company, which stays as it is. */
+export async function importChannelCompany(
+  { channel, folders }: SourceChannel,
+  siren: string,
+  { registry, databases }: ImportTarget,
+): Promise<CompanyEntry> {
+  checkSiren(siren);
+  const { companies } = await readRegistry(folders);
+  const source = companies.find((entry) => entry.siren === siren);
+  if (!source) throw new Error(`Societe ${siren} introuvable dans ${channel}`);
+
+  const temporary = await mkdtemp(join(tmpdir(), "tolvo-channel-import-"));
+  try {
+    const dump = join(temporary, "database.sql");
+    await databases.visit(folders.cluster(siren), (link) => link.dump(dump, dumpLimit));
+    const entry = await registry.createCompanyEntry(siren, source.name);
+    await copyWorkingFiles(folders.workdir(siren), entry.workdir);
+    await databases.start(siren);
+    const { link } = databases.current(siren);
+    await loadDump(link, dump);
+    await databases.migrate(link);
+    await rewriteStorageUrls(link, entry.workdir);
+    return entry;
+  } finally {
+    await rm(temporary, { recursive: true, force: true });
+  }
+}
+
+async function copyWorkingFiles(source: string, target: string): Promise<void> {
+  for (const file of await listWorkingFiles(source)) {
+    await mkdir(dirname(join(target, file)), { recursive: true });
+    await copyFile(join(source, file), join(target, file));
+  }
+}

@@ -1,0 +1,54 @@
+import { createHash } from "node:crypto";
+import { createReadStream } from "node:fs";
+import { lstat, readdir } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { pipeline } from "node:stream/promises";
+import type { PieceFile } from "../../../bridge/companies";
+
+const pieceName = /\.(pdf|png|jpe?g|csv|xlsx)$/i;
+const deepestLevel = 5;
+
+/** Digests of files that have not changed since they were read. */
+export type Digests = Map<string, { readonly state: string; readonly sha256: string }>;
+
+/** The piece files of a folder and of those inside it, sorted by path. */
+export async function scanPiecesFolder(
+  folder: string,
+  digests: Digests = new Map(),
+): Promise<PieceFile[]> {
+  const files: PieceFile[] = [];
+  for (const path of await listPieces(folder, 0)) {
+    // A file that is gone, or still locked by its writer, comes with a later scan.
+    const file = await describe(path, digests).catch(() => undefined);
+    if (file) files.push(file);
+  }
+  return files.sort((a, b) => a.path.localeCompare(b.path));
+}
+
+async function listPieces(folder: string, level: number): Promise<string[]> {
+  if (level > deepestLevel) return [];
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const paths: string[] = [];
+  for (const entry of entries) {
+    const path = join(folder, entry.name);
+    if (entry.name.startsWith(".")) continue;
+    if (entry.isDirectory()) paths.push(...(await listPieces(path, level + 1)));
+    else if (entry.isFile() && pieceName.test(entry.name)) paths.push(path);
+  }
+  return paths;
+}
+
+async function describe(path: string, digests: Digests): Promise<PieceFile> {
+  const { ino, size, mtimeMs, ctimeMs } = await lstat(path);
+  const state = [ino, size, mtimeMs, ctimeMs].join();
+  const known = digests.get(path);
+  const sha256 = known?.state === state ? known.sha256 : await digest(path);
+  digests.set(path, { state, sha256 });
+  return { path, filename: basename(path), sha256, mtime_ms: mtimeMs, size };
+}
+
+async function digest(path: string): Promise<string> {
+  const hash = createHash("sha256");
+  await pipeline(createReadStream(path), hash);
+  return hash.digest("hex");
+}

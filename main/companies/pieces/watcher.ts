@@ -1,0 +1,88 @@
+import { existsSync, watch } from "node:fs";
+import type { PiecesDetectedEvent } from "../../../bridge/companies";
+import { scopedLogger } from "../../logs/logger";
+import { Queue } from "../queue";
+import { type Digests, scanPiecesFolder } from "./scan";
+
+const debounce = 300;
+const log = scopedLogger("companies");
+
+export interface WatchedFolder {
+  readonly siren: string;
+  readonly folder: string;
+}
+
+interface Watch extends WatchedFolder {
+  readonly digests: Digests;
+  close(): Promise<void>;
+}
+
+/** Tells the pieces that arrive in the user's folder of one company at a time. */
+export class PiecesWatcher {
+  private current: Watch | undefined;
+  private timer: NodeJS.Timeout | undefined;
+  private readonly changes = new Queue();
+  /** A slow scan must not answer after a later one. */
+  private readonly scans = new Queue();
+
+  constructor(private readonly publish: (event: PiecesDetectedEvent) => void) {}
+
+  /** Watches the folder, or nothing when there is none. */
+  start(siren: string, folder: string | null): Promise<void> {
+    return this.changes.run(async () => {
+      await this.close();
+      if (folder === null) return;
+      if (!existsSync(folder)) throw new Error(`Dossier introuvable: ${folder}`);
+      this.current = { siren, folder, digests: new Map(), close: async () => undefined };
+      await this.rescan();
+      const close = await watchFolder(folder, () => this.onChange());
+      this.current = { ...this.current, close };
+    });
+  }
+
+  stop(): Promise<void> {
+    return this.changes.run(() => this.close());
+  }
+
+  status(): WatchedFolder | null {
+    return this.current ?? null;
+  }
+
+  rescan(): Promise<void> {
+    return this.scans.run(async () => {
+      const { current } = this;
+      if (!current) return;
+      const { siren, folder, digests } = current;
+      const files = await scanPiecesFolder(folder, digests);
+      if (this.current?.digests === digests) this.publish({ siren, folder, files });
+    });
+  }
+
+  /** A copy of many files gives one scan, after its last notification. */
+  private onChange(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => {
+      this.rescan().catch((error) => log.error("pieces scan failed", { error }));
+    }, debounce);
+  }
+
+  private async close(): Promise<void> {
+    const { current } = this;
+    this.current = undefined;
+    await current?.close();
+    clearTimeout(this.timer);
+  }
+}
+
+async function watchFolder(folder: string, onChange: () => void): Promise<() => Promise<void>> {
+  try {
+    const { subscribe } = await import("@parcel/watcher");
+    const ignore = ["**/.git/**", "**/.DS_Store"];
+    const subscription = await subscribe(folder, onChange, { ignore });
+    return () => subscription.unsubscribe();
+  } catch (error) {
+    log.warn("pieces folder watched without its subfolders", { error });
+    const watcher = watch(folder, onChange).on("error", () => undefined);
+    return async () => watcher.close();
+  }
+}

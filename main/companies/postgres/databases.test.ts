@@ -1,0 +1,151 @@
+import { chmod, mkdir, readdir, readFile, utimes, writeFile } from "node:fs/promises";
+import { createServer } from "node:net";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { postgresHome } from "../../../scripts/postgres.mjs";
+import { type CompanyHome, makeCompanyHome, query } from "../testing/company-home";
+
+const [first, second] = ["111111111", "222222222"];
+
+let home: CompanyHome;
+beforeEach(async () => {
+  home = await makeCompanyHome();
+});
+
+const prepared = () => Promise.all([first, second].map((siren) => home.addCluster(siren)));
+afterEach(() => home.remove());
+
+const serverPid = async (siren: string) => {
+  const lock = join(home.folder, "data/postgres-embedded", siren, "postmaster.pid");
+  const [pid] = (await readFile(lock, "utf8").catch(() => "")).split("\n");
+  return Number(pid);
+};
+
+test("one company's database runs at a time and keeps its rows", async () => {
+  const { databases, folders } = home.open();
+  expect(() => databases.current()).toThrow("PostgreSQL n'est pas demarre");
+  const address = await databases.start(first);
+  await query(address, "INSERT INTO company (name) VALUES ('Première')");
+  const session = await readFile(folders.workSession, "utf8");
+  expect(JSON.parse(session)).toMatchObject({ siren: first, db_port: databases.status()?.port });
+
+  expect(await databases.start(first)).toBe(address);
+  expect(await readFile(folders.workSession, "utf8")).toBe(session);
+
+  const other = await databases.start(second);
+  expect(await serverPid(first)).toBe(0);
+  expect(databases.status()?.siren).toBe(second);
+  expect(await query(other, "SELECT name FROM company")).toEqual([]);
+  expect(() => databases.current(first)).toThrow(
+    `PostgreSQL est demarre pour ${second}, pas pour ${first}`,
+  );
+
+  const again = await databases.start(first);
+  expect(await query(again, "SELECT name FROM company")).toEqual([{ name: "Première" }]);
+  expect(await databases.test()).toMatchObject({ success: true, dsn: again });
+  await databases.stop();
+  expect(databases.status()).toBeNull();
+  expect(await serverPid(first)).toBe(0);
+});
+
+test("starts that overlap leave one server, and one that died is started again", async () => {
+  await prepared();
+  const { databases } = home.open();
+  const [, address] = await Promise.all([databases.start(first), databases.start(second)]);
+  expect(await serverPid(first)).toBe(0);
+  expect(databases.status()?.siren).toBe(second);
+
+  process.kill(await serverPid(second), "SIGKILL");
+  await expect.poll(() => query(address, "SELECT 1").catch(() => "gone")).toBe("gone");
+  await databases.current().health.probe();
+  expect(home.pushed.at(-1)).toMatchObject({
+    channel: "tolvo-postgres-health",
+    payload: { status: "failed", siren: second, consecutive_failures: 1 },
+  });
+  expect(await query(await databases.start(second), "SELECT 1 AS alive")).toEqual([{ alive: 1 }]);
+});
+
+test("what a killed application and a power cut left does not stand in the way", async () => {
+  await prepared();
+  const { databases, folders } = home.open();
+  await databases.start(first);
+  const restarted = home.open().databases;
+  await restarted.start(second);
+  expect(await serverPid(first)).toBe(0);
+
+  // After a power cut the lock names a number that any program may have now: here, this one.
+  await restarted.stop();
+  const lock = join(folders.cluster(second), "postmaster.pid");
+  await writeFile(lock, `${process.pid}\n${folders.cluster(second)}\n`);
+  await utimes(lock, new Date(0), new Date(0));
+  expect(await home.open().databases.start(second)).toContain("postgresql://");
+});
+
+test("migrations run once, in the order of their names, and a failing one stops the start", async () => {
+  await prepared();
+  const { databases } = home.open();
+  await databases.start(first);
+  await databases.stop();
+  await home.ship("migrations/0002_b.sql", "BEGIN; INSERT INTO steps VALUES ('b'); COMMIT;");
+  await home.ship("migrations/0001_a.sql", "BEGIN; CREATE TABLE steps (name text); COMMIT;");
+  await home.ship("migrations/notes_3.sql", "not SQL");
+  const address = await databases.start(first);
+  await databases.stop();
+  await databases.start(first);
+  expect(await query(address, "SELECT name FROM steps")).toEqual([{ name: "b" }]);
+  expect(await query(address, "SELECT version, name FROM schema_migrations")).toEqual([
+    { version: 1, name: "0001_a.sql" },
+    { version: 2, name: "0002_b.sql" },
+  ]);
+
+  await databases.stop();
+  await home.ship("migrations/0003_c.sql", "BEGIN; DELETE FROM steps; SELECT nothing; COMMIT;");
+  await expect(databases.start(first)).rejects.toThrow('column "nothing" does not exist');
+  expect(await serverPid(first)).toBe(0);
+  await home.ship("migrations/0003_c.sql", "BEGIN; INSERT INTO steps VALUES ('c'); COMMIT;");
+  const mended = await databases.start(first);
+  expect(await query(mended, "SELECT name FROM steps")).toHaveLength(2);
+});
+
+test("a port that another program holds is passed over", async () => {
+  await prepared();
+  const { databases } = home.open();
+  await databases.start(first);
+  const port = databases.status()?.port;
+  await databases.stop();
+  const other = createServer().listen(port, "127.0.0.1");
+  await new Promise((resolve) => other.once("listening", resolve));
+  await databases.start(first);
+  expect(databases.status()?.port).toBeGreaterThan(port ?? 0);
+  other.close();
+});
+
+test("the password stands in no command line, error or log, and its file is the user's alone", async () => {
+  const recorded = join(home.folder, "programs");
+  await mkdir(join(recorded, "bin"), { recursive: true });
+  for (const name of await readdir(join(postgresHome, "bin"))) {
+    const program = join(recorded, "bin", name);
+    await writeFile(
+      program,
+      `#!/bin/sh\necho "$0 $*" >> '${recorded}/log'\nexec '${postgresHome}/bin/${name}' "$@"\n`,
+    );
+    await chmod(program, 0o755);
+  }
+  process.env.TOLVO_POSTGRES_HOME = recorded;
+  const { databases, folders } = home.open();
+  const address = await databases.start(first).finally(() => {
+    process.env.TOLVO_POSTGRES_HOME = postgresHome;
+  });
+  const password = new URL(address).password;
+  const failure = await databases.current().link.query("SELECT wrong").catch(String);
+  const cluster = folders.cluster(first);
+  const texts = await Promise.all([
+    readFile(join(recorded, "log"), "utf8"),
+    readFile(join(cluster, "start.log"), "utf8"),
+    failure,
+  ]);
+  expect(password).toHaveLength(36);
+  expect(texts.join()).toContain("initdb");
+  expect(texts.join()).not.toContain(password);
+  expect(await readdir(folders.clusters)).toEqual([first]);
+});

@@ -1,0 +1,159 @@
+import { readdir } from "node:fs/promises";
+import type {
+  PostgresConnectionTest,
+  PostgresDsn,
+  PostgresHealthEvent,
+  RunningDatabase,
+} from "../../../bridge/companies";
+import { discardFolder } from "../files";
+import type { CompanyFolders } from "../folders";
+import { Queue } from "../queue";
+import { writeWorkSession } from "../registry";
+import { checkSiren } from "../siren";
+import { Cluster, type DatabaseLink } from "./cluster";
+import { HealthWatch, type healthTimes } from "./health";
+import { findFreePort } from "./port";
+import { prepareSchema, runMigrations } from "./schema";
+import type { PostgresTools } from "./tools";
+
+const firstPort = 5433;
+const lastPort = 5452;
+
+export interface DatabasesOptions {
+  readonly folders: CompanyFolders;
+  readonly tools: PostgresTools;
+  /** Where `database/init.sql` and the migrations are looked for, in order. */
+  readonly resourceFolders: readonly string[];
+  readonly onHealth: (event: PostgresHealthEvent) => void;
+  readonly healthTimes?: typeof healthTimes;
+}
+
+interface Running {
+  readonly siren: string;
+  readonly cluster: Cluster;
+  readonly link: DatabaseLink;
+  readonly health: HealthWatch;
+}
+
+/** The databases of the companies, of which one runs at a time. */
+export class CompanyDatabases {
+  private running: Running | undefined;
+  /** Two windows that open companies at once must not leave a server that nobody knows. */
+  private readonly changes = new Queue();
+  private abandonedStopped = false;
+
+  constructor(private readonly options: DatabasesOptions) {}
+
+  async start(siren: string): Promise<PostgresDsn> {
+    checkSiren(siren);
+    return this.changes.run(async () => {
+      const { running } = this;
+      if (running?.siren === siren && (!running.health.failing || (await running.health.probe()))) {
+        return running.link.dsn;
+      }
+      await this.stopRunning();
+      await this.stopAbandoned();
+      return this.startStopped(siren);
+    });
+  }
+
+  stop(): Promise<void> {
+    return this.changes.run(() => this.stopRunning());
+  }
+
+  status(): RunningDatabase | null {
+    return this.running ? { siren: this.running.siren, port: this.running.link.port } : null;
+  }
+
+  /** The running database, which must be this company's when one is named. */
+  current(siren?: string): Readonly<Running> {
+    if (!this.running) throw new Error("PostgreSQL n'est pas demarre");
+    if (siren !== undefined && siren !== this.running.siren) {
+      throw new Error(`PostgreSQL est demarre pour ${this.running.siren}, pas pour ${siren}`);
+    }
+    return this.running;
+  }
+
+  async test(): Promise<PostgresConnectionTest> {
+    if (!this.running) throw new Error("PostgreSQL embedded not running");
+    const { link } = this.running;
+    const version = await link.query("SELECT version()");
+    return { success: true, version, error: null, dsn: link.dsn };
+  }
+
+  /** Brings books that came from elsewhere to the schema of this application. */
+  migrate(link: DatabaseLink): Promise<void> {
+    return runMigrations(link, this.options.resourceFolders);
+  }
+
+  /** Runs the database of another release channel for the length of the work. */
+  visit(folder: string, work: (link: DatabaseLink) => Promise<void>): Promise<void> {
+    return this.changes.run(async () => {
+      const cluster = new Cluster(this.options.tools, folder);
+      if (!cluster.exists) throw new Error("Base source introuvable");
+      if (cluster.inUse) {
+        throw new Error("Fermez l'autre version de Tolvo avant d'importer ses donnees.");
+      }
+      const port = await findFreePort(firstPort, lastPort);
+      try {
+        await work(await cluster.start(port));
+      } finally {
+        await cluster.stop().catch(() => undefined);
+      }
+    });
+  }
+
+  remove(siren: string): Promise<void> {
+    return this.changes.run(async () => {
+      if (this.running?.siren === siren) await this.stopRunning();
+      const cluster = this.cluster(siren);
+      await cluster.stop().catch(() => undefined);
+      await discardFolder(cluster.folder);
+    });
+  }
+
+  private async startStopped(siren: string): Promise<PostgresDsn> {
+    const { folders, resourceFolders, onHealth } = this.options;
+    const cluster = this.cluster(siren);
+    if (!cluster.exists) await cluster.create();
+    const port = await findFreePort(firstPort, lastPort);
+    try {
+      const link = await cluster.start(port);
+      await prepareSchema(link, resourceFolders);
+      await writeWorkSession(folders, siren, port);
+      const health = new HealthWatch(link, { siren, port }, onHealth, this.options.healthTimes);
+      this.running = { siren, cluster, link, health };
+      return link.dsn;
+    } catch (error) {
+      await cluster.stop().catch(() => undefined);
+      throw error;
+    }
+  }
+
+  private async stopRunning(): Promise<void> {
+    const { running } = this;
+    if (!running) return;
+    running.health.stop();
+    await running.cluster.stop().catch(() => undefined);
+    this.running = undefined;
+  }
+
+  /** Servers outlive an application that was killed. */
+  private async stopAbandoned(): Promise<void> {
+    if (this.abandonedStopped) return;
+    const names = await readdir(this.options.folders.clusters).catch(() => []);
+    const sirens = names.filter((name) => /^\d{9}$/.test(name));
+    await Promise.all(
+      sirens.map((siren) =>
+        this.cluster(siren)
+          .stop()
+          .catch(() => undefined),
+      ),
+    );
+    this.abandonedStopped = true;
+  }
+
+  private cluster(siren: string): Cluster {
+    return new Cluster(this.options.tools, this.options.folders.cluster(siren));
+  }
+}

@@ -1,0 +1,149 @@
+import { mkdir, readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { z } from "zod";
+import type { CompanyEntry } from "../../bridge/companies";
+import { replaceFile } from "./files";
+import type { CompanyFolders } from "./folders";
+import { Queue } from "./queue";
+import { checkSiren } from "./siren";
+
+/** Members that a newer version added stay when the registry is written again. */
+const storedEntry = z.looseObject({
+  siren: z.string(),
+  name: z.string().nullable().default(null),
+  created_at: z.string(),
+  workdir: z.string().optional(),
+  pieces_folder: z.string().nullable().default(null),
+});
+const storedRegistry = z.looseObject({ companies: z.array(storedEntry) });
+
+type StoredEntry = z.infer<typeof storedEntry>;
+type Registry = z.infer<typeof storedRegistry>;
+
+/** The companies that the user works on. */
+export class CompanyRegistry {
+  private readonly changes = new Queue();
+
+  constructor(private readonly folders: CompanyFolders) {}
+
+  createCompanyEntry(siren: string, name?: string | null): Promise<CompanyEntry> {
+    return this.change(async ({ companies }) => {
+      const workdir = this.folders.workdir(siren);
+      if (companies.some((entry) => entry.siren === siren)) {
+        throw new Error(`Une entreprise existe deja pour le SIREN ${siren}`);
+      }
+      for (const folder of ["pieces", "exports"]) {
+        await mkdir(join(workdir, folder), { recursive: true });
+      }
+      const entry: CompanyEntry = {
+        siren,
+        name: name || null,
+        created_at: new Date().toISOString(),
+        workdir,
+        pieces_folder: null,
+      };
+      companies.push({ ...entry });
+      return entry;
+    });
+  }
+
+  async listCompanies(): Promise<CompanyEntry[]> {
+    const { companies } = await readRegistry(this.folders);
+    return Promise.all(
+      companies.map(async ({ siren, name, created_at, workdir, pieces_folder }) => {
+        const folder = workdir || this.folders.workdir(siren);
+        await mkdir(folder, { recursive: true }).catch(() => undefined);
+        return { siren, name, created_at, workdir: folder, pieces_folder };
+      }),
+    );
+  }
+
+  async getCompanyWorkingDir(siren: string): Promise<string> {
+    const workdir = this.folders.workdir(siren);
+    await mkdir(workdir, { recursive: true });
+    return workdir;
+  }
+
+  async setPiecesFolder(siren: string, path: string): Promise<void> {
+    checkSiren(siren);
+    const folder = path.trim();
+    if (!folder) throw new Error("Chemin vide");
+    await this.changeEntry(siren, (entry) => ({ ...entry, pieces_folder: folder }));
+  }
+
+  async clearPiecesFolder(siren: string): Promise<void> {
+    checkSiren(siren);
+    await this.changeEntry(siren, (entry) => ({ ...entry, pieces_folder: null }));
+  }
+
+  /** The company is no longer listed; its files are the caller's to remove. */
+  removeEntry(siren: string): Promise<void> {
+    return this.change(async ({ companies }) => {
+      companies.splice(indexOf(companies, checkSiren(siren)), 1);
+    });
+  }
+
+  private changeEntry(siren: string, change: (entry: StoredEntry) => StoredEntry): Promise<void> {
+    return this.change(async ({ companies }) => {
+      const index = indexOf(companies, siren);
+      companies.splice(index, 1, ...companies.slice(index, index + 1).map(change));
+    });
+  }
+
+  private change<Result>(work: (registry: Registry) => Promise<Result>): Promise<Result> {
+    return this.changes.run(async () => {
+      const registry = await readRegistry(this.folders);
+      const result = await work(registry);
+      await replaceFile(this.folders.registry, JSON.stringify(registry, null, 2));
+      return result;
+    });
+  }
+}
+
+function indexOf(companies: readonly StoredEntry[], siren: string): number {
+  const index = companies.findIndex((entry) => entry.siren === siren);
+  if (index < 0) throw new Error(`Aucune entreprise trouvee pour le SIREN ${siren}`);
+  return index;
+}
+
+/** A registry that cannot be read fails: taking it for an empty one would cost the user's list. */
+export async function readRegistry(folders: CompanyFolders): Promise<Registry> {
+  const text = await readFile(folders.registry, "utf8").catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return null;
+    throw error;
+  });
+  if (text === null) return { companies: [] };
+  return storedRegistry.parse(JSON.parse(text));
+}
+
+/** The company whose database was started last, for the programs that the agent runs. */
+export async function writeWorkSession(
+  folders: CompanyFolders,
+  siren: string,
+  port: number,
+): Promise<void> {
+  const session = {
+    mode: "company",
+    siren,
+    workdir: folders.workdir(siren),
+    started_at: new Date().toISOString(),
+    db_port: port,
+    work_context: { kind: "global", label: "Global" },
+  };
+  await replaceFile(folders.workSession, JSON.stringify(session, null, 2));
+}
+
+export async function getLastSessionSiren(folders: CompanyFolders): Promise<string | null> {
+  try {
+    const session: unknown = JSON.parse(await readFile(folders.workSession, "utf8"));
+    return z.object({ siren: z.string() }).parse(session).siren;
+  } catch {
+    return null;
+  }
+}
+
+export async function forgetWorkSession(folders: CompanyFolders): Promise<void> {
+  // The last two were written by early versions.
+  const names = ["current-work-session", "current-session", "current-work-context"];
+  await Promise.all(names.map((name) => rm(join(folders.root, `${name}.json`), { force: true })));
+}

@@ -1,0 +1,61 @@
+import { rm } from "node:fs/promises";
+import type { CompanyApi } from "../../bridge/api";
+import { companyRequests, composedChannels } from "../../bridge/methods";
+import type { PageMessages } from "../../platform/shell/shell";
+import { answerRequests, type Handlers } from "../requests";
+import { saveDroppedFile, saveDroppedPath } from "./drops/drops";
+import { getLastSessionSiren } from "./registry";
+import type { CompanyServices } from "./services";
+import { listDir, readTextFile, writeTextFile } from "./text-files";
+
+/** Answers what pages ask of the companies; a failure reaches them with its own text. */
+export function registerCompanyIpc(messages: PageMessages, companies: CompanyServices): void {
+  const { folders, registry, databases, backups, pieces } = companies;
+
+  const handlers: Handlers<CompanyApi, typeof companyRequests> = {
+    createCompany: (_caller, siren, name) => registry.createCompanyEntry(siren, name),
+    listCompanies: () => registry.listCompanies(),
+    deleteCompany: (_caller, siren) => companies.deleteCompany(siren),
+    getCompanyWorkingDir: (_caller, siren) => registry.getCompanyWorkingDir(siren),
+    getLastSessionSiren: () => getLastSessionSiren(folders),
+    setPiecesFolder: (_caller, siren, folder) => registry.setPiecesFolder(siren, folder),
+    clearPiecesFolder: (_caller, siren) => registry.clearPiecesFolder(siren),
+    listChannelImportCandidates: (_caller, channel) =>
+      companies.listChannelImportCandidates(channel),
+    importCompanyFromChannel: (_caller, channel, siren) =>
+      companies.importChannelCompany(channel, siren),
+
+    startPostgresServer: (_caller, siren) => companies.startCompanyPostgres(siren),
+    stopPostgresServer: () => databases.stop(),
+    getPostgresStatus: () => databases.status(),
+    testPostgresConnection: () => databases.test(),
+
+    exportBackup: (_caller, siren, destination) => backups.writeCompanyBackup(siren, destination),
+    importBackup: (_caller, zip) => backups.restoreCompanyBackup(zip),
+    getAutoBackupSettings: (_caller, siren) => backups.getAutoBackupSettings(siren),
+    setAutoBackupSettings: (_caller, siren, choice) => backups.setAutoBackupSettings(siren, choice),
+    checkAutoBackup: (_caller, siren) => backups.checkAutoBackup(siren),
+
+    startPiecesWatcher: (_caller, siren) => companies.startPiecesWatcher(siren),
+    stopPiecesWatcher: () => pieces.stop(),
+    getPiecesWatcherStatus: () => {
+      const watched = pieces.status();
+      return watched && [watched.siren, watched.folder];
+    },
+    rescanPiecesFolder: () => pieces.rescan(),
+
+    readTextFile: (_caller, path) => readTextFile(path),
+    writeTextFile: (_caller, path, text) => writeTextFile(path, text),
+    deleteFile: (_caller, path) => rm(path, { force: true }),
+    deleteDir: (_caller, path) => rm(path, { recursive: true, force: true }),
+    listDir: (_caller, path) => listDir(path),
+
+    saveChatDrop: async (_caller, workdir, name, bytes) =>
+      (await saveDroppedFile(workdir, name, Uint8Array.from(bytes))).path,
+    saveChatDropPath: (_caller, workdir, source) => saveDroppedPath(workdir, source),
+  };
+  answerRequests(messages, companyRequests, handlers);
+  messages.handle(composedChannels.saveChatDropData, (_caller, workdir, name, bytes) =>
+    saveDroppedFile(workdir as string, name as string, Uint8Array.from(bytes as Uint8Array)),
+  );
+}

@@ -1,0 +1,107 @@
+import { homedir } from "node:os";
+import { join } from "node:path";
+import type { ChannelImportCandidate, CompanyEntry, PostgresDsn } from "../../bridge/companies";
+import { subscriptions } from "../../bridge/methods";
+import type { ReleaseChannel } from "../../bridge/shell";
+import type { Application } from "../application";
+import { scopedLogger } from "../logs/logger";
+import { CompanyBackups } from "./backup/company-backups";
+import { finishRestore } from "./backup/restore-backup";
+import {
+  importChannelCompany,
+  listChannelImportCandidates,
+  type SourceChannel,
+} from "./channel-import";
+import { discardFolder } from "./files";
+import { type CompanyFolders, channelFolders, runningFolders } from "./folders";
+import { PiecesWatcher } from "./pieces/watcher";
+import { CompanyDatabases } from "./postgres/databases";
+import { PostgresTools, platformKey, postgresVersion } from "./postgres/tools";
+import { CompanyRegistry, forgetWorkSession } from "./registry";
+import { checkSiren } from "./siren";
+
+const log = scopedLogger("companies");
+
+/** What the main process does for the companies, over the folders of one release channel. */
+export class CompanyServices {
+  readonly folders: CompanyFolders;
+  readonly registry: CompanyRegistry;
+  readonly databases: CompanyDatabases;
+  readonly backups: CompanyBackups;
+  readonly pieces: PiecesWatcher;
+
+  constructor(
+    private readonly application: Pick<Application, "shell" | "channel" | "stores">,
+    programFolder: string,
+  ) {
+    const { shell, channel, stores } = application;
+    const push = (event: string) => (payload: unknown) => {
+      for (const window of shell.windows.all()) window.push(event, payload);
+    };
+    const resourceFolders = [
+      shell.app.folders.resources,
+      join(programFolder, "resources"),
+      join(programFolder, "../../resources"),
+    ];
+    this.folders = runningFolders(shell.app, channel);
+    this.registry = new CompanyRegistry(this.folders);
+    this.databases = new CompanyDatabases({
+      folders: this.folders,
+      tools: new PostgresTools(postgresHomes(resourceFolders)),
+      resourceFolders,
+      onHealth: push(subscriptions.onTolvoPostgresHealth),
+    });
+    this.backups = new CompanyBackups({
+      folders: this.folders,
+      databases: this.databases,
+      settings: () => stores.open("ferrolin.settings.dat"),
+      appVersion: shell.app.version,
+    });
+    this.pieces = new PiecesWatcher(push(subscriptions.onTolvoPiecesDetected));
+  }
+
+  async startCompanyPostgres(siren: string): Promise<PostgresDsn> {
+    const { folders, databases } = this;
+    const dsn = await databases.start(siren);
+    // What a restore left waiting must not keep the company closed.
+    await finishRestore({ siren, link: databases.current(siren).link, folders }).catch((error) =>
+      log.error("restored files could not be placed", { siren, error }),
+    );
+    return dsn;
+  }
+
+  /** The automatic backups stay. */
+  async deleteCompany(siren: string): Promise<void> {
+    await this.registry.removeEntry(siren);
+    await forgetWorkSession(this.folders);
+    await this.databases.remove(siren);
+    await discardFolder(this.folders.workdir(siren));
+  }
+
+  async startPiecesWatcher(siren: string): Promise<void> {
+    checkSiren(siren);
+    const companies = await this.registry.listCompanies();
+    const company = companies.find((entry) => entry.siren === siren);
+    await this.pieces.start(siren, company?.pieces_folder ?? null);
+  }
+
+  listChannelImportCandidates(channel: ReleaseChannel): Promise<ChannelImportCandidate[]> {
+    return listChannelImportCandidates(this.source(channel));
+  }
+
+  importChannelCompany(channel: ReleaseChannel, siren: string): Promise<CompanyEntry> {
+    return importChannelCompany(this.source(channel), siren, this);
+  }
+
+  private source(channel: ReleaseChannel): SourceChannel {
+    return { channel, folders: channelFolders(this.application.shell.app, channel) };
+  }
+}
+
+function postgresHomes(resourceFolders: readonly string[]): string[] {
+  return [
+    ...(process.env.TOLVO_POSTGRES_HOME ? [process.env.TOLVO_POSTGRES_HOME] : []),
+    ...resourceFolders.map((folder) => join(folder, "postgres", platformKey(), postgresVersion)),
+    join(homedir(), ".vendrel/postgresql", postgresVersion),
+  ];
+}

@@ -1,0 +1,96 @@
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import pg from "pg";
+import { postgresHome } from "../../../scripts/postgres.mjs";
+import { copyCluster } from "../../../tests/support/postgres";
+import type { Application } from "../../application";
+import { settingsStores } from "../../settings/stores";
+import { CompanyServices } from "../services";
+
+export const schema = `BEGIN;
+CREATE TABLE company (id smallint PRIMARY KEY DEFAULT 1, name text NOT NULL);
+CREATE TABLE source_file (id text PRIMARY KEY, storage_url text UNIQUE);
+COMMIT;`;
+
+export interface PushedEvent {
+  readonly channel: string;
+  readonly payload: unknown;
+}
+
+export interface CompanyHome {
+  readonly folder: string;
+  /** Files of SQL that the application ships: `init.sql`, `migrations/1_name.sql`. */
+  ship(name: string, sql: string): Promise<void>;
+  /** Saves a company the second that the making of its first cluster takes. */
+  addCluster(siren: string): Promise<void>;
+  /** Everything that went to the pages. */
+  readonly pushed: PushedEvent[];
+  /** The services as the application makes them at each of its starts. */
+  open(): CompanyServices;
+  remove(): Promise<void>;
+}
+
+/** A data folder of its own, in which the real services run on the real database programs. */
+export async function makeCompanyHome(): Promise<CompanyHome> {
+  const folder = await mkdtemp(join(tmpdir(), "tolvo-companies-"));
+  const opened: CompanyServices[] = [];
+  const pushed: PushedEvent[] = [];
+  const home: CompanyHome = {
+    folder,
+    pushed,
+    async ship(name, sql) {
+      await mkdir(join(folder, "resources/database/migrations"), { recursive: true });
+      await writeFile(join(folder, "resources/database", name), sql);
+    },
+    addCluster: (siren) => copyCluster(join(folder, "data/postgres-embedded", siren)),
+    open() {
+      const services = openServices(folder, pushed);
+      opened.push(services);
+      return services;
+    },
+    async remove() {
+      for (const services of opened) {
+        await services.pieces.stop();
+        await services.databases.stop();
+      }
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+  await home.ship("init.sql", schema);
+  return home;
+}
+
+export function openServices(folder: string, pushed: PushedEvent[] = []): CompanyServices {
+  process.env.TOLVO_DATA_DIR = join(folder, "data");
+  process.env.XDG_DATA_HOME = join(folder, "user");
+  process.env.TOLVO_POSTGRES_HOME ??= postgresHome;
+  const window = {
+    push: (channel: string, payload: unknown) => pushed.push({ channel, payload }),
+  };
+  const shell = {
+    app: {
+      platform: "linux",
+      packaged: false,
+      version: "1.2.3",
+      folders: { appData: folder, resources: join(folder, "resources") },
+    },
+    windows: { all: () => [window] },
+  } as unknown as Application["shell"];
+  const stores = settingsStores(join(folder, "settings"));
+  return new CompanyServices({ shell, channel: "beta", stores }, join(folder, "program/main"));
+}
+
+export async function query(
+  address: string,
+  sql: string,
+  values: unknown[] = [],
+): Promise<Record<string, unknown>[]> {
+  const client = new pg.Client(address);
+  await client.connect();
+  try {
+    return (await client.query(sql, values)).rows;
+  } finally {
+    await client.end();
+  }
+}
