@@ -126,9 +126,25 @@ function storedAnswer({ parts }: Entry): AssistantModelMessage {
 
 function toolOutput({ id, state }: ToolPart, memory: TurnMemory) {
   const known = memory.outputs.get(id);
-  if (state.status === "completed") return { type: "text" as const, value: known ?? state.output };
+  if (state.status === "completed") {
+    return { type: "text" as const, value: forModel(known ?? state.output) };
+  }
   const error = state.status === "error" ? state.error : "Pas de réponse.";
-  return { type: "error-text" as const, value: known ?? error };
+  return { type: "error-text" as const, value: forModel(known ?? error) };
+}
+
+/** Every row that an accounting action touched, which only pages have a use for. */
+const forPages = new Set(["_db_mutations", "_tolvo_activity", "_workflow_effects"]);
+
+function forModel(output: string): string {
+  if (!output.startsWith("{") || !output.includes('"_db_mutations"')) return output;
+  try {
+    return JSON.stringify(
+      JSON.parse(output, (key, value: unknown) => (forPages.has(key) ? undefined : value)),
+    );
+  } catch {
+    return output;
+  }
 }
 
 /** Files follow the results as a message of the user, which every provider takes. */

@@ -190,6 +190,19 @@ test("a page of this machine is only read once the user says so", async () => {
   server.close();
 });
 
+test("the model gets an accounting answer without the rows that only pages need", async () => {
+  const presentation = { label: "Fait", _correlation_id: "act_1", _db_mutations: [{ table: "t" }] };
+  const output = JSON.stringify({ status: "OK", presentation });
+  agent.toolServers.tools = async () => [
+    { name: "fiscal_action", description: "", inputSchema: { type: "object" } },
+  ];
+  agent.toolServers.call = async () => ({ state: "completed", output, metadata: { presentation } });
+  expect(await call(["fiscal_action", {}])).toMatchObject([{ output, metadata: { presentation } }]);
+  const answer = JSON.stringify(agent.sent().at(-1)?.prompt.at(-1));
+  expect(answer).toContain("act_1");
+  expect(answer).not.toContain("_db_mutations");
+});
+
 test("an accounting action under way is waited for, then told as uncertain", async () => {
   const controller = new AbortController();
   const outcome = { state: "completed", output: "{}", metadata: {} } as const;
