@@ -1,0 +1,90 @@
+import { expect, test } from "vitest";
+import { add, toCents } from "../money";
+import { readFacts } from "./read-facts";
+
+function invoice(montants: object, rest: object = {}) {
+  const facts = readFacts("FACTURE_FOURNISSEUR", { montants, ...rest });
+  if (facts.kind !== "invoice") throw new Error("no invoice");
+  return facts;
+}
+
+const lines = (montants: object, rest?: object) =>
+  invoice(montants, rest).lines.map(({ net, vatRate, vat }) => [net, vatRate, vat]);
+
+test.each([
+  [
+    "one rate",
+    { ttc: 120, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }] },
+    [[10000, 20, 2000]],
+  ],
+  ["no VAT at all", { ttc: 50, has_taxes: false }, [[5000, 0, 0]]],
+  [
+    "two rates and a deposit",
+    {
+      ttc: 185.5,
+      has_taxes: true,
+      detail_ht: [
+        { montant_ht: 100, taux_tva: "20.00" },
+        { montant_ht: 50, taux_tva: "10.00" },
+      ],
+      montant_non_taxable: 10.5,
+    },
+    [
+      [10000, 20, 2000],
+      [5000, 10, 500],
+      [1050, 0, 0],
+    ],
+  ],
+  [
+    "a cent of rounding goes into the VAT",
+    { ttc: 11.98, has_taxes: true, detail_ht: [{ montant_ht: 9.99, taux_tva: "20.00" }] },
+    [[999, 20, 199]],
+  ],
+  [
+    "a credit note printed below zero",
+    { ttc: -120, has_taxes: true, detail_ht: [{ montant_ht: -100, taux_tva: "20.00" }] },
+    [[10000, 20, 2000]],
+  ],
+])("%s", (_, montants, expected) => {
+  expect(lines(montants)).toEqual(expected);
+  expect(invoice(montants).gap).toBe(0);
+});
+
+test("a total that does not add up is told, not hidden", () => {
+  const wrong = { ttc: 130, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }] };
+  expect(invoice(wrong).gap).toBe(toCents(10));
+  // The printed VAT counts more than the one that follows from the rate.
+  expect(invoice({ ...wrong, montant_tva: 30 })).toMatchObject({ gap: 0, lines: [{ vat: 3000 }] });
+});
+
+test("own lines keep their categories when they agree with the totals", () => {
+  const montants = { ttc: 36, has_taxes: true, detail_ht: [{ montant_ht: 30, taux_tva: "20.00" }] };
+  const line = (montant_ht: number, accounting_category: string) => ({
+    montant_ht,
+    taux_tva: "20.00",
+    accounting_category,
+  });
+  const own = [line(9.99, "postaux"), line(20.01, "telecom")];
+  const { lines: split } = invoice(montants, { lignes_economiques: own });
+  expect(split.map(({ category }) => category)).toEqual(["postaux", "telecom"]);
+  expect(add(...split.map(({ vat }) => vat))).toBe(600);
+  expect(
+    invoice(montants, { accounting_category: "divers", lignes_economiques: own.slice(1) }).lines,
+  ).toMatchObject([{ category: "divers", net: 3000 }]);
+});
+
+test("a foreign invoice has no euros before its rate, and adds up after it", () => {
+  const montants = { ttc: 99.99, has_taxes: false };
+  expect(invoice(montants, { devise: "USD" })).toMatchObject({
+    total: undefined,
+    foreign: { currency: "USD", total: 9999, rate: undefined },
+  });
+  const split = [33.33, 33.33, 33.33].map((montant_ht) => ({ montant_ht }));
+  const booked = invoice(montants, {
+    devise: "USD",
+    booking_rate: 0.9137,
+    lignes_economiques: split,
+  });
+  expect(booked.total).toBe(9136);
+  expect(add(...booked.lines.map(({ net }) => net))).toBe(9136);
+});

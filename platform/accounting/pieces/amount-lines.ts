@@ -1,0 +1,167 @@
+import { groupBy } from "../core/group";
+import { add, type Cents, negate, noCents, share, subtract, toCents } from "../money";
+
+/** A part of an invoice with one category and one rate of VAT. */
+export interface AmountLine {
+  readonly description: string | undefined;
+  readonly category: string | undefined;
+  readonly net: Cents;
+  /** In percent; 0 for what bears no VAT. */
+  readonly vatRate: number;
+  readonly vat: Cents;
+}
+
+export interface PrintedAmounts {
+  /** With VAT. */
+  readonly ttc?: Cents | undefined;
+  readonly has_taxes: boolean;
+  readonly detail_ht: readonly {
+    readonly montant_ht: Cents;
+    readonly taux_tva?: number | undefined;
+  }[];
+  readonly montant_non_taxable: Cents;
+  /** As printed; without it VAT follows from the rates. */
+  readonly montant_tva?: Cents | undefined;
+  readonly economicLines: readonly EconomicLine[];
+  readonly category: string | undefined;
+  readonly reverseCharge: boolean;
+  /** Euros for one unit of the printed currency; undefined while unknown. */
+  readonly rate: number | undefined;
+}
+
+interface EconomicLine {
+  readonly description?: string | undefined;
+  readonly montant_ht?: Cents | undefined;
+  readonly taux_tva?: number | undefined;
+  readonly accounting_category?: string | undefined;
+}
+
+export interface Amounts {
+  readonly total: Cents | undefined;
+  readonly lines: readonly AmountLine[];
+  /** Total less lines, in the printed currency; 0 when rounding explains it. */
+  readonly gap: Cents;
+}
+
+/** Suppliers round VAT by line or by sum; more than this is a wrong amount. */
+const roundingTolerance = 2;
+
+/** Net amounts and VAT of an invoice, so that they add up to its total to the cent. */
+export function amountLines(given: PrintedAmounts): Amounts {
+  // Some suppliers print credit notes below zero; the nature of the piece says it already.
+  const printed = (given.ttc ?? 0) < 0 ? opposite(given) : given;
+  const { ttc = noCents, rate } = printed;
+  const lines = withVat(netLines(printed), printed);
+  const gap = subtract(ttc, sumOf(lines));
+  const explained = Math.abs(gap) <= roundingTolerance;
+  const exact = explained ? absorb(lines, gap) : lines;
+  if (printed.ttc === undefined || rate === undefined) {
+    return { total: undefined, lines: [], gap: explained ? noCents : gap };
+  }
+  const total = convert(ttc, rate);
+  const converted = exact.map((line) => ({
+    ...line,
+    net: convert(line.net, rate),
+    vat: convert(line.vat, rate),
+  }));
+  return {
+    total,
+    lines: explained ? absorb(converted, subtract(total, sumOf(converted))) : converted,
+    gap: explained ? noCents : gap,
+  };
+}
+
+function opposite(printed: PrintedAmounts): PrintedAmounts {
+  const turned = (amount: Cents | undefined) => amount && negate(amount);
+  return {
+    ...printed,
+    ttc: turned(printed.ttc),
+    montant_tva: turned(printed.montant_tva),
+    montant_non_taxable: negate(printed.montant_non_taxable),
+    detail_ht: printed.detail_ht.map((sum) => ({ ...sum, montant_ht: negate(sum.montant_ht) })),
+    economicLines: printed.economicLines.map((line) => ({
+      ...line,
+      montant_ht: turned(line.montant_ht),
+    })),
+  };
+}
+
+type NetLine = Omit<AmountLine, "vat">;
+
+/** The invoice's own lines when they agree with its totals by rate, else these totals. */
+function netLines(printed: PrintedAmounts): readonly NetLine[] {
+  const { category, ttc, montant_non_taxable: untaxed } = printed;
+  const part = (net: Cents, vatRate: number) => ({
+    description: undefined,
+    category,
+    net,
+    vatRate,
+  });
+  const totals = printed.detail_ht.map((sum) => part(sum.montant_ht, sum.taux_tva ?? 0));
+  if (untaxed !== 0) totals.push(part(untaxed, 0));
+  if (totals.length === 0 && !printed.has_taxes && ttc) totals.push(part(ttc, 0));
+
+  const own = printed.economicLines.flatMap((line) =>
+    line.montant_ht === undefined
+      ? []
+      : {
+          description: line.description,
+          category: line.accounting_category ?? category,
+          net: line.montant_ht,
+          vatRate: line.taux_tva ?? 0,
+        },
+  );
+  const complete = own.length > 0 && own.length === printed.economicLines.length;
+  return complete && agree(own, totals) ? own : totals.filter(({ net }) => net !== 0);
+}
+
+function agree(lines: readonly NetLine[], totals: readonly NetLine[]): boolean {
+  const rates = new Set([...lines, ...totals].map(({ vatRate }) => vatRate));
+  const netAt = (list: readonly NetLine[], rate: number) =>
+    add(...list.flatMap(({ net, vatRate }) => (vatRate === rate ? net : [])));
+  return [...rates].every((rate) => netAt(lines, rate) === netAt(totals, rate));
+}
+
+/** VAT is computed on the sum of each rate, as returns do, and then spread over its lines. */
+function withVat(lines: readonly NetLine[], printed: PrintedAmounts): readonly AmountLine[] {
+  if (printed.reverseCharge) return lines.map((line) => ({ ...line, vat: noCents }));
+  const byRate = groupBy(lines, ({ vatRate }) => vatRate);
+  const vats = new Map<NetLine, Cents>();
+  for (const [rate, group] of byRate) {
+    let net = noCents;
+    let spread = noCents;
+    for (const line of group) {
+      net = add(net, line.net);
+      const soFar = share(net, rate);
+      vats.set(line, subtract(soFar, spread));
+      spread = soFar;
+    }
+  }
+  const taxed = lines.map((line) => ({ ...line, vat: vats.get(line) ?? noCents }));
+  if (printed.montant_tva === undefined) return taxed;
+  const computed = add(...taxed.map(({ vat }) => vat));
+  return absorb(taxed, subtract(printed.montant_tva, computed));
+}
+
+/** Puts a difference where it weighs least: into the largest VAT, else the largest amount. */
+function absorb(lines: readonly AmountLine[], difference: Cents): readonly AmountLine[] {
+  if (difference === 0) return lines;
+  const largest = lines.toSorted(
+    (one, other) =>
+      Math.abs(other.vat) - Math.abs(one.vat) || Math.abs(other.net) - Math.abs(one.net),
+  )[0];
+  return lines.map((line) => {
+    if (line !== largest) return line;
+    return line.vat === 0
+      ? { ...line, net: add(line.net, difference) }
+      : { ...line, vat: add(line.vat, difference) };
+  });
+}
+
+function sumOf(lines: readonly AmountLine[]): Cents {
+  return add(...lines.flatMap(({ net, vat }) => [net, vat]));
+}
+
+function convert(amount: Cents, rate: number): Cents {
+  return rate === 1 ? amount : toCents((amount * rate) / 100);
+}

@@ -1,0 +1,155 @@
+import type { SkippedBlocking } from "../blockings";
+import type { Day } from "../core/days";
+import type { Nature } from "../labels";
+import type { Cents } from "../money";
+import type { Qualification } from "../qualification/qualification";
+import type { AmountLine } from "./amount-lines";
+
+export type Stage =
+  | "draft"
+  | "pending"
+  | "extracted"
+  | "validated"
+  | "qualified"
+  | "reconciled"
+  | "posted"
+  | "done"
+  | "rejected"
+  | "reversed"
+  | "cancelled";
+
+/** A piece as the rules take it; `loadPieces` reads it. */
+export interface Piece {
+  readonly id: string;
+  readonly nature: Nature;
+  readonly stage: Stage;
+  readonly thirdPartyId: string | null;
+  /** What of a purchase may be deducted; absent until the piece got so far. */
+  readonly qualification: Qualification | undefined;
+  readonly skipped: readonly SkippedBlocking[];
+  /** What someone answered to its blockings, by code. */
+  readonly answers: Readonly<Record<string, string>>;
+  readonly facts: Facts;
+}
+
+/** What a piece says, read once from its extracted data. Amounts are in euros unless told. */
+export type Facts =
+  | InvoiceFacts
+  | PayslipFacts
+  | TaxNoticeFacts
+  | CommitmentFacts
+  | StatementFacts
+  | EntryFacts
+  | NoFacts;
+
+interface Dated {
+  readonly date: Day | undefined;
+  readonly dueDate: Day | undefined;
+  readonly label: string | undefined;
+}
+
+/** Invoices, credit notes, advances and expense notes. */
+export interface InvoiceFacts extends Dated {
+  readonly kind: "invoice";
+  readonly side: "purchase" | "sale";
+  readonly variant: "invoice" | "credit_note" | "advance" | "expense";
+  readonly number: string | undefined;
+  readonly sender: Party | undefined;
+  readonly receiver: Party | undefined;
+  /** With VAT, always above zero; undefined until a foreign piece has its rate. */
+  readonly total: Cents | undefined;
+  /** Net amounts and VAT; they add up to the total, unless `gap` says by how much not. */
+  readonly lines: readonly AmountLine[];
+  /** Total less lines, beyond what rounding explains. */
+  readonly gap: Cents;
+  readonly category: string | undefined;
+  /** VAT owed by the buyer: the lines bear their rate but no VAT. */
+  readonly reverseCharge: boolean;
+  readonly intraEu: boolean;
+  readonly settlementChannel: SettlementChannel;
+  readonly foreign: ForeignAmount | undefined;
+  readonly fiscalCategories: readonly FiscalCategory[];
+}
+
+export type SettlementChannel = "bank" | "company_cash_530" | "manager_personal_455" | "unknown";
+
+export interface Party {
+  readonly name: string;
+  readonly registrationNumber: string | undefined;
+  readonly vatNumber: string | undefined;
+  readonly country: string | undefined;
+  readonly address: Readonly<Record<string, string>>;
+}
+
+export interface ForeignAmount {
+  readonly currency: string;
+  readonly total: Cents;
+  /** Euros for one unit of the currency. */
+  readonly rate: number | undefined;
+}
+
+export interface FiscalCategory {
+  readonly type: string;
+  readonly value: string;
+}
+
+export interface PayslipFacts extends Dated {
+  readonly kind: "payslip";
+  readonly employee: string | undefined;
+  readonly gross: Cents;
+  readonly employeeContributions: Cents;
+  readonly employerContributions: Cents;
+  readonly withheldTax: Cents;
+  readonly net: Cents;
+}
+
+export interface TaxNoticeFacts extends Dated {
+  readonly kind: "tax_notice";
+  readonly tax: string | undefined;
+  readonly authority: string | undefined;
+  readonly amount: Cents;
+  readonly penalties: Cents;
+}
+
+export interface CommitmentFacts extends Dated {
+  readonly kind: "commitment";
+  readonly partner: string | undefined;
+}
+
+export interface StatementFacts extends Dated {
+  readonly kind: "statement";
+  readonly bank: string | undefined;
+  readonly iban: string | undefined;
+  readonly operations: readonly Operation[];
+}
+
+export interface Operation {
+  /** Place in the statement, from 0. */
+  readonly index: number;
+  readonly type: "balance" | "movement";
+  readonly date: Day | undefined;
+  readonly label: string;
+  /** Below zero for money that left. */
+  readonly amount: Cents;
+  readonly item: string | undefined;
+}
+
+/** Entries written by hand and opening balances. */
+export interface EntryFacts extends Dated {
+  readonly kind: "entry";
+  readonly entryKind: string | undefined;
+  readonly lines: readonly EntryLine[];
+}
+
+export interface EntryLine {
+  readonly account: string;
+  readonly label: string | undefined;
+  readonly debit: Cents;
+  readonly credit: Cents;
+  readonly thirdParty: string | undefined;
+}
+
+/** Imports of other books: nothing to read from the file itself. */
+export interface NoFacts extends Dated {
+  readonly kind: "none";
+}

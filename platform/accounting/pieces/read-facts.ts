@@ -1,0 +1,282 @@
+import { z } from "zod";
+import { documentType } from "../annotation/documents";
+import { boolean, day, number, optional, text } from "../core/fields";
+import type { Nature } from "../labels";
+import { type Cents, noCents, toCents } from "../money";
+import { amountLines } from "./amount-lines";
+import type { Facts, InvoiceFacts, Operation, Party, StatementFacts } from "./facts";
+
+/** A value of another type counts as missing; the check of the data tells it apart. */
+function maybe<Schema extends z.ZodType>(schema: Schema) {
+  return optional(schema).catch(undefined);
+}
+
+const texts = maybe(text);
+const days = maybe(day);
+const flags = maybe(boolean).transform((value) => value ?? false);
+const cents = maybe(number.transform((value) => toCents(value)));
+const amounts = cents.transform((value) => value ?? noCents);
+
+function listOf<Schema extends z.ZodType>(item: Schema) {
+  return z.array(item).catch([]);
+}
+
+const party = z
+  .object({
+    nom: text,
+    registration_number: texts,
+    tax_id: texts,
+    country_code: texts,
+    address: z.record(z.string(), z.unknown()).catch({}),
+  })
+  .transform(
+    (given): Party => ({
+      name: given.nom,
+      registrationNumber: given.registration_number?.replace(/\s/g, ""),
+      vatNumber: given.tax_id?.replace(/\s/g, ""),
+      country: given.country_code?.toUpperCase(),
+      address: Object.fromEntries(
+        Object.entries(given.address).flatMap(([key, value]) =>
+          typeof value === "string" && value.trim() ? [[key, value.trim()]] : [],
+        ),
+      ),
+    }),
+  );
+
+const economicLine = z.object({
+  description: texts,
+  montant_ht: cents,
+  taux_tva: maybe(number),
+  accounting_category: texts,
+});
+
+const printedAmounts = z.object({
+  ttc: cents,
+  has_taxes: flags,
+  detail_ht: listOf(z.object({ montant_ht: amounts, taux_tva: maybe(number) })),
+  montant_non_taxable: amounts,
+  montant_tva: cents,
+});
+
+const channel = z
+  .enum(["bank", "company_cash_530", "manager_personal_455", "unknown"])
+  .catch("unknown");
+
+const invoice = z.object({
+  description: texts,
+  numero_facture: texts,
+  numero_ticket: texts,
+  date_facture: days,
+  date_frais: days,
+  date_echeance: days,
+  emetteur: texts,
+  sender: maybe(party),
+  receiver: maybe(party),
+  accounting_category: texts,
+  expense_category: texts,
+  reverse_charge: flags,
+  intra_eu: flags,
+  settlement_channel: channel,
+  devise: texts,
+  booking_rate: maybe(number),
+  montants: printedAmounts.catch(() => printedAmounts.parse({})),
+  lignes_economiques: listOf(economicLine),
+  fiscal_categories: listOf(z.object({ category_type: text, value: text })),
+});
+
+const payslip = z.object({
+  periode: days,
+  employe: texts,
+  salaire_brut: amounts,
+  cotisations_salariales: amounts,
+  cotisations_patronales: amounts,
+  prelevement_source: amounts,
+  net_a_payer: amounts,
+});
+
+const taxNotice = z.object({
+  type_impot: texts,
+  organisme_emetteur: texts,
+  date_emission: days,
+  date_limite: days,
+  montant_a_payer: amounts,
+  penalites: amounts,
+});
+
+const commitment = z.object({ organisme: texts, objet: texts, date_debut: days });
+
+const statement = z.object({
+  banque: texts,
+  iban: texts,
+  operations: listOf(
+    z.object({
+      type: z.enum(["SOLDE", "MOUVEMENT"]).catch("MOUVEMENT"),
+      poste: texts,
+      date_operation: days,
+      libelle: texts,
+      sens: z.enum(["DEBIT", "CREDIT"]).catch("CREDIT"),
+      montant: amounts,
+    }),
+  ),
+});
+
+const entry = z.object({
+  type_od: texts,
+  date_piece: days,
+  libelle: texts,
+  exercice: texts,
+  lignes: listOf(
+    z.object({
+      compte: texts,
+      libelle: texts,
+      debit: amounts,
+      credit: amounts,
+      tiers_name: texts,
+    }),
+  ),
+});
+
+export function readFacts(nature: Nature, data: Readonly<Record<string, unknown>>): Facts {
+  switch (documentType(nature)) {
+    case "FACTURE":
+    case "FRAIS":
+      return readInvoice(nature, data);
+    case "BULLETIN_PAIE": {
+      const given = payslip.parse(data);
+      return {
+        kind: "payslip",
+        date: given.periode,
+        dueDate: undefined,
+        label: given.employe && `Paie ${given.employe}`,
+        employee: given.employe,
+        gross: given.salaire_brut,
+        employeeContributions: given.cotisations_salariales,
+        employerContributions: given.cotisations_patronales,
+        withheldTax: given.prelevement_source,
+        net: given.net_a_payer,
+      };
+    }
+    case "AVIS_FISCAL": {
+      const given = taxNotice.parse(data);
+      return {
+        kind: "tax_notice",
+        date: given.date_emission,
+        dueDate: given.date_limite,
+        label: given.type_impot,
+        tax: given.type_impot,
+        authority: given.organisme_emetteur,
+        amount: given.montant_a_payer,
+        penalties: given.penalites,
+      };
+    }
+    case "ENGAGEMENT": {
+      const given = commitment.parse(data);
+      return {
+        kind: "commitment",
+        date: given.date_debut,
+        dueDate: undefined,
+        label: given.objet,
+        partner: given.organisme,
+      };
+    }
+    case "RELEVE_BANCAIRE":
+      return readStatement(data);
+    case "OD":
+    case "OPENING_BALANCES": {
+      const given = entry.parse(data);
+      return {
+        kind: "entry",
+        date: given.date_piece,
+        dueDate: undefined,
+        label: given.libelle ?? given.exercice,
+        entryKind: given.type_od,
+        lines: given.lignes.map((line) => ({
+          account: line.compte ?? "",
+          label: line.libelle,
+          debit: line.debit,
+          credit: line.credit,
+          thirdParty: line.tiers_name,
+        })),
+      };
+    }
+    default:
+      return { kind: "none", date: undefined, dueDate: undefined, label: undefined };
+  }
+}
+
+function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): InvoiceFacts {
+  const given = invoice.parse(data);
+  const currency = given.devise?.toUpperCase() ?? "EUR";
+  const foreign =
+    currency === "EUR" || given.montants.ttc === undefined
+      ? undefined
+      : { currency, total: sizeOf(given.montants.ttc), rate: given.booking_rate };
+  const category = given.accounting_category ?? given.expense_category;
+  const reverseCharge = given.reverse_charge;
+  const { total, lines, gap } = amountLines({
+    ...given.montants,
+    economicLines: given.lignes_economiques,
+    category,
+    reverseCharge,
+    rate: currency === "EUR" ? 1 : given.booking_rate,
+  });
+  return {
+    kind: "invoice",
+    side: nature.endsWith("_CLIENT") ? "sale" : "purchase",
+    variant: variantOf(nature),
+    date: given.date_facture ?? given.date_frais,
+    dueDate: given.date_echeance,
+    label: given.description,
+    number: given.numero_facture ?? given.numero_ticket,
+    sender: given.sender ?? (given.emetteur ? party.parse({ nom: given.emetteur }) : undefined),
+    receiver: given.receiver,
+    total,
+    lines,
+    gap,
+    category,
+    reverseCharge,
+    intraEu: given.intra_eu,
+    settlementChannel: given.settlement_channel,
+    foreign,
+    fiscalCategories: given.fiscal_categories.map(({ category_type, value }) => ({
+      type: category_type,
+      value,
+    })),
+  };
+}
+
+function variantOf(nature: Nature): InvoiceFacts["variant"] {
+  if (nature === "FRAIS") return "expense";
+  if (nature.startsWith("AVOIR")) return "credit_note";
+  return nature.startsWith("ACOMPTE") ? "advance" : "invoice";
+}
+
+function readStatement(data: Readonly<Record<string, unknown>>): StatementFacts {
+  const given = statement.parse(data);
+  const operations = given.operations.map((operation, index): Operation => {
+    const size = sizeOf(operation.montant);
+    return {
+      index,
+      type: operation.type === "SOLDE" ? "balance" : "movement",
+      date: operation.date_operation,
+      label: operation.libelle ?? "",
+      amount: (operation.sens === "DEBIT" && size > 0 ? -size : size) as Cents,
+      item: operation.poste,
+    };
+  });
+  const movements = operations.filter(({ type }) => type === "movement");
+  const dates = (movements.length > 0 ? movements : operations).flatMap(({ date }) => date ?? []);
+  return {
+    kind: "statement",
+    date: dates.sort().at(-1),
+    dueDate: undefined,
+    label: given.banque,
+    bank: given.banque,
+    iban: given.iban?.replace(/\s/g, "").toUpperCase(),
+    operations,
+  };
+}
+
+function sizeOf(amount: Cents): Cents {
+  return Math.abs(amount) as Cents;
+}
