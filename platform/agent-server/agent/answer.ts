@@ -59,6 +59,18 @@ export class Answer {
     return part;
   }
 
+  /** Closes a call that can't be carried out. */
+  refuse(toolCallId: string, tool: string, input: Record<string, unknown>, error: string): void {
+    const now = Date.now();
+    const time = { start: now, end: now };
+    this.call(toolCallId, tool, { status: "error", input, error, time });
+  }
+
+  /** What the answer cost, for its last word. */
+  measure(usage: Pick<AssistantMessage, "tokens" | "cost">): void {
+    this.message = { ...this.message, ...usage };
+  }
+
   /** Calls that are still to be carried out, in the model's order. */
   get open(): ToolPart[] {
     return [...this.calls.values()].filter(
@@ -71,23 +83,15 @@ export class Answer {
   }
 
   /** The last word on this answer: nothing of it stays open. */
-  complete(change: Partial<Pick<AssistantMessage, "tokens" | "cost" | "error">>): void {
+  complete(error?: AssistantMessage["error"]): void {
     for (const key of this.streaming.keys()) this.closeStream(key);
-    const end = Date.now();
     for (const { toolCallId, tool, state } of this.open) {
-      const start = "time" in state ? state.time.start : end;
-      const { input } = state;
-      this.call(toolCallId, tool, {
-        status: "error",
-        input,
-        error: "Arrêté.",
-        time: { start, end },
-      });
+      this.refuse(toolCallId, tool, state.input, "Arrêté.");
     }
     this.message = {
       ...this.message,
-      ...change,
-      time: { ...this.message.time, completed: end },
+      ...(error && { error }),
+      time: { ...this.message.time, completed: Date.now() },
     };
     this.conversations.saveMessage(this.message);
   }

@@ -1,4 +1,4 @@
-import type { Model } from "../client/records";
+import type { Message, Model, ToolPart } from "../client/records";
 import { type Entry, recent, textOf, toolParts } from "./conversation";
 
 export const summaryRequest = `Tu résumes une conversation entre un utilisateur et l’assistant qui tient les comptes de sa société. L’assistant poursuivra avec ce seul résumé : n’omets rien qui compte, n’ajoute rien.
@@ -11,10 +11,20 @@ export const summaryRequest = `Tu résumes une conversation entre un utilisateur
 
 /** Whether the next call might no longer fit into the model's window. */
 export function isNearlyFull(entries: readonly Entry[], { limit }: Model): boolean {
-  const last = recent(entries).entries.findLast(({ info }) => info.role === "assistant")?.info;
-  if (last?.role !== "assistant") return false;
-  const { input, output, reasoning, cache } = last.tokens;
-  return input + output + reasoning + cache.read + cache.write > limit.context * 0.85;
+  const { entries: sent } = recent(entries);
+  const last = sent.findLastIndex(({ info }) => info.role === "assistant" && total(info) > 0);
+  const answer = sent[last];
+  if (!answer) return false;
+  // What came after the last count: the results of its calls, and new messages.
+  const since = [...toolParts(answer).map(resultOf), ...sent.slice(last + 1).map(textOf)];
+  const letters = since.reduce((sum, text) => sum + Math.min(text.length, 100_000), 0);
+  return total(answer.info) + letters / 4 > limit.context * 0.85;
+}
+
+function total(info: Message): number {
+  if (info.role === "user") return 0;
+  const { input, output, reasoning, cache } = info.tokens;
+  return input + output + reasoning + cache.read + cache.write;
 }
 
 /** The conversation as a text: long answers of tools are cut, files left out. */
@@ -22,15 +32,18 @@ export function transcript(entries: readonly Entry[]): string {
   const { summary, entries: rest } = recent(entries);
   const told = rest.flatMap((entry) => {
     const text = textOf(entry);
-    const calls = toolParts(entry).map(({ tool, state }) => {
-      const result =
-        state.status === "completed" ? state.output : state.status === "error" ? state.error : "";
-      return `[${tool} ${cut(JSON.stringify(state.input))}]\n${cut(result)}`;
-    });
+    const calls = toolParts(entry).map(
+      (part) => `[${part.tool} ${cut(JSON.stringify(part.state.input))}]\n${cut(resultOf(part))}`,
+    );
     const author = entry.info.role === "user" ? "Utilisateur" : "Assistant";
     return text || calls.length > 0 ? [`${author} : ${[text, ...calls].join("\n")}`] : [];
   });
   return [...(summary ? [`Déjà résumé :\n${summary}`] : []), ...told].join("\n\n");
+}
+
+function resultOf({ state }: ToolPart): string {
+  if (state.status === "completed") return state.output;
+  return state.status === "error" ? state.error : "";
 }
 
 function cut(text: string): string {

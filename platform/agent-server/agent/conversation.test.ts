@@ -79,6 +79,16 @@ test("a full conversation is summed up in the middle of the work, which then goe
   ]);
 });
 
+test("a conversation that the provider finds too long is summed up and goes on", async () => {
+  const tooLong = { fail: { status: 400, message: "prompt is too long: 210000 tokens" } };
+  agent.answers("Un.", [tooLong], "Résumé.", "Deux.", [tooLong], "Résumé.", [tooLong]);
+  await agent.ask("Premier");
+  await agent.ask("Deuxième");
+  expect(texts().slice(2)).toEqual(["Deuxième", "compaction", "Résumé.", "Deux."]);
+  await agent.ask("Immense");
+  expect(agent.last()).toMatchObject({ error: { name: "APIError" } });
+});
+
 test("sub-agents work side by side in sessions of their own, and end with the turn", async () => {
   const task = (prompt: string) => ({
     tool: "task",

@@ -47,6 +47,14 @@ export function readFailure(error: unknown, model?: ReadyModel): Failure {
   return { error: { name: "UnknownError", data: { message } } };
 }
 
+/** The conversation no longer fits into the model's window. */
+export function isTooLong(error: unknown): boolean {
+  const { message, responseBody = "", code } = thrown.safeParse(error).data ?? {};
+  return /context.(length|window)|maximum context|prompt is too long|token count.+exceeds/i.test(
+    `${message} ${responseBody} ${code}`,
+  );
+}
+
 function refused(
   failure: Thrown,
   status: number,

@@ -10,6 +10,7 @@ import type {
 import type { FilePart, Part, ToolPart } from "../client/records";
 import { type Entry, isRequest, type Recent, toolParts } from "./conversation";
 import { type Attachment, lines, readDocument } from "./documents";
+import { forModel } from "./model-output";
 import { shorten } from "./tools/tool";
 
 type Content = Exclude<UserContent, string>;
@@ -131,20 +132,6 @@ function toolOutput({ id, state }: ToolPart, memory: TurnMemory) {
   }
   const error = state.status === "error" ? state.error : "Pas de réponse.";
   return { type: "error-text" as const, value: forModel(known ?? error) };
-}
-
-/** Every row that an accounting action touched, which only pages have a use for. */
-const forPages = new Set(["_db_mutations", "_tolvo_activity", "_workflow_effects"]);
-
-function forModel(output: string): string {
-  if (!output.startsWith("{") || !output.includes('"_db_mutations"')) return output;
-  try {
-    return JSON.stringify(
-      JSON.parse(output, (key, value: unknown) => (forPages.has(key) ? undefined : value)),
-    );
-  } catch {
-    return output;
-  }
 }
 
 /** Files follow the results as a message of the user, which every provider takes. */

@@ -21,11 +21,11 @@ export interface ModelCall {
 /** Providers that charge for it keep what was sent up to here for the next call. */
 const keep = { anthropic: { cacheControl: { type: "ephemeral" } } };
 
-/** One call of the model, recorded as it streams in. Its tool calls are left pending. */
-export async function callModel(
-  call: ModelCall,
-  answer: Answer,
-): Promise<{ own: AssistantModelMessage[]; usage: Pick<AssistantMessage, "tokens" | "cost"> }> {
+/**
+ * One call of the model, recorded as it streams in; its tool calls are left pending. Gives the
+ * model's own messages.
+ */
+export async function callModel(call: ModelCall, answer: Answer): Promise<AssistantModelMessage[]> {
   const { streamText, tool, jsonSchema } = await import("ai");
   const tools: ToolSet = Object.fromEntries(
     call.tools.map(({ name, description, inputSchema }) => [
@@ -65,7 +65,11 @@ export async function callModel(
         break;
       case "tool-call": {
         const input = isRecord(part.input) ? part.input : {};
-        const raw = typeof part.input === "string" ? part.input : JSON.stringify(part.input);
+        if (part.invalid) {
+          answer.refuse(part.toolCallId, part.toolName, input, reasonOf(part.error));
+          break;
+        }
+        const raw = JSON.stringify(input);
         answer.call(part.toolCallId, part.toolName, { status: "pending", input, raw });
         break;
       }
@@ -77,11 +81,15 @@ export async function callModel(
     }
   }
   call.signal.throwIfAborted();
+  answer.measure(measure(await result.usage, call.model.info));
   const { messages } = await result.response;
-  return {
-    own: messages.filter((message) => message.role === "assistant"),
-    usage: measure(await result.usage, call.model.info),
-  };
+  return messages.filter((message) => message.role === "assistant");
+}
+
+/** A call cut short or misspelt must not run with what is left of it. */
+function reasonOf(error: unknown): string {
+  const isUnknown = error instanceof Error && error.name === "AI_NoSuchToolError";
+  return isUnknown ? "Cet outil n’existe pas." : "Les données de cet appel sont illisibles.";
 }
 
 function providerOptions(model: Model, variant: string | undefined) {

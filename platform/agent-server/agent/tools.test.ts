@@ -153,6 +153,22 @@ test("questions wait for the user; put aside, the agent goes on", async () => {
   ]);
 });
 
+test("a call cut short or of an unknown tool doesn't run, and the agent hears why", async () => {
+  agent.answers(
+    [
+      { tool: "write", input: '{"filePath": "a.md", "content": "Lo' },
+      { tool: "imprimer", input: {} },
+    ],
+    "Je corrige.",
+  );
+  await agent.ask("Écris");
+  expect(agent.tools().map(({ state }) => state)).toMatchObject([
+    { status: "error", error: expect.stringContaining("illisibles") },
+    { status: "error", error: expect.stringContaining("n’existe pas") },
+  ]);
+  expect(agent.sent().at(-1)?.prompt.at(-1)?.content).toHaveLength(2);
+});
+
 test("the same call three times running is the user's to judge", async () => {
   const asked = agent.next("permission.asked").then(({ id, permission }) => {
     agent.run("permission.respond", { permissionID: id, response: "reject" });

@@ -1,17 +1,11 @@
 import { setTimeout as wait } from "node:timers/promises";
-import type {
-  AssistantMessage,
-  Session,
-  SessionStatus,
-  ToolPart,
-  UserMessage,
-} from "../client/records";
+import type { Session, SessionStatus, ToolPart, UserMessage } from "../client/records";
 import type { AgentHost } from "../host";
 import type { Providers, ReadyModel } from "../providers";
 import { Answer } from "./answer";
 import { isNearlyFull, summaryRequest, transcript } from "./compaction";
 import { type Entry, lastUserMessage, recent, standing } from "./conversation";
-import { readFailure } from "./failure";
+import { isTooLong, readFailure } from "./failure";
 import { TurnMemory, toModelMessages } from "./history";
 import { instructions } from "./instructions";
 import { callModel, type ModelCall } from "./model-call";
@@ -54,6 +48,8 @@ export class Turn {
   private answer: Answer | undefined;
   private model: ReadyModel | undefined;
   status: SessionStatus = { type: "busy" };
+  /** Summed up because a provider found the conversation too long; once is enough. */
+  private hasMadeRoom = false;
   private lastCall = { text: "", times: 0 };
 
   constructor(
@@ -116,17 +112,27 @@ export class Turn {
     const begun = this.open(request);
     const agent = this.services.host.config.agents().find(({ name }) => name === request.agent);
     const tools = await this.services.tools(request.agent, session);
-    const { answer, usage } = await this.call(begun, request, {
+    const call: ModelCall = {
       model,
       variant: request.model.variant,
       system: instructions(this.services.host, agent?.prompt ?? "", session),
       messages: await toModelMessages(recent(entries), this.memory),
       tools,
       signal: this.signal,
-    });
+    };
+    let answer: Answer;
+    try {
+      answer = await this.call(begun, request, call);
+    } catch (error) {
+      if (this.hasMadeRoom || !this.answer || !isTooLong(error)) throw error;
+      this.hasMadeRoom = true;
+      this.conversations.removeMessage(this.sessionID, this.answer.info.id);
+      await this.summarize(request.model);
+      return true;
+    }
     await this.runCalls(answer, tools, session);
     this.signal.throwIfAborted();
-    answer.complete(usage);
+    answer.complete();
     return answer.hasCalls;
   }
 
@@ -145,7 +151,7 @@ export class Turn {
     const id = this.conversations.nextPartID(sessionID);
     this.conversations.savePart({ id, messageID: request.id, sessionID, type: "compaction" });
     const model = this.readyModel(request);
-    const { answer, usage } = await this.call(this.open(request), request, {
+    const answer = await this.call(this.open(request), request, {
       model,
       system: summaryRequest,
       messages: [{ role: "user", content: transcript(entries) }],
@@ -153,7 +159,7 @@ export class Turn {
       signal: this.signal,
     });
     if (answer.isEmpty) throw new Error("Le modèle n’a pas résumé la conversation.");
-    answer.complete(usage);
+    answer.complete();
   }
 
   /** Runs what the user typed as a command, without the model. */
@@ -163,7 +169,7 @@ export class Turn {
     const part = answer.call(request.id, tool.name, state);
     await this.runCall(answer, part, tool, this.session);
     this.signal.throwIfAborted();
-    answer.complete({});
+    answer.complete();
   }
 
   /** A model that can't be reached any more is told as an answer: the user looks there. */
@@ -194,17 +200,12 @@ export class Turn {
     return this.answer;
   }
 
-  private async call(
-    begun: Answer,
-    request: UserMessage,
-    call: ModelCall,
-  ): Promise<{ answer: Answer; usage: Pick<AssistantMessage, "tokens" | "cost"> }> {
+  private async call(begun: Answer, request: UserMessage, call: ModelCall): Promise<Answer> {
     let answer = begun;
     for (let attempt = 1; ; attempt += 1) {
       try {
-        const { own, usage } = await callModel(call, answer);
-        this.memory.answers.set(answer.info.id, own);
-        return { answer, usage };
+        this.memory.answers.set(answer.info.id, await callModel(call, answer));
+        return answer;
       } catch (error) {
         const { error: failure, retry } = readFailure(error, call.model);
         if (this.signal.aborted || !retry || attempt > retries) throw error;
@@ -314,7 +315,7 @@ export class Turn {
     if (ending !== "answered") {
       const request = lastUserMessage(this.entries);
       const answer = this.answer ?? (request && this.open(request));
-      answer?.complete({ error: failure ?? stopped });
+      answer?.complete(failure ?? stopped);
     }
     this.conversations.updateSession(sessionID, {});
     if (failure) {

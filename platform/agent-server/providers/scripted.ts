@@ -20,7 +20,8 @@ import type { LanguageModelV3 } from "./catalogue";
  * - Each call of the model takes the first answer left. One with `when` waits for a conversation
  *   whose last message of the user holds that text, and then goes before the others: so several
  *   sessions or sub-agents can run at once.
- * - Steps: `text`, `reasoning`, `tool` with its `input`, `wait` (milliseconds, ends with the turn),
+ * - Steps: `text`, `reasoning`, `tool` with its `input` (a text is sent as it is, so it can be broken
+ *   JSON), `wait` (milliseconds, ends with the turn),
  *   `fail` {`status`?, `message`?, `retryAfter`? (milliseconds)}: without a status the network fails.
  *   `usage` {`input`, `output`} sets the tokens counted.
  * - A file that has changed starts again from its first answer: write a new one for the next prompt.
@@ -30,7 +31,10 @@ import type { LanguageModelV3 } from "./catalogue";
 const step = z.union([
   z.strictObject({ text: z.string() }),
   z.strictObject({ reasoning: z.string() }),
-  z.strictObject({ tool: z.string(), input: z.record(z.string(), z.unknown()).default({}) }),
+  z.strictObject({
+    tool: z.string(),
+    input: z.union([z.string(), z.record(z.string(), z.unknown())]).default({}),
+  }),
   z.strictObject({ wait: z.number() }),
   z.strictObject({
     fail: z.strictObject({
@@ -149,8 +153,8 @@ async function* play(answer: Step[], signal?: AbortSignal): AsyncGenerator<Strea
     else if ("fail" in step) throw await failure(step.fail);
     else if ("tool" in step) {
       calls += 1;
-      const call = { toolName: step.tool, input: JSON.stringify(step.input) };
-      yield { type: "tool-call", toolCallId: `call_${calls}`, ...call };
+      const input = typeof step.input === "string" ? step.input : JSON.stringify(step.input);
+      yield { type: "tool-call", toolCallId: `call_${calls}`, toolName: step.tool, input };
       finish = "tool-calls";
     } else {
       const [kind, text] =

@@ -1,0 +1,26 @@
+/** Every row that an accounting action touched, which only pages have a use for. */
+const forPages = new Set(["_db_mutations", "_tolvo_activity", "_workflow_effects"]);
+
+/** A tool's answer as the model gets it: without what only pages need, and never endless. */
+export function forModel(output: string, limit = 100_000): string {
+  const isLong = output.length > limit;
+  if (!isLong && !output.includes('"_db_mutations"')) return output;
+  const record = readRecord(output);
+  const text = record ? JSON.stringify(record) : output;
+  if (text.length <= limit) return text;
+  if (record && Array.isArray(record.rows)) {
+    const rows = record.rows.slice(0, Math.floor((record.rows.length * limit) / text.length));
+    const shorter = JSON.stringify({ ...record, rows, has_more: true });
+    if (shorter.length <= limit * 1.5) return shorter;
+  }
+  return `${text.slice(0, limit)}\n\n[Coupé ici : demandez moins à la fois.]`;
+}
+
+function readRecord(output: string): Record<string, unknown> | undefined {
+  if (!output.startsWith("{")) return undefined;
+  try {
+    return JSON.parse(output, (key, value: unknown) => (forPages.has(key) ? undefined : value));
+  } catch {
+    return undefined;
+  }
+}
