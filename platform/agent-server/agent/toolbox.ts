@@ -58,3 +58,19 @@ async function givenUp(signal: AbortSignal, patience: () => number): Promise<Too
   await wait(patience(), undefined, { ref: false });
   return { state: "error", error: unknownOutcome, output: unknownOutcome, metadata: {} };
 }
+
+const systemErrors: Record<string, string> = {
+  ENOENT: "Ce fichier ou ce dossier n’existe pas.",
+  ENOTDIR: "Ce chemin passe par un fichier qui n’est pas un dossier.",
+  EISDIR: "Ce chemin est celui d’un dossier.",
+  EACCES: "L’accès à ce fichier est refusé.",
+  EPERM: "L’accès à ce fichier est refusé.",
+  ENOSPC: "Le disque est plein.",
+};
+
+/** What went wrong, for the user and the model alike. */
+export function toolFailure(error: unknown): string {
+  if (!(error instanceof Error)) return "L’outil a échoué.";
+  const known = "code" in error ? systemErrors[String(error.code)] : undefined;
+  return known ?? (error.message || "L’outil a échoué.");
+}

@@ -44,6 +44,7 @@ test("files are found, searched, read, written and changed in the folder", async
     ["glob", { pattern: "**/*.csv" }],
     ["grep", { pattern: "^loyer|950$", include: "*.md" }],
     ["grep", { pattern: "(" }],
+    ["read", { filePath: "absent.md" }],
   );
   expect(states).toMatchObject([
     { status: "completed" },
@@ -60,6 +61,7 @@ test("files are found, searched, read, written and changed in the folder", async
     { output: "2026/banque.csv" },
     { output: "2026/notes.md:1: Loyer : 950" },
     { status: "error" },
+    { status: "error", error: "Ce fichier ou ce dossier n’existe pas." },
   ]);
   expect(await written).toEqual({ file: "2026/notes.md", event: "add" });
   expect(readFileSync(join(agent.directory, "2026/notes.md"), "utf8")).toBe(

@@ -9,7 +9,7 @@ import { isTooLong, readFailure } from "./failure";
 import { TurnMemory, toModelMessages } from "./history";
 import { instructions } from "./instructions";
 import { callModel, type ModelCall } from "./model-call";
-import type { RunnableTool } from "./toolbox";
+import { type RunnableTool, toolFailure } from "./toolbox";
 import type { ToolScope } from "./tools/tool";
 
 export interface TurnServices {
@@ -283,8 +283,7 @@ export class Turn {
         time: { start, end: Date.now() },
       });
     } catch (error) {
-      const reason = error instanceof Error ? error.message : "";
-      fail(this.signal.aborted ? "Arrêté." : reason || "L’outil a échoué.");
+      fail(this.signal.aborted ? "Arrêté." : toolFailure(error));
     }
   }
 

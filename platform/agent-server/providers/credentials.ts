@@ -22,14 +22,12 @@ export class Credentials {
   }
 
   private read(): z.infer<typeof stored> {
-    let text: string;
     try {
-      text = readFileSync(this.file, "utf8");
-    } catch (error) {
-      if (error instanceof Error && "code" in error && error.code === "ENOENT") return {};
-      throw error;
+      return stored.parse(JSON.parse(readFileSync(this.file, "utf8")));
+    } catch {
+      // Absent or damaged: the user can enter the keys again, and everything else goes on.
+      return {};
     }
-    return stored.parse(JSON.parse(text));
   }
 
   private write(credentials: z.infer<typeof stored>): void {

@@ -65,7 +65,13 @@ test("a key connects its provider, as typed and readable by its owner alone", ()
   expect(JSON.stringify(connected(providers))).not.toContain("secret");
   expect(providers.model(choice).info.capabilities.input).toMatchObject({ image: true, pdf: true });
 
-  providers.operations["auth.remove"]({ args: { providerID: "anthropic" } });
+  writeFileSync(file, "{damaged");
+  expect(connected(providers)).toMatchObject({ connected: [] });
+  providers.operations["auth.set"]({
+    args: { providerID: "openai", auth: { type: "api", key: "k" } },
+  });
+  expect(connected(providers)).toMatchObject({ connected: ["openai"] });
+  providers.operations["auth.remove"]({ args: { providerID: "openai" } });
   expect(connected(providers)).toMatchObject({ connected: [] });
 });
 

@@ -20,7 +20,9 @@ export const webfetch = builtIn({
         await scope.require({ permission: "webfetch", patterns: [address.href], always });
       }
       const signal = AbortSignal.any([scope.signal, AbortSignal.timeout(longest)]);
-      const response = await fetch(address, { redirect: "manual", signal });
+      const response = await fetch(address, { redirect: "manual", signal }).catch(() => {
+        throw new Error("Cette page est injoignable.");
+      });
       const next = response.headers.get("location");
       if (response.status >= 300 && response.status < 400 && next) {
         await response.body?.cancel();
