@@ -8,7 +8,7 @@ export interface Motive {
   readonly reason: string;
   readonly basis: { readonly kind: string; readonly ref?: string | undefined };
   readonly blockingRef?: string | undefined;
-  /** False when nobody gave a reason: the history then shows none. */
+  /** False when no person and no agent gave a reason: the history then shows none. */
   readonly given: boolean;
 }
 
@@ -70,7 +70,8 @@ export function readRequest(tool: Tool, args: unknown, caller: Caller): Request 
       reason: reason ?? fallback.reason,
       basis: { kind: given?.basis?.kind ?? fallback.basis.kind, ref: given?.basis?.ref },
       blockingRef: given?.blocking_ref,
-      given: reason !== undefined,
+      // Pages fill in a sentence of their own where they ask for no reason.
+      given: reason !== undefined && !reason.endsWith("depuis l'application"),
     },
   };
 }
