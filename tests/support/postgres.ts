@@ -4,7 +4,6 @@ import { mkdtemp, readFile, rename, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Cluster, type DatabaseLink } from "../../main/companies/postgres/cluster";
-import { findFreePort } from "../../main/companies/postgres/port";
 import { PostgresTools } from "../../main/companies/postgres/tools";
 import { postgresHome } from "../../scripts/postgres.mjs";
 
@@ -67,15 +66,10 @@ async function prepareTemplate(files: readonly string[]): Promise<string> {
   return template;
 }
 
-/** Another program can take a free port before the server does. */
-async function startAnywhere(cluster: Cluster, attempts = 5): Promise<DatabaseLink> {
+/** Away from the ports of the application, and of other tests. */
+function startAnywhere(cluster: Cluster): Promise<DatabaseLink> {
   const first = 20_000 + Math.floor(Math.random() * 10_000);
-  try {
-    return await cluster.start(await findFreePort(first, first + 100), "-F");
-  } catch (error) {
-    if (attempts <= 1) throw error;
-    return startAnywhere(cluster, attempts - 1);
-  }
+  return cluster.start({ first, last: first + 100 }, "-F");
 }
 
 async function runFile(database: DatabaseLink, file: string): Promise<void> {

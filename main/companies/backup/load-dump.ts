@@ -4,7 +4,8 @@ import type { DatabaseLink } from "../postgres/cluster";
 import { dumpLimit } from "./write-backup";
 
 /** The schema as a new database has it: `pg_dump` tells only what differs. */
-const emptySchema = `DROP SCHEMA public CASCADE;
+const emptySchema = `SET client_min_messages = warning;
+DROP SCHEMA public CASCADE;
 CREATE SCHEMA public AUTHORIZATION pg_database_owner;
 GRANT USAGE ON SCHEMA public TO PUBLIC;`;
 
@@ -36,7 +37,7 @@ export async function loadDump(
 
 function explain(reason: string): string {
   const unchanged = "la base de données n’a pas été modifiée.";
-  if (/backslash commands are restricted|external program|permission denied/.test(reason)) {
+  if (/commands are restricted|wrong key|permission denied/.test(reason)) {
     return `Cette sauvegarde contient des commandes interdites\u00a0: elle est refusée et ${unchanged}`;
   }
   return `La sauvegarde n’a pas pu être restaurée et ${unchanged}\n${reason}`;

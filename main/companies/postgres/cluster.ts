@@ -5,6 +5,7 @@ import { uptime } from "node:os";
 import { basename, dirname, join } from "node:path";
 import type { PostgresDsn } from "../../../bridge/companies";
 import { replaceFile } from "../files";
+import { findFreePort, type PortRange } from "./port";
 import type { PostgresTools, ToolOptions } from "./tools";
 
 /** The same in every release channel, which read each other's clusters. */
@@ -84,13 +85,26 @@ export class Cluster {
     }
   }
 
-  async start(port: number, options = ""): Promise<DatabaseLink> {
+  /** Starts the server on the first port that it gets. */
+  async start({ first, last }: PortRange, options = ""): Promise<DatabaseLink> {
+    const port = await findFreePort(first, last);
+    // A log of its own for each start: `pg_ctl` only says that the reason stands there.
     const log = join(this.folder, "start.log");
-    await this.tools.run(
-      "pg_ctl",
-      ["-D", this.folder, "-l", log, "-o", `${options} -p ${port}`.trim(), "-w", "start"],
-      { timeLimit: startLimit, env: { PGCTLTIMEOUT: String(startLimit / 1000) } },
-    );
+    await rm(log, { force: true });
+    try {
+      await this.tools.run(
+        "pg_ctl",
+        ["-D", this.folder, "-l", log, "-o", `${options} -p ${port}`.trim(), "-w", "start"],
+        { timeLimit: startLimit, env: { PGCTLTIMEOUT: String(startLimit / 1000) } },
+      );
+    } catch (error) {
+      const reasons = (await readFile(log, "utf8").catch(() => "")).match(/FATAL: .*/g) ?? [];
+      // Another program was quicker to take the port.
+      if (reasons.some((reason) => /lock file "[^"]*PGSQL|TCP.IP sockets/.test(reason))) {
+        return this.start({ first: port + 1, last }, options);
+      }
+      throw reasons.length > 0 ? new Error(reasons.join("\n")) : error;
+    }
     const password = await readFile(join(this.folder, passwordFile), "utf8");
     return new DatabaseLink(this.tools, port, password.trim());
   }

@@ -12,12 +12,10 @@ import { writeWorkSession } from "../registry";
 import { checkSiren } from "../siren";
 import { Cluster, type DatabaseLink } from "./cluster";
 import { HealthWatch, type healthTimes } from "./health";
-import { findFreePort } from "./port";
 import { prepareSchema, runMigrations } from "./schema";
 import type { PostgresTools } from "./tools";
 
-const firstPort = 5433;
-const lastPort = 5452;
+const ports = { first: 5433, last: 5452 };
 
 export interface DatabasesOptions {
   readonly folders: CompanyFolders;
@@ -94,9 +92,8 @@ export class CompanyDatabases {
       if (cluster.inUse) {
         throw new Error("Fermez l'autre version de Tolvo avant d'importer ses donnees.");
       }
-      const port = await findFreePort(firstPort, lastPort);
       try {
-        await work(await cluster.start(port));
+        await work(await cluster.start(ports));
       } finally {
         await cluster.stop().catch(() => undefined);
       }
@@ -116,9 +113,9 @@ export class CompanyDatabases {
     const { folders, resourceFolders, onHealth } = this.options;
     const cluster = this.cluster(siren);
     if (!cluster.exists) await cluster.create();
-    const port = await findFreePort(firstPort, lastPort);
     try {
-      const link = await cluster.start(port);
+      const link = await cluster.start(ports);
+      const { port } = link;
       await prepareSchema(link, resourceFolders);
       await writeWorkSession(folders, siren, port);
       const health = new HealthWatch(link, { siren, port }, onHealth, this.options.healthTimes);

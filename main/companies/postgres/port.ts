@@ -1,5 +1,10 @@
 import { createServer } from "node:net";
 
+export interface PortRange {
+  readonly first: number;
+  readonly last: number;
+}
+
 /** Whether a server can listen on the port of this machine, under both of its addresses. */
 async function isFree(port: number): Promise<boolean> {
   return (await canListen(port, "127.0.0.1")) && (await canListen(port, "::1"));

@@ -27,7 +27,7 @@ export interface CompanyHome {
   /** Everything that went to the pages. */
   readonly pushed: PushedEvent[];
   /** The services as the application makes them at each of its starts. */
-  open(): CompanyServices;
+  open(dataFolder?: string): CompanyServices;
   remove(): Promise<void>;
 }
 
@@ -44,8 +44,8 @@ export async function makeCompanyHome(): Promise<CompanyHome> {
       await writeFile(join(folder, "resources/database", name), sql);
     },
     addCluster: (siren) => copyCluster(join(folder, "data/postgres-embedded", siren)),
-    open() {
-      const services = openServices(folder, pushed);
+    open(dataFolder) {
+      const services = openServices(folder, pushed, dataFolder);
       opened.push(services);
       return services;
     },
@@ -61,8 +61,12 @@ export async function makeCompanyHome(): Promise<CompanyHome> {
   return home;
 }
 
-export function openServices(folder: string, pushed: PushedEvent[] = []): CompanyServices {
-  process.env.TOLVO_DATA_DIR = join(folder, "data");
+export function openServices(
+  folder: string,
+  pushed: PushedEvent[] = [],
+  dataFolder = "data",
+): CompanyServices {
+  process.env.TOLVO_DATA_DIR = join(folder, dataFolder);
   process.env.XDG_DATA_HOME = join(folder, "user");
   process.env.TOLVO_POSTGRES_HOME ??= postgresHome;
   const window = {

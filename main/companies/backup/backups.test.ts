@@ -1,0 +1,194 @@
+import { existsSync } from "node:fs";
+import { mkdir, readdir, readFile, rm, symlink, utimes, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import type { Readable } from "node:stream";
+import { buffer, text } from "node:stream/consumers";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { ZipFile } from "yazl";
+import { withArchive } from "../archive";
+import type { CompanyServices } from "../services";
+import { type CompanyHome, makeCompanyHome, query } from "../testing/company-home";
+
+const siren = "123456789";
+
+let home: CompanyHome;
+let companies: CompanyServices;
+let address: string;
+let zip: string;
+
+const open = async (home: CompanyHome) => {
+  const companies = home.open();
+  await home.addCluster(siren);
+  await companies.registry.createCompanyEntry(siren, "Atelier");
+  return { companies, address: await companies.startCompanyPostgres(siren) };
+};
+
+beforeEach(async () => {
+  home = await makeCompanyHome();
+  zip = join(home.folder, "sauvegarde.zip");
+  ({ companies, address } = await open(home));
+  await query(address, "INSERT INTO company (name) VALUES ('Atelier d’été')");
+});
+afterEach(() => home.remove());
+
+const write = async (path: string, content: string) => {
+  const file = join(companies.folders.workdir(siren), path);
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, content);
+};
+const files = async () => {
+  const entries = await readdir(companies.folders.workdir(siren), {
+    recursive: true,
+    withFileTypes: true,
+  });
+  return entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
+};
+const books = () => query(address, "SELECT name FROM company");
+
+test("a backup restored into an empty data folder gives the same rows and files", async () => {
+  // What COPY writes for this text begins as the dump's own restriction does.
+  const names = ["a'b\\c\n\t€", "\restrict me", "\\."];
+  for (const name of names) {
+    await query(address, "INSERT INTO source_file (id) VALUES ($1)", [name]);
+  }
+  await write("pieces/2026/01/Facture n° 1 – été.pdf", "%PDF-1.4 \u0000\u00ff");
+  await write("docs/.git/kept", "nested");
+  for (const own of ["backups", ".git", ".chat-drops"]) await write(`${own}/left-out`, "");
+  await symlink("/etc/hostname", join(companies.folders.workdir(siren), "link"));
+  await companies.backups.writeCompanyBackup(siren, zip);
+
+  const stored = await withArchive(zip, async (entries) => {
+    const manifest = JSON.parse(await text(await (entries[0]?.read() as Promise<Readable>)));
+    expect(manifest).toMatchObject({ siren, company_name: "Atelier d’été", app_version: "1.2.3" });
+    return entries.map(({ name }) => name);
+  });
+  expect(stored.slice(0, 2)).toEqual(["manifest.json", "database.sql"]);
+  expect(stored.slice(2).sort()).toEqual([
+    "files/docs/.git/kept",
+    "files/pieces/2026/01/Facture n° 1 – été.pdf",
+  ]);
+
+  const elsewhere = await makeCompanyHome();
+  try {
+    const { companies: restored, address } = await open(elsewhere);
+    // Twice, since a restored database is dumped too.
+    expect(await restored.backups.restoreCompanyBackup(zip)).toBe(siren);
+    await restored.backups.writeCompanyBackup(siren, zip);
+    expect(await restored.backups.restoreCompanyBackup(zip)).toBe(siren);
+    expect(await query(address, "SELECT id FROM source_file")).toEqual(names.map((id) => ({ id })));
+    const piece = "pieces/2026/01/Facture n° 1 – été.pdf";
+    expect(await readFile(join(restored.folders.workdir(siren), piece))).toEqual(
+      await readFile(join(companies.folders.workdir(siren), piece)),
+    );
+    expect(await readdir(restored.folders.workingFolders)).toEqual([siren]);
+  } finally {
+    await elsewhere.remove();
+  }
+});
+
+/** The backup with some entries replaced or added. */
+const forge = async (changes: Record<string, string | ((old: string) => string)>) => {
+  await write("pieces/a.txt", "new");
+  await companies.backups.writeCompanyBackup(siren, zip);
+  await write("pieces/a.txt", "current");
+  const forged = new ZipFile();
+  const entries = await withArchive(zip, (entries) =>
+    Promise.all(
+      entries.map(async (entry) => [entry.name, (await text(await entry.read())) as string]),
+    ),
+  );
+  const contents = new Map(entries as [string, string][]);
+  for (const [name, change] of Object.entries(changes)) {
+    contents.set(name, typeof change === "string" ? change : change(contents.get(name) ?? ""));
+  }
+  // The library refuses such names: they are written over afterwards.
+  for (const [name, content] of contents) {
+    forged.addBuffer(Buffer.from(content), name.replaceAll("..", "__"));
+  }
+  forged.end();
+  const bytes = await buffer(forged.outputStream);
+  for (let at = bytes.indexOf("__/"); at >= 0; at = bytes.indexOf("__/", at)) bytes.write("..", at);
+  await writeFile(zip, bytes);
+};
+
+const shell = (command: string) => (dump: string) => `${dump}\n${command}\n`;
+
+test.each([
+  ["another company", { "manifest.json": '{"siren": "987654321"}' }, /est pour 987654321, mais/],
+  ["a file outside its folder", { "files/../../x": "" }, /^Archive invalide: chemin de fichier/],
+  ["a client's shell command", { "database.sql": shell("\\! touch TOUCHED") }, /est refusée/],
+  [
+    "a server's shell command",
+    { "database.sql": shell("COPY company TO PROGRAM 'touch TOUCHED';") },
+    /est refusée/,
+  ],
+  [
+    "a lifted restriction",
+    { "database.sql": shell("\\unrestrict x\n\\! touch TOUCHED") },
+    /refusée/,
+  ],
+  ["broken SQL", { "database.sql": shell("SELECT nothing;") }, /n’a pas été modifiée/],
+])("a backup with %s is refused and changes nothing", async (_name, changes, message) => {
+  const touched = join(home.folder, "touched");
+  const placed = Object.entries(changes).map(([name, change]) => [
+    name,
+    typeof change === "string"
+      ? change
+      : (dump: string) => change(dump).replace("TOUCHED", touched),
+  ]);
+  await forge(Object.fromEntries(placed));
+  await query(address, "UPDATE company SET name = 'Actuelle'");
+  await expect(companies.backups.restoreCompanyBackup(zip)).rejects.toThrow(message);
+  expect(await books()).toEqual([{ name: "Actuelle" }]);
+  expect(await files()).toEqual(["a.txt"]);
+  const piece = join(companies.folders.workdir(siren), "pieces/a.txt");
+  expect(await readFile(piece, "utf8")).toBe("current");
+  expect(existsSync(touched)).toBe(false);
+  expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
+});
+
+test("an older backup comes to today's schema, and absolute addresses to this folder", async () => {
+  const workdir = companies.folders.workdir(siren);
+  const stored = ["/old/l'an 1/pieces/a.pdf", "/old/l'an 10/pieces/b.pdf", "internal://fec/1"];
+  for (const [index, url] of stored.entries()) {
+    await query(address, "INSERT INTO source_file VALUES ($1, $2)", [index, url]);
+  }
+  await companies.backups.writeCompanyBackup(siren, zip);
+  await home.ship("migrations/1_more.sql", "BEGIN; ALTER TABLE company ADD town text; COMMIT;");
+  await companies.backups.restoreCompanyBackup(zip);
+  expect(await query(address, "SELECT town FROM company")).toEqual([{ town: null }]);
+  const urls = await query(address, "SELECT storage_url FROM source_file ORDER BY id");
+  expect(urls.map(({ storage_url }) => storage_url)).toEqual([
+    `${workdir}/pieces/a.pdf`,
+    ...stored.slice(1),
+  ]);
+});
+
+test("automatic backups are written when due, and the newest three stay", async () => {
+  const folder = companies.folders.backups(siren);
+  await mkdir(folder, { recursive: true });
+  for (const age of [1, 2, 3]) {
+    await writeFile(join(folder, `${age}.zip`), "");
+    await utimes(join(folder, `${age}.zip`), 1000 - age, 1000 - age);
+  }
+  expect(await companies.backups.checkAutoBackup(siren)).toBe(false);
+  companies.backups.setAutoBackupSettings(siren, { enabled: true, frequency: "daily" });
+  const checks = [siren, siren].map((siren) => companies.backups.checkAutoBackup(siren));
+  expect(await Promise.all(checks)).toEqual([true, false]);
+  expect(companies.backups.getAutoBackupSettings(siren)).toMatchObject({
+    enabled: true,
+    frequency: "daily",
+    lastBackup: expect.any(String),
+  });
+  const today = new Date().toISOString().slice(0, 10).replaceAll("-", "");
+  expect(await readdir(folder)).toEqual(["1.zip", "2.zip", `tolvo-backup-${siren}-${today}.zip`]);
+});
+
+test("a failed backup leaves the one that it would have replaced", async () => {
+  await writeFile(zip, "earlier");
+  await rm(companies.folders.workdir(siren), { recursive: true });
+  await expect(companies.backups.writeCompanyBackup(siren, zip)).rejects.toThrow(
+    "Dossier societe introuvable:",
+  );
+  expect(await readFile(zip, "utf8")).toBe("earlier");
+});

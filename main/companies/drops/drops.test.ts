@@ -1,0 +1,79 @@
+import { existsSync } from "node:fs";
+import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { basename, dirname, join } from "node:path";
+import { buffer } from "node:stream/consumers";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ZipFile } from "yazl";
+import { cleanupChatDrops, saveDroppedFile, saveDroppedPath } from "./drops";
+
+let base: string;
+beforeEach(async () => {
+  base = await mkdtemp(join(tmpdir(), "tolvo-drops-"));
+});
+afterEach(() => rm(base, { recursive: true, force: true }));
+
+const drops = () => readdir(join(base, ".chat-drops"));
+const filesIn = async (folder: string) => {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  return entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
+};
+const archive = async (names: readonly string[]) => {
+  const zip = new ZipFile();
+  // The library refuses unsafe names: they are written over afterwards.
+  for (const name of names) zip.addBuffer(Buffer.from(name), name.replaceAll("..", "__"));
+  zip.end();
+  const bytes = await buffer(zip.outputStream);
+  for (let at = bytes.indexOf("__/"); at >= 0; at = bytes.indexOf("__/", at)) bytes.write("..", at);
+  return bytes;
+};
+
+test("files are saved under names of their own that stay readable", async () => {
+  vi.spyOn(Date, "now").mockReturnValue(1000);
+  const save = () => saveDroppedFile(base, "C:\\été\\Facture n°1 (été).PDF", Buffer.from("a"));
+  const [first, second] = [await save(), await save()];
+  vi.restoreAllMocks();
+  expect(basename(first.path)).toBe("1000-Facture n_1 _t_.PDF".replace("1 _t_", "1 _t_"));
+  expect(second.path).toBe(`${first.path}-1`);
+  await expect(saveDroppedFile(base, "lettre.docx", Buffer.from(""))).rejects.toThrow(
+    "Format non supporté: .docx",
+  );
+});
+
+test("an archive gives its documents, and nothing outside its folder", async () => {
+  const names = ["a/b.pdf", "c.txt", "../../out.pdf", "__MACOSX/a.pdf", "in.zip", "run.exe"];
+  const drop = await saveDroppedFile(base, "Pièces.ZIP", await archive(names));
+  if (drop.kind !== "archive") throw new Error("no archive");
+  expect((await filesIn(drop.extractedPath)).sort()).toEqual(["b.pdf", "c.txt"]);
+  expect(await readFile(join(drop.extractedPath, "a/b.pdf"), "utf8")).toBe("a/b.pdf");
+  expect(existsSync(join(base, "out.pdf"))).toBe(false);
+});
+
+test("an archive or folder without documents leaves no drop", async () => {
+  await expect(saveDroppedFile(base, "a.zip", await archive(["run.exe"]))).rejects.toThrow(
+    "Aucun fichier accepté trouvé dans l'archive ZIP",
+  );
+  await expect(saveDroppedFile(base, "a.zip", Buffer.from("no zip"))).rejects.toThrow();
+  const source = join(base, "source");
+  await mkdir(source);
+  await writeFile(join(source, ".hidden.pdf"), "");
+  await expect(saveDroppedPath(base, source)).rejects.toThrow(
+    "Aucun fichier accepté trouvé dans le dossier",
+  );
+  expect(await drops()).toEqual([]);
+
+  await writeFile(join(source, "a.pdf"), "");
+  const { path } = await saveDroppedPath(base, source);
+  expect(await readdir(path)).toEqual(["a.pdf"]);
+});
+
+test("drops older than a day go at the next start", async () => {
+  const { path: old } = await saveDroppedFile(base, "old.pdf", Buffer.from(""));
+  const { path: recent } = await saveDroppedFile(base, "recent.pdf", Buffer.from(""));
+  const now = Date.now();
+  await utimes(old, new Date(), new Date(now - 25 * 3_600_000));
+  await utimes(recent, new Date(), new Date(now - 23 * 3_600_000));
+  expect(await cleanupChatDrops(dirname(base), now)).toBe(1);
+  expect(await drops()).toEqual([basename(recent)]);
+  expect(await cleanupChatDrops(join(base, "absent"), now)).toBe(0);
+});

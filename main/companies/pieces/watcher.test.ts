@@ -1,0 +1,62 @@
+import { mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { PiecesDetectedEvent } from "../../../bridge/companies";
+import { scanPiecesFolder } from "./scan";
+import { PiecesWatcher } from "./watcher";
+
+let folder: string;
+let events: PiecesDetectedEvent[];
+let watcher: PiecesWatcher;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "tolvo-pieces-"));
+  events = [];
+  watcher = new PiecesWatcher((event) => events.push(event));
+});
+afterEach(async () => {
+  await watcher.stop();
+  await rm(folder, { recursive: true, force: true });
+});
+
+const names = (event?: PiecesDetectedEvent) => event?.files.map(({ filename }) => filename);
+
+test("pieces are found five folders deep, without hidden files and links", async () => {
+  await mkdir(join(folder, "1/2/3/4/5/6"), { recursive: true });
+  await mkdir(join(folder, ".git"));
+  for (const name of ["a.PDF", "b.txt", ".c.pdf", ".git/d.pdf", "1/2/3/4/5/e.xlsx"]) {
+    await writeFile(join(folder, name), "abc");
+  }
+  await writeFile(join(folder, "1/2/3/4/5/6/f.pdf"), "");
+  await symlink(join(folder, "a.PDF"), join(folder, "g.pdf"));
+  await symlink(join(folder, "1"), join(folder, "h"));
+  const files = await scanPiecesFolder(folder);
+  expect(files.map(({ filename }) => filename)).toEqual(["e.xlsx", "a.PDF"]);
+  expect(files[0]).toMatchObject({
+    size: 3,
+    sha256: "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad",
+  });
+});
+
+test("a burst of new files gives one more list, until the watcher stops", async () => {
+  await watcher.start("123456789", folder);
+  expect(events).toEqual([{ siren: "123456789", folder, files: [] }]);
+  await mkdir(join(folder, "new"));
+  for (let index = 0; index < 50; index += 1) {
+    await writeFile(join(folder, "new", `${index}.pdf`), String(index));
+  }
+  await expect.poll(() => names(events.at(-1)), { timeout: 5_000 }).toHaveLength(50);
+  expect(events).toHaveLength(2);
+  await writeFile(join(folder, "new/0.pdf"), "changed");
+  await watcher.rescan();
+  expect(events.at(-1)?.files[0]?.size).toBe(7);
+
+  await watcher.start("123456789", null);
+  expect(watcher.status()).toBeNull();
+  const told = events.length;
+  await watcher.rescan();
+  expect(events).toHaveLength(told);
+  await expect(watcher.start("123456789", join(folder, "none"))).rejects.toThrow(
+    "Dossier introuvable:",
+  );
+});
