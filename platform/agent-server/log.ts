@@ -11,19 +11,10 @@ const kept = 10;
 
 /** One file for each start. The support archive takes them along. */
 export function openLog(folder: string): Log {
-  mkdirSync(folder, { recursive: true });
-  const old = readdirSync(folder).filter((name) => name.endsWith(".log"));
-  for (const name of old.sort().slice(0, Math.max(0, old.length - kept + 1))) {
-    rmSync(join(folder, name), { force: true });
-  }
+  quietly(() => prepare(folder));
   const file = join(folder, `${new Date().toISOString().replace(/[:.]/g, "-")}.log`);
-  const write = (line: string) => {
-    try {
-      appendFileSync(file, `${new Date().toISOString()} ${line}\n`);
-    } catch {
-      // A full disk must not stop the work that was to be noted.
-    }
-  };
+  const write = (line: string) =>
+    quietly(() => appendFileSync(file, `${new Date().toISOString()} ${line}\n`));
   return {
     info: (event, details = {}) =>
       write(
@@ -31,6 +22,21 @@ export function openLog(folder: string): Log {
       ),
     failure: (event, error) => write(`${event}: ${describe(error)}`),
   };
+}
+
+function prepare(folder: string): void {
+  mkdirSync(folder, { recursive: true });
+  const old = readdirSync(folder).filter((name) => name.endsWith(".log"));
+  for (const name of old.sort().slice(0, Math.max(0, old.length - kept + 1))) {
+    rmSync(join(folder, name), { force: true });
+  }
+}
+
+/** A full disk must not stop the work that was to be noted. */
+function quietly(write: () => void): void {
+  try {
+    write();
+  } catch {}
 }
 
 /** Without its message, which may hold an address, a key or part of a text. */

@@ -78,7 +78,14 @@ export function openServices(env: Environment): Services {
     },
     providers,
   );
-  for (const id of conversations.leftOpen()) agent.recover(id);
+  for (const id of conversations.leftOpen()) {
+    try {
+      agent.recover(id);
+    } catch (error) {
+      // One spoiled conversation must not keep all the others closed.
+      log.failure("recovery", error);
+    }
+  }
 
   return {
     homes: places,

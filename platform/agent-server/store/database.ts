@@ -16,13 +16,18 @@ export interface OpenOptions {
   onSetAside?(path: string): void;
 }
 
+class NewerDatabase extends Error {}
+
 export function openDatabase(options: OpenOptions): Database {
   const { path } = options;
-  if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true });
   try {
+    if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true });
     return openFile(options);
   } catch (error) {
-    if (!isUnreadable(error)) throw error;
+    if (error instanceof NewerDatabase) throw error;
+    if (!isUnreadable(error)) {
+      throw new Error(`Les conversations ne peuvent pas être ouvertes : ${path}`, { cause: error });
+    }
     const aside = `${path}.${new Date().toISOString().replace(/\D/g, "").slice(0, 14)}`;
     for (const suffix of ["-wal", "-shm", ""]) moveIfThere(path + suffix, aside + suffix);
     options.onSetAside?.(aside);
@@ -52,7 +57,7 @@ function openFile({ path, onProgress }: OpenOptions): Database {
 function migrate(database: Database, onProgress: OpenOptions["onProgress"]): void {
   const [version = 0] = numbers(database.prepare("PRAGMA user_version").raw().get());
   if (version > migrations.length) {
-    throw new Error(
+    throw new NewerDatabase(
       "Les conversations ont été enregistrées par une version plus récente de Tolvo. " +
         "Installez cette version pour les ouvrir.",
     );

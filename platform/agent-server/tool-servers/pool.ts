@@ -36,12 +36,14 @@ export class ToolServerPool {
     const key = JSON.stringify([folderKey(directory), name]);
     const known = this.slots.get(key)?.slot;
     if (known) return known;
-    if (!this.names().includes(name)) {
+    const { accounting, config } = this.options;
+    const exists = name === accountingServer ? accounting : config().mcp?.[name];
+    if (!exists) {
       throw new RequestError("NotFoundError", `Il n’y a pas de serveur d’outils « ${name} ».`);
     }
     const slot = new ToolServerSlot(
       () => this.program(directory, name),
-      name === accountingServer || this.options.config().mcp?.[name]?.enabled !== false,
+      name === accountingServer || config().mcp?.[name]?.enabled !== false,
       () =>
         this.options.publish({
           directory,

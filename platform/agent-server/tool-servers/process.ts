@@ -1,3 +1,4 @@
+import { kill } from "node:process";
 import type { CallToolResult, Tool } from "@modelcontextprotocol/sdk/types.js";
 
 export interface ToolProgram {
@@ -33,6 +34,7 @@ export interface ToolProcess {
 /** A long month-end may keep the books busy for minutes. */
 const callLimit = 10 * 60_000;
 const startLimit = 10_000;
+const closeLimit = 2_000;
 /** Answers hold whole tables now and then. */
 const largestAnswer = 256 * 1024 * 1024;
 
@@ -61,6 +63,20 @@ export async function startToolProcess(program: ToolProgram): Promise<ToolProces
   } catch (error) {
     await client.close();
     throw error;
+  }
+
+  /** Its input ends first; one that goes on all the same is killed. */
+  async function close(): Promise<void> {
+    const { pid } = transport;
+    const timer = setTimeout(() => {
+      try {
+        if (pid && !state.closed) kill(pid, "SIGKILL");
+      } catch {
+        // Gone in the last moment.
+      }
+    }, closeLimit);
+    await client.close();
+    clearTimeout(timer);
   }
 
   const { McpError, ErrorCode } = types;
@@ -109,7 +125,7 @@ export async function startToolProcess(program: ToolProgram): Promise<ToolProces
       } finally {
         state.running -= 1;
         state.lastUsed = Date.now();
-        if (state.retired && state.running === 0) void client.close();
+        if (state.retired && state.running === 0) void close();
       }
     },
 
@@ -123,9 +139,9 @@ export async function startToolProcess(program: ToolProgram): Promise<ToolProces
 
     retire() {
       state.retired = true;
-      if (state.running === 0) void client.close();
+      if (state.running === 0) void close();
     },
 
-    close: () => client.close(),
+    close,
   };
 }
