@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import { needsMigration } from "../agent-server/data-home";
-import { inheritableEnv, prepareAgentEnv } from "../agent-server/environment";
+import { inheritableEnv } from "../agent-server/environment";
 import { sidecarPathEnv } from "../agent-server/paths";
 import { type SidecarHandle, spawnSidecar } from "../agent-server/spawn";
 import type { Application } from "../application";
+import { runningFolders } from "../companies/folders";
 import { log } from "../logs/logger";
 import { ensureLoopbackNoProxy } from "../network/loopback";
 import { type LoadingTask, startLoadingTask } from "./loading-task";
@@ -28,7 +29,6 @@ export async function startAgentServer(
   programFolder: string,
   { onSqliteProgress, onReady }: AgentServerEvents,
 ): Promise<AgentServerStart> {
-  await prepareAgentEnv(userData, { packaged: app.packaged, channel });
   const migrates = needsMigration();
   const port = await choosePort();
   const url = `http://${hostname}:${port}`;
@@ -45,7 +45,7 @@ export async function startAgentServer(
       resources,
       application: programFolder,
       userData,
-      dataDir: process.env.TOLVO_DATA_DIR ?? "",
+      dataDir: runningFolders(app, channel).root,
     });
     const sidecar = await spawnSidecar(app, {
       script: join(programFolder, "sidecar.js"),

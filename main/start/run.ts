@@ -2,11 +2,13 @@ import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { relayedUrls } from "../../bridge/addresses";
 import { subscriptions } from "../../bridge/methods";
-import type { Shell, ShellWindow } from "../../platform/shell/shell";
+import type { Shell } from "../../platform/shell/shell";
+import { prepareAgentEnv } from "../agent-server/environment";
 import { removeRuntimeConfig } from "../agent-server/runtime-config";
 import type { SidecarHandle } from "../agent-server/spawn";
 import type { Application } from "../application";
 import { releaseChannel } from "../build-settings";
+import type { CompanyServices } from "../companies/services";
 import { initLogger, log, logScoped } from "../logs/logger";
 import { applyNetworkSettings } from "../network/outgoing";
 import { sanitizeInheritedStore } from "../settings/sanitize";
@@ -17,6 +19,7 @@ import { isExternalUrl } from "../windows/addresses";
 import { createAppWindows } from "../windows/windows";
 import { createPinchZoom } from "../windows/zoom";
 import { startAgentServer } from "./agent-server";
+import { openCompanies } from "./companies";
 import { DeepLinks, linkScheme, linksAmong } from "./deep-links";
 import { identityOf, prepareOnboardingTest } from "./identity";
 import { completeLoading, showLongStart } from "./loading-window";
@@ -38,51 +41,39 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   startLog(userData);
   log.info("app starting", { version: app.version, packaged: app.packaged, onboardingTest });
 
-  let mainWindow: ShellWindow | undefined;
-  let loadingWindow: ShellWindow | undefined;
-  let sidecar: SidecarHandle | undefined;
+  const links = new DeepLinks(() => shell.windows.all()[0]);
+  if (!(await isOnlyInstance(shell, links))) return app.exit(0);
 
-  const links = new DeepLinks(() => mainWindow);
-  if (process.env.TOLVO_DEBUGGING_PORT) {
-    app.appendSwitch("remote-debugging-port", process.env.TOLVO_DEBUGGING_PORT);
-  }
-  const isFirst = await app.lock((args) => {
-    const urls = linksAmong(args);
-    if (urls.length > 0) log.info("deep link received via second-instance", { urls });
-    links.queueDeepLinks(urls);
-    void mainWindow?.show();
-  });
-  if (!isFirst) return app.exit(0);
-  links.queueDeepLinks(linksAmong(process.argv));
-  app.onOpenUrl((url) => {
-    log.info("deep link received via open-url", { url });
-    links.queueDeepLinks([url]);
-  });
-
+  const running: { sidecar?: SidecarHandle; companies?: CompanyServices } = {};
   const stopServices = () =>
     shutdownServices({
-      stopDatabase: async () => {},
-      sidecar: () => sidecar,
+      stopDatabase: async () => running.companies?.databases.stop(),
+      sidecar: () => running.sidecar,
       removeConfig: () => removeRuntimeConfig(userData),
     });
   app.onQuit(stopServices);
 
-  const server = startAgentServer(application, programFolder, {
-    onSqliteProgress(report) {
-      progress.setInitStep({ phase: "sqlite_waiting" });
-      for (const window of [loadingWindow, mainWindow]) {
-        window?.push(subscriptions.onSqliteMigrationProgress, report);
-      }
-    },
-    onReady(handle) {
-      sidecar = handle;
-    },
-  });
-  // While the server starts, this process has time.
-  server
-    .then(() => applyNetworkSettings((text, error) => log.warn(text, { error })))
-    .catch(() => {});
+  const { packaged } = app;
+  const server = prepareAgentEnv(userData, { packaged, channel: application.channel }).then(() =>
+    startAgentServer(application, programFolder, {
+      onSqliteProgress(report) {
+        progress.setInitStep({ phase: "sqlite_waiting" });
+        for (const window of shell.windows.all()) {
+          window.push(subscriptions.onSqliteMigrationProgress, report);
+        }
+      },
+      onReady(sidecar) {
+        running.sidecar = sidecar;
+      },
+    }),
+  );
   const progress = new StartProgress(server.then(({ credentials }) => credentials));
+  // While the server starts, this process has time.
+  const prepared = server.then(async () => {
+    running.companies = await openCompanies(application, programFolder);
+    await applyNetworkSettings((text, error) => log.warn(text, { error }));
+  });
+  prepared.catch(() => {});
 
   const windows = createAppWindows(shell.windows, stores);
   const pinchZoom = createPinchZoom(shell.windows, stores);
@@ -121,12 +112,32 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   });
 
   const { needsMigration, ended } = await server;
-  if (needsMigration) loadingWindow = await showLongStart(ended, windows.createLoadingWindow);
-  await ended;
+  const loadingWindow = needsMigration
+    ? await showLongStart(ended, windows.createLoadingWindow)
+    : undefined;
+  await Promise.all([ended, prepared]);
   progress.setInitStep({ phase: "done" });
   if (loadingWindow) await completeLoading(loadingWindow, loadingComplete);
-  mainWindow = await windows.createMainWindow();
+  await windows.createMainWindow();
   await loadingWindow?.close();
+}
+
+/** A later start hands its links over to the running application, which then shows itself. */
+function isOnlyInstance({ app, windows }: Shell, links: DeepLinks): Promise<boolean> {
+  links.queueDeepLinks(linksAmong(process.argv));
+  app.onOpenUrl((url) => {
+    log.info("deep link received via open-url", { url });
+    links.queueDeepLinks([url]);
+  });
+  if (process.env.TOLVO_DEBUGGING_PORT) {
+    app.appendSwitch("remote-debugging-port", process.env.TOLVO_DEBUGGING_PORT);
+  }
+  return app.lock((args) => {
+    const urls = linksAmong(args);
+    if (urls.length > 0) log.info("deep link received via second-instance", { urls });
+    links.queueDeepLinks(urls);
+    void windows.all()[0]?.show();
+  });
 }
 
 function identify(shell: Shell, onboardingTest: boolean): Application {

@@ -1,0 +1,28 @@
+import type { Application } from "../application";
+import type { CompanyServices } from "../companies/services";
+import { log } from "../logs/logger";
+
+/** Loads the company services; no page can ask for them before its window opens. */
+export async function openCompanies(
+  application: Application,
+  programFolder: string,
+): Promise<CompanyServices> {
+  const [{ CompanyServices }, { registerCompanyIpc }] = await Promise.all([
+    import("../companies/services"),
+    import("../companies/requests"),
+  ]);
+  const companies = new CompanyServices(application, programFolder);
+  registerCompanyIpc(application.shell.messages, companies);
+  void cleanDrops(companies.folders.workingFolders);
+  return companies;
+}
+
+async function cleanDrops(workingFolders: string): Promise<void> {
+  try {
+    const { cleanupChatDrops } = await import("../companies/drops/drops");
+    const cleaned = await cleanupChatDrops(workingFolders, Date.now());
+    if (cleaned > 0) log.info("cleaned stale Tolvo chat drops", { cleaned });
+  } catch (error) {
+    log.warn("failed to cleanup Tolvo chat drops", { error });
+  }
+}
