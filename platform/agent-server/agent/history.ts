@@ -11,6 +11,7 @@ import type { FilePart, Part, ToolPart } from "../client/records";
 import { type Entry, isRequest, type Recent, toolParts } from "./conversation";
 import { type Attachment, lines, readDocument } from "./documents";
 import { forModel } from "./model-output";
+import { lighterPhoto } from "./photos";
 import { shorten } from "./tools/tool";
 
 type Content = Exclude<UserContent, string>;
@@ -73,7 +74,7 @@ async function fileContent(part: FilePart): Promise<Content> {
       ? Buffer.from(body, "base64")
       : Buffer.from(decodeURIComponent(body));
     if (/^text\//.test(mediaType)) return [text(`${filename} :\n${bytes.toString()}`)];
-    return [file({ data: bytes, mediaType, filename })];
+    return [await file({ data: bytes, mediaType, filename })];
   }
   const url = new URL(part.url);
   const first = Number(url.searchParams.get("start")) || 1;
@@ -85,7 +86,7 @@ async function fileContent(part: FilePart): Promise<Content> {
       return [text(`Dossier ${path} :\n${(await readdir(path)).join("\n")}`)];
     }
     const document = await readDocument(path);
-    if (document.kind === "file") return [text(`Fichier ${path} :`), file(document.file)];
+    if (document.kind === "file") return [text(`Fichier ${path} :`), await file(document.file)];
     const part = lines(document.text, first, last);
     return [text(`Fichier ${path} :\n${shorten(part, "Lisez la suite avec read.")}`)];
   } catch (error) {
@@ -158,6 +159,6 @@ function text(text: string): Content[number] {
   return { type: "text", text };
 }
 
-function file({ data, mediaType, filename }: Attachment): Content[number] {
-  return { type: "file", data, mediaType, filename };
+async function file({ data, mediaType, filename }: Attachment): Promise<Content[number]> {
+  return { type: "file", data: await lighterPhoto(data, mediaType), mediaType, filename };
 }
