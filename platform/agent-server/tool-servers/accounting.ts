@@ -101,10 +101,8 @@ export class Accounting {
     const chosen = this.scopes.get(scopeKey(directory, sessionID));
     if (chosen || !sessionID) return chosen;
     const session = this.session(sessionID);
-    return (
-      storedScope(session) ??
-      ((session?.parentID && this.scope(directory, session.parentID)) || undefined)
-    );
+    const stored = storedScope(session);
+    return stored || !session?.parentID ? stored : this.scope(directory, session.parentID);
   }
 
   /** Once for each process; again when it was refused, as while the database starts. */
