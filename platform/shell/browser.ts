@@ -107,13 +107,19 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const child = spawn(program, [...common, "--remote-debugging-pipe", "--no-startup-window"], {
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
   });
-  // Asked politely it still writes down what the pages stored last.
-  process.on("exit", () => child.kill("SIGTERM"));
+  const openings = new AbortController();
+  process.on("exit", () => {
+    openings.abort();
+    // Asked politely it still writes down what the pages stored last.
+    child.kill("SIGTERM");
+  });
   const complaints = lastLines(child);
   const ended = new Promise<void>((resolve) => {
     child.on("exit", () => resolve());
     child.on("error", () => resolve());
   });
+  // A window's start that finds no running browser any more would become one itself.
+  ended.then(() => openings.abort());
   const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
   try {
     await connection.send("Browser.getVersion");
@@ -133,7 +139,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
         return;
       }
       // A second start with the same profile hands its window over to the running browser.
-      const { code, errors } = await runProgram(program, [...common, `--app=${url}`]);
+      const { signal } = openings;
+      const { code, errors } = await runProgram(program, [...common, `--app=${url}`], { signal });
       if (code !== 0) throw new Error(`The browser opened no window: ${errors.trim()}`);
     },
     async close() {

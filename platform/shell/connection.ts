@@ -13,6 +13,9 @@ export interface Session {
   on<Name extends keyof Events>(event: Name, listener: (payload: Events[Name][0]) => void): void;
 }
 
+/** The browser has ended, and the application is ending with it. */
+export class BrowserGone extends Error {}
+
 export interface Connection extends Session {
   session(id: string): Session;
   /** Drops the listeners of a page that is gone and fails its open calls. */
@@ -43,23 +46,18 @@ export function connect(toBrowser: Writable, fromBrowser: Readable): Connection 
   let lastId = 0;
   let open = true;
 
-  const failCalls = (concerned: (call: Call) => boolean) => {
-    for (const [id, call] of calls) {
-      if (!concerned(call)) continue;
-      calls.delete(id);
-      call.reject(new Error("The browser window is gone."));
-    }
-  };
+  const gone = () => new BrowserGone("The browser has ended.");
   const end = () => {
     open = false;
-    failCalls(() => true);
+    for (const call of calls.values()) call.reject(gone());
+    calls.clear();
   };
 
   const session = (sessionId: string): Session => ({
     send: (method, params) =>
       new Promise((resolve, reject) => {
         if (!open) {
-          reject(new Error("The browser has ended."));
+          reject(gone());
           return;
         }
         lastId += 1;
@@ -109,7 +107,11 @@ export function connect(toBrowser: Writable, fromBrowser: Readable): Connection 
     session,
     release(sessionId) {
       listeners.delete(sessionId);
-      failCalls((call) => call.sessionId === sessionId);
+      for (const [id, call] of calls) {
+        if (call.sessionId !== sessionId) continue;
+        calls.delete(id);
+        call.reject(new Error("The browser window is gone."));
+      }
     },
   };
 }

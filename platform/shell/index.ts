@@ -110,7 +110,7 @@ export function createShell(): Shell {
     },
     registerScheme: (scheme) => registerUrlScheme(scheme, identified().name),
     async ready() {
-      await browser?.catch(fail);
+      await browser?.catch((error) => (lifecycle.ending ? new Promise(() => {}) : fail(error)));
     },
     onQuit: lifecycle.onQuit,
     quit: lifecycle.quit,

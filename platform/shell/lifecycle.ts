@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
 
 export interface Lifecycle {
+  readonly ending: boolean;
   onQuit(listener: () => Promise<void>): void;
   /** Runs all quit listeners once, then ends the process; later calls join the first. */
   quit(): Promise<void>;
@@ -34,6 +35,9 @@ export function createLifecycle(): Lifecycle {
   });
 
   return {
+    get ending() {
+      return ending !== undefined;
+    },
     onQuit: (listener) => {
       listeners.push(listener);
     },

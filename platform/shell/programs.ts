@@ -13,10 +13,11 @@ export interface ProgramResult {
 export function runProgram(
   program: string,
   args: readonly string[],
-  options: { input?: string; timeout?: number } = {},
+  options: { input?: string; timeout?: number; signal?: AbortSignal } = {},
 ): Promise<ProgramResult> {
   return new Promise((resolve) => {
-    const child = spawn(program, args, { timeout: options.timeout, windowsHide: true });
+    const { timeout, signal } = options;
+    const child = spawn(program, args, { timeout, signal, windowsHide: true });
     const output: Buffer[] = [];
     const errors: Buffer[] = [];
     child.stdout.on("data", (chunk: Buffer) => output.push(chunk));

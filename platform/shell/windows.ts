@@ -1,6 +1,6 @@
 import type { Protocol } from "devtools-protocol";
 import type { Browser } from "./browser";
-import type { Connection } from "./connection";
+import { BrowserGone, type Connection } from "./connection";
 import { PAGE_ORIGIN, type PageMessage } from "./messages";
 import { answerPageRequest, type PageAnswer } from "./page-files";
 import type { MessageRouter } from "./page-messages";
@@ -139,7 +139,11 @@ export function createWindows(host: WindowsHost): Windows {
       },
     });
     windows.set(sessionId, window);
-    window.start().then(() => resolve(window), reject);
+    window.start().then(
+      () => resolve(window),
+      // Its user may close a window before it is complete.
+      (error) => (window.closed ? resolve(window) : reject(error)),
+    );
   };
 
   const take = async (caller: PageWindow, message: PageMessage) => {
@@ -157,19 +161,23 @@ export function createWindows(host: WindowsHost): Windows {
   };
 
   const open = async (options: WindowOptions): Promise<PageWindow> => {
-    const browser = await host.browser();
-    prepared ??= prepare(browser.connection);
-    await prepared;
     const url = `${PAGE_ORIGIN}/${options.page}`;
     let limit: NodeJS.Timeout | undefined;
     try {
+      const browser = await host.browser();
+      prepared ??= prepare(browser.connection);
+      await prepared;
       return await new Promise<PageWindow>((resolve, reject) => {
         expected = { url, options, resolve, reject };
         const late = () => reject(new Error(`The browser opened no window for ${options.page}.`));
         limit = setTimeout(late, OPEN_LIMIT);
         browser.openWindow(url, options.bounds).catch(reject);
-        browser.ended.then(() => reject(new Error("The browser has ended.")));
+        browser.ended.then(() => reject(new BrowserGone()));
       });
+    } catch (error) {
+      // The caller is about to end too: it has nothing to go on with.
+      if (error instanceof BrowserGone) return new Promise(() => {});
+      throw error;
     } finally {
       clearTimeout(limit);
       expected = undefined;

@@ -1,0 +1,149 @@
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
+import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { hostname, tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { bundle } from "./fixtures/bundle";
+
+const folder = mkdtempSync(join(tmpdir(), "tolvo-shell-"));
+const program = join(folder, "application.mjs");
+const started = new Set<ChildProcess>();
+let bridge: string;
+let userData: string;
+
+beforeAll(async () => {
+  writeFileSync(program, await bundle("application.ts", "node"));
+  bridge = await bundle("bridge.ts", "browser");
+});
+beforeEach(() => {
+  userData = mkdtempSync(join(folder, "user-"));
+});
+afterEach(() => {
+  for (const child of started) child.kill("SIGKILL");
+  started.clear();
+});
+afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
+
+interface Run {
+  readonly child: ChildProcess;
+  readonly output: () => string;
+  readonly errors: () => string;
+  readonly ended: Promise<number | null>;
+  says(text: string): Promise<void>;
+}
+
+function start(env: NodeJS.ProcessEnv = {}, args: string[] = []): Run {
+  const child = spawn(process.execPath, [program, ...args], {
+    env: {
+      ...process.env,
+      TOLVO_HEADLESS: "1",
+      FIXTURE_USER_DATA: userData,
+      FIXTURE_FOLDER: join(import.meta.dirname, "fixtures"),
+      FIXTURE_BRIDGE: bridge,
+      ...env,
+    },
+  });
+  started.add(child);
+  const text = { stdout: "", stderr: "" };
+  for (const name of ["stdout", "stderr"] as const) {
+    child[name].on("data", (chunk) => {
+      text[name] += chunk;
+    });
+  }
+  const output = () => text.stdout;
+  return {
+    child,
+    output,
+    errors: () => text.stderr,
+    ended: new Promise((resolve) => child.on("exit", resolve)),
+    says: (words) => vi.waitFor(() => expect(output()).toContain(words), { timeout: 20_000 }),
+  };
+}
+
+/** Processes that this test's application left behind: its browser and its utility process. */
+function leftovers(): string[] {
+  const lines = execFileSync("ps", ["-ww", "-eo", "pid=,args="], { encoding: "utf8" }).split("\n");
+  return lines.filter((line) => line.includes(userData) || line.includes("essai-service"));
+}
+
+const nothingLeft = () => vi.waitFor(() => expect(leftovers()).toEqual([]), { timeout: 5_000 });
+
+/** Speaks to the browser through the port that unpackaged builds open beside the pipe. */
+async function debuggingPort(path: string): Promise<Response> {
+  const [port] = readFileSync(join(userData, "browser/DevToolsActivePort"), "utf8").split("\n");
+  return fetch(`http://127.0.0.1:${port}${path}`);
+}
+
+test("a second start hands its arguments over; the terminate signal ends everything once", async () => {
+  const first = start();
+  await first.says("page ready");
+  const second = start({}, ["tolvo://open?a=b", "--other"]);
+  expect(await second.ended).toBe(0);
+  expect(second.output()).toBe("another instance runs\n");
+  await first.says('second start ["tolvo://open?a=b","--other"]');
+
+  first.child.kill("SIGTERM");
+  first.child.kill("SIGINT");
+  expect(await first.ended).toBe(0);
+  expect(first.output().match(/quitting/g)).toHaveLength(1);
+  await nothingLeft();
+});
+
+test("closing the last window ends the application", async () => {
+  const run = start();
+  await run.says("page ready");
+  const pages = (await (await debuggingPort("/json/list")).json()) as { id: string; url: string }[];
+  const page = pages.find(({ url }) => url.startsWith("https://renderer.fe/"));
+  await debuggingPort(`/json/close/${page?.id}`);
+  expect(await run.ended).toBe(0);
+  expect(run.output()).toContain("quitting");
+  await nothingLeft();
+});
+
+test("a browser that crashes ends the application, and the next start opens again", async () => {
+  const run = start();
+  await run.says("page ready");
+  const browser = leftovers().find((line) => line.includes("--remote-debugging-pipe"));
+  process.kill(Number.parseInt(browser ?? "", 10), "SIGKILL");
+  expect(await run.ended).toBe(0);
+  expect(run.output()).toContain("quitting");
+  await start().says("page ready");
+});
+
+test("what a killed run leaves behind blocks nobody", async () => {
+  const killed = start();
+  await killed.says("page ready");
+  killed.child.kill("SIGKILL");
+  await killed.ended;
+  await nothingLeft();
+  // The machine may have another name by now, and the browser would ask whose profile it is.
+  const lock = join(userData, "browser/SingletonLock");
+  rmSync(lock, { force: true });
+  symlinkSync(`not-${hostname()}-${killed.child.pid}`, lock);
+  const [one, other] = [start(), start()];
+  await vi.waitFor(() => expect(one.output() + other.output()).toContain("page ready"), 20_000);
+  await vi.waitFor(() => expect(one.output() + other.output()).toContain("another instance runs"));
+});
+
+test("ended during its start it leaves nothing", async () => {
+  for (const delay of [60, 150, 250, 400]) {
+    const run = start();
+    await pause(delay);
+    run.child.kill("SIGTERM");
+    await run.ended;
+    await nothingLeft();
+  }
+});
+
+test.each([
+  ["no screen", { TOLVO_HEADLESS: "", DISPLAY: "", WAYLAND_DISPLAY: "" }, "écran"],
+  ["a dead screen", { TOLVO_HEADLESS: "", DISPLAY: ":4999", WAYLAND_DISPLAY: "" }, "navigateur"],
+  ["no browser", { TOLVO_BROWSER: "/nowhere/browser" }, "/nowhere/browser"],
+  ["no folder", { FIXTURE_USER_DATA: "/dev/null/tolvo" }, "/dev/null/tolvo"],
+])("%s: one sentence and an end", async (_name, env, word) => {
+  const run = start(env);
+  expect(await run.ended).toBe(1);
+  expect(run.errors().trim().split("\n")).toEqual([expect.stringContaining(word)]);
+  expect(run.output()).not.toContain("window open");
+});
