@@ -26,7 +26,7 @@ export async function readDocument(path: string): Promise<ReadableDocument> {
   if (mediaType) return { kind: "file", file: { data, mediaType, filename: basename(path) } };
   if (data.subarray(0, 8192).includes(0)) {
     throw new Error(
-      "Ce format de fichier ne peut pas être lu. Un PDF, une image ou un texte, oui.",
+      "Ce format de fichier ne peut pas être lu. Il faut un PDF, une image JPEG ou PNG, ou un texte.",
     );
   }
   return { kind: "text", ...decode(data) };

@@ -61,6 +61,8 @@ export const inputs = {
   reject: z.object({ requestID: z.string() }),
 };
 
+export type InputOf<Name extends keyof typeof inputs> = z.infer<(typeof inputs)[Name]>;
+
 export function check<Schema extends z.ZodType>(schema: Schema, args: unknown): z.infer<Schema> {
   const checked = schema.safeParse(args);
   if (checked.success) return checked.data;

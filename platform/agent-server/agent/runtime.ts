@@ -6,7 +6,7 @@ import { RequestError } from "../request-error";
 import { lastUserMessage } from "./conversation";
 import { fork } from "./fork";
 import type { AgentOperation, AgentRuntime } from "./index";
-import { check, inputs } from "./inputs";
+import { check, type InputOf, inputs } from "./inputs";
 import { toolsOf } from "./offered-tools";
 import { Permissions } from "./permissions";
 import { Questions } from "./questions";
@@ -135,14 +135,7 @@ export class Runtime implements AgentRuntime {
     }
   }
 
-  private prompt(input: {
-    sessionID: string;
-    messageID?: string | undefined;
-    agent?: string | undefined;
-    model?: ModelRef | undefined;
-    variant?: string | undefined;
-    parts: PromptPart[];
-  }): null {
+  private prompt(input: InputOf<"prompt">): null {
     const { sessionID, messageID, parts } = input;
     const session = this.session(sessionID);
     const agent = this.agent(input.agent);
@@ -165,12 +158,7 @@ export class Runtime implements AgentRuntime {
     return null;
   }
 
-  private shell(input: {
-    sessionID: string;
-    agent?: string | undefined;
-    model?: ModelRef | undefined;
-    command: string;
-  }): null {
+  private shell(input: InputOf<"shell">): null {
     const { sessionID, command } = input;
     this.requireIdle(sessionID);
     const session = this.session(sessionID);
@@ -184,10 +172,7 @@ export class Runtime implements AgentRuntime {
     return null;
   }
 
-  private async summarize({
-    sessionID,
-    ...model
-  }: ModelRef & { sessionID: string }): Promise<null> {
+  private async summarize({ sessionID, ...model }: InputOf<"summarize">): Promise<null> {
     this.requireIdle(sessionID);
     this.providers.model(model);
     this.dropReverted(this.session(sessionID));
@@ -294,7 +279,7 @@ export class Runtime implements AgentRuntime {
       );
     }
     const { providerID, modelID } = this.providers.model(chosen);
-    const variant = asked.variant ?? (asked.model ? undefined : agent.variant);
+    const variant = asked.variant ?? (chosen === agent.model ? agent.variant : undefined);
     return { providerID, modelID, ...(variant && { variant }) };
   }
 
