@@ -1,7 +1,7 @@
 import { dirname, join, resolve } from "node:path";
 import packageInfo from "../../package.json" with { type: "json" };
 import { type Browser, startBrowser } from "./browser";
-import { createDialogs, dialogProgram } from "./dialogs";
+import { createDialogs } from "./dialogs";
 import { appDataFolder, downloadsFolder } from "./folders";
 import { type InstanceLock, takeInstanceLock } from "./instance-lock";
 import { createLifecycle } from "./lifecycle";
@@ -38,12 +38,6 @@ export function createShell(): Shell {
   const identified = (): Identity => {
     if (!identity) throw new Error("The application has not said who it is.");
     return identity;
-  };
-  const fail = (error: unknown): never => {
-    if (!(error instanceof StartError)) throw error;
-    process.stderr.write(`${error.message}\n`);
-    if (!headless) void dialogProgram()?.ask({ message: error.message, buttons: ["OK"] });
-    process.exit(1);
   };
   const launch = async (): Promise<Browser> => {
     const { name, profile } = identified();
@@ -86,10 +80,7 @@ export function createShell(): Shell {
     identify({ name, userData, sessionData }) {
       identity = { name, userData, profile: sessionData ?? join(userData, "browser") };
     },
-    appendSwitch(name, wanted) {
-      // Several applications may run under test at once, each with a port of its own.
-      const port = name === "remote-debugging-port" && process.env.TOLVO_DEBUGGING_PORT;
-      const value = port || wanted;
+    appendSwitch(name, value) {
       switches.push(value === undefined ? `--${name}` : `--${name}=${value}`);
     },
     async lock(onSecondStart) {
@@ -97,7 +88,7 @@ export function createShell(): Shell {
       try {
         lock = await takeInstanceLock(userData, process.argv.slice(2), onSecondStart);
       } catch {
-        fail(new StartError(`Tolvo ne peut pas écrire dans son dossier : ${userData}`));
+        throw new StartError(`Tolvo ne peut pas écrire dans son dossier : ${userData}`);
       }
       if (!lock) return false;
       // The browser starts while the application prepares itself; `ready` tells how that went.
@@ -110,7 +101,13 @@ export function createShell(): Shell {
     },
     registerScheme: (scheme) => registerUrlScheme(scheme, identified().name),
     async ready() {
-      await browser?.catch((error) => (lifecycle.ending ? new Promise(() => {}) : fail(error)));
+      try {
+        await browser;
+      } catch (error) {
+        // Ended while it starts: whoever waits here has nothing to go on with.
+        if (lifecycle.ending) return new Promise(() => {});
+        throw error;
+      }
     },
     onQuit: lifecycle.onQuit,
     quit: lifecycle.quit,

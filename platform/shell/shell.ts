@@ -30,7 +30,10 @@ export interface ShellApp {
   identify(identity: { name: string; id: string; userData: string; sessionData?: string }): void;
   /** Extra switches of the web view, before `ready`. */
   appendSwitch(name: string, value?: string): void;
-  /** False when another instance runs: that one has then received this start's arguments. */
+  /**
+   * False when another instance runs: that one has then received this start's arguments. Like
+   * `ready` it fails with a `StartError` when the machine lacks what the application needs.
+   */
   lock(onSecondStart: (args: string[]) => void): Promise<boolean>;
   onOpenUrl(listener: (url: string) => void): void;
   registerScheme(scheme: string): Promise<void>;
