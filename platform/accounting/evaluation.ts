@@ -2,11 +2,12 @@ import type { RowChange } from "./changes/recorded";
 import { touchedPieces } from "./changes/touched-pieces";
 import type { Transaction } from "./core/database";
 import { evaluatePeriods } from "./periods/evaluate";
+import { evaluatePieces } from "./pieces/evaluate";
 
 type PieceStep = (tx: Transaction, pieceIds: readonly string[]) => Promise<void>;
 
 /** What follows from a change of pieces, in this order. */
-const pieceSteps: readonly PieceStep[] = [];
+const pieceSteps: readonly PieceStep[] = [evaluatePieces];
 
 /** Brings the state of everything touched in line, before the change is committed. */
 export async function evaluate(tx: Transaction, changes: readonly RowChange[]): Promise<void> {

@@ -6,6 +6,7 @@ import { databaseDocument, documentDetail } from "./detail/document-tools";
 import { periodAction } from "./periods/period-action";
 import { setWorkContext } from "./periods/set-work-context";
 import { workContexts } from "./periods/work-contexts";
+import { documentAction } from "./pieces/document-action";
 import { databaseTableRows } from "./reading/database-table-rows";
 import { databaseTables } from "./reading/database-tables";
 import { query } from "./reading/query";
@@ -27,6 +28,7 @@ export const tools: readonly Tool[] = [
   viewWrite,
   workContexts,
   setWorkContext,
+  documentAction,
   periodAction,
   undoAction,
   initCompany,

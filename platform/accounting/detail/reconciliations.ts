@@ -99,7 +99,7 @@ function loadItems(
   documentId: string,
 ): Promise<{ group_id: string }[]> {
   return tx.all(
-    `SELECT item.id, group_id, item_no, role, item.amount, doc_id,
+    `SELECT item.id, group_id, item_no, item.role, item.amount, doc_id,
        coalesce(third_party.name, document.label, file.filename) AS doc_label,
        coalesce(doc_id = $2, false) AS is_current_document,
        item.original_amount, item.original_currency, exchange_rate, item.metadata

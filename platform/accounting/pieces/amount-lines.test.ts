@@ -54,7 +54,7 @@ test("a total that does not add up is told, not hidden", () => {
   const wrong = { ttc: 130, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }] };
   expect(invoice(wrong).gap).toBe(toCents(10));
   // The printed VAT counts more than the one that follows from the rate.
-  expect(invoice({ ...wrong, montant_tva: 30 })).toMatchObject({ gap: 0, lines: [{ vat: 3000 }] });
+  expect(invoice({ ...wrong, tva: 30 })).toMatchObject({ gap: 0, lines: [{ vat: 3000 }] });
 });
 
 test("own lines keep their categories when they agree with the totals", () => {

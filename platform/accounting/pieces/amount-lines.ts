@@ -21,7 +21,7 @@ export interface PrintedAmounts {
   }[];
   readonly montant_non_taxable: Cents;
   /** As printed; without it VAT follows from the rates. */
-  readonly montant_tva?: Cents | undefined;
+  readonly tva?: Cents | undefined;
   readonly economicLines: readonly EconomicLine[];
   readonly category: string | undefined;
   readonly reverseCharge: boolean;
@@ -76,7 +76,7 @@ function opposite(printed: PrintedAmounts): PrintedAmounts {
   return {
     ...printed,
     ttc: turned(printed.ttc),
-    montant_tva: turned(printed.montant_tva),
+    tva: turned(printed.tva),
     montant_non_taxable: negate(printed.montant_non_taxable),
     detail_ht: printed.detail_ht.map((sum) => ({ ...sum, montant_ht: negate(sum.montant_ht) })),
     economicLines: printed.economicLines.map((line) => ({
@@ -138,9 +138,9 @@ function withVat(lines: readonly NetLine[], printed: PrintedAmounts): readonly A
     }
   }
   const taxed = lines.map((line) => ({ ...line, vat: vats.get(line) ?? noCents }));
-  if (printed.montant_tva === undefined) return taxed;
+  if (printed.tva === undefined) return taxed;
   const computed = add(...taxed.map(({ vat }) => vat));
-  return absorb(taxed, subtract(printed.montant_tva, computed));
+  return absorb(taxed, subtract(printed.tva, computed));
 }
 
 /** Puts a difference where it weighs least: into the largest VAT, else the largest amount. */

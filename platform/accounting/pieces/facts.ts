@@ -24,12 +24,18 @@ export interface Piece {
   readonly nature: Nature;
   readonly stage: Stage;
   readonly thirdPartyId: string | null;
+  /** Whom the data named when this third party was found. */
+  readonly counterparty: string | undefined;
   /** What of a purchase may be deducted; absent until the piece got so far. */
   readonly qualification: Qualification | undefined;
   readonly skipped: readonly SkippedBlocking[];
   /** What someone answered to its blockings, by code. */
   readonly answers: Readonly<Record<string, string>>;
+  /** Whether a fixed asset was recorded from it. */
+  readonly hasAsset: boolean;
   readonly facts: Facts;
+  /** The extracted data themselves, for rules that people write on any field. */
+  readonly data: Readonly<Record<string, unknown>> | null;
 }
 
 /** What a piece says, read once from its extracted data. Amounts are in euros unless told. */

@@ -2,6 +2,7 @@ import type { SkippedBlocking } from "../blockings";
 import type { Reader } from "../core/database";
 import type { Nature } from "../labels";
 import type { Qualification } from "../qualification/qualification";
+import { loadAssetRules, withoutSmallAssets } from "./assets";
 import type { Piece, Stage } from "./facts";
 import { readFacts } from "./read-facts";
 
@@ -12,12 +13,14 @@ interface PieceRow {
   readonly third_party_id: string | null;
   readonly metadata: PieceMetadata;
   readonly extract_json: Readonly<Record<string, unknown>> | null;
+  readonly has_asset: boolean;
 }
 
 /** What the metadata of a piece hold for the rules. */
 export interface PieceMetadata {
   readonly qualification?: Qualification;
   readonly skipped_blockings?: readonly SkippedBlocking[];
+  readonly counterparty?: string;
   readonly answers?: Readonly<Record<string, string>>;
   readonly [key: string]: unknown;
 }
@@ -25,19 +28,30 @@ export interface PieceMetadata {
 /** Pieces in the form that the rules take, in the order of their ids. */
 export async function loadPieces(tx: Reader, ids: readonly string[]): Promise<Piece[]> {
   const rows = await tx.all<PieceRow>(
-    `SELECT document.id, nature, stage, third_party_id, document.metadata, extract_json
+    `SELECT document.id, nature, stage, third_party_id, document.metadata, extract_json,
+       EXISTS (SELECT 1 FROM fixed_asset WHERE source_doc_id = document.id) AS has_asset
      FROM document LEFT JOIN source_file file ON file.id = source_file_id
      WHERE document.id = ANY ($1) ORDER BY document.id`,
     [ids],
   );
-  return rows.map(({ metadata, extract_json, ...row }) => ({
+  const rules = await loadAssetRules(tx);
+  return rows.map(({ metadata, extract_json, has_asset, ...row }) => ({
     id: row.id,
     nature: row.nature,
     stage: row.stage,
     thirdPartyId: row.third_party_id,
+    counterparty: metadata.counterparty,
     qualification: metadata.qualification,
     skipped: metadata.skipped_blockings ?? [],
     answers: metadata.answers ?? {},
-    facts: readFacts(row.nature, extract_json ?? {}),
+    hasAsset: has_asset,
+    facts: has_asset
+      ? readFacts(row.nature, extract_json ?? {})
+      : withoutSmallAssets(
+          readFacts(row.nature, extract_json ?? {}),
+          rules,
+          metadata.answers?.immobilisation_pending === "expense",
+        ),
+    data: extract_json,
   }));
 }

@@ -55,7 +55,7 @@ const printedAmounts = z.object({
   has_taxes: flags,
   detail_ht: listOf(z.object({ montant_ht: amounts, taux_tva: maybe(number) })),
   montant_non_taxable: amounts,
-  montant_tva: cents,
+  tva: cents,
 });
 
 const channel = z

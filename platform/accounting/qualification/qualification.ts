@@ -19,7 +19,7 @@ export interface Qualification {
   readonly suggested_rate: number | null;
   readonly default_memo: boolean;
   readonly deduction_mode: "rate" | "bracket";
-  /** Deductible part of the charge, in percent. */
+  /** Deductible part in percent; readers take 1 for the whole, so one percent is 0.01. */
   readonly rate: number | null;
   readonly deductible_amount: number | null;
   readonly non_deductible_amount: number | null;

@@ -1,0 +1,77 @@
+import type { Reader } from "../core/database";
+import { type Cents, formatAmount, toCents, toEuros } from "../money";
+import type { AmountLine } from "./amount-lines";
+import { choices, type Raised, raise } from "./blocking";
+import type { Facts } from "./facts";
+
+/** When a purchase is an asset and no charge. */
+export interface AssetRules {
+  /** Categories that are written off over years, with their account. */
+  readonly accounts: ReadonlyMap<string, string>;
+  /** Up to this net amount equipment counts as a charge. */
+  readonly threshold: Cents;
+}
+
+/** What the tax office lets pass as a charge, unless the company has set its own limit. */
+const usualThreshold = 500;
+
+export async function loadAssetRules(tx: Reader): Promise<AssetRules> {
+  // Land, shares, deposits and work in progress are never written off over years.
+  const categories = await tx.all<{ code: string; account_code: string }>(
+    `SELECT code, account_code FROM ref_fiscal_category
+     WHERE category_type = 'accounting_category' AND account_code ~ '^2(0|1[2-8])'`,
+  );
+  const settings = await tx.first<{ threshold: number | null }>(
+    `SELECT (metadata->'fixed_asset_defaults'->>'capitalization_threshold')::numeric AS threshold
+     FROM fiscal_settings`,
+  );
+  return {
+    accounts: new Map(categories.map(({ code, account_code }) => [code, account_code])),
+    threshold: toCents(settings?.threshold ?? usualThreshold),
+  };
+}
+
+/** Small equipment, and what someone decided to expense, becomes an ordinary charge. */
+export function withoutSmallAssets(facts: Facts, rules: AssetRules, expensed: boolean): Facts {
+  if (facts.kind !== "invoice" || facts.side !== "purchase") return facts;
+  const lines = facts.lines.map((line) =>
+    isAsset(line, rules) && (expensed || line.net <= rules.threshold)
+      ? { ...line, category: expenseInstead(rules.accounts.get(line.category ?? "")) }
+      : line,
+  );
+  return { ...facts, lines };
+}
+
+function isAsset({ category }: AmountLine, { accounts }: AssetRules): boolean {
+  return category !== undefined && accounts.has(category);
+}
+
+function expenseInstead(account = ""): string {
+  return account.startsWith("20") ? "abonnement_logiciel" : "petit_materiel";
+}
+
+/** Equipment that waits for its depreciation plan. */
+export function assetQuestions(facts: Facts, rules: AssetRules, hasAsset: boolean): Raised[] {
+  if (hasAsset || facts.kind !== "invoice" || facts.side !== "purchase") return [];
+  // A deposit is paid on it, a credit note takes it back: neither is the asset itself.
+  if (facts.variant === "advance" || facts.variant === "credit_note") return [];
+  const line = facts.lines.find((one) => isAsset(one, rules));
+  if (!line) return [];
+  return [
+    raise(
+      "immobilisation_pending",
+      `Cet achat de ${formatAmount(line.net)} HT est une immobilisation\u00a0: enregistrez-la pour l’amortir.`,
+      {
+        details: {
+          context: {
+            label: line.description ?? facts.label ?? null,
+            account_code: rules.accounts.get(line.category ?? "") ?? null,
+            acquisition_amount: toEuros(line.net),
+            acquisition_date: facts.date ?? null,
+          },
+        },
+        ...choices({ value: "expense", label: "Passer en charge" }),
+      },
+    ),
+  ];
+}

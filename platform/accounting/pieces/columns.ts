@@ -1,0 +1,76 @@
+import { type Columns, quote, type Transaction } from "../core/database";
+import { add, type Cents, toEuros } from "../money";
+import type { Facts } from "./facts";
+
+/** What the record of a piece repeats from its data, for lists and queries. */
+export interface DerivedColumns {
+  readonly label: string | null;
+  readonly doc_date: string | null;
+  readonly due_date: string | null;
+  readonly amount: number | null;
+  readonly original_amount: number | null;
+  readonly original_currency: string | null;
+  readonly booking_rate: number | null;
+  readonly booking_rate_date: string | null;
+  readonly booking_rate_source: string | null;
+}
+
+export function columnsOf(facts: Facts): DerivedColumns {
+  const amount = amountOf(facts);
+  const foreign = facts.kind === "invoice" ? facts.foreign : undefined;
+  const rate = foreign?.rate;
+  return {
+    label: facts.label ?? null,
+    doc_date: facts.date ?? null,
+    due_date: facts.dueDate ?? null,
+    amount: amount === undefined ? null : Math.abs(toEuros(amount)),
+    original_amount: foreign ? toEuros(foreign.total) : null,
+    original_currency: foreign?.currency ?? null,
+    booking_rate: rate ?? null,
+    booking_rate_date: rate ? (facts.date ?? null) : null,
+    booking_rate_source: rate ? "annotation" : null,
+  };
+}
+
+function amountOf(facts: Facts): Cents | undefined {
+  switch (facts.kind) {
+    case "invoice":
+      return facts.total;
+    case "payslip":
+      return facts.net;
+    case "tax_notice":
+      return facts.amount;
+    case "entry":
+      return add(...facts.lines.map(({ debit }) => debit));
+    default:
+      return undefined;
+  }
+}
+
+/** Texts of the data that lists look for in the metadata. */
+export function metadataOf(facts: Facts): Readonly<Record<string, string | null>> {
+  switch (facts.kind) {
+    case "invoice":
+      return { invoice_number: facts.number ?? null, accounting_category: facts.category ?? null };
+    case "entry":
+      return { type_od: facts.entryKind ?? null, libelle: facts.label ?? null };
+    default:
+      return {};
+  }
+}
+
+/** Writes the record of a piece only when something differs, so that the history stays true. */
+export async function changeColumns(
+  tx: Transaction,
+  documentId: string,
+  columns: Columns,
+): Promise<void> {
+  const names = Object.keys(columns).map(quote);
+  const places = names.map((_, index) => `$${index + 2}`);
+  const types = names.map((name, index) => `${name} = ${places[index]}`);
+  await tx.run(
+    `UPDATE document SET ${types.join(", ")}
+     WHERE id = $1 AND (${names.map((name, index) => `${name} IS DISTINCT FROM ${places[index]}`).join(" OR ")})`,
+    [documentId, ...Object.values(columns)],
+  );
+}

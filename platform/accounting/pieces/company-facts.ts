@@ -1,0 +1,45 @@
+import type { Reader } from "../core/database";
+import type { Party } from "./facts";
+import { plainName, sirenIn } from "./names";
+
+/** What the rules must know of the company itself. */
+export interface CompanyFacts {
+  readonly siren: string;
+  readonly name: string;
+  readonly manager: string | undefined;
+  readonly chargesVat: boolean;
+}
+
+export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined> {
+  const row = await tx.first<{
+    siren: string;
+    name: string;
+    manager: string | null;
+    charges_vat: boolean;
+  }>(
+    `SELECT siren, name, coalesce(assujetti_tva, true) AS charges_vat,
+       company.metadata->'company'->'representatives'->0->>'full_name' AS manager
+     FROM company LEFT JOIN fiscal_settings settings ON true`,
+  );
+  if (!row) return undefined;
+  return {
+    siren: row.siren,
+    name: row.name,
+    manager: row.manager ?? undefined,
+    chargesVat: row.charges_vat,
+  };
+}
+
+export function isCompany(party: Party, company: CompanyFacts): boolean {
+  const siren = sirenIn(party.registrationNumber) ?? sirenIn(party.vatNumber);
+  return siren ? siren === company.siren : plainName(party.name) === plainName(company.name);
+}
+
+/** Names come as "Prénom Nom" or "NOM Prénom", with or without a title. */
+export function isManager(party: Party, { manager }: CompanyFacts): boolean {
+  if (!manager) return false;
+  const words = new Set(plainName(party.name).split(" "));
+  return plainName(manager)
+    .split(" ")
+    .every((word) => words.has(word));
+}

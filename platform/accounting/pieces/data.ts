@@ -1,0 +1,88 @@
+import { checkAnnotation } from "../annotation/check";
+import { documentType } from "../annotation/documents";
+import type { Reader } from "../core/database";
+import { notFound, Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import type { Nature } from "../labels";
+import type { Stage } from "./facts";
+import { deleteStatementMovements } from "./movements";
+import { readFacts } from "./read-facts";
+import { refile } from "./storage";
+
+export type Data = Readonly<Record<string, unknown>>;
+
+export interface StoredPiece {
+  readonly id: string;
+  readonly nature: Nature;
+  readonly stage: Stage;
+  readonly source_file_id: string | null;
+  readonly extract_json: Data | null;
+}
+
+export async function findPiece(tx: Reader, id: string): Promise<StoredPiece> {
+  const piece = await tx.first<StoredPiece>(
+    `SELECT document.id, nature, stage, source_file_id, extract_json
+     FROM document LEFT JOIN source_file file ON file.id = source_file_id WHERE document.id = $1`,
+    [id],
+  );
+  if (!piece) throw notFound("Cette pièce n’existe pas.");
+  return piece;
+}
+
+/** Approved entries are final, and with them what they were written from. */
+export async function refuseApproved(tx: Reader, documentId: string): Promise<void> {
+  const approved = await tx.first(
+    `SELECT 1 FROM journal_entry_header
+     WHERE decision = 'APPROVED' AND (source_doc_id = $1
+       OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1))`,
+    [documentId],
+  );
+  if (!approved) return;
+  throw new Refusal(
+    "Cette pièce a des écritures approuvées\u00a0: elle ne peut plus être modifiée. Contrepassez-les d’abord.",
+    { error: "approved_entries_immutable" },
+  );
+}
+
+/** The data in the types of their fields; a value that cannot be right refuses them all. */
+export function checkedData(nature: Nature, data: Data): Data {
+  const type = documentType(nature);
+  if (!type) return data;
+  const { data: checked, wrong } = checkAnnotation(type, data);
+  if (wrong.length === 0) return checked;
+  throw new Refusal("Certaines valeurs extraites ne conviennent pas.", {
+    validation_errors: wrong,
+  });
+}
+
+/** Stores what was read from a piece, anew: former answers and choices no longer count. */
+export async function annotate(
+  call: ChangeCall,
+  documentId: string,
+  nature: Nature,
+  data: Data,
+): Promise<void> {
+  const { tx } = call;
+  const piece = await findPiece(tx, documentId);
+  await refuseApproved(tx, documentId);
+  if (!piece.source_file_id) throw new Refusal("Cette pièce n’a pas de données à compléter.");
+  const checked = checkedData(nature, data);
+  await tx.update("source_file", piece.source_file_id, { extract_json: checked });
+  await changeNature(call, piece, nature);
+  await refile(call, documentId, nature, readFacts(nature, checked).date);
+}
+
+/** The books see a piece of another nature as a new one. */
+export async function changeNature(
+  { tx }: Pick<ChangeCall, "tx">,
+  { id, stage }: StoredPiece,
+  nature: Nature,
+): Promise<void> {
+  await tx.run(
+    `UPDATE document SET nature = $2, stage = $3,
+       metadata = metadata - '{qualification,skipped_blockings,answers,rejection_reason}'::text[]
+     WHERE id = $1`,
+    [id, nature, stage === "rejected" ? "pending" : stage],
+  );
+  if (nature !== "RELEVE_BANCAIRE") await deleteStatementMovements(tx, id);
+}

@@ -1,0 +1,84 @@
+import { z } from "zod";
+import { choice, day, optional, record, text } from "../core/fields";
+import { Refusal } from "../core/refusal";
+import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { type Nature, natureLabels } from "../labels";
+import { answerQuestion, askAgain, rejectPiece, skipQuestion } from "./answers";
+import { annotate, findPiece } from "./data";
+import { evaluatePieces } from "./evaluate";
+import { importPiece } from "./import";
+
+const natures = Object.keys(natureLabels) as [Nature, ...Nature[]];
+const question = { document_id: text, code: text };
+
+export const documentAction: ActionTool = {
+  name: "document_action",
+  description:
+    "Brings pieces (invoices, receipts, statements …) into the books and settles their open questions. IMPORT takes a file, ANNOTATE stores the data read from it.",
+  domain: "documents",
+  actions: {
+    RESOLVE_BLOCKING: changes({
+      label: "Pièce modifiée",
+      params: z.object({ ...question, resolution: optional(record) }),
+      run: ({ document_id, code, resolution }, call) =>
+        answerQuestion(call, document_id, code, resolution),
+    }),
+    SKIP_BLOCKING: changes({
+      label: "Point de la pièce ignoré",
+      params: z.object({ ...question, reason: optional(text) }),
+      run: ({ document_id, code, reason }, { tx }) =>
+        skipQuestion(tx, document_id, code, reason ?? ""),
+    }),
+    UNSKIP_BLOCKING: changes({
+      label: "Point de la pièce réactivé",
+      params: z.object(question),
+      run: ({ document_id, code }, { tx }) => askAgain(tx, document_id, code),
+    }),
+    CONFIRM_DRAFT: changes({
+      label: "Pièce modifiée",
+      params: z.object({ document_id: text }),
+      run: async ({ document_id }, call) => {
+        await findDraft(call, document_id);
+        await call.tx.update("document", document_id, { stage: "extracted" });
+        call.detail("Brouillon → Extrait");
+      },
+    }),
+    REJECT_DRAFT: changes({
+      label: "Pièce modifiée",
+      params: z.object({ document_id: text, rejection_reason: text }),
+      run: async ({ document_id, rejection_reason }, call) => {
+        await findDraft(call, document_id);
+        await rejectPiece(call, document_id, rejection_reason);
+        call.detail("Brouillon → Rejeté");
+      },
+    }),
+    IMPORT: changes({
+      label: "Pièce importée",
+      params: z.object({ path: text, doc_date: optional(day), nature: optional(choice(natures)) }),
+      run: (given, call) => importPiece(call, given),
+    }),
+    ANNOTATE: changes({
+      label: "Pièce annotée",
+      params: z.object({ document_id: text, nature: choice(natures), extract_json: record }),
+      run: async ({ document_id, nature, extract_json }, call) => {
+        await annotate(call, document_id, nature, extract_json);
+        await evaluatePieces(call.tx, [document_id]);
+        return outcome(call, document_id);
+      },
+    }),
+  },
+};
+
+/** What the reader of a piece has to go on with. */
+async function outcome({ tx }: ChangeCall, id: string) {
+  const piece = await tx.first<{ stage: string; blockings: readonly unknown[] }>(
+    `SELECT stage, coalesce(blocking_reasons, '[]') AS blockings FROM document WHERE id = $1`,
+    [id],
+  );
+  return { id, ...piece };
+}
+
+async function findDraft({ tx }: ChangeCall, id: string): Promise<void> {
+  const { stage } = await findPiece(tx, id);
+  if (stage !== "draft") throw new Refusal("Cette pièce n’est pas, ou n’est plus, un brouillon.");
+}

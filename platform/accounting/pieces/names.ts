@@ -1,0 +1,20 @@
+const legalForms = /\b(sas|sasu|sarl|eurl|sa|sci|snc|scop|ei|eirl|selarl|gmbh|ltd|inc|llc)\b/g;
+
+/** A name without what varies from one print to the next: case, accents, dots, legal form. */
+export function plainName(name: string): string {
+  const plain = name
+    .normalize("NFD")
+    .replace(/\p{M}/gu, "")
+    .toLowerCase()
+    .replace(/\./g, "")
+    .replace(/[^\p{L}\p{N}]+/gu, " ")
+    .trim();
+  return plain.replace(legalForms, "").replace(/\s+/g, " ").trim() || plain;
+}
+
+/** SIREN inside a SIREN, a SIRET or a French VAT number. */
+export function sirenIn(number: string | null | undefined): string | undefined {
+  const digits = number?.replace(/[\s.]/g, "") ?? "";
+  const french = /^FR[0-9A-Z]{2}(\d{9})$/i.exec(digits);
+  return french?.[1] ?? (/^\d{9}(\d{5})?$/.test(digits) ? digits.slice(0, 9) : undefined);
+}

@@ -1,0 +1,85 @@
+import { copyFile, mkdir, rm } from "node:fs/promises";
+import { basename, dirname, extname, join } from "node:path";
+import type { Reader } from "../core/database";
+import type { Day } from "../core/days";
+import { exists, moveFile } from "../core/files";
+import type { ChangeCall } from "../core/tool";
+import type { Nature } from "../labels";
+
+const kinds: Readonly<Record<string, readonly [type: string, mime: string]>> = {
+  ".pdf": ["PDF", "application/pdf"],
+  ".png": ["IMAGE", "image/png"],
+  ".jpg": ["IMAGE", "image/jpeg"],
+  ".jpeg": ["IMAGE", "image/jpeg"],
+  ".webp": ["IMAGE", "image/webp"],
+  ".csv": ["CSV", "text/csv"],
+  ".xlsx": ["OTHER", "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet"],
+};
+
+export function kindOfFile(name: string) {
+  const [type, mime_type] = kinds[extname(name).toLowerCase()] ?? ["OTHER", undefined];
+  return { type, mime_type };
+}
+
+/** Where a piece is filed: by month and nature, under a name that is still free. */
+export async function placeFor(
+  { tx, company }: Pick<ChangeCall, "company"> & { readonly tx: Reader },
+  day: Day,
+  nature: Nature,
+  name: string,
+): Promise<string> {
+  const folder = `pieces/${day.slice(0, 4)}/${day.slice(5, 7)}/${nature}`;
+  const safe = safeName(name);
+  const ending = extname(safe);
+  const stem = basename(safe, ending);
+  for (let number = 1; ; number += 1) {
+    const path = `${folder}/${stem}${number > 1 ? ` (${number})` : ""}${ending}`;
+    const taken = await tx.first("SELECT 1 FROM source_file WHERE storage_url = $1", [path]);
+    if (!taken && !(await exists(join(company.folder, path)))) return path;
+  }
+}
+
+/** Without what some systems refuse in a file's name. */
+function safeName(name: string): string {
+  const last = name.split(/[/\\]/).at(-1) ?? "";
+  const kept = last.replace(/[\p{Cc}<>:"|?*]+/gu, "_").replace(/^[. ]+|[. ]+$/g, "");
+  return kept || "piece";
+}
+
+export async function copyIn(call: ChangeCall, source: string, path: string): Promise<void> {
+  const target = join(call.company.folder, path);
+  await mkdir(dirname(target), { recursive: true });
+  call.onFailure(() => rm(target, { force: true }));
+  await copyFile(source, target);
+}
+
+interface StoredFile {
+  readonly id: string;
+  readonly storage_url: string | null;
+  readonly filename: string;
+  readonly pieces: number;
+}
+
+/** Refiles a piece whose month or nature changed; a file that others share stays where it is. */
+export async function refile(
+  call: ChangeCall,
+  documentId: string,
+  nature: Nature,
+  day: Day | undefined,
+): Promise<void> {
+  const { tx } = call;
+  const file = await tx.first<StoredFile>(
+    `SELECT file.id, storage_url, filename,
+       (SELECT count(*)::int FROM document other WHERE other.source_file_id = file.id) AS pieces
+     FROM source_file file JOIN document ON source_file_id = file.id WHERE document.id = $1`,
+    [documentId],
+  );
+  const filed = /^pieces\/(\d{4})\/(\d{2})\/([^/]+)\/[^/]+$/.exec(file?.storage_url ?? "");
+  if (!file?.storage_url || !filed || file.pieces > 1) return;
+  const [, year, month, folder] = filed;
+  const target = day ?? `${year}-${month}-01`;
+  if (target.startsWith(`${year}-${month}-`) && folder === nature) return;
+  const path = await placeFor(call, target, nature, basename(file.storage_url));
+  await moveFile(call, file.storage_url, path);
+  await tx.update("source_file", file.id, { storage_url: path });
+}

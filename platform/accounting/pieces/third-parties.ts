@@ -1,0 +1,188 @@
+import type { Transaction } from "../core/database";
+import { type Raised, raise } from "./blocking";
+import { changeColumns } from "./columns";
+import { type CompanyFacts, isCompany } from "./company-facts";
+import type { Facts, Party, Piece } from "./facts";
+import { plainName, sirenIn } from "./names";
+import { hasSection } from "./progress";
+
+type Role = "CLIENT" | "SUPPLIER";
+
+interface Counterparty {
+  readonly party: Party;
+  readonly role: Role;
+}
+
+/** Who stands on the other side of a piece. */
+function counterpartyOf(facts: Facts, company: CompanyFacts | undefined): Counterparty | undefined {
+  const named = (name: string | undefined): Counterparty | undefined =>
+    name ? { party: nobodyElse(name), role: "SUPPLIER" } : undefined;
+  switch (facts.kind) {
+    case "invoice": {
+      const party = facts.side === "sale" ? facts.receiver : facts.sender;
+      if (!party || (company && isCompany(party, company))) return undefined;
+      return { party, role: facts.side === "sale" ? "CLIENT" : "SUPPLIER" };
+    }
+    case "payslip":
+      return named(facts.employee);
+    case "tax_notice":
+      return named(facts.authority);
+    case "commitment":
+      return named(facts.partner);
+    default:
+      return undefined;
+  }
+}
+
+function nobodyElse(name: string): Party {
+  return {
+    name,
+    registrationNumber: undefined,
+    vatNumber: undefined,
+    country: undefined,
+    address: {},
+  };
+}
+
+/** Tells whether a stored third party still belongs to what the piece says. */
+function counterpartyKey({ party, role }: Counterparty): string {
+  return `${role} ${sirenIn(party.registrationNumber) ?? party.vatNumber ?? plainName(party.name)}`;
+}
+
+interface StoredParty {
+  readonly id: string;
+  readonly name: string;
+  readonly role: Role | "BOTH";
+  readonly registration_number: string | null;
+  readonly vat_number: string | null;
+}
+
+/** Whom a piece belongs to, with what is still to ask about it. */
+export interface Identified {
+  readonly id: string | null;
+  readonly name: string | null;
+  readonly questions: readonly Raised[];
+}
+
+/** Keeps the third party of a piece as long as its data name the same one, else finds it. */
+export async function identify(
+  tx: Transaction,
+  piece: Piece,
+  company: CompanyFacts | undefined,
+): Promise<Identified> {
+  const counterparty = counterpartyOf(piece.facts, company);
+  const needed = hasSection(piece.nature, "tiers") && piece.facts.kind !== "tax_notice";
+  if (!counterparty) {
+    const name = await nameOf(tx, piece.thirdPartyId);
+    const missing = needed && !piece.thirdPartyId;
+    return { id: piece.thirdPartyId, name, questions: missing ? [missingParty()] : [] };
+  }
+  const key = counterpartyKey(counterparty);
+  const former = piece.counterparty ?? key;
+  if (piece.thirdPartyId && former === key) {
+    await keep(tx, piece, piece.thirdPartyId, key);
+    return { id: piece.thirdPartyId, name: await nameOf(tx, piece.thirdPartyId), questions: [] };
+  }
+  const found = await findOrCreate(tx, counterparty);
+  if ("several" in found) {
+    await changeColumns(tx, piece.id, { third_party_id: null });
+    return { id: null, name: counterparty.party.name, questions: [severalParties(found.several)] };
+  }
+  await keep(tx, piece, found.id, key);
+  return { id: found.id, name: await nameOf(tx, found.id), questions: [] };
+}
+
+async function keep(tx: Transaction, piece: Piece, id: string, counterparty: string) {
+  await changeColumns(tx, piece.id, { third_party_id: id });
+  if (piece.counterparty === counterparty) return;
+  await tx.run(
+    `UPDATE document SET metadata = metadata || jsonb_build_object('counterparty', $2::text)
+     WHERE id = $1`,
+    [piece.id, counterparty],
+  );
+}
+
+async function nameOf(tx: Transaction, id: string | null): Promise<string | null> {
+  const row =
+    id && (await tx.first<{ name: string }>("SELECT name FROM third_party WHERE id = $1", [id]));
+  return row ? row.name : null;
+}
+
+const choosing = {
+  layout: "fields",
+  fields: { third_party_id: { type: "string", label: "Tiers", required: true } },
+};
+
+function missingParty(): Raised {
+  return raise("tiers_missing", "Le tiers de cette pièce est inconnu.", {
+    resolution_schema: choosing,
+  });
+}
+
+function severalParties(parties: readonly StoredParty[]): Raised {
+  return raise("counterparty_ambiguous", "Plusieurs tiers peuvent correspondre à cette pièce.", {
+    details: {
+      display: parties.map(({ name, registration_number }) => ({
+        label: name,
+        value: registration_number ?? "Sans numéro",
+      })),
+    },
+    resolution_schema: choosing,
+  });
+}
+
+type Found = { readonly id: string } | { readonly several: readonly StoredParty[] };
+
+/** The third party of this name or number; a new one when there is none. */
+async function findOrCreate(tx: Transaction, { party, role }: Counterparty): Promise<Found> {
+  const stored = await tx.all<StoredParty>(
+    `SELECT id, name, role, registration_number, vat_number FROM third_party
+     WHERE NOT (coalesce(metadata->>'fec_generic', 'false') = 'true'
+                OR coalesce(metadata->>'identity_status', '') = 'generic_fec')
+     ORDER BY created_at, id`,
+  );
+  const fitting = matching(stored, party);
+  const [found] = fitting;
+  if (!found) return { id: await create(tx, party, role) };
+  if (fitting.length > 1) return { several: fitting };
+  if (found.role !== "BOTH" && found.role !== role) {
+    await tx.update("third_party", found.id, { role: "BOTH" });
+  }
+  return { id: found.id };
+}
+
+/** Numbers identify; names only where one of the two has no number. */
+export function matching(stored: readonly StoredParty[], party: Party): readonly StoredParty[] {
+  const number = party.registrationNumber;
+  const siren = sirenIn(number) ?? sirenIn(party.vatNumber);
+  const vat = party.vatNumber?.toUpperCase();
+  const sirenOf = (one: StoredParty) => sirenIn(one.registration_number) ?? sirenIn(one.vat_number);
+  const byNumber = stored.filter(
+    (one) => (siren && sirenOf(one) === siren) || (vat && one.vat_number?.toUpperCase() === vat),
+  );
+  // Branches of one company share its first nine digits.
+  const exact = byNumber.filter((one) => one.registration_number === number);
+  if (exact.length > 0) return exact.slice(0, 1);
+  if (byNumber.length > 0) return byNumber;
+  const name = plainName(party.name);
+  return stored.filter((one) => plainName(one.name) === name && !(siren && sirenOf(one)));
+}
+
+function create(tx: Transaction, party: Party, role: Role): Promise<string> {
+  const { line1, line2, postal_code, city } = party.address;
+  return tx.insert("third_party", {
+    name: party.name,
+    role,
+    registration_number: party.registrationNumber,
+    vat_number: party.vatNumber,
+    address: { line1, line2, postal_code, city },
+    country_code: countryOf(party),
+  });
+}
+
+/** Codes of countries in VAT numbers differ from the usual ones for Greece only. */
+export function countryOf({ country, vatNumber }: Party): string {
+  if (country) return country;
+  const prefix = /^[A-Z]{2}(?=[0-9A-Z]{2,})/.exec(vatNumber?.toUpperCase() ?? "")?.[0];
+  return prefix === "EL" ? "GR" : (prefix ?? "FR");
+}

@@ -1,0 +1,66 @@
+import { z } from "zod";
+import type { Transaction } from "../core/database";
+import { boolean, choice, number, optional, parse, text } from "../core/fields";
+import { notFound, Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import { loadCompany } from "../pieces/company-facts";
+import { loadPieces } from "../pieces/load";
+import { applyRule, qualify } from "./qualify";
+import { purchaseOf } from "./qualify-piece";
+import { loadRules } from "./rules";
+
+export const chosenRate = z.object({
+  rule_key: text,
+  /** Whether the rate holds for this supplier's next expenses of the same kind. */
+  memo: optional(boolean),
+  deduction_mode: optional(choice(["rate", "bracket"])),
+  rate: optional(number.pipe(z.number().min(0, "Entre 0 et 100").max(100, "Entre 0 et 100"))),
+});
+
+/** Takes over what someone decided on the deductibility of a purchase. */
+export async function chooseRate(
+  { tx, caller }: Pick<ChangeCall, "tx" | "caller">,
+  documentId: string,
+  choice: unknown,
+): Promise<void> {
+  const { rule_key, memo, deduction_mode, rate } = parse(chosenRate, choice);
+  const [piece] = await loadPieces(tx, [documentId]);
+  if (!piece) throw notFound("Cette pièce n’existe pas.");
+  const book = await loadRules(tx);
+  const rule = book.rules.find(({ key }) => key === rule_key);
+  if (!rule) throw notFound("Cette règle n’existe pas.");
+  const supplier = await nameOf(tx, piece.thirdPartyId);
+  const purchase = purchaseOf(piece, supplier, await loadCompany(tx));
+  if (!purchase) throw new Refusal("Seuls les achats ont une part déductible.");
+  const bracket = (deduction_mode ?? rule.deduction_mode) === "bracket";
+  if (!bracket && rate === undefined) throw new Refusal("Indiquez le taux déductible.");
+  const source = caller.actor === "LLM" ? "agent" : "manual";
+  const qualification = {
+    ...qualify(purchase, book),
+    ...applyRule(
+      { ...rule, deduction_mode: bracket ? "bracket" : "rate" },
+      purchase.amount,
+      rate ?? rule.default_rate,
+      source,
+    ),
+  };
+  await tx.run(
+    `UPDATE document SET metadata = metadata || jsonb_build_object('qualification', $2::jsonb)
+     WHERE id = $1`,
+    [documentId, qualification],
+  );
+  if (memo && !bracket && supplier && purchase.category) {
+    await tx.run(
+      `INSERT INTO qualification_pattern (rule_key, supplier, category, rate)
+       VALUES ($1, $2, $3, $4)
+       ON CONFLICT (rule_key, supplier, category) DO UPDATE SET rate = excluded.rate`,
+      [rule_key, supplier, purchase.category, rate],
+    );
+  }
+}
+
+async function nameOf(tx: Transaction, id: string | null): Promise<string | null> {
+  if (!id) return null;
+  const row = await tx.first<{ name: string }>("SELECT name FROM third_party WHERE id = $1", [id]);
+  return row?.name ?? null;
+}

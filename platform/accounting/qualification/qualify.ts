@@ -1,0 +1,100 @@
+import { type Cents, noCents, share, subtract, toCents, toEuros } from "../money";
+import type { Qualification, QualificationSource } from "./qualification";
+import { type Expense, fits, patternFor, type Rule, type RuleBook } from "./rules";
+
+/** A purchase as the rules of deductibility see it. */
+export interface Purchase {
+  readonly expense: Expense;
+  /** With VAT. */
+  readonly amount: Cents;
+  readonly supplier: string | null;
+  readonly category: string | null;
+}
+
+/** The first rule that fits decides, or asks when its rate depends on the company's own use. */
+export function qualify(purchase: Purchase, { rules, patterns }: RuleBook): Qualification {
+  const { expense, supplier, category } = purchase;
+  const applicable = rules.filter((rule) => fits(rule, expense));
+  const rule = applicable[0];
+  const frame = {
+    supplier,
+    category,
+    applicable_rules: applicable.map(({ key }) => key),
+    risk_flags: [],
+  };
+  if (!rule) {
+    return {
+      ...frame,
+      source: "proposal",
+      needs_qualification: true,
+      applied_rules: [],
+      rule_key: null,
+      rule_label: null,
+      suggested_rule_key: null,
+      suggested_rule_label: null,
+      suggested_rate: null,
+      default_memo: true,
+      deduction_mode: "rate",
+      rate: null,
+      deductible_amount: null,
+      non_deductible_amount: null,
+      tva_deductible: true,
+      vat_share: 100,
+      reason: null,
+    };
+  }
+  const pattern = patternFor(patterns, rule, supplier, category);
+  const source = pattern
+    ? "pattern"
+    : rule.requires_validation
+      ? "proposal"
+      : rule.conditions.length > 0
+        ? "auto_rule"
+        : "auto_no_rule";
+  return {
+    ...frame,
+    ...applyRule(rule, purchase.amount, pattern?.rate ?? rule.default_rate, source),
+  };
+}
+
+/** What follows from a rule and a rate, whoever chose them. */
+export function applyRule(
+  rule: Rule,
+  amount: Cents,
+  rate: number,
+  source: QualificationSource,
+): Omit<Qualification, "supplier" | "category" | "applicable_rules" | "risk_flags"> {
+  const bracket = rule.deduction_mode === "bracket";
+  const proposed = source === "proposal";
+  const deductible = bracket ? withinBracket(amount, rule) : share(amount, rate);
+  return {
+    source,
+    needs_qualification: proposed,
+    applied_rules: proposed ? [] : [rule.key],
+    rule_key: proposed ? null : rule.key,
+    rule_label: proposed ? null : rule.title,
+    suggested_rule_key: rule.key,
+    suggested_rule_label: rule.title,
+    suggested_rate: bracket ? null : sentRate(rate),
+    default_memo: rule.default_memo,
+    deduction_mode: rule.deduction_mode,
+    rate: bracket || proposed ? null : sentRate(rate),
+    deductible_amount: proposed ? null : toEuros(deductible),
+    non_deductible_amount: proposed ? null : toEuros(subtract(amount, deductible)),
+    tva_deductible: rule.tva_deductible,
+    vat_share: rule.tva_deductible ? rule.vat_share : 0,
+    reason: rule.description || null,
+  };
+}
+
+/** Below the floor lies what everyone eats at home, above the ceiling what is too much. */
+function withinBracket(amount: Cents, { bracket_floor, bracket_ceiling }: Rule): Cents {
+  const floor = toCents(bracket_floor ?? 0);
+  const most = bracket_ceiling === null ? amount : Math.min(amount, toCents(bracket_ceiling));
+  return most > floor ? subtract(most as Cents, floor) : noCents;
+}
+
+/** Readers take values up to 1 for fractions, so that one percent must come as one. */
+function sentRate(rate: number): number {
+  return rate === 1 ? 0.01 : rate;
+}
