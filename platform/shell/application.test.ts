@@ -64,7 +64,8 @@ function start(env: NodeJS.ProcessEnv = {}, args: string[] = []): Run {
 /** Processes that this test's application left behind: its browser and its utility process. */
 function leftovers(): string[] {
   const lines = execFileSync("ps", ["-ww", "-eo", "pid=,args="], { encoding: "utf8" }).split("\n");
-  return lines.filter((line) => line.includes(userData) || line.includes("essai-service"));
+  const running = lines.filter((line) => !line.endsWith("<defunct>"));
+  return running.filter((line) => line.includes(userData) || line.includes("essai-service"));
 }
 
 const nothingLeft = () => vi.waitFor(() => expect(leftovers()).toEqual([]), { timeout: 5_000 });
@@ -132,6 +133,7 @@ test("ended during its start it leaves nothing", async () => {
     await pause(delay);
     run.child.kill("SIGTERM");
     await run.ended;
+    expect(run.errors()).toBe("");
     await nothingLeft();
   }
 });

@@ -106,6 +106,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const common = commonSwitches(options);
   const child = spawn(program, [...common, "--remote-debugging-pipe", "--no-startup-window"], {
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+    // An interrupt typed into the terminal is for the application, which then closes its windows.
+    detached: process.platform !== "win32",
   });
   const openings = new AbortController();
   process.on("exit", () => {

@@ -53,6 +53,7 @@ export function createShell(): Shell {
     browser: () => browser ?? Promise.reject(new Error("The shell is not ready.")),
     openExternal: (url) => system.openExternal(url),
     onLastClosed: lifecycle.quit,
+    isEnding: () => lifecycle.ending,
   });
   const system = createSystemServices((title, body) => {
     windows

@@ -40,6 +40,8 @@ export function spawnUtilityProcess(script: string, options: UtilityOptions): Ut
       env: options.env,
       stdio: ["ignore", "pipe", "pipe", "ipc"],
       serialization: "advanced",
+      // An interrupt typed into the terminal is for the application, which then stops its parts.
+      detached: process.platform !== "win32",
       windowsHide: true,
     },
   );

@@ -40,6 +40,7 @@ beforeAll(async () => {
     browser: async () => browser,
     openExternal,
     onLastClosed: () => {},
+    isEnding: () => false,
   });
   windows.configure({
     folder: join(import.meta.dirname, "fixtures/pages"),

@@ -13,6 +13,7 @@ export interface WindowsHost {
   readonly messages: MessageRouter;
   openExternal(url: string): Promise<void>;
   onLastClosed(): void;
+  isEnding(): boolean;
 }
 
 export interface Windows extends ShellWindows {
@@ -176,7 +177,7 @@ export function createWindows(host: WindowsHost): Windows {
       });
     } catch (error) {
       // The caller is about to end too: it has nothing to go on with.
-      if (error instanceof BrowserGone) return new Promise(() => {});
+      if (host.isEnding() || error instanceof BrowserGone) return new Promise(() => {});
       throw error;
     } finally {
       clearTimeout(limit);
