@@ -1,0 +1,153 @@
+import * as KitToast from "@kobalte/core/toast";
+import { type ComponentProps, For, type JSX, Show, splitProps } from "solid-js";
+import { Portal } from "solid-js/web";
+import { useI18n } from "../../i18n/ui";
+import { mergedClasses } from "../classes";
+import { Icon, type IconName } from "../icons/icon";
+import "./toast.css";
+
+/** Ends toasts from code: `toaster.dismiss(id)`. */
+export { toaster } from "@kobalte/core/toast";
+
+/** How many stand at once; the others wait, so persistent ones must not fill the list. */
+const SHOWN_AT_ONCE = 5;
+
+export interface ToastAction {
+  label: string;
+  onClick: (() => void) | "dismiss";
+}
+
+export interface ToastOptions {
+  variant?: "default" | "success" | "error" | "loading" | undefined;
+  icon?: IconName | undefined;
+  title?: string | undefined;
+  description?: string | undefined;
+  actions?: readonly ToastAction[] | undefined;
+  /** Stays until someone dismisses it. */
+  persistent?: boolean | undefined;
+  /** In milliseconds. */
+  duration?: number | undefined;
+}
+
+type ToastProps = KitToast.ToastRootProps<HTMLLIElement> & ComponentProps<"li">;
+
+function Root(props: ToastProps) {
+  const [local, rest] = splitProps(props, ["class", "classList"]);
+  return <KitToast.Root {...rest} data-component="toast" classList={mergedClasses(local)} />;
+}
+
+function Region(props: KitToast.ToastRegionProps) {
+  return (
+    <Portal>
+      <KitToast.Region
+        limit={SHOWN_AT_ONCE}
+        {...props}
+        data-component="toast-region"
+        // The control kit would let the gaps between toasts take clicks meant for the page.
+        style={{ "pointer-events": "none" }}
+      >
+        <KitToast.List data-slot="toast-list" />
+      </KitToast.Region>
+    </Portal>
+  );
+}
+
+function ToastIcon(props: { name: IconName }) {
+  return (
+    <div data-slot="toast-icon">
+      <Icon name={props.name} />
+    </div>
+  );
+}
+
+function Content(props: ComponentProps<"div">) {
+  return <div {...props} data-slot="toast-content" />;
+}
+
+function Title(props: ComponentProps<"div">) {
+  return <KitToast.Title {...props} data-slot="toast-title" />;
+}
+
+function Description(props: ComponentProps<"div">) {
+  return <KitToast.Description {...props} data-slot="toast-description" />;
+}
+
+function Actions(props: ComponentProps<"div">) {
+  return <div {...props} data-slot="toast-actions" />;
+}
+
+function CloseButton(props: ComponentProps<"button">) {
+  const i18n = useI18n();
+  return (
+    <KitToast.CloseButton
+      {...props}
+      data-slot="toast-close-button"
+      aria-label={i18n.t("ui.common.dismiss")}
+    >
+      <Icon name="close" size="small" />
+    </KitToast.CloseButton>
+  );
+}
+
+function ProgressTrack(props: ComponentProps<"div">) {
+  return <KitToast.ProgressTrack {...props} data-slot="toast-progress-track" />;
+}
+
+function ProgressFill(props: ComponentProps<"div">) {
+  return <KitToast.ProgressFill {...props} data-slot="toast-progress-fill" />;
+}
+
+export const Toast = Object.assign(Root, {
+  Region,
+  Icon: ToastIcon,
+  Content,
+  Title,
+  Description,
+  Actions,
+  CloseButton,
+  ProgressTrack,
+  ProgressFill,
+});
+
+function ActionButton(props: ToastAction): JSX.Element {
+  const toast = KitToast.useToastContext();
+  return (
+    <button
+      type="button"
+      data-slot="toast-action"
+      onClick={() => {
+        if (props.onClick !== "dismiss") props.onClick();
+        toast.close();
+      }}
+    >
+      {props.label}
+    </button>
+  );
+}
+
+/** Works from any code of the page; returns the id that `toaster.dismiss` takes. */
+export function showToast(options: ToastOptions | string) {
+  const toast: ToastOptions = typeof options === "string" ? { description: options } : options;
+  return KitToast.toaster.show((shown) => (
+    <Toast
+      toastId={shown.toastId}
+      duration={toast.duration}
+      persistent={toast.persistent}
+      data-variant={toast.variant ?? "default"}
+    >
+      <Show when={toast.icon}>{(name) => <Toast.Icon name={name()} />}</Show>
+      <Toast.Content>
+        <Show when={toast.title}>{(title) => <Toast.Title>{title()}</Toast.Title>}</Show>
+        <Show when={toast.description}>
+          {(description) => <Toast.Description>{description()}</Toast.Description>}
+        </Show>
+        <Show when={toast.actions?.length}>
+          <Toast.Actions>
+            <For each={toast.actions}>{(action) => <ActionButton {...action} />}</For>
+          </Toast.Actions>
+        </Show>
+      </Toast.Content>
+      <Toast.CloseButton />
+    </Toast>
+  ));
+}
