@@ -1,5 +1,8 @@
 import { createMemoryHistory, MemoryRouter, Route } from "@solidjs/router";
 import { createEffect, lazy, type ParentProps, Show, Suspense } from "solid-js";
+import { ServerSDKProvider, ServerSyncProvider } from "../../sync/bundles/contexts";
+import { GlobalProvider } from "../../sync/bundles/global";
+import { GlobalSDKProvider, GlobalSyncProvider } from "../../sync/bundles/window-sync";
 import { ServerProvider, useServer } from "../../sync/connections/context";
 import { useTheme } from "../../theme/context";
 import { CommandProvider, useCommand } from "../commands/context";
@@ -46,25 +49,35 @@ function Inner() {
 
 function RouterRoot(props: ParentProps) {
   return (
-    <AppShellProviders>
-      <Suspense fallback={<div class="app-loading" />}>
-        <Inner />
-        {props.children}
-      </Suspense>
-    </AppShellProviders>
+    <ServerSDKProvider>
+      <ServerSyncProvider>
+        <AppShellProviders>
+          <Suspense fallback={<div class="app-loading" />}>
+            <Inner />
+            {props.children}
+          </Suspense>
+        </AppShellProviders>
+      </ServerSyncProvider>
+    </ServerSDKProvider>
   );
 }
 
 export function AppInterface(props: { answers: BootAnswers }) {
   return (
     <ServerProvider servers={props.answers.servers} defaultServer={props.answers.defaultServer}>
-      <ConnectionGate>
-        <ServerKey>
-          <MemoryRouter history={createMemoryHistory()} root={RouterRoot}>
-            <Route path="/" component={HomeRoute} />
-          </MemoryRouter>
-        </ServerKey>
-      </ConnectionGate>
+      <GlobalProvider>
+        <ConnectionGate>
+          <ServerKey>
+            <GlobalSDKProvider>
+              <GlobalSyncProvider>
+                <MemoryRouter history={createMemoryHistory()} root={RouterRoot}>
+                  <Route path="/" component={HomeRoute} />
+                </MemoryRouter>
+              </GlobalSyncProvider>
+            </GlobalSDKProvider>
+          </ServerKey>
+        </ConnectionGate>
+      </GlobalProvider>
     </ServerProvider>
   );
 }

@@ -1,0 +1,75 @@
+import { createEffect, createRoot, createSignal, getOwner, onCleanup, untrack } from "solid-js";
+import { useLanguage } from "../../foundation/language/context";
+import { createSimpleContext } from "../../kit/context";
+import { ServerConnection } from "../connections/connection";
+import { useServer } from "../connections/context";
+import { useServerHealth } from "../connections/health";
+import { createServerCtx, type ServerBundle } from "./server-bundle";
+
+/** The bundles of all listed servers, and the one that the settings show. */
+export const { provider: GlobalProvider, use: useGlobal } = createSimpleContext({
+  name: "Global",
+  init: () => {
+    const server = useServer();
+    const { t } = useLanguage();
+    const owner = getOwner();
+    const bundles = new Map<string, { bundle: ServerBundle; dispose: () => void }>();
+    const [settingsKey, setSettingsKey] = createSignal<string>();
+
+    function bundleOf(connection: ServerConnection): ServerBundle {
+      const key = ServerConnection.key(connection);
+      const known = bundles.get(key);
+      if (known) return known.bundle;
+      return createRoot((dispose) => {
+        const projects = server.projects.forServer(key);
+        const bundle = createServerCtx(connection, server.scope(key), projects, t);
+        bundles.set(key, { bundle, dispose });
+        return bundle;
+      }, owner);
+    }
+
+    const createBundle = (connection: ServerConnection) => untrack(() => bundleOf(connection));
+
+    createEffect(() => {
+      const listed = new Set(server.list.map(ServerConnection.key));
+      for (const connection of server.list) createBundle(connection);
+      for (const [key, { dispose }] of bundles) {
+        if (listed.has(key)) continue;
+        bundles.delete(key);
+        dispose();
+      }
+    });
+    onCleanup(() => {
+      for (const { dispose } of bundles.values()) dispose();
+      bundles.clear();
+    });
+
+    const selected = () =>
+      server.list.find((connection) => ServerConnection.key(connection) === settingsKey()) ??
+      server.list[0];
+    createEffect(() => {
+      const connection = selected();
+      setSettingsKey(connection && ServerConnection.key(connection));
+    });
+
+    return {
+      servers: {
+        list: () => server.list,
+        health: useServerHealth(
+          () => server.list,
+          () => true,
+        ),
+      },
+      settings: {
+        server: {
+          get key() {
+            return settingsKey();
+          },
+          selected,
+          set: setSettingsKey,
+        },
+      },
+      createServerCtx: createBundle,
+    };
+  },
+});

@@ -1,0 +1,81 @@
+import { QueryClient } from "@tanstack/solid-query";
+import { pathKey } from "../../foundation/storage/keys";
+import type { Translate } from "../../i18n/template";
+import { ServerConnection } from "../connections/connection";
+import type { ServerProjects } from "../connections/server-projects";
+import { createSyncRoot } from "../root/sync-root";
+import { createDirectorySync } from "../sessions/directory-sync";
+import { createRefCountMap } from "./keyed";
+import { createServerSdkContext, type ServerSdk } from "./server-sdk";
+
+/** The root of a listed server, with the folders that screens work in. */
+export function createServerSyncContext(
+  sdk: ServerSdk,
+  queryClient: QueryClient,
+  translate: Translate,
+) {
+  const root = createSyncRoot({
+    kind: {
+      name: "ServerSync",
+      scope: sdk.scope,
+      alwaysMcp: false,
+      reloadsAfterRunning: true,
+      sessionsKey: (directory) => [sdk.scope, directory, "loadSessions"],
+    },
+    access: sdk,
+    queryClient,
+    translate,
+  });
+  const createDirSyncContext = createRefCountMap(
+    (directory: string) =>
+      createDirectorySync(directory, {
+        scope: root.scope,
+        data: root.data,
+        child: root.child,
+        client: root.client,
+        setSessionTodo: root.todo.set,
+        toggleMcp: root.toggleMcp,
+      }),
+    (key) => root.disableMcp(String(key)),
+    pathKey,
+  );
+  return { ...root, createDirSyncContext, mcp: { toggle: root.toggleMcp } };
+}
+
+/** Everything of one listed server; it lives while the server is listed. */
+export function createServerCtx(
+  connection: ServerConnection,
+  scope: string,
+  projects: ServerProjects,
+  translate: Translate,
+) {
+  const queryClient = new QueryClient({
+    defaultOptions: {
+      queries: { refetchOnReconnect: false, refetchOnMount: false, refetchOnWindowFocus: false },
+    },
+  });
+  const sdk = createServerSdkContext(connection, scope);
+  const sync = createServerSyncContext(sdk, queryClient, translate);
+
+  /** The open projects with what the server knows of them. */
+  function list() {
+    return projects.list().map((project) => {
+      const [store] = sync.peek(project.worktree, { bootstrap: false });
+      const known = sync.data.project.find(({ id, worktree }) =>
+        store.project ? id === store.project : worktree === project.worktree,
+      );
+      const icon = store.icon ? { ...known?.icon, override: store.icon } : known?.icon;
+      return { ...known, ...project, ...(icon && { icon }) };
+    });
+  }
+
+  return {
+    queryClient,
+    sdk,
+    sync,
+    isLocal: ServerConnection.local(connection),
+    projects: { ...projects, list },
+  };
+}
+
+export type ServerBundle = ReturnType<typeof createServerCtx>;

@@ -1,0 +1,64 @@
+import { useQueryClient } from "@tanstack/solid-query";
+import { createContext, type ParentProps, untrack, useContext } from "solid-js";
+import { useLanguage } from "../../foundation/language/context";
+import { createSimpleContext } from "../../kit/context";
+import { useServer } from "../connections/context";
+import { createSyncRoot, type SyncRoot } from "../root/sync-root";
+import { createServerSdkContext, type ServerSdk } from "./server-sdk";
+
+/** The window's active server, followed by a reader of its own. */
+export const { provider: GlobalSDKProvider, use: useGlobalSDK } = createSimpleContext({
+  name: "GlobalSDK",
+  init: (): ServerSdk => {
+    const server = useServer();
+    const { t } = useLanguage();
+    const connection = untrack(() => server.current);
+    if (!connection) throw new Error(t("error.globalSDK.noServerAvailable"));
+    return createServerSdkContext(connection, "local", {
+      pausesWithPage: false,
+      streamsOverPlatform: true,
+    });
+  },
+});
+
+const announce = (name: string) => (detail: unknown) => {
+  window.dispatchEvent(new CustomEvent(name, { detail }));
+};
+
+/** The root of the window: it alone tells the accounting screens that the books changed. */
+function createGlobalSync(): SyncRoot {
+  const { t } = useLanguage();
+  return createSyncRoot({
+    kind: {
+      name: "GlobalSync",
+      scope: "local",
+      alwaysMcp: true,
+      reloadsAfterRunning: false,
+      sessionsKey: loadSessionsQueryKey,
+      onDbChanged: announce("tolvo-db-changed"),
+      onAnalyticsChanged: announce("tolvo-views-changed"),
+    },
+    access: useGlobalSDK(),
+    queryClient: useQueryClient(),
+    translate: t,
+  });
+}
+
+/** Watched by screens that show a folder's session list loading. */
+export const loadSessionsQueryKey = (directory: string) => [directory, "loadSessions"] as const;
+
+const GlobalSyncContext = createContext<SyncRoot>();
+
+export function GlobalSyncProvider(props: ParentProps) {
+  return (
+    <GlobalSyncContext.Provider value={createGlobalSync()}>
+      {props.children}
+    </GlobalSyncContext.Provider>
+  );
+}
+
+export function useGlobalSync(): SyncRoot {
+  const sync = useContext(GlobalSyncContext);
+  if (!sync) throw new Error("useGlobalSync must be used within GlobalSyncProvider");
+  return sync;
+}

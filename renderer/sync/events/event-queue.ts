@@ -1,0 +1,95 @@
+import type { FolderPayload, ServerWidePayload } from "../../../platform/agent-server/client";
+
+/** One event as screens and stores receive it; "global" stands for the whole server. */
+export interface DeliveredEvent {
+  readonly directory: string;
+  readonly payload: FolderPayload | ServerWidePayload;
+}
+
+type DeltaProperties = Extract<FolderPayload, { type: "message.part.delta" }>["properties"];
+
+const deltaKey = (directory: string, messageID: string, partID: string) =>
+  `${directory}:${messageID}:${partID}`;
+
+/** Events of which only the last one counts while they wait. */
+function coalescingKey({ directory, payload }: DeliveredEvent): string | undefined {
+  switch (payload.type) {
+    case "session.status":
+      return `session.status:${directory}:${payload.properties.sessionID}`;
+    case "message.part.updated": {
+      const { messageID, id } = payload.properties.part;
+      return `message.part.updated:${deltaKey(directory, messageID, id)}`;
+    }
+    default:
+      return undefined;
+  }
+}
+
+function withText(event: DeliveredEvent, properties: DeltaProperties, delta: string) {
+  const payload = { type: "message.part.delta" as const, properties: { ...properties, delta } };
+  return { directory: event.directory, payload };
+}
+
+/** Collects events between two deliveries, so that a burst touches the stores once. */
+export function createEventQueue() {
+  let waiting: DeliveredEvent[] = [];
+  const positions = new Map<string, number>();
+  /** Where the running text of a part waits, until a full update of the part follows it. */
+  const texts = new Map<string, number>();
+  const stale = new Set<string>();
+
+  function addDelta(event: DeliveredEvent, properties: DeltaProperties) {
+    const key = deltaKey(event.directory, properties.messageID, properties.partID);
+    const position = texts.get(key) ?? -1;
+    const earlier = waiting[position]?.payload;
+    if (earlier?.type === "message.part.delta" && earlier.properties.field === properties.field) {
+      const text = earlier.properties.delta + properties.delta;
+      waiting[position] = withText(event, properties, text);
+      return;
+    }
+    texts.set(key, waiting.length);
+    waiting.push(event);
+  }
+
+  return {
+    get size() {
+      return waiting.length;
+    },
+    add(event: DeliveredEvent) {
+      const { payload } = event;
+      if (payload.type === "message.part.delta") {
+        addDelta(event, payload.properties);
+        return;
+      }
+      if (payload.type === "message.part.updated") {
+        const { messageID, id } = payload.properties.part;
+        texts.delete(deltaKey(event.directory, messageID, id));
+      }
+      const key = coalescingKey(event);
+      const position = key === undefined ? undefined : positions.get(key);
+      if (position !== undefined) {
+        waiting[position] = event;
+        if (payload.type === "message.part.updated") {
+          const { messageID, id } = payload.properties.part;
+          stale.add(deltaKey(event.directory, messageID, id));
+        }
+        return;
+      }
+      if (key !== undefined) positions.set(key, waiting.length);
+      waiting.push(event);
+    },
+    /** Everything to deliver, without the text that a full update already holds. */
+    take(): DeliveredEvent[] {
+      const events = waiting.filter(({ directory, payload }) => {
+        if (payload.type !== "message.part.delta") return true;
+        const { messageID, partID } = payload.properties;
+        return !stale.has(deltaKey(directory, messageID, partID));
+      });
+      waiting = [];
+      positions.clear();
+      texts.clear();
+      stale.clear();
+      return events;
+    },
+  };
+}

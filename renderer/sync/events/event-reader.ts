@@ -1,0 +1,171 @@
+import { batch, getOwner, onCleanup } from "solid-js";
+import type { FerrolinClient } from "../../../platform/agent-server/client";
+import { createEventQueue, type DeliveredEvent } from "./event-queue";
+
+const FLUSH_FRAME_MS = 16;
+const STREAM_YIELD_MS = 8;
+const RECONNECT_DELAY_MS = 250;
+const HEARTBEAT_TIMEOUT_MS = 15_000;
+
+const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
+
+type Payload = DeliveredEvent["payload"];
+
+export interface ServerEvents {
+  on(directory: string, handler: (payload: Payload) => void): () => void;
+  listen(handler: (event: { name: string; details: Payload }) => void): () => void;
+  start(): Promise<void>;
+}
+
+export interface EventReaderOptions {
+  readonly url: string;
+  /** Whose transport reads the stream, for the log. */
+  readonly transport: "platform" | "webview";
+  /** Makes the client of the stream; the signal ends all its requests. */
+  readonly connect: (signal: AbortSignal) => Pick<FerrolinClient, "global">;
+  /** Stops while the page is kept hidden for its return. */
+  readonly pausesWithPage: boolean;
+}
+
+/** Follows one server's events: in order, at most once a frame, over any number of lost connections. */
+export function createEventReader(options: EventReaderOptions): ServerEvents {
+  const lifetime = new AbortController();
+  const client = options.connect(lifetime.signal);
+  const queue = createEventQueue();
+  const byDirectory = new Map<string, Set<(payload: Payload) => void>>();
+  const everything = new Set<(event: { name: string; details: Payload }) => void>();
+
+  let wanted = false;
+  let generation = 0;
+  let running: Promise<void> | undefined;
+  let attempt: AbortController | undefined;
+  let heartbeat: ReturnType<typeof setTimeout> | undefined;
+  let flushTimer: ReturnType<typeof setTimeout> | undefined;
+  let lastFlush = 0;
+  let lastItem = 0;
+  let errorLogged = false;
+
+  function flush() {
+    clearTimeout(flushTimer);
+    flushTimer = undefined;
+    if (queue.size === 0) return;
+    lastFlush = Date.now();
+    const events = queue.take();
+    batch(() => {
+      for (const { directory, payload } of events) {
+        for (const handler of byDirectory.get(directory) ?? []) handler(payload);
+        for (const handler of everything) handler({ name: directory, details: payload });
+      }
+    });
+  }
+
+  function scheduleFlush() {
+    flushTimer ??= setTimeout(flush, Math.max(0, FLUSH_FRAME_MS - (Date.now() - lastFlush)));
+  }
+
+  function restartHeartbeat() {
+    lastItem = Date.now();
+    clearTimeout(heartbeat);
+    // Silence means a connection that died without telling: open another.
+    heartbeat = setTimeout(() => attempt?.abort(), HEARTBEAT_TIMEOUT_MS);
+  }
+
+  function report(line: string, error: unknown, current: AbortController) {
+    const closed =
+      current.signal.aborted || (error instanceof Error && error.name === "AbortError");
+    if (closed || errorLogged) return;
+    errorLogged = true;
+    const { url, transport } = options;
+    console.error(`[global-sdk] event stream ${line}`, { url, fetch: transport, error });
+  }
+
+  async function readStream(current: AbortController) {
+    const { stream } = await client.global.event({
+      signal: current.signal,
+      onSseError: (error) => report("error", error, current),
+    });
+    let yielded = Date.now();
+    restartHeartbeat();
+    for await (const { directory = "global", payload } of stream) {
+      restartHeartbeat();
+      errorLogged = false;
+      if (payload.type !== "sync") {
+        queue.add({ directory, payload });
+        scheduleFlush();
+      }
+      if (Date.now() - yielded >= STREAM_YIELD_MS) {
+        await pause(0);
+        yielded = Date.now();
+      }
+    }
+  }
+
+  async function loop(own: number, previous?: Promise<void>) {
+    await previous;
+    const current = () => wanted && own === generation && !lifetime.signal.aborted;
+    while (current()) {
+      const opened = new AbortController();
+      attempt = opened;
+      restartHeartbeat();
+      await readStream(opened).catch((error: unknown) => report("failed", error, opened));
+      clearTimeout(heartbeat);
+      if (attempt === opened) attempt = undefined;
+      if (current()) await pause(RECONNECT_DELAY_MS);
+    }
+    if (own === generation) flush();
+  }
+
+  function start(): Promise<void> {
+    if (wanted && running) return running;
+    wanted = true;
+    running = loop(++generation, running);
+    return running;
+  }
+
+  function stop() {
+    wanted = false;
+    generation++;
+    attempt?.abort();
+    clearTimeout(heartbeat);
+  }
+
+  const onVisible = () => {
+    const silent = Date.now() - lastItem >= HEARTBEAT_TIMEOUT_MS;
+    if (document.visibilityState === "visible" && wanted && silent) attempt?.abort();
+  };
+  const onPageShow = (event: PageTransitionEvent) => {
+    if (event.persisted) void start();
+  };
+  document.addEventListener("visibilitychange", onVisible);
+  if (options.pausesWithPage) {
+    window.addEventListener("pagehide", stop);
+    window.addEventListener("pageshow", onPageShow);
+  }
+
+  if (getOwner()) {
+    onCleanup(() => {
+      document.removeEventListener("visibilitychange", onVisible);
+      window.removeEventListener("pagehide", stop);
+      window.removeEventListener("pageshow", onPageShow);
+      stop();
+      lifetime.abort();
+      flush();
+    });
+  }
+
+  return {
+    on(directory, handler) {
+      const handlers = byDirectory.get(directory) ?? new Set();
+      byDirectory.set(directory, handlers.add(handler));
+      return () => {
+        handlers.delete(handler);
+        if (handlers.size === 0) byDirectory.delete(directory);
+      };
+    },
+    listen(handler) {
+      everything.add(handler);
+      return () => everything.delete(handler);
+    },
+    start,
+  };
+}

@@ -1,0 +1,44 @@
+import { expect, test } from "vitest";
+import type { FolderPayload, Part } from "../../../platform/agent-server/client";
+import { createEventQueue } from "./event-queue";
+
+const part = (text: string): FolderPayload => ({
+  type: "message.part.updated",
+  properties: { part: { type: "text", id: "p", messageID: "m", sessionID: "s", text } as Part },
+});
+const delta = (text: string): FolderPayload => ({
+  type: "message.part.delta",
+  properties: { sessionID: "s", messageID: "m", partID: "p", field: "text", delta: text },
+});
+const status = (type: "busy" | "idle"): FolderPayload => ({
+  type: "session.status",
+  properties: { sessionID: "s", status: { type } },
+});
+
+test.each([
+  [
+    "the last status stands in the first one's place",
+    [status("busy"), part("a"), status("idle")],
+    [status("idle"), part("a")],
+  ],
+  ["running text arrives as one", [part(""), delta("a"), delta("b")], [part(""), delta("ab")]],
+  [
+    "a second full update swallows the text around it",
+    [part(""), delta("a"), part("ab"), delta("b")],
+    [part("ab")],
+  ],
+  [
+    "text after the first full update follows it",
+    [delta("a"), part("a"), delta("b")],
+    [delta("a"), part("a"), delta("b")],
+  ],
+])("%s", (_what, payloads, delivered) => {
+  const queue = createEventQueue();
+  for (const payload of payloads) queue.add({ directory: "/a", payload });
+  queue.add({ directory: "/b", payload: status("busy") });
+  expect(queue.take()).toEqual([
+    ...delivered.map((payload) => ({ directory: "/a", payload })),
+    { directory: "/b", payload: status("busy") },
+  ]);
+  expect(queue.take()).toEqual([]);
+});

@@ -1,0 +1,189 @@
+import type { QueryClient } from "@tanstack/solid-query";
+import { batch } from "solid-js";
+import { reconcile, unwrap } from "solid-js/store";
+import type { FerrolinClient, Project, Session } from "../../../platform/agent-server/client";
+import type { Translate } from "../../i18n/template";
+import { showToast } from "../../kit/toast/toast";
+import { searchById, sortById } from "../records/sorted";
+import { getFilename } from "../requests/path-names";
+import { retry } from "../requests/retry";
+import { formatServerError } from "../requests/server-error";
+import type { DirectoryReader, DirectoryWriter, VcsInfo } from "../stores/directory-store";
+import type { ServerGlobalStore } from "../stores/global-store";
+import type { QueryOptionsApi } from "./queries";
+
+/** Loads what a server holds for all folders; what fails keeps its last answer. */
+export async function bootstrapGlobal(input: {
+  queryOptions: QueryOptionsApi;
+  queryClient: QueryClient;
+  setProjects: (projects: Project[]) => void;
+}): Promise<void> {
+  const { queryOptions, queryClient, setProjects } = input;
+  const fresh = { staleTime: 0 };
+  await Promise.allSettled([
+    queryClient.fetchQuery({ ...queryOptions.globalConfig(), ...fresh }),
+    queryClient.fetchQuery({ ...queryOptions.providers(null), ...fresh }),
+    queryClient.fetchQuery({ ...queryOptions.path(null), ...fresh }),
+    queryClient.fetchQuery({ ...queryOptions.projects(), ...fresh }).then(setProjects),
+  ]);
+}
+
+/** The project whose folder this is, or that keeps it as a further one. */
+export const projectID = (directory: string, projects: readonly Project[]): string | undefined =>
+  projects.find(
+    (project) => project.worktree === directory || project.sandboxes?.includes(directory),
+  )?.id;
+
+interface SessionRequest {
+  readonly id: string;
+  readonly sessionID: string;
+}
+
+export function groupBySession<Request extends SessionRequest>(
+  requests: readonly Request[],
+): Map<string, Request[]> {
+  const valid = requests.filter((request) => request.id && request.sessionID);
+  const grouped = new Map<string, Request[]>();
+  for (const request of valid) {
+    grouped.set(request.sessionID, [...(grouped.get(request.sessionID) ?? []), request]);
+  }
+  return grouped;
+}
+
+/** Inserts a session into a sorted list, or changes it where it stands. */
+export function mergeSession(store: DirectoryReader, setStore: DirectoryWriter, session: Session) {
+  const sessions = unwrap(store).session;
+  const { found, index } = searchById(sessions, session.id);
+  if (found) setStore("session", index, reconcile(session));
+  else setStore("session", sessions.toSpliced(index, 0, session));
+}
+
+/** Sessions that wait for an answer belong in the list, however old they are. */
+export async function warmSessions(input: {
+  ids: Iterable<string>;
+  store: DirectoryReader;
+  setStore: DirectoryWriter;
+  sdk: FerrolinClient<true>;
+}): Promise<void> {
+  const { ids, store, setStore, sdk } = input;
+  const listed = new Set(unwrap(store).session.map((session) => session.id));
+  const missing = [...new Set(ids)].filter((id) => id && !listed.has(id));
+  const results = await Promise.allSettled(
+    missing.map(async (sessionID) => {
+      const { data } = await retry(() => sdk.session.get({ sessionID }));
+      if (data?.id) mergeSession(store, setStore, data);
+    }),
+  );
+  const [failed] = results.filter((result) => result.status === "rejected");
+  if (failed) throw failed.reason;
+}
+
+export interface DirectoryBootstrap {
+  readonly directory: string;
+  readonly mcp: boolean;
+  readonly global: Pick<ServerGlobalStore, "config" | "path" | "project" | "provider">;
+  readonly sdk: FerrolinClient<true>;
+  readonly store: DirectoryReader;
+  readonly setStore: DirectoryWriter;
+  readonly saveVcs: (vcs: VcsInfo) => void;
+  readonly loadSessions: (directory: string) => Promise<void>;
+  readonly translate: Translate;
+  readonly queryOptions: QueryOptionsApi;
+  readonly queryClient: QueryClient;
+}
+
+/** Loads that write into the store; each runs by itself and may fail by itself. */
+function directoryLoads(input: DirectoryBootstrap, seeded: { project: boolean; path: boolean }) {
+  const { directory, mcp, global, sdk, store, setStore, queryOptions, queryClient } = input;
+
+  async function loadRequests<Kind extends "permission" | "question">(
+    kind: Kind,
+    requests: readonly SessionRequest[],
+  ) {
+    const grouped = groupBySession(requests);
+    await warmSessions({ ids: grouped.keys(), store, setStore, sdk });
+    const write = setStore as (...change: unknown[]) => void;
+    batch(() => {
+      for (const sessionID of new Set([...Object.keys(unwrap(store)[kind]), ...grouped.keys()])) {
+        write(kind, sessionID, reconcile(sortById(grouped.get(sessionID) ?? []), { key: "id" }));
+      }
+    });
+  }
+
+  return [
+    () => input.loadSessions(directory),
+    async () =>
+      setStore("agent", await queryClient.ensureQueryData(queryOptions.agents(directory))),
+    async () => setStore("config", reconcile((await retry(() => sdk.config.get())).data)),
+    async () => {
+      const { data } = await retry(() => sdk.session.status());
+      setStore("session_status", data);
+    },
+    async () => {
+      if (!seeded.project) setStore("project", (await retry(() => sdk.project.current())).data.id);
+    },
+    async () => {
+      if (seeded.path) return;
+      const path = await queryClient.ensureQueryData(queryOptions.path(directory));
+      const project = projectID(path.directory || directory, global.project);
+      if (project) setStore("project", project);
+    },
+    async () => {
+      const { data } = await retry(() => sdk.vcs.get());
+      if (!data) return;
+      setStore("vcs", data);
+      input.saveVcs(data);
+    },
+    async () => {
+      if (mcp) setStore("command", (await retry(() => sdk.command.list())).data ?? []);
+    },
+    async () => loadRequests("permission", (await retry(() => sdk.permission.list())).data),
+    async () => loadRequests("question", (await retry(() => sdk.question.list())).data),
+    async () => {
+      if (mcp) await queryClient.fetchQuery({ ...queryOptions.mcp(directory), staleTime: 0 });
+    },
+  ];
+}
+
+const waitForPaint = () =>
+  new Promise<void>((done) => requestAnimationFrame(() => setTimeout(done)));
+
+/** Seeds a folder's store at once from what is known, then loads the rest in the background. */
+export function bootstrapDirectory(input: DirectoryBootstrap): void {
+  const { directory, global, store, setStore, translate, queryOptions, queryClient } = input;
+  const wasLoading = store.status !== "complete";
+  const project = projectID(directory, global.project);
+  const seeded = { project: project !== undefined, path: global.path.directory === directory };
+
+  batch(() => {
+    if (project) setStore("project", project);
+    if (Object.keys(store.config).length === 0 && Object.keys(global.config).length > 0) {
+      setStore("config", reconcile(structuredClone(unwrap(global.config))));
+    }
+    if (wasLoading) setStore("status", "partial");
+  });
+
+  const reportFailure = (error: unknown) =>
+    showToast({
+      variant: "error",
+      title: translate("toast.project.reloadFailed.title", { project: getFilename(directory) }),
+      description: formatServerError(error, translate),
+    });
+
+  void (async () => {
+    await waitForPaint();
+    queryClient
+      .fetchQuery({ ...queryOptions.providers(directory), staleTime: 0 })
+      .catch(reportFailure);
+    const loads = directoryLoads(input, seeded).map((load) => load());
+    const [failed] = (await Promise.allSettled(loads)).filter(
+      (outcome) => outcome.status === "rejected",
+    );
+    if (failed) {
+      console.error("Failed to finish bootstrap instance", failed.reason);
+      reportFailure(failed.reason);
+    } else if (wasLoading) {
+      setStore("status", "complete");
+    }
+  })();
+}

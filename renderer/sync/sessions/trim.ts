@@ -1,0 +1,53 @@
+import type { PermissionRequest, Session } from "../../../platform/agent-server/client";
+import { byId } from "../records/sorted";
+
+const SESSION_RECENT_WINDOW = 4 * 60 * 60 * 1000;
+export const SESSION_RECENT_LIMIT = 50;
+
+const sessionUpdatedAt = (session: Session) => session.time.updated ?? session.time.created;
+
+export const compareSessionRecent = (a: Session, b: Session) =>
+  sessionUpdatedAt(b) - sessionUpdatedAt(a) || byId(a, b);
+
+/** The latest sessions that were updated after a moment, each once. */
+export function takeRecentSessions(
+  sessions: readonly Session[],
+  limit: number,
+  cutoff: number,
+): Session[] {
+  const recent = new Map<string, Session>();
+  for (const session of sessions) {
+    if (session.id && !recent.has(session.id) && sessionUpdatedAt(session) > cutoff) {
+      recent.set(session.id, session);
+    }
+  }
+  return [...recent.values()].sort(compareSessionRecent).slice(0, limit);
+}
+
+/** What a folder's list keeps: the latest, what is in use, and what waits for an answer. */
+export function trimSessions(
+  sessions: readonly Session[],
+  options: {
+    limit: number;
+    permission: Readonly<Record<string, readonly PermissionRequest[]>>;
+    now?: number;
+  },
+): Session[] {
+  const limit = Math.max(0, options.limit);
+  const cutoff = (options.now ?? Date.now()) - SESSION_RECENT_WINDOW;
+  const active = sessions.filter((session) => session.id && !session.time.archived);
+  const roots = active.filter((session) => !session.parentID).sort(compareSessionRecent);
+  const keptRoots = [
+    ...roots.slice(0, limit),
+    ...takeRecentSessions(roots.slice(limit), SESSION_RECENT_LIMIT, cutoff),
+  ];
+  const rootIDs = new Set(keptRoots.map((root) => root.id));
+  const keptChildren = active.filter(
+    (session) =>
+      session.parentID !== undefined &&
+      (rootIDs.has(session.parentID) ||
+        (options.permission[session.id]?.length ?? 0) > 0 ||
+        sessionUpdatedAt(session) > cutoff),
+  );
+  return [...keptRoots, ...keptChildren].sort(byId);
+}

@@ -1,0 +1,201 @@
+import { produce, reconcile, unwrap } from "solid-js/store";
+import type { FolderEvents, FolderPayload, Session } from "../../../platform/agent-server/client";
+import { diffs, isShownPart, normaliseMessage } from "../records/normalise";
+import { searchById, withRecord } from "../records/sorted";
+import {
+  cleanupDroppedSessionCaches,
+  cleanupSessionCaches,
+  type SetSessionTodo,
+} from "../sessions/caches";
+import { trimSessions } from "../sessions/trim";
+import type { DirectoryReader, DirectoryStore, DirectoryWriter, VcsInfo } from "./directory-store";
+
+export interface DirectoryEventTarget {
+  readonly directory: string;
+  readonly store: DirectoryReader;
+  readonly setStore: DirectoryWriter;
+  /** Asks for the folder to be loaded again. */
+  readonly push: (directory: string) => void;
+  readonly setSessionTodo: SetSessionTodo;
+  /** Root sessions that a screen has loaded beyond the store's own limit. */
+  readonly retainedLimit?: number;
+  readonly saveVcs?: (vcs: VcsInfo) => void;
+}
+
+type Handlers = {
+  readonly [Type in keyof FolderEvents]?: (
+    properties: FolderEvents[Type],
+    target: DirectoryEventTarget,
+  ) => void;
+};
+
+/** Lists of records, each filed under the session or message that they belong to. */
+type RecordLists = "message" | "part" | "permission" | "question";
+type ItemOf<List extends RecordLists> = DirectoryStore[List][string][number];
+
+/** Puts a record in its place; one that stands there already is changed field by field. */
+function putRecord<List extends RecordLists>(
+  { store, setStore }: DirectoryEventTarget,
+  list: List,
+  owner: string,
+  item: ItemOf<List>,
+): void {
+  const items = unwrap(store)[list][owner] as ItemOf<List>[] | undefined;
+  const write = setStore as (...change: unknown[]) => void;
+  if (!items) {
+    write(list, owner, [item]);
+    return;
+  }
+  const { found, index } = searchById(items, item.id);
+  if (found) write(list, owner, index, reconcile(item));
+  else
+    write(
+      list,
+      owner,
+      produce((draft: ItemOf<List>[]) => void draft.splice(index, 0, item)),
+    );
+}
+
+function removeRecord(
+  { store, setStore }: DirectoryEventTarget,
+  list: RecordLists,
+  owner: string,
+  id: string,
+): void {
+  const items = unwrap(store)[list][owner];
+  if (!items) return;
+  const { found, index } = searchById<{ id: string }>(items, id);
+  const write = setStore as (...change: unknown[]) => void;
+  if (found)
+    write(
+      list,
+      owner,
+      produce((draft: unknown[]) => void draft.splice(index, 1)),
+    );
+}
+
+function insertSession(target: DirectoryEventTarget, info: Session): void {
+  const { store, setStore, retainedLimit = 0, setSessionTodo } = target;
+  const { session, limit, permission } = unwrap(store);
+  const kept = trimSessions(withRecord(session, info), {
+    limit: Math.max(limit, retainedLimit),
+    permission,
+  });
+  setStore("session", reconcile(kept, { key: "id" }));
+  cleanupDroppedSessionCaches(store, setStore, kept, setSessionTodo);
+}
+
+/** True when the session stood in the list and was changed there. */
+function replaceSession({ store, setStore }: DirectoryEventTarget, info: Session): boolean {
+  const { found, index } = searchById(unwrap(store).session, info.id);
+  if (found) setStore("session", index, reconcile(info));
+  return found;
+}
+
+function removeSession(target: DirectoryEventTarget, info: Session): void {
+  const { store, setStore, setSessionTodo } = target;
+  const { found, index } = searchById(unwrap(store).session, info.id);
+  if (found)
+    setStore(
+      "session",
+      produce((sessions) => void sessions.splice(index, 1)),
+    );
+  cleanupSessionCaches(setStore, info.id, setSessionTodo);
+  if (!info.parentID) setStore("sessionTotal", (total) => Math.max(0, total - 1));
+}
+
+const handlers: Handlers = {
+  "server.instance.disposed": (_properties, { directory, push }) => push(directory),
+
+  "session.created": ({ info }, target) => {
+    if (replaceSession(target, info)) return;
+    insertSession(target, info);
+    if (!info.parentID) target.setStore("sessionTotal", (total) => total + 1);
+  },
+  "session.updated": ({ info }, target) => {
+    if (!info.time.archived) {
+      if (!replaceSession(target, info)) insertSession(target, info);
+      return;
+    }
+    const { session } = unwrap(target.store);
+    const { found, index } = searchById(session, info.id);
+    if (found && session[index]?.time.archived === info.time.archived) return;
+    removeSession(target, info);
+  },
+  "session.deleted": ({ info }, target) => removeSession(target, info),
+  "session.diff": ({ sessionID, diff }, { setStore }) =>
+    setStore("session_diff", sessionID, reconcile(diffs(diff), { key: "file" })),
+  "session.status": ({ sessionID, status }, { setStore }) =>
+    setStore("session_status", sessionID, reconcile(status)),
+  "todo.updated": ({ sessionID, todos }, { setStore, setSessionTodo }) => {
+    setStore("todo", sessionID, reconcile(todos, { key: "id" }));
+    setSessionTodo(sessionID, todos);
+  },
+
+  "message.updated": ({ info }, target) =>
+    putRecord(target, "message", info.sessionID, normaliseMessage(info)),
+  "message.removed": ({ sessionID, messageID }, target) => {
+    removeRecord(target, "message", sessionID, messageID);
+    target.setStore(
+      produce((store) => {
+        for (const part of store.part[messageID] ?? []) delete store.part_text_accum_delta[part.id];
+        delete store.part[messageID];
+      }),
+    );
+  },
+  "message.part.updated": ({ part }, target) => {
+    if (!isShownPart(part)) return;
+    dropAccumulatedText(target, part.id);
+    putRecord(target, "part", part.messageID, part);
+  },
+  "message.part.removed": ({ messageID, partID }, target) => {
+    dropAccumulatedText(target, partID);
+    removeRecord(target, "part", messageID, partID);
+    if (unwrap(target.store).part[messageID]?.length !== 0) return;
+    target.setStore(
+      "part",
+      produce((parts) => void delete parts[messageID]),
+    );
+  },
+  "message.part.delta": ({ messageID, partID, field, delta }, { store, setStore }) => {
+    const parts = unwrap(store).part[messageID];
+    const { found, index } = searchById(parts ?? [], partID);
+    if (!found) return;
+    const append = (text: string | undefined) => (text ?? "") + delta;
+    setStore("part_text_accum_delta", partID, append);
+    (setStore as (...change: unknown[]) => void)("part", messageID, index, field, append);
+  },
+
+  "vcs.branch.updated": ({ branch }, { store, setStore, saveVcs }) => {
+    if (store.vcs?.branch === branch) return;
+    const vcs = { ...unwrap(store).vcs, branch };
+    setStore("vcs", vcs);
+    saveVcs?.(vcs);
+  },
+
+  "permission.asked": (request, target) =>
+    putRecord(target, "permission", request.sessionID, request),
+  "permission.replied": ({ sessionID, requestID }, target) =>
+    removeRecord(target, "permission", sessionID, requestID),
+  "question.asked": (request, target) => putRecord(target, "question", request.sessionID, request),
+  "question.replied": ({ sessionID, requestID }, target) =>
+    removeRecord(target, "question", sessionID, requestID),
+  "question.rejected": ({ sessionID, requestID }, target) =>
+    removeRecord(target, "question", sessionID, requestID),
+};
+
+function dropAccumulatedText({ store, setStore }: DirectoryEventTarget, partID: string): void {
+  if (unwrap(store).part_text_accum_delta[partID] === undefined) return;
+  setStore(
+    "part_text_accum_delta",
+    produce((texts) => void delete texts[partID]),
+  );
+}
+
+/** Changes the store to what the server now holds, without asking it. */
+export function applyDirectoryEvent(event: FolderPayload, target: DirectoryEventTarget): void {
+  const handler = handlers[event.type] as
+    | ((properties: unknown, target: DirectoryEventTarget) => void)
+    | undefined;
+  handler?.(event.properties, target);
+}

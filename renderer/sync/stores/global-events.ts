@@ -1,0 +1,37 @@
+import type { Project, ServerWidePayload } from "../../../platform/agent-server/client";
+import { searchById, withRecord } from "../records/sorted";
+
+interface GlobalEventTarget {
+  readonly project: readonly Project[];
+  readonly setGlobalProject: (projects: Project[]) => void;
+  /** Loads the server-wide store again. */
+  readonly refresh: () => void;
+  readonly onDbChanged?: (change: { tool: string; path?: string }) => void;
+  readonly onAnalyticsChanged?: (change: { action: "created"; path: string; tool: string }) => void;
+}
+
+/** Tools that write a view or a report file. */
+const analyticsTools = ["view_write", "report_generate"];
+
+export function applyGlobalEvent(event: ServerWidePayload, target: GlobalEventTarget): void {
+  switch (event.type) {
+    case "db.changed": {
+      const { tool, path } = event.properties;
+      target.onDbChanged?.(event.properties);
+      if (analyticsTools.includes(tool)) {
+        target.onAnalyticsChanged?.({ action: "created", path: path ?? "", tool });
+      }
+      return;
+    }
+    case "global.disposed":
+    case "server.connected":
+      target.refresh();
+      return;
+    case "project.updated": {
+      const { found, index } = searchById(target.project, event.properties.id);
+      const known = found ? target.project[index] : undefined;
+      target.setGlobalProject(withRecord(target.project, { ...known, ...event.properties }));
+      return;
+    }
+  }
+}

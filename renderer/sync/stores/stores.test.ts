@@ -1,0 +1,188 @@
+import { createRoot } from "solid-js";
+import { createStore, unwrap } from "solid-js/store";
+import { expect, test } from "vitest";
+import type {
+  FolderPayload,
+  Message,
+  Part,
+  PermissionRequest,
+  Session,
+} from "../../../platform/agent-server/client";
+import { applyDirectoryEvent, type DirectoryEventTarget } from "./directory-events";
+import type { DirectoryStore } from "./directory-store";
+import { applyGlobalEvent } from "./global-events";
+
+const now = Date.now();
+
+const session = (id: string, more: Partial<Session> = {}): Session => ({
+  id,
+  projectID: "p",
+  directory: "/a",
+  title: id,
+  time: { created: now, updated: now },
+  ...more,
+});
+const part = (id: string, text = ""): Part => ({
+  type: "text",
+  id,
+  messageID: "m1",
+  sessionID: "s1",
+  text,
+});
+const message = (id: string) =>
+  ({ id, sessionID: "s1", role: "assistant", time: { created: now } }) as Message;
+
+/** A folder's store, and what reached it by the given events. */
+function follow(state: Partial<DirectoryStore>, ...events: FolderPayload[]) {
+  const [store, setStore] = createStore({
+    session: [],
+    sessionTotal: 0,
+    session_status: {},
+    session_diff: {},
+    todo: {},
+    permission: {},
+    question: {},
+    message: {},
+    part: {},
+    part_text_accum_delta: {},
+    limit: 5,
+    ...state,
+  } as unknown as DirectoryStore);
+  const pushed: string[] = [];
+  const target: DirectoryEventTarget = {
+    directory: "/a",
+    store,
+    setStore,
+    push: (directory) => pushed.push(directory),
+    setSessionTodo: () => {},
+  };
+  for (const event of events) applyDirectoryEvent(event, target);
+  return { store: unwrap(store), pushed };
+}
+
+test("streamed text grows the part that is loaded, and the whole part replaces it", () => {
+  const delta = (partID: string, text: string): FolderPayload => ({
+    type: "message.part.delta",
+    properties: { sessionID: "s1", messageID: "m1", partID, field: "text", delta: text },
+  });
+  const opening: FolderPayload = {
+    type: "message.part.updated",
+    properties: { part: part("p2") },
+  };
+  const { store } = follow(
+    {},
+    delta("p2", "lost"),
+    opening,
+    delta("p2", "Bon"),
+    delta("p2", "jour"),
+  );
+  expect(store.part.m1).toEqual([part("p2", "Bonjour")]);
+  expect(store.part_text_accum_delta).toEqual({ p2: "Bonjour" });
+
+  const closing: FolderPayload = {
+    type: "message.part.updated",
+    properties: { part: part("p2", "Bonjour !") },
+  };
+  const closed = follow({ part: { m1: [part("p2", "Bon")] } }, delta("p2", "jour"), closing);
+  expect(closed.store.part.m1).toEqual([part("p2", "Bonjour !")]);
+  expect(closed.store.part_text_accum_delta).toEqual({});
+});
+
+test("a removed message leaves nothing behind, nor does the last part of one", () => {
+  const state = {
+    message: { s1: [message("m1"), message("m2")] },
+    part: { m1: [part("p1")] },
+    part_text_accum_delta: { p1: "a" },
+  };
+  const removedMessage = follow(structuredClone(state), {
+    type: "message.removed",
+    properties: { sessionID: "s1", messageID: "m1" },
+  });
+  expect(removedMessage.store.message.s1).toEqual([message("m2")]);
+  expect(removedMessage.store.part).toEqual({});
+  expect(removedMessage.store.part_text_accum_delta).toEqual({});
+
+  const removedPart = follow(structuredClone(state), {
+    type: "message.part.removed",
+    properties: { sessionID: "s1", messageID: "m1", partID: "p1" },
+  });
+  expect(removedPart.store.part).toEqual({});
+});
+
+const event = (type: "session.created" | "session.updated" | "session.deleted", info: Session) =>
+  ({ type, properties: { info } }) as FolderPayload;
+
+test.each([
+  ["a new root counts", event("session.created", session("b")), ["a", "b"], 2],
+  ["a child does not", event("session.created", session("b", { parentID: "a" })), ["a", "b"], 1],
+  ["a known one is not counted twice", event("session.created", session("a")), ["a"], 1],
+  ["a deleted one leaves", event("session.deleted", session("a")), [], 0],
+  [
+    "an archived one leaves",
+    event("session.updated", session("a", { time: { created: now, updated: now, archived: now } })),
+    [],
+    0,
+  ],
+])("sessions: %s", (_what, change, ids, total) => {
+  const { store } = follow({ session: [session("a")], sessionTotal: 1 }, change);
+  expect(store.session.map(({ id }) => id)).toEqual(ids);
+  expect(store.sessionTotal).toBe(total);
+});
+
+test("a session that pushes an old one out of the list takes its messages along", () => {
+  const old = session("a", { time: { created: 0, updated: 0 } });
+  const { store } = follow(
+    { limit: 1, session: [old], message: { a: [message("m1")] } },
+    event("session.created", session("b")),
+  );
+  expect(store.session.map(({ id }) => id)).toEqual(["b"]);
+  expect(store.message).toEqual({});
+});
+
+test("requests wait under their session until they are answered", () => {
+  const request = (id: string): PermissionRequest => ({
+    id,
+    sessionID: "s1",
+    permission: "bash",
+    patterns: [],
+  });
+  const asked = (id: string): FolderPayload => ({
+    type: "permission.asked",
+    properties: request(id),
+  });
+  const { store } = follow({}, asked("r2"), asked("r1"), {
+    type: "permission.replied",
+    properties: { sessionID: "s1", requestID: "r2" },
+  });
+  expect(store.permission).toEqual({ s1: [request("r1")] });
+});
+
+test("records that an event did not change keep their identity", () => {
+  createRoot((dispose) => {
+    const first = message("m1");
+    const { store } = follow(
+      { message: { s1: [first] } },
+      { type: "message.updated", properties: { info: message("m2") } },
+    );
+    expect(store.message.s1?.[0]).toBe(first);
+    dispose();
+  });
+});
+
+test("a view written by the agent is told to both kinds of screens", () => {
+  const told: unknown[] = [];
+  applyGlobalEvent(
+    { type: "db.changed", properties: { tool: "view_write", path: "views/a.mdx" } },
+    {
+      project: [],
+      setGlobalProject: () => {},
+      refresh: () => {},
+      onDbChanged: (change) => told.push(change),
+      onAnalyticsChanged: (change) => told.push(change),
+    },
+  );
+  expect(told).toEqual([
+    { tool: "view_write", path: "views/a.mdx" },
+    { action: "created", path: "views/a.mdx", tool: "view_write" },
+  ]);
+});
