@@ -3,10 +3,12 @@ import { databaseHealth } from "./connection/database-health";
 import { setDatabase } from "./connection/set-database";
 import type { Tool } from "./core/tool";
 import { databaseDocument, documentDetail } from "./detail/document-tools";
+import { entityAction } from "./entities/entity-action";
 import { periodAction } from "./periods/period-action";
 import { setWorkContext } from "./periods/set-work-context";
 import { workContexts } from "./periods/work-contexts";
 import { documentAction } from "./pieces/document-action";
+import { qualificationAction } from "./qualification/qualification-action";
 import { databaseTableRows } from "./reading/database-table-rows";
 import { databaseTables } from "./reading/database-tables";
 import { query } from "./reading/query";
@@ -29,6 +31,8 @@ export const tools: readonly Tool[] = [
   workContexts,
   setWorkContext,
   documentAction,
+  entityAction,
+  qualificationAction,
   periodAction,
   undoAction,
   initCompany,

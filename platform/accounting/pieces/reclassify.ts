@@ -31,8 +31,21 @@ function keptData({ nature, extract_json }: StoredPiece, next: Nature): Data | n
   return data;
 }
 
-/** Gives a piece another nature. */
-export async function reclassify(call: ChangeCall, id: string, nature: Nature): Promise<void> {
+/** A piece that has to be read, with where its file lies. */
+export interface SegmentToAnnotate {
+  readonly type: Nature;
+  readonly file: string | null;
+  readonly pages: string | null;
+  readonly segment_id: string;
+  readonly summary: string | null;
+}
+
+/** Gives a piece another nature; tells whether it has to be read again. */
+export async function reclassify(
+  call: ChangeCall,
+  id: string,
+  nature: Nature,
+): Promise<SegmentToAnnotate[]> {
   const piece = await findPiece(call.tx, id);
   await refuseApproved(call.tx, id);
   const data = keptData(piece, nature);
@@ -41,6 +54,12 @@ export async function reclassify(call: ChangeCall, id: string, nature: Nature): 
   }
   await changeNature(call, piece, nature);
   await refile(call, id, nature, data ? readFacts(nature, data).date : undefined);
+  if (data) return [];
+  const file = await call.tx.first<{ path: string | null }>(
+    "SELECT storage_url AS path FROM source_file WHERE id = $1",
+    [piece.source_file_id],
+  );
+  return [{ type: nature, file: file?.path ?? null, pages: null, segment_id: id, summary: null }];
 }
 
 interface OriginalFile {
@@ -73,7 +92,7 @@ export async function cutPiece(call: ChangeCall, id: string, segments: readonly 
   });
   const parts = await cutPages(content, ranges);
 
-  const result: Readonly<Record<string, unknown>>[] = [];
+  const result: SegmentToAnnotate[] = [];
   for (const [index, { type, summary, reannotate }] of segments.entries()) {
     const { first, last } = ranges[index] ?? { first: 1, last: 1 };
     const pages = first === last ? `${first}` : `${first}-${last}`;

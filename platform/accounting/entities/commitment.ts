@@ -1,0 +1,113 @@
+import { z } from "zod";
+import type { Transaction } from "../core/database";
+import type { Day } from "../core/days";
+import { amount, choice, clearable, day, optional, text } from "../core/fields";
+import { Refusal } from "../core/refusal";
+import { toEuros, total } from "../money";
+import { type CommitmentTerms, type Instalment, regularInstalments, stillDue } from "./instalments";
+import { entityKind, refuseUnknown, unknownRecord } from "./kind";
+
+const type = choice(["LEASE", "LOAN", "GUARANTEE", "OTHER"]);
+const frequency = choice(["MONTHLY", "QUARTERLY", "SEMIANNUAL", "ANNUAL", "ONE_TIME"]);
+const status = choice(["ACTIVE", "COMPLETED", "CANCELLED"]);
+const instalments = z.array(z.object({ due_date: day, amount }));
+
+export const commitment = entityKind({
+  createFields: z.object({
+    type,
+    label: text,
+    start_date: day,
+    end_date: optional(day),
+    third_party_id: optional(text),
+    source_doc_id: optional(text),
+    frequency: optional(frequency),
+    period_amount: optional(amount),
+    status: optional(status),
+    echeances: optional(instalments),
+  }),
+  patchFields: z.object({
+    type: type.optional(),
+    label: text.optional(),
+    start_date: day.optional(),
+    end_date: clearable(day),
+    third_party_id: clearable(text),
+    source_doc_id: clearable(text),
+    frequency: clearable(frequency),
+    period_amount: clearable(amount),
+    status: status.optional(),
+    echeances: clearable(instalments),
+  }),
+  create: async ({ echeances, ...fields }, { tx }) => {
+    await check(tx, fields);
+    refuseReversed(fields.start_date, fields.end_date);
+    const id = await tx.insert("commitment", fields);
+    await planInstalments(tx, id, echeances);
+    return id;
+  },
+  patch: async (id, { echeances, ...fields }, { tx }) => {
+    await check(tx, fields);
+    const before = await termsOf(tx, id);
+    const end = fields.end_date === undefined ? before.end_date : fields.end_date;
+    refuseReversed(fields.start_date ?? before.start_date, end);
+    await tx.update("commitment", id, fields);
+    const after = await termsOf(tx, id);
+    if (echeances !== undefined || JSON.stringify(before) !== JSON.stringify(after)) {
+      await planInstalments(tx, id, echeances ?? undefined);
+    }
+  },
+  remove: async (id, { tx }) => {
+    if (!(await tx.run("DELETE FROM commitment WHERE id = $1", [id]))) throw unknownRecord();
+  },
+});
+
+interface References {
+  readonly third_party_id?: string | null | undefined;
+  readonly source_doc_id?: string | null | undefined;
+}
+
+/** Refuses references to nothing. */
+async function check(tx: Transaction, fields: References): Promise<void> {
+  await refuseUnknown(tx, "third_party", fields.third_party_id, "third_party_id");
+  await refuseUnknown(tx, "document", fields.source_doc_id, "source_doc_id");
+}
+
+function refuseReversed(start: Day, end: Day | null | undefined): void {
+  if (!end || start <= end) return;
+  throw new Refusal("La date de fin précède la date de début.", {
+    validation_errors: [{ loc: ["end_date"], msg: "Avant la date de début" }],
+  });
+}
+
+async function termsOf(tx: Transaction, id: string): Promise<CommitmentTerms> {
+  const terms = await tx.first<CommitmentTerms>(
+    "SELECT start_date, end_date, frequency, period_amount FROM commitment WHERE id = $1",
+    [id],
+  );
+  if (!terms) throw unknownRecord();
+  return terms;
+}
+
+/** Replaces what is still to pay; without a list it follows from the terms. */
+async function planInstalments(
+  tx: Transaction,
+  id: string,
+  given: readonly Instalment[] | undefined,
+): Promise<void> {
+  const wanted = given ?? regularInstalments(await termsOf(tx, id));
+  const paid = await tx.all<Instalment>(
+    `SELECT due_date, amount FROM commitment_schedule
+     WHERE commitment_id = $1 AND paid_at IS NOT NULL`,
+    [id],
+  );
+  const due = stillDue(wanted, paid);
+  await tx.run("DELETE FROM commitment_schedule WHERE commitment_id = $1 AND paid_at IS NULL", [
+    id,
+  ]);
+  await tx.run(
+    `INSERT INTO commitment_schedule (commitment_id, due_date, amount)
+     SELECT $1, due_date, amount FROM unnest($2::date[], $3::numeric[]) AS due (due_date, amount)`,
+    [id, due.map(({ due_date }) => due_date), due.map((instalment) => instalment.amount)],
+  );
+  const sum = total([...paid, ...due].map((instalment) => instalment.amount));
+  await tx.update("commitment", id, { total_amount: toEuros(sum) });
+}

@@ -1,0 +1,89 @@
+import { addDays, addMonths, type Day, dayOf } from "../core/days";
+import { type Cents, noCents, subtract } from "../money";
+import type { Span } from "../periods/calendar";
+
+export type DepreciationMethod = "LINEAR" | "DECLINING";
+
+export interface DepreciationTerms {
+  readonly method: DepreciationMethod;
+  /** What is written off in all: price less residual value. */
+  readonly base: Cents;
+  readonly acquired: Day;
+  readonly months: number;
+  /** Day on which the asset left the company. */
+  readonly disposed: Day | undefined;
+}
+
+export interface DepreciationPeriod extends Span {
+  readonly amount: Cents;
+}
+
+/** What was written off already, up to its last day. */
+export interface Posted {
+  readonly amount: Cents;
+  readonly end: Day;
+}
+
+/**
+ * One amount for each exercise. Years count 360 days, so that the first and the last exercise
+ * take their share by days; a declining plan begins with the month of the purchase.
+ */
+export function depreciationPlan(
+  terms: DepreciationTerms,
+  exerciseAt: (day: Day) => Span,
+  posted?: Posted,
+): DepreciationPeriod[] {
+  const declining = decliningRate(terms);
+  const origin = declining ? `${terms.acquired.slice(0, 8)}01` : terms.acquired;
+  const life = terms.months * 30;
+  const lifeEnd = addDays(addMonths(origin, terms.months), -1);
+  const plan: DepreciationPeriod[] = [];
+  let start = posted ? addDays(posted.end, 1) : terms.acquired;
+  let left = subtract(terms.base, posted?.amount ?? noCents);
+  let elapsed = posted ? daysBetween(origin, posted.end) : 0;
+  while (left > 0 && elapsed < life && !(terms.disposed && start > terms.disposed)) {
+    const { end } = exerciseAt(start);
+    const days = Math.min(daysBetween(origin, end), life) - elapsed;
+    const amount = Math.min(
+      left,
+      Math.round(share(left, days, life - elapsed, declining)),
+    ) as Cents;
+    const gone = terms.disposed && terms.disposed < end ? terms.disposed : undefined;
+    if (gone) {
+      const used = Math.min(daysBetween(origin, gone) - elapsed, days);
+      plan.push({ start, end: gone, amount: Math.round((amount * used) / days) as Cents });
+      break;
+    }
+    elapsed += days;
+    plan.push({ start, end: elapsed < life ? end : lifeEnd, amount });
+    left = subtract(left, amount);
+    start = addDays(end, 1);
+  }
+  return plan;
+}
+
+/** Of what is left, evenly over the rest of the life; more at first when declining. */
+function share(left: Cents, days: number, rest: number, declining: number | undefined): number {
+  const even = 1 / rest;
+  return left * days * (declining ? Math.max(even, declining / 360) : even);
+}
+
+/** The legal coefficients; they make no sense for lives near one year. */
+function decliningRate({ method, months }: DepreciationTerms): number | undefined {
+  if (method !== "DECLINING" || months < 15) return undefined;
+  const coefficient = months <= 48 ? 1.25 : months <= 72 ? 1.75 : 2.25;
+  return (12 / months) * coefficient;
+}
+
+/** Both days included, each month of 30 days. */
+function daysBetween(start: Day, end: Day): number {
+  const count = (day: Day) => {
+    const [year = 0, month = 0, date = 0] = day.split("-").map(Number);
+    const last = dayOf(year, month, 31) === day;
+    return { months: year * 12 + month, date: last ? 30 : Math.min(date, 30) };
+  };
+  const from = count(start);
+  const to = count(end);
+  const first = start.endsWith("-31") ? 30 : Number(start.slice(8));
+  return (to.months - from.months) * 30 + to.date - Math.min(first, 30) + 1;
+}

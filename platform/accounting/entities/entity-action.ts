@@ -1,0 +1,99 @@
+import { z } from "zod";
+import { record, text } from "../core/fields";
+import { Refusal } from "../core/refusal";
+import { type ActionTool, changes } from "../core/tool";
+import { cutPiece, reclassify, segment } from "../pieces/reclassify";
+import { bankAccount } from "./bank-account";
+import { commitment } from "./commitment";
+import { document } from "./document";
+import { fixedAsset } from "./fixed-asset";
+import type { EntityKind } from "./kind";
+import { sourceFile } from "./source-file";
+import { thirdParty } from "./third-party";
+
+const kinds: Readonly<Record<string, EntityKind>> = {
+  third_party: thirdParty,
+  commitment,
+  fixed_asset: fixedAsset,
+  bank_account: bankAccount,
+  document,
+  source_file: sourceFile,
+};
+
+function kindOf(entity: string | undefined): EntityKind {
+  const kind = entity && Object.hasOwn(kinds, entity) ? kinds[entity] : undefined;
+  if (!kind) throw new Refusal("Ce type d’élément n’existe pas.", { code: "bad_request" });
+  return kind;
+}
+
+const impossible = () => new Refusal("Cette action n’existe pas pour ce type d’élément.");
+
+/** The fields of each entity, for the agent; the call itself names one. */
+function fieldsOf(which: "createFields" | "patchFields") {
+  const variants = Object.entries(kinds).flatMap(([title, kind]) => {
+    const fields = kind[which];
+    if (!fields) return [];
+    const { $schema: _, ...schema } = z.toJSONSchema(fields, {
+      io: "input",
+      unrepresentable: "any",
+    });
+    return [{ title, ...schema }];
+  });
+  return record.meta({
+    description: "Depends on the entity: the schema that bears its name.",
+    anyOf: variants,
+  });
+}
+
+export const entityAction: ActionTool = {
+  name: "entity_action",
+  description:
+    "Creates, changes and deletes third parties, commitments, fixed assets and bank accounts; corrects extracted data (source_file); deletes, reclassifies and cuts pieces (document).",
+  domain: "tiers",
+  entities: Object.keys(kinds),
+  actions: {
+    CREATE: changes({
+      label: "Entité créée",
+      params: fieldsOf("createFields"),
+      run: async (params, call) => {
+        const { create } = kindOf(call.entity);
+        if (!create) throw impossible();
+        return create(params, call);
+      },
+    }),
+    PATCH: changes({
+      label: "Entité modifiée",
+      params: z.object({ id: text, patch: fieldsOf("patchFields") }),
+      run: async ({ id, patch: fields }, call) => {
+        const { patch } = kindOf(call.entity);
+        if (!patch) throw impossible();
+        await patch(id, fields, call);
+      },
+    }),
+    DELETE: changes({
+      label: "Entité supprimée",
+      params: z.object({ id: text }),
+      run: async ({ id }, call) => {
+        const { remove } = kindOf(call.entity);
+        if (!remove) throw impossible();
+        await remove(id, call);
+      },
+    }),
+    RECLASSIFY_DOCUMENT: changes({
+      label: "Document reclassé",
+      params: z.object({
+        document_id: text,
+        segments: z.array(segment).min(1, "Au moins un segment"),
+      }),
+      run: async ({ document_id, segments }, call) => {
+        const [only] = segments;
+        if (only && segments.length === 1 && !only.pages) {
+          const unread = await reclassify(call, document_id, only.type);
+          return { mode: "reclassify", segments_to_annotate: unread };
+        }
+        const unread = await cutPiece(call, document_id, segments);
+        return { mode: "segment", segments_to_annotate: unread };
+      },
+    }),
+  },
+};

@@ -1,0 +1,53 @@
+import { z } from "zod";
+import { parse, record } from "../core/fields";
+import type { ChangeCall } from "../core/tool";
+import type { Nature } from "../labels";
+import { checkedData, type Data, refuseApproved } from "../pieces/data";
+import { type EntityKind, unknownRecord } from "./kind";
+
+const patchFields = z.object({ extract_json: record });
+
+/** The data read from a file, corrected field by field. */
+export const sourceFile: EntityKind = { patchFields, patch };
+
+async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void> {
+  const { extract_json: changes } = parse(patchFields, given);
+  const file = await tx.first<{ extract_json: Data | null }>(
+    "SELECT extract_json FROM source_file WHERE id = $1",
+    [id],
+  );
+  if (!file) throw unknownRecord();
+  const pieces = await tx.all<{ id: string; nature: Nature }>(
+    "SELECT id, nature FROM document WHERE source_file_id = $1",
+    [id],
+  );
+  let data = mergeData(file.extract_json ?? {}, changes);
+  for (const piece of pieces) {
+    data = checkedData(piece.nature, data);
+    // Statements are approved line by line: theirs are compared one by one.
+    if (piece.nature !== "RELEVE_BANCAIRE") await refuseApproved(tx, piece.id);
+  }
+  await tx.update("source_file", id, { extract_json: data });
+}
+
+/** Records are merged, lists replaced whole, null takes a value away. */
+export function mergeData(stored: Data, changes: Data): Data {
+  const merged: Record<string, unknown> = { ...stored };
+  for (const [key, value] of Object.entries(changes)) {
+    if (value === null) delete merged[key];
+    else if (isRecord(value) && isRecord(stored[key])) merged[key] = mergeData(stored[key], value);
+    else merged[key] = value;
+  }
+  return withoutStaleVat(stored, merged);
+}
+
+/** The printed VAT belongs to the amounts that it was printed with. */
+function withoutStaleVat(stored: Data, merged: Record<string, unknown>): Data {
+  const changed = JSON.stringify(stored.detail_ht) !== JSON.stringify(merged.detail_ht);
+  if (changed && merged.tva !== undefined && merged.tva === stored.tva) delete merged.tva;
+  return merged;
+}
+
+function isRecord(value: unknown): value is Data {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}

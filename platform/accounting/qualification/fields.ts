@@ -1,0 +1,92 @@
+import type { Reader } from "../core/database";
+
+export interface FieldValue {
+  readonly value: string;
+  readonly label: string;
+}
+
+/** A field of the extracted data that conditions may test. */
+export interface ConditionField {
+  readonly field: string;
+  readonly label: string;
+  readonly type: "list" | "boolean" | "number";
+  readonly values: readonly FieldValue[];
+  readonly ops: readonly string[];
+}
+
+const listOps = ["eq", "any", "is_null"];
+const numberOps = ["gt", "gte", "lt", "lte"];
+
+function list(field: string, label: string, values: Readonly<Record<string, string>>) {
+  const options = Object.entries(values).map(([value, name]) => ({ value, label: name }));
+  return { field, label, type: "list", values: options, ops: listOps } as const;
+}
+
+const otherFields: readonly ConditionField[] = [
+  {
+    field: "addressed_to_manager",
+    label: "Adressé au dirigeant",
+    type: "boolean",
+    values: [],
+    ops: ["eq"],
+  },
+  { field: "montants.ttc", label: "Montant TTC", type: "number", values: [], ops: numberOps },
+  {
+    field: "montants.montant_non_taxable",
+    label: "Montant non taxable",
+    type: "number",
+    values: [],
+    ops: [...numberOps, "is_null"],
+  },
+  list("fuel_details.fuel_type", "Type de carburant", {
+    essence: "Essence",
+    gazole: "Gazole",
+    hybride: "Hybride",
+    electrique: "Électrique",
+    gpl: "GPL",
+  }),
+  list("fuel_details.vehicle_type", "Type de véhicule", {
+    vp: "Véhicule de tourisme",
+    vu: "Véhicule utilitaire",
+  }),
+  {
+    field: "fuel_details.is_company_vehicle",
+    label: "Véhicule de société",
+    type: "boolean",
+    values: [],
+    ops: ["eq", "is_null"],
+  },
+  list("transport_details.transport_type", "Moyen de transport", {
+    train: "Train",
+    avion: "Avion",
+    taxi: "Taxi",
+    vtc: "VTC",
+    location: "Location",
+  }),
+  list("rent_details.local_type", "Type de local", {
+    domicile: "Domicile",
+    commercial: "Local commercial",
+    coworking: "Coworking",
+  }),
+  list("meal_details.meal_context", "Contexte du repas", {
+    seul: "Seul",
+    client: "Avec un client",
+    equipe: "En équipe",
+  }),
+];
+
+/** In the order in which the settings show them. */
+export async function conditionFields(tx: Reader): Promise<ConditionField[]> {
+  const values = await tx.all<FieldValue>(
+    `SELECT code AS value, label FROM ref_fiscal_category
+     WHERE category_type = 'accounting_category' ORDER BY label, code`,
+  );
+  const category = {
+    field: "expense_category",
+    label: "Catégorie de frais",
+    type: "list",
+    values,
+    ops: listOps,
+  } as const;
+  return [category, ...otherFields];
+}
