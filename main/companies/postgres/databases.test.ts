@@ -149,3 +149,30 @@ test("the password stands in no command line, error or log, and its file is the 
   expect(texts.join()).not.toContain(password);
   expect(await readdir(folders.clusters)).toEqual([first]);
 });
+
+test("opening a company costs little more than its server's start and four questions", async () => {
+  await prepared();
+  const { databases } = home.open();
+  await databases.start(first);
+  const { cluster } = databases.current();
+  const measure = async (work: () => Promise<unknown>) => {
+    const start = performance.now();
+    await work();
+    return performance.now() - start;
+  };
+  const whole: number[] = [];
+  const least: number[] = [];
+  for (let round = 0; round < 5; round += 1) {
+    await databases.stop();
+    least.push(
+      await measure(async () => {
+        const link = await cluster.start({ first: 5433, last: 5452 });
+        for (let question = 0; question < 4; question += 1) await link.query("SELECT 1");
+      }),
+    );
+    await cluster.stop();
+    whole.push(await measure(() => databases.start(first)));
+  }
+  // The machine's other work only ever adds: the shortest times tell the costs.
+  expect(Math.min(...whole)).toBeLessThan(1.3 * Math.min(...least));
+});
