@@ -4,7 +4,8 @@ import type { Facts } from "./facts";
 
 /** What the record of a piece repeats from its data, for lists and queries. */
 export interface DerivedColumns {
-  readonly label: string | null;
+  /** Left as it is when the data have none. */
+  readonly label: string | undefined;
   readonly doc_date: string | null;
   readonly due_date: string | null;
   readonly amount: number | null;
@@ -20,7 +21,7 @@ export function columnsOf(facts: Facts): DerivedColumns {
   const foreign = facts.kind === "invoice" ? facts.foreign : undefined;
   const rate = foreign?.rate;
   return {
-    label: facts.label ?? null,
+    label: facts.label,
     doc_date: facts.date ?? null,
     due_date: facts.dueDate ?? null,
     amount: amount === undefined ? null : Math.abs(toEuros(amount)),
@@ -53,7 +54,10 @@ export function metadataOf(facts: Facts): Readonly<Record<string, string | null>
     case "invoice":
       return { invoice_number: facts.number ?? null, accounting_category: facts.category ?? null };
     case "entry":
-      return { type_od: facts.entryKind ?? null, libelle: facts.label ?? null };
+      return {
+        ...(facts.entryKind && { type_od: facts.entryKind }),
+        ...(facts.label && { libelle: facts.label }),
+      };
     default:
       return {};
   }
@@ -65,12 +69,12 @@ export async function changeColumns(
   documentId: string,
   columns: Columns,
 ): Promise<void> {
-  const names = Object.keys(columns).map(quote);
-  const places = names.map((_, index) => `$${index + 2}`);
-  const types = names.map((name, index) => `${name} = ${places[index]}`);
+  const given = Object.entries(columns).filter(([, value]) => value !== undefined);
+  const pairs = given.map(([name], index) => ({ name: quote(name), place: `$${index + 2}` }));
+  const sets = pairs.map(({ name, place }) => `${name} = ${place}`);
+  const differs = pairs.map(({ name, place }) => `${name} IS DISTINCT FROM ${place}`);
   await tx.run(
-    `UPDATE document SET ${types.join(", ")}
-     WHERE id = $1 AND (${names.map((name, index) => `${name} IS DISTINCT FROM ${places[index]}`).join(" OR ")})`,
-    [documentId, ...Object.values(columns)],
+    `UPDATE document SET ${sets.join(", ")} WHERE id = $1 AND (${differs.join(" OR ")})`,
+    [documentId, ...given.map(([, value]) => value)],
   );
 }

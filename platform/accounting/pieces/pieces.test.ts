@@ -1,0 +1,271 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { exists } from "../core/files";
+import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
+
+let books: TestBooks;
+let year: string;
+beforeAll(async () => {
+  books = await openTestBooks();
+  await books.done("init_company", {
+    siren: monthlyRegime.siren,
+    name: "Atelier Lumen",
+    dirigeant: "Ana Petit",
+  });
+  const { exercises } = await books.done("init_fiscal_config", monthlyRegime);
+  year = (exercises as { start_date: string }[])[0]?.start_date.slice(0, 4) ?? "";
+}, 60_000);
+afterAll(() => books.close());
+
+const context = { reason: "Lecture de la pièce" };
+const act = (action: string, params: object) =>
+  books.call("document_action", { action, params, context }, { actor: "LLM" });
+
+const lumen = { nom: "Atelier Lumen", registration_number: "123 456 789" };
+const papeterie = { nom: "Papeterie du Port", registration_number: "32165498700012" };
+
+function invoice(more: object = {}) {
+  return {
+    numero_facture: "F-1",
+    date_facture: `${year}-03-12`,
+    accounting_category: "fournitures_consommables",
+    montants: { ttc: "120,00", has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: 20 }] },
+    sender: papeterie,
+    receiver: lumen,
+    ...more,
+  };
+}
+
+let files = 0;
+async function importFile(nature = "FACTURE_FOURNISSEUR") {
+  files += 1;
+  const path = join(books.folder, `../reçu n°${files}.pdf`);
+  await writeFile(path, `contents ${files}`);
+  const answer = await act("IMPORT", { path, nature });
+  expect(answer).toMatchObject({ status: "OK" });
+  return { path, id: String(answer.id), relative_path: String(answer.relative_path) };
+}
+
+async function annotated(data: object, nature = "FACTURE_FOURNISSEUR") {
+  const { id } = await importFile(nature);
+  const answer = await act("ANNOTATE", { document_id: id, nature, extract_json: data });
+  return { id, answer, codes: codesOf(answer) };
+}
+
+function codesOf({ blockings }: Readonly<Record<string, unknown>>) {
+  return (blockings as { code: string }[] | undefined)?.map(({ code }) => code);
+}
+
+async function stateOf(id: string) {
+  const answer = await books.done("database_document", { id });
+  const document = answer.document as {
+    stage: string;
+    blocking_reasons: { code: string }[];
+    third_party_id: string;
+    amount: number;
+  };
+  return { ...document, codes: document.blocking_reasons.map(({ code }) => code) };
+}
+
+test("a file comes into the books once, and is filed by month and nature once it was read", async () => {
+  const { id, path, relative_path } = await importFile();
+  expect(await exists(join(books.folder, relative_path))).toBe(true);
+  expect(await stateOf(id)).toMatchObject({ stage: "pending", codes: [] });
+  expect(await act("IMPORT", { path })).toMatchObject({
+    status: "ERROR",
+    error: expect.stringContaining(id),
+  });
+
+  const answer = await act("ANNOTATE", {
+    document_id: id,
+    nature: "FACTURE_FOURNISSEUR",
+    extract_json: invoice(),
+  });
+  expect(answer).toMatchObject({ status: "OK", id, stage: "qualified" });
+  const moved = `pieces/${year}/03/FACTURE_FOURNISSEUR/reçu n°1.pdf`;
+  expect(await exists(join(books.folder, moved))).toBe(true);
+  const [piece] = await books.rows(
+    `SELECT storage_url, doc_date, amount, third_party.name, role, document.metadata->>'invoice_number' AS number
+     FROM document JOIN source_file file ON file.id = source_file_id
+     JOIN third_party ON third_party.id = third_party_id WHERE document.id = $1`,
+    [id],
+  );
+  expect(piece).toEqual({
+    storage_url: moved,
+    doc_date: `${year}-03-12`,
+    amount: 120,
+    name: "Papeterie du Port",
+    role: "SUPPLIER",
+    number: "F-1",
+  });
+});
+
+const twoRates = {
+  montants: { ttc: 130, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }] },
+};
+
+test.each([
+  ["a missing number", { numero_facture: null }, "extracted", ["extraction_failed"]],
+  [
+    "a total that does not add up",
+    { numero_facture: "F-2", ...twoRates },
+    "extracted",
+    ["tva_mismatch"],
+  ],
+  [
+    "a date outside the books",
+    { numero_facture: "F-3", date_facture: "2011-05-02" },
+    "extracted",
+    ["period_mismatch"],
+  ],
+  [
+    "other people's invoice",
+    { numero_facture: "F-4", receiver: { nom: "Boulangerie Sel" } },
+    "extracted",
+    ["orientation_undetermined"],
+  ],
+  ["the same invoice again", {}, "extracted", ["duplicate_suspect"]],
+  ["no accounting document", { type: "AUTRE" }, "extracted", ["classification_autre"]],
+  [
+    "an invoice without VAT from abroad",
+    {
+      numero_facture: "F-5",
+      sender: { nom: "Kontor GmbH", country_code: "DE" },
+      montants: { ttc: 80, has_taxes: false },
+    },
+    "validated",
+    ["tva_treatment_undetermined"],
+  ],
+  [
+    "a computer",
+    {
+      numero_facture: "F-6",
+      accounting_category: "immo_materiel_informatique",
+      montants: {
+        ttc: 1200,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }],
+      },
+    },
+    "validated",
+    ["immobilisation_pending"],
+  ],
+  [
+    "small equipment",
+    { numero_facture: "F-7", accounting_category: "immo_materiel_informatique" },
+    "qualified",
+    ["no_match"],
+  ],
+  [
+    "an office at home",
+    {
+      numero_facture: "F-8",
+      accounting_category: "loyer",
+      rent_details: { local_type: "domicile" },
+    },
+    "validated",
+    ["qualification_pending"],
+  ],
+])("%s", async (_, more, stage, codes) => {
+  const { answer, codes: found } = await annotated(invoice(more));
+  expect([answer.stage, found]).toEqual([stage, codes]);
+});
+
+test("values of the wrong kind are refused by name", async () => {
+  const { answer } = await annotated(
+    invoice({ date_facture: "2024-02-30", is_avoir: "peut-être" }),
+  );
+  expect(answer).toMatchObject({ status: "ERROR" });
+  expect((answer.validation_errors as { loc: string[] }[]).map(({ loc }) => loc.join("."))).toEqual(
+    ["date_facture", "is_avoir"],
+  );
+});
+
+test("answers to open questions", async () => {
+  const answered = async (data: object, code: string, resolution: object, nature?: string) => {
+    const { id, codes } = await annotated(data, nature);
+    expect(codes).toContain(code);
+    const answer = await act("RESOLVE_BLOCKING", { document_id: id, code, resolution });
+    expect(answer).toMatchObject({ status: "OK" });
+    const state = await stateOf(id);
+    expect(state.codes).not.toContain(code);
+    return { ...state, id };
+  };
+  const wrong = invoice({ numero_facture: "R-1", ...twoRates });
+  const amounts = { montant_ht: "100", montant_tva: "20", montant_ttc: "120" };
+  expect(await answered(wrong, "tva_mismatch", amounts)).toMatchObject({ amount: 120 });
+
+  const sale = invoice({ numero_facture: "R-2", sender: lumen, receiver: papeterie });
+  const side = { action: "FACTURE_CLIENT" };
+  expect(await answered(sale, "orientation_undetermined", side)).toMatchObject({
+    nature: "FACTURE_CLIENT",
+    stage: "qualified",
+  });
+  expect(await books.rows("SELECT role FROM third_party WHERE name = 'Papeterie du Port'")).toEqual(
+    [{ role: "BOTH" }],
+  );
+
+  expect(await answered(invoice(), "duplicate_suspect", { action: "reject" })).toMatchObject({
+    stage: "rejected",
+    codes: [],
+  });
+  expect(await answered(invoice(), "duplicate_suspect", { action: "keep" })).toMatchObject({
+    stage: "qualified",
+  });
+
+  const home = { accounting_category: "loyer", rent_details: { local_type: "domicile" } };
+  const rate = { rule_key: "bureau_domicile", rate: 30, memo: true };
+  expect(
+    await answered(invoice({ numero_facture: "R-3", ...home }), "qualification_pending", rate),
+  ).toMatchObject({
+    metadata: {
+      qualification: { rate: 30, deductible_amount: 36, vat_share: 0, needs_qualification: false },
+    },
+  });
+  // The next rent of the same landlord needs no answer.
+  expect(await annotated(invoice({ numero_facture: "R-4", ...home }))).toMatchObject({
+    codes: ["no_match"],
+  });
+});
+
+test("an unpaid invoice is put aside, asked again, and never twice in the history", async () => {
+  const { id } = await annotated(invoice({ numero_facture: "U-1" }));
+  const question = { document_id: id, code: "no_match" };
+  const resolution = { action: "unpaid_invoice", reason: "Échéance en mai" };
+  expect(await act("RESOLVE_BLOCKING", { ...question, resolution })).toMatchObject({
+    status: "OK",
+  });
+  expect(await stateOf(id)).toMatchObject({
+    stage: "reconciled",
+    codes: [],
+    metadata: { skipped_blockings: [{ code: "no_match", reason: "Échéance en mai" }] },
+  });
+  expect((await act("SKIP_BLOCKING", question)).presentation).not.toHaveProperty("_correlation_id");
+  expect(await act("UNSKIP_BLOCKING", question)).toMatchObject({ status: "OK" });
+  expect(await stateOf(id)).toMatchObject({ stage: "qualified", codes: ["no_match"] });
+});
+
+test("an expense paid by the manager is settled by that", async () => {
+  const ticket = {
+    date_frais: `${year}-04-02`,
+    emetteur: "Café de la Gare",
+    accounting_category: "fournitures_consommables",
+    montants: { ttc: 12.5, has_taxes: false },
+  };
+  const { id, codes } = await annotated(ticket, "FRAIS");
+  expect(codes).toEqual(["payment_method_undetermined"]);
+  await act("RESOLVE_BLOCKING", {
+    document_id: id,
+    code: "payment_method_undetermined",
+    resolution: { action: "manager_personal_455" },
+  });
+  expect(await stateOf(id)).toMatchObject({ stage: "reconciled", codes: [] });
+  expect(
+    await books.rows(
+      `SELECT source_kind, recon.metadata->>'mode' AS mode, amount FROM reconciliation_item
+       JOIN reconciliation_group recon ON recon.id = group_id WHERE doc_id = $1`,
+      [id],
+    ),
+  ).toEqual([{ source_kind: "CCA", mode: "PAYMENT_455", amount: 12.5 }]);
+});

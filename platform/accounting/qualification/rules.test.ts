@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { openTestBooks, type TestBooks } from "../testing/books";
+
+let books: TestBooks;
+beforeAll(async () => {
+  books = await openTestBooks();
+}, 60_000);
+afterAll(() => books.close());
+
+const act = (action: string, params: object = {}) =>
+  books.call("qualification_action", { action, params });
+
+async function rules() {
+  const answer = await act("LIST_RULES");
+  return answer.rules as { key: string; source: string; priority: number; enabled: boolean }[];
+}
+
+test("factory rules keep their words, and can be switched off", async () => {
+  const [factory] = (await rules()).filter(({ source }) => source === "factory");
+  expect(await act("UPSERT_RULE", { ...factory, priority: "7" })).toMatchObject({ status: "OK" });
+  expect(await act("UPSERT_RULE", { ...factory, title: "Autre" })).toMatchObject({
+    status: "ERROR",
+  });
+  expect(await act("DELETE_RULE", { key: factory?.key })).toMatchObject({ status: "ERROR" });
+  await act("TOGGLE_RULE", { key: factory?.key, enabled: false });
+  expect((await rules()).find(({ key }) => key === factory?.key)).toMatchObject({
+    priority: 7,
+    enabled: false,
+    source: "factory",
+  });
+});
+
+test("a rule of the user comes, changes and goes", async () => {
+  const own = {
+    key: "cafe",
+    title: "Café du bureau",
+    priority: 500,
+    default_rate: 80,
+    tva_deductible: "true",
+    conditions: [{ field: "montants.ttc", op: "lt", value: 50 }],
+  };
+  expect(await act("UPSERT_RULE", own)).toMatchObject({ status: "OK" });
+  expect(await act("UPSERT_RULE", { ...own, default_rate: 140 })).toMatchObject({
+    validation_errors: [{ loc: ["default_rate"] }],
+  });
+  const [first] = await rules();
+  expect(first).toMatchObject({ ...own, tva_deductible: true, source: "user", patterns: [] });
+  expect(await act("DELETE_RULE", { key: own.key })).toMatchObject({ status: "OK" });
+  expect((await rules()).some(({ key }) => key === own.key)).toBe(false);
+});
+
+test("every field of a condition says what it can be compared with", async () => {
+  const { fields } = await act("FIELD_SCHEMA");
+  expect((fields as { field: string }[])[0]).toMatchObject({
+    field: "expense_category",
+    values: expect.arrayContaining([{ value: "loyer", label: "Loyer" }]),
+  });
+});
