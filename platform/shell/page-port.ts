@@ -73,6 +73,7 @@ export function openPagePort(): PagePort {
   reportFocus(post);
   reportZoomGestures(post);
   keepLinksOutside(post);
+  withholdBrowserKeys();
 
   return {
     request: (channel, ...args) =>
@@ -114,7 +115,7 @@ function reportFocus(post: (message: PageMessage) => void): void {
 }
 
 /** Calls the listener after all listeners of the page, so that it sees what they left undone. */
-function listenLast<Name extends "wheel" | "click" | "auxclick">(
+function listenLast<Name extends "wheel" | "click" | "auxclick" | "keydown">(
   name: Name,
   listener: (event: WindowEventMap[Name]) => void,
 ): void {
@@ -126,6 +127,8 @@ function listenLast<Name extends "wheel" | "click" | "auxclick">(
     addEventListener(name, unlessHandled, { passive: false });
   };
   addEventListener(name, moveToEnd, { capture: true, passive: true });
+  // The browser waits for a page's verdict only where a listener that may object stands already.
+  moveToEnd();
 }
 
 /** Pinches and Ctrl with the wheel: the browser's own zoom would change every window. */
@@ -135,6 +138,17 @@ function reportZoomGestures(post: (message: PageMessage) => void): void {
     event.preventDefault();
     if (event.deltaY !== 0) {
       post({ type: "zoom-gesture", direction: event.deltaY < 0 ? "in" : "out" });
+    }
+  });
+}
+
+/** Keys by which the browser would open windows and lists of its own. */
+function withholdBrowserKeys(): void {
+  const keys = new Set(["d", "h", "j", "n", "o", "s", "t", "u"]);
+  listenLast("keydown", (event) => {
+    const command = event.ctrlKey || event.metaKey;
+    if (event.key === "F1" || (command && !event.altKey && keys.has(event.key.toLowerCase()))) {
+      event.preventDefault();
     }
   });
 }

@@ -34,6 +34,7 @@ export class PageWindow implements ShellWindow {
   readonly #browser: Connection;
   readonly #page: Session;
   readonly #zoom: PageZoom;
+  readonly #frames = new Set<string>();
   /** The page's own script context; messages of any other are not heard. */
   #context: number | undefined;
   #windowId: number | undefined;
@@ -65,6 +66,10 @@ export class PageWindow implements ShellWindow {
     return this.#focused;
   }
 
+  shows(frameId: string): boolean {
+    return frameId === this.targetId || this.#frames.has(frameId);
+  }
+
   /** To be called while the browser still holds the page back. */
   async start(): Promise<void> {
     const page = this.#page;
@@ -81,6 +86,8 @@ export class PageWindow implements ShellWindow {
     page.on("Runtime.consoleAPICalled", ({ type, args }) => {
       this.host.onConsole(consoleLevel(type), args.map(describe).join(" "));
     });
+    page.on("Page.frameAttached", ({ frameId }) => this.#frames.add(frameId));
+    page.on("Page.frameDetached", ({ frameId }) => this.#frames.delete(frameId));
     page.on("Page.windowOpen", ({ url }) => this.host.onWindowOpen(url));
     page.on("Runtime.exceptionThrown", ({ exceptionDetails: { exception, text } }) => {
       this.host.onConsole("error", exception?.description ?? text);

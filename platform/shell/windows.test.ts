@@ -215,13 +215,26 @@ test("zoom holds for one page and follows the window", async () => {
   await vi.waitFor(async () => expect(await width()).toBe(full - 200));
 });
 
-test("a pinch is reported unless the page handled it", async () => {
-  const pinch = `document.body.dispatchEvent(
-    new WheelEvent("wheel", { ctrlKey: true, deltaY: -5, bubbles: true, cancelable: true }))`;
-  expect(await inPage(window, pinch)).toBe(false);
+test("a pinch is reported unless the page handled it, and kept from the browser", async () => {
+  const pinch = () =>
+    pageOf(window).send("Input.dispatchMouseEvent", {
+      type: "mouseWheel",
+      modifiers: 2,
+      x: 50,
+      y: 50,
+      deltaX: 0,
+      deltaY: -100,
+    });
+  await inPage(
+    window,
+    "addEventListener('wheel', (e) => { kept = e.cancelable; }, { capture: true, passive: true })",
+  );
+  await pinch();
   await vi.waitFor(() => expect(onZoomGesture.mock.calls).toEqual([[window, "in"]]));
+  expect(await inPage(window, "kept")).toBe(true);
   await inPage(window, "addEventListener('wheel', (e) => e.preventDefault(), { passive: false })");
-  await inPage(window, `${pinch}; port.request("echo")`);
+  await pinch();
+  await inPage(window, "port.request('echo')");
   expect(onZoomGesture).toHaveBeenCalledTimes(1);
 });
 

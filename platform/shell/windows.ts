@@ -108,7 +108,7 @@ export function createWindows(host: WindowsHost): Windows {
       await fulfil(await relayRequest(request));
     } else if (resourceType === "Document" && leaves(request.url, frameId)) {
       await connection.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
-      openOutside(request.url);
+      if ([...windows.values()].some((window) => window.shows(frameId))) openOutside(request.url);
     } else {
       await connection.send("Fetch.continueRequest", { requestId });
     }
