@@ -24,6 +24,8 @@ export interface RunningApplication {
   readonly process: ChildProcess;
   /** Everything that the application wrote so far. */
   output(): string;
+  /** Starts the application once more, as a link or the user does, and gives that start's exit code. */
+  startAgain(...args: string[]): Promise<number | null>;
   /** What the next folder and file pickers answer, in order; null cancels. */
   answerPickers(...answers: (string | string[] | null)[]): void;
   /** Ends the application as the system does, and gives its exit code. */
@@ -41,16 +43,17 @@ export async function startApplication(
   const port = await freePort();
   const answers = join(home, "picker-answers.json");
   writeFileSync(answers, "[]");
-  const child = spawn(process.execPath, [join(out, "main/index.js"), ...(options.args ?? [])], {
-    env: {
-      ...process.env,
-      ...userFolders(home),
-      TOLVO_HEADLESS: "1",
-      TOLVO_DEBUGGING_PORT: String(port),
-      TOLVO_PICKER_ANSWERS: answers,
-      ...options.env,
-    },
-  });
+  const env = {
+    ...process.env,
+    ...userFolders(home),
+    TOLVO_HEADLESS: "1",
+    TOLVO_DEBUGGING_PORT: String(port),
+    TOLVO_PICKER_ANSWERS: answers,
+    ...options.env,
+  };
+  const start = (args: readonly string[] = []) =>
+    spawn(process.execPath, [join(out, "main/index.js"), ...args], { env });
+  const child = start(options.args);
   let output = "";
   for (const stream of [child.stdout, child.stderr]) {
     stream.on("data", (chunk) => {
@@ -76,6 +79,7 @@ export async function startApplication(
       home,
       process: child,
       output: () => output,
+      startAgain: (...args) => new Promise((resolve) => start(args).on("exit", resolve)),
       answerPickers: (...next) => writeFileSync(answers, JSON.stringify(next)),
       stop,
     };
