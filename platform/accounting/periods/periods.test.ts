@@ -1,0 +1,185 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
+
+let books: TestBooks;
+let exercises: { period_id: string; label: string; start_date: string; end_date: string }[];
+beforeAll(async () => {
+  books = await openTestBooks();
+  await books.done("init_company", { siren: monthlyRegime.siren, name: "Atelier" });
+  const answer = await books.done("init_fiscal_config", monthlyRegime);
+  exercises = answer.exercises as typeof exercises;
+}, 60_000);
+afterAll(() => books.close());
+
+const act = (action: string, params: object, tool = "period_action") =>
+  books.call(tool, { action, params });
+
+async function contextOf(id: string | undefined) {
+  const answer = await books.done("work_contexts", { include_closed: "true" });
+  const contexts = answer.contexts as { period_id: string }[];
+  return contexts.find(({ period_id }) => period_id === id);
+}
+
+test("work contexts: newest exercise first, each with its periods", async () => {
+  const { contexts } = await books.done("work_contexts", { read_only: true });
+  const list = contexts as { period_type: string; exercise_id: string; period_id: string }[];
+  const [, latest] = exercises;
+  expect(list[0]).toMatchObject({
+    period_id: latest?.period_id,
+    exercise_id: latest?.period_id,
+    label: latest?.label,
+    stage: "open",
+    phase: "in_progress",
+    closable: false,
+  });
+  expect(list.slice(0, 18).every(({ exercise_id }) => exercise_id === latest?.period_id)).toBe(
+    true,
+  );
+  expect(list).toHaveLength(36);
+});
+
+test("a session keeps its own work context, the others keep theirs", async () => {
+  const [former] = exercises;
+  const chosen = await books.done(
+    "set_work_context",
+    { mode: "period", period_id: former?.period_id },
+    { session: "one", actor: "LLM" },
+  );
+  expect(chosen).toMatchObject({
+    kind: "period",
+    label: former?.label,
+    presentation: { action: "set_work_context", period_id: former?.period_id },
+  });
+  expect(
+    await books.call("set_work_context", { mode: "period", period_id: "per_x" }),
+  ).toMatchObject({
+    status: "ERROR",
+    code: "not_found",
+  });
+  expect(
+    await books.rows("SELECT 1 FROM audit_action WHERE business_action = 'set_work_context'"),
+  ).toEqual([]);
+});
+
+test("formalities of an ended exercise: skipped means filed outside, and can be asked again", async () => {
+  const [former] = exercises;
+  const period_id = former?.period_id;
+  const status = () =>
+    books.rows(
+      `SELECT status FROM fiscal_obligation WHERE period_id = $1 AND form_code = 'DEPOT_COMPTES'`,
+      [period_id],
+    );
+  const question = { period_id, code: "depot_comptes_required" };
+  const skipped = await books.done("period_action", {
+    action: "SKIP_BLOCKING",
+    params: { ...question, reason: "Déposé par le cabinet" },
+  });
+  expect(skipped.effects).toMatchObject({
+    period_id,
+    resolved_blockings: [{ entity_type: "period", entity_id: period_id, code: question.code }],
+  });
+  expect(await status()).toEqual([{ status: "FILED" }]);
+  expect(
+    await books.rows("SELECT code, outcome, period_id, unskipped_at FROM audit_blocking"),
+  ).toEqual([{ code: question.code, outcome: "skipped", period_id, unskipped_at: null }]);
+  // Skipping once more is no second action.
+  expect((await act("SKIP_BLOCKING", question)).presentation).not.toHaveProperty("_correlation_id");
+
+  await books.done("period_action", { action: "UNSKIP_BLOCKING", params: question });
+  expect(await status()).not.toEqual([{ status: "FILED" }]);
+  expect(
+    await books.rows("SELECT 1 FROM audit_blocking WHERE unskipped_at IS NOT NULL"),
+  ).toHaveLength(1);
+  expect(await act("SKIP_BLOCKING", { period_id, code: "inconnu" })).toMatchObject({
+    status: "ERROR",
+  });
+});
+
+test("closing an exercise carries its balances over; reopened, only the difference follows", async () => {
+  const [former, latest] = exercises;
+  const approve = (id: string, amount: number) =>
+    books
+      .prepare(
+        `WITH header AS (
+         INSERT INTO journal_entry_header (id, exercise_id, journal_code, entry_date, label, total_debit, total_credit)
+         VALUES ($1, $2, 'VE', $3, 'Vente', $4, $4) RETURNING id)
+       INSERT INTO journal_entry_line (header_id, line_no, account_code, debit, credit)
+       SELECT id, 1, '512', $4::numeric, 0 FROM header UNION ALL SELECT id, 2, '706', 0, $4::numeric FROM header`,
+        [id, former?.period_id, former?.end_date, amount],
+      )
+      .then(() =>
+        books.prepare(
+          "UPDATE journal_entry_header SET decision = 'APPROVED', ecriture_num = $1, approved_at = now() WHERE id = $1",
+          [id],
+        ),
+      );
+  const opening = () =>
+    books.rows(
+      `SELECT account_code, debit, credit FROM journal_entry_line JOIN journal_entry_header header
+         ON header.id = header_id
+       WHERE exercise_id = $1 AND journal_code = 'AN' AND decision = 'PENDING' ORDER BY account_code`,
+      [latest?.period_id],
+    );
+  await approve("jeh_1", 120.1);
+  const closed = await books.done("period_action", {
+    action: "CLOSE",
+    params: { period_id: former?.period_id },
+  });
+  expect(closed.effects).toMatchObject({
+    transitions: { period_finalized: true, final_entry_generated: true },
+  });
+  expect(await opening()).toEqual([
+    { account_code: "120", debit: 0, credit: 120.1 },
+    { account_code: "512", debit: 120.1, credit: 0 },
+  ]);
+  expect(await contextOf(former?.period_id)).toMatchObject({ stage: "closed", phase: "closed" });
+  expect((await act("CLOSE", { period_id: former?.period_id })).presentation).not.toHaveProperty(
+    "_db_mutations",
+  );
+
+  await books.prepare(
+    "UPDATE journal_entry_header SET decision = 'APPROVED', ecriture_num = 'AN1', approved_at = now() WHERE journal_code = 'AN'",
+  );
+  expect(await act("REOPEN", { period_id: former?.period_id, reason: " " })).toMatchObject({
+    status: "ERROR",
+  });
+  await books.done("period_action", {
+    action: "REOPEN",
+    params: { period_id: former?.period_id, reason: "Facture oubliée" },
+  });
+  expect(
+    await books.rows(
+      "SELECT metadata->'reopens'->0->>'reason' AS reason FROM period WHERE id = $1",
+      [former?.period_id],
+    ),
+  ).toEqual([{ reason: "Facture oubliée" }]);
+  await approve("jeh_2", 10);
+  await books.done("period_action", { action: "CLOSE", params: { period_id: former?.period_id } });
+  expect(await opening()).toEqual([
+    { account_code: "120", debit: 0, credit: 10 },
+    { account_code: "512", debit: 10, credit: 0 },
+  ]);
+  expect(await act("CLOSE", { period_id: latest?.period_id })).toMatchObject({ status: "ERROR" });
+});
+
+test("a missing period is added once, with its obligations, and only where the regime has it", async () => {
+  const year = Number(exercises[0]?.start_date.slice(0, 4)) - 1;
+  const asked = { type: "TVA", period_month: `${year}-05` };
+  const added = await books.done("period_action", { action: "INITIALIZE_PERIOD", params: asked });
+  expect(added).toMatchObject({ noop: false });
+  expect(await act("INITIALIZE_PERIOD", asked)).toMatchObject({
+    noop: true,
+    period_id: added.period_id,
+  });
+  expect(
+    await books.rows("SELECT form_code FROM fiscal_obligation WHERE period_id = $1", [
+      added.period_id,
+    ]),
+  ).toEqual([{ form_code: "CA3" }]);
+  await books.done("init_fiscal_config", { siren: monthlyRegime.siren, regime_imposition: "IR" });
+  expect(
+    await act("INITIALIZE_PERIOD", { type: "IS_SOLDE", period_month: `${year}-05` }),
+  ).toMatchObject({
+    status: "ERROR",
+  });
+});

@@ -1,0 +1,68 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
+
+let books: TestBooks;
+beforeAll(async () => {
+  books = await openTestBooks();
+}, 60_000);
+afterAll(() => books.close());
+
+const siren = "123456789";
+const regime = { ...monthlyRegime, assujetti_tva: "true", closing_month: "12" };
+
+test("the identity: pages clear what they leave out, the agent keeps it, the SIREN stays", async () => {
+  const identity = {
+    siren,
+    name: "Atelier",
+    adresse: "1 rue du Port, 29200 Brest",
+    siret: "12345678900011",
+  };
+  const created = await books.done("init_company", { ...identity, dirigeant: "Ana Le Gall" });
+  expect(created.presentation).toMatchObject({ _db_mutations: [{ table: "company", inserts: 1 }] });
+
+  await books.done("init_company", { siren, name: "Atelier Brest" }, { actor: "LLM" });
+  expect(await books.rows("SELECT name, address->>'street' AS street FROM company")).toEqual([
+    { name: "Atelier Brest", street: identity.adresse },
+  ]);
+  await books.done("init_company", { siren, name: "Atelier Brest", dirigeant: "" });
+  expect(
+    await books.rows(
+      `SELECT address, tax_id_secondary, metadata->'company'->'representatives' AS managers FROM company`,
+    ),
+  ).toEqual([{ address: {}, tax_id_secondary: identity.siret, managers: [] }]);
+
+  expect(await books.call("init_company", { siren: "987654321", name: "Autre" })).toMatchObject({
+    status: "ERROR",
+  });
+  expect(await books.call("init_company", { siren, name: " " })).toMatchObject({
+    status: "ERROR",
+    validation_errors: [{ loc: ["name"] }],
+  });
+});
+
+test("the regime plans exercises, periods and obligations; repeating it changes nothing", async () => {
+  const first = await books.done("init_fiscal_config", regime);
+  const exercises = first.exercises as { period_id: string; label: string }[];
+  expect(exercises).toHaveLength(2);
+  expect(first.obligations_created).toBeGreaterThan(20);
+  const again = await books.done("init_fiscal_config", regime);
+  expect(again).toMatchObject({ exercises, obligations_created: 0, obligations_deleted: 0 });
+  expect(again.presentation).not.toHaveProperty("_db_mutations");
+
+  const quarterly = await books.done("init_fiscal_config", { siren, regime_tva: "TRIMESTRIEL" });
+  expect(quarterly.obligations_deleted).toBe(24);
+  expect(await books.rows("SELECT count(*) FROM period WHERE type = 'TVA'")).toEqual([
+    { count: 8 },
+  ]);
+  expect(
+    await books.call("init_fiscal_config", { ...regime, regime_tva: "FRANCHISE" }),
+  ).toMatchObject({ status: "ERROR" });
+});
+
+test("defaults of fixed assets", async () => {
+  await books.done("init_fixed_asset_defaults", { siren, useful_life_months: "36" });
+  await books.done("init_fixed_asset_defaults", { siren, capitalization_threshold: 500.004 });
+  expect(
+    await books.rows("SELECT metadata->'fixed_asset_defaults' AS defaults FROM fiscal_settings"),
+  ).toEqual([{ defaults: { useful_life_months: 36, capitalization_threshold: 500 } }]);
+});

@@ -1,0 +1,89 @@
+import { mkdir, mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { Client } from "@modelcontextprotocol/sdk/client/index.js";
+import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
+import { startPostgres } from "../../../tests/support/postgres";
+import { Company } from "../core/company";
+import { Database } from "../core/database";
+import type { Answer } from "../core/tool";
+import { createServer } from "../server";
+import { tools } from "../toolbox";
+
+export interface CallOptions {
+  /** Pages call as USER, which is the default here. */
+  readonly actor?: "USER" | "LLM";
+  readonly session?: string;
+}
+
+/** A company with empty books, reached through its tools as the application reaches it. */
+export interface TestBooks {
+  readonly folder: string;
+  readonly address: string;
+  call(
+    tool: string,
+    args?: Readonly<Record<string, unknown>>,
+    options?: CallOptions,
+  ): Promise<Answer>;
+  /** Calls, and fails with the refusal's text unless the answer is OK. */
+  done: TestBooks["call"];
+  rows<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row[]>;
+  /** Writes rows that no tool would leave in this state; the history does not see it. */
+  prepare(sql: string, values?: readonly unknown[]): Promise<void>;
+  close(): Promise<void>;
+}
+
+/** Settings of a company with monthly VAT and corporate tax, for `init_fiscal_config`. */
+export const monthlyRegime = {
+  siren: "123456789",
+  regime_imposition: "IS",
+  regime_fiscal: "RSI",
+  categorie_activite: "BIC",
+  assujetti_tva: true,
+  regime_tva: "MENSUEL",
+  closing_month: 12,
+  closing_day: 31,
+};
+
+const schema = join(import.meta.dirname, "../../../resources/database/init.sql");
+
+export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
+  const postgres = await startPostgres(schema);
+  const home = await mkdtemp(join(tmpdir(), "tolvo-books-"));
+  const folder = join(home, siren);
+  await mkdir(folder);
+  const company = new Company(folder);
+  const server = createServer(tools, company);
+  const client = new Client({ name: "test", version: "1.0.0" });
+  const [ours, theirs] = InMemoryTransport.createLinkedPair();
+  await Promise.all([server.connect(theirs), client.connect(ours)]);
+  const database = new Database(postgres.address);
+
+  const call: TestBooks["call"] = async (name, args = {}, { actor = "USER", session } = {}) => {
+    const _meta = { "tolvo/actor": actor, ...(session && { "tolvo/session": session }) };
+    const result = await client.callTool({ name, arguments: args, _meta });
+    return result.structuredContent as Answer;
+  };
+  const done: TestBooks["call"] = async (name, args, options) => {
+    const answer = await call(name, args, options);
+    if (answer.status !== "OK") throw new Error(`${name}: ${JSON.stringify(answer)}`);
+    return answer;
+  };
+  await done("set_database", { dsn: postgres.address });
+  return {
+    folder,
+    address: postgres.address,
+    call,
+    done,
+    rows: (sql, values) => database.read((tx) => tx.all(sql, values)),
+    prepare: async (sql, values) => {
+      await database.write((tx) => tx.run(sql, values));
+    },
+    close: async () => {
+      await client.close();
+      await Promise.all([company.disconnect(), database.close()]);
+      await postgres.stop();
+      await rm(home, { recursive: true, force: true });
+    },
+  };
+}
