@@ -1,0 +1,148 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
+
+let books: TestBooks;
+let year: string;
+beforeAll(async () => {
+  books = await openTestBooks();
+  await books.done("init_company", { siren: monthlyRegime.siren, name: "Atelier Lumen" });
+  const { exercises } = await books.done("init_fiscal_config", monthlyRegime);
+  year = (exercises as { start_date: string }[])[0]?.start_date.slice(0, 4) ?? "";
+}, 60_000);
+afterAll(() => books.close());
+
+const act = (action: string, params: object) =>
+  books.call("document_action", { action, params, context: { reason: "Relevé" } });
+
+const iban = "FR7630004000031234567890143";
+const line = (day: string, libelle: string, montant: number, more: object = {}) => ({
+  type: "MOUVEMENT",
+  date_operation: `${year}-${day}`,
+  libelle,
+  sens: montant < 0 ? "DEBIT" : "CREDIT",
+  montant: Math.abs(montant),
+  ...more,
+});
+const balance = (day: string, montant: number) => line(day, "Solde", montant, { type: "SOLDE" });
+
+let files = 0;
+async function annotated(data: object) {
+  files += 1;
+  const path = join(books.folder, `../releve-${files}.pdf`);
+  await writeFile(path, `statement ${files}`);
+  const { id } = await act("IMPORT", { path, nature: "RELEVE_BANCAIRE" });
+  const answer = await act("ANNOTATE", {
+    document_id: id,
+    nature: "RELEVE_BANCAIRE",
+    extract_json: data,
+  });
+  expect(answer).toMatchObject({ status: "OK" });
+  return { id: String(id), ...(await state(String(id))) };
+}
+
+async function state(id: string) {
+  const answer = await books.done("database_document", { id });
+  const { stage, blocking_reasons, doc_date } = answer.document as {
+    stage: string;
+    doc_date: string;
+    blocking_reasons: { code: string }[];
+  };
+  return { stage, doc_date, codes: blocking_reasons.map(({ code }) => code) };
+}
+
+const movements = (id: string) =>
+  books.rows<{ id: string; label: string; amount: number; extract_index: number }>(
+    "SELECT id, label, amount, extract_index FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
+    [id],
+  );
+
+const march = () => [
+  balance("03-01", 1000),
+  line("03-05", "LOYER", -800),
+  line("03-09", "VIREMENT STUDIO", 450.25),
+  balance("03-31", 650.25),
+];
+
+test("a statement brings its movements and its account", async () => {
+  const first = await annotated({ banque: "Crédit Marin", iban, operations: march() });
+  expect(first).toMatchObject({
+    stage: "qualified",
+    doc_date: `${year}-03-09`,
+    codes: ["unreconciled_inflow", "unreconciled_outflow"],
+  });
+  expect(await movements(first.id)).toMatchObject([
+    { label: "LOYER", amount: -800, extract_index: 1 },
+    { label: "VIREMENT STUDIO", amount: 450.25, extract_index: 2 },
+  ]);
+  expect(await books.rows("SELECT label, iban FROM bank_account")).toEqual([
+    { label: "Crédit Marin", iban },
+  ]);
+
+  const again = await annotated({ banque: "Crédit Marin", iban, operations: march() });
+  expect(again.codes).toEqual(["bank_statement_duplicate"]);
+  await act("RESOLVE_BLOCKING", {
+    document_id: again.id,
+    code: "bank_statement_duplicate",
+    resolution: { action: "reject" },
+  });
+  expect(await state(again.id)).toMatchObject({ stage: "rejected", codes: [] });
+});
+
+test("balances that do not follow from the movements, and an account nobody knows", async () => {
+  const operations = [balance("04-01", 100), line("04-02", "FRAIS", -10), balance("04-30", 95)];
+  const wrong = await annotated({ operations });
+  expect(wrong.codes).toEqual(["balance_mismatch", "iban_missing"]);
+  const [account] = await books.rows<{ id: string }>("SELECT id FROM bank_account");
+  await act("RESOLVE_BLOCKING", {
+    document_id: wrong.id,
+    code: "iban_missing",
+    resolution: { bank_account_id: account?.id },
+  });
+  expect((await state(wrong.id)).codes).toEqual(["balance_mismatch"]);
+});
+
+test("a corrected statement keeps its movements, and those with approved entries as they are", async () => {
+  const { id } = await annotated({
+    iban,
+    operations: [line("05-02", "CARTE 1", -10), line("05-03", "CARTE 2", -20)],
+  });
+  const [one, two] = await movements(id);
+  const [file] = await books.rows<{ id: string }>(
+    "SELECT source_file_id AS id FROM document WHERE id = $1",
+    [id],
+  );
+  const correct = (operations: object[]) =>
+    books.call("entity_action", {
+      action: "PATCH",
+      entity: "source_file",
+      params: { id: file?.id, patch: { extract_json: { operations } } },
+    });
+  const added = line("05-01", "ABONNEMENT", -5);
+  const renamed = line("05-02", "CARTE PAPETERIE", -10);
+  await correct([added, line("05-02", "CARTE 1", -10), line("05-03", "CARTE 2", -20)]);
+  expect((await movements(id)).slice(1).map((row) => row.id)).toEqual([one?.id, two?.id]);
+  await correct([added, renamed, line("05-03", "CARTE 2", -20)]);
+  expect((await movements(id))[1]).toMatchObject({ id: one?.id, label: "CARTE PAPETERIE" });
+
+  await books.prepare(
+    `WITH header AS (
+       INSERT INTO journal_entry_header (exercise_id, journal_code, entry_date, label, total_debit, total_credit, source_txn_id)
+       SELECT id, 'BQ', $2::date, 'Carte', 10, 10, $1 FROM period
+       WHERE type = 'EXERCICE' AND $2::date BETWEEN start_date AND end_date RETURNING id)
+     INSERT INTO journal_entry_line (header_id, line_no, account_code, debit, credit)
+     SELECT id, 1, '471', 10, 0 FROM header UNION ALL SELECT id, 2, '512', 0, 10 FROM header`,
+    [one?.id, `${year}-05-02`],
+  );
+  await books.prepare(
+    "UPDATE journal_entry_header SET decision = 'APPROVED', ecriture_num = '1', approved_at = now() WHERE source_txn_id = $1",
+    [one?.id],
+  );
+  expect(await correct([added, line("05-02", "AUTRE", -10)])).toMatchObject({
+    status: "ERROR",
+    error: "approved_entries_immutable",
+  });
+  expect(await correct([added, renamed])).toMatchObject({ status: "OK" });
+  expect(await movements(id)).toHaveLength(2);
+});
