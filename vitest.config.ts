@@ -1,6 +1,7 @@
 import { playwright } from "@vitest/browser-playwright";
 import solid from "vite-plugin-solid";
 import { defineConfig } from "vitest/config";
+import * as commands from "./renderer/sync/testing/server-commands.ts";
 
 const launchOptions = {
   executablePath: process.env.TOLVO_BROWSER ?? "/usr/bin/chromium",
@@ -36,6 +37,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            commands,
             provider: playwright({ launchOptions }),
             instances: [{ browser: "chromium" }],
           },

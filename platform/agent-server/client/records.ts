@@ -333,6 +333,8 @@ export interface FolderEvents {
     partID: string;
     field: "text";
     delta: string;
+    /** Length of the text before it: a page that has read a later state knows what it holds already. */
+    offset: number;
   };
   "message.part.removed": { sessionID: string; messageID: string; partID: string };
   "permission.asked": PermissionRequest;

@@ -165,9 +165,10 @@ export class ConversationStore implements Conversations {
     if (!this.session(sessionID)) return;
     this.streaming.set(partID, part);
     this.flushTimer ??= setTimeout(() => this.flush(), storedWithin);
+    const offset = "text" in part ? part.text.length - delta.length : 0;
     this.tell(sessionID, {
       type: "message.part.delta",
-      properties: { sessionID, messageID, partID, field: "text", delta },
+      properties: { sessionID, messageID, partID, field: "text", delta, offset },
     });
   }
 

@@ -33,6 +33,7 @@ export function createServerSyncContext(
         data: root.data,
         child: root.child,
         client: root.client,
+        events: sdk.event,
         setSessionTodo: root.todo.set,
         toggleMcp: root.toggleMcp,
       }),

@@ -6,7 +6,7 @@ export interface DeliveredEvent {
   readonly payload: FolderPayload | ServerWidePayload;
 }
 
-type DeltaProperties = Extract<FolderPayload, { type: "message.part.delta" }>["properties"];
+type Delta = Extract<FolderPayload, { type: "message.part.delta" }>;
 
 const deltaKey = (directory: string, messageID: string, partID: string) =>
   `${directory}:${messageID}:${partID}`;
@@ -25,11 +25,6 @@ function coalescingKey({ directory, payload }: DeliveredEvent): string | undefin
   }
 }
 
-function withText(event: DeliveredEvent, properties: DeltaProperties, delta: string) {
-  const payload = { type: "message.part.delta" as const, properties: { ...properties, delta } };
-  return { directory: event.directory, payload };
-}
-
 /** Collects events between two deliveries, so that a burst touches the stores once. */
 export function createEventQueue() {
   let waiting: DeliveredEvent[] = [];
@@ -38,17 +33,18 @@ export function createEventQueue() {
   const texts = new Map<string, number>();
   const stale = new Set<string>();
 
-  function addDelta(event: DeliveredEvent, properties: DeltaProperties) {
-    const key = deltaKey(event.directory, properties.messageID, properties.partID);
-    const position = texts.get(key) ?? -1;
+  function addDelta(event: DeliveredEvent, payload: Delta) {
+    const { messageID, partID, delta } = payload.properties;
+    const key = deltaKey(event.directory, messageID, partID);
+    const position = texts.get(key) ?? waiting.length;
     const earlier = waiting[position]?.payload;
-    if (earlier?.type === "message.part.delta" && earlier.properties.field === properties.field) {
-      const text = earlier.properties.delta + properties.delta;
-      waiting[position] = withText(event, properties, text);
-      return;
+    if (earlier?.type === payload.type) {
+      const properties = { ...earlier.properties, delta: earlier.properties.delta + delta };
+      waiting[position] = { ...event, payload: { ...payload, properties } };
+    } else {
+      texts.set(key, waiting.length);
+      waiting.push(event);
     }
-    texts.set(key, waiting.length);
-    waiting.push(event);
   }
 
   return {
@@ -58,7 +54,7 @@ export function createEventQueue() {
     add(event: DeliveredEvent) {
       const { payload } = event;
       if (payload.type === "message.part.delta") {
-        addDelta(event, payload.properties);
+        addDelta(event, payload);
         return;
       }
       if (payload.type === "message.part.updated") {

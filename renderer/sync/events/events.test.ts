@@ -6,9 +6,9 @@ const part = (text: string): FolderPayload => ({
   type: "message.part.updated",
   properties: { part: { type: "text", id: "p", messageID: "m", sessionID: "s", text } as Part },
 });
-const delta = (text: string): FolderPayload => ({
+const delta = (text: string, offset = 0): FolderPayload => ({
   type: "message.part.delta",
-  properties: { sessionID: "s", messageID: "m", partID: "p", field: "text", delta: text },
+  properties: { sessionID: "s", messageID: "m", partID: "p", field: "text", delta: text, offset },
 });
 const status = (type: "busy" | "idle"): FolderPayload => ({
   type: "session.status",
@@ -21,7 +21,7 @@ test.each([
     [status("busy"), part("a"), status("idle")],
     [status("idle"), part("a")],
   ],
-  ["running text arrives as one", [part(""), delta("a"), delta("b")], [part(""), delta("ab")]],
+  ["running text arrives as one", [part(""), delta("a"), delta("b", 1)], [part(""), delta("ab")]],
   [
     "a second full update swallows the text around it",
     [part(""), delta("a"), part("ab"), delta("b")],

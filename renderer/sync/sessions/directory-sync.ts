@@ -1,7 +1,8 @@
-import { batch, untrack } from "solid-js";
+import { batch, onCleanup, untrack } from "solid-js";
 import { createStore, produce, reconcile, unwrap } from "solid-js/store";
 import type { FerrolinClient, Message, Part } from "../../../platform/agent-server/client";
 import { pathKey } from "../../foundation/storage/keys";
+import type { ServerEvents } from "../events/event-reader";
 import { diffs, isShownPart, normaliseMessage } from "../records/normalise";
 import { mergeById, searchById, sortById, withRecord } from "../records/sorted";
 import { retry } from "../requests/retry";
@@ -43,6 +44,7 @@ export interface DirectorySyncRoot {
   readonly data: ServerGlobalStore;
   readonly child: (directory: string, options?: ChildOptions) => DirectoryHandle;
   readonly client: (directory: string) => FerrolinClient<true>;
+  readonly events: ServerEvents;
   readonly setSessionTodo: SetSessionTodo;
   readonly toggleMcp: (directory: string, name: string) => Promise<void>;
 }
@@ -120,6 +122,12 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
         const parts = (page.parts.get(id) ?? []).filter(isShownPart);
         if (parts.length > 0) setStore("part", id, reconcile(parts, { key: "id" }));
       }
+      setStore(
+        "part_text_accum_delta",
+        produce((texts) => {
+          for (const { id } of [...page.parts.values()].flat()) delete texts[id];
+        }),
+      );
       setPages(sessionID, state);
     });
     setSessionPrefetch({ scope: root.scope, directory: prefetchKey, sessionID, ...state });
@@ -147,6 +155,12 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
       if (isTracked(sessionID) || !isNotFound(error)) throw error;
     }
   }
+
+  const reloadMessages = (sessionID: string) =>
+    runInflight(`sync ${sessionID}`, () => {
+      const limit = untrack(() => pages[sessionID]?.limit);
+      return loadMessages(sessionID, limit || initialMessagePageSize);
+    });
 
   /** A session that was fetched ahead of time needs no first page. */
   function seedFromPrefetch(sessionID: string) {
@@ -181,12 +195,15 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     root.child(directory);
     touch(sessionID);
     if (unwrap(store).session_diff[sessionID] && !force) return;
-    await runInflight(`diff ${sessionID}`, async () => {
+    await loadDiff(sessionID);
+  }
+
+  const loadDiff = (sessionID: string) =>
+    runInflight(`diff ${sessionID}`, async () => {
       const { data } = await retry(() => client.session.diff({ sessionID }));
       if (!isTracked(sessionID)) return;
       setStore("session_diff", sessionID, reconcile(diffs(data), { key: "file" }));
     });
-  }
 
   async function todo(sessionID: string, { force = false }: Force = {}) {
     root.child(directory);
@@ -198,14 +215,34 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
       if (!force) return;
     }
     if (shared) setStore("todo", sessionID, reconcile(unwrap(shared), { key: "id" }));
-    await runInflight(`todo ${sessionID}`, async () => {
+    await loadTodo(sessionID);
+  }
+
+  const loadTodo = (sessionID: string) =>
+    runInflight(`todo ${sessionID}`, async () => {
       const { data } = await retry(() => client.session.todo({ sessionID }));
       if (!isTracked(sessionID)) return;
       const todos = data ?? [];
       setStore("todo", sessionID, reconcile(todos, { key: "id" }));
       root.setSessionTodo(sessionID, todos);
     });
+
+  /** Reads again what the server may have told while no stream was open, the latest used first. */
+  async function catchUp() {
+    for (const sessionID of [...seen].reverse()) {
+      const { message, session_diff, todo: todos } = unwrap(store);
+      await Promise.allSettled([
+        message[sessionID] && reloadMessages(sessionID),
+        session_diff[sessionID] && loadDiff(sessionID),
+        todos[sessionID] && loadTodo(sessionID),
+      ]);
+    }
   }
+  onCleanup(
+    root.events.on("global", ({ type }) => {
+      if (type === "server.connected") void catchUp();
+    }),
+  );
 
   const more = (sessionID: string) => {
     const page = pages[sessionID];

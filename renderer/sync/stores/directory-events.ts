@@ -157,13 +157,17 @@ const handlers: Handlers = {
       produce((parts) => void delete parts[messageID]),
     );
   },
-  "message.part.delta": ({ messageID, partID, field, delta }, { store, setStore }) => {
-    const parts = unwrap(store).part[messageID];
-    const { found, index } = searchById(parts ?? [], partID);
-    if (!found) return;
-    const append = (text: string | undefined) => (text ?? "") + delta;
-    setStore("part_text_accum_delta", partID, append);
-    (setStore as (...change: unknown[]) => void)("part", messageID, index, field, append);
+  "message.part.delta": ({ messageID, partID, delta, offset }, { store, setStore }) => {
+    const parts = unwrap(store).part[messageID] ?? [];
+    const { found, index } = searchById(parts, partID);
+    const part = parts[index];
+    if (!found || !part || !("text" in part)) return;
+    // A page read meanwhile may hold this text already; after a gap the whole part will come.
+    const known = part.text.length - offset;
+    if (known < 0 || known >= delta.length) return;
+    const text = part.text + delta.slice(known);
+    setStore("part_text_accum_delta", partID, text);
+    (setStore as (...change: unknown[]) => void)("part", messageID, index, "text", text);
   },
 
   "vcs.branch.updated": ({ branch }, { store, setStore, saveVcs }) => {

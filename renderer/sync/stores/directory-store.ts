@@ -58,7 +58,7 @@ export interface DirectoryStore {
   limit: number;
   message: BySession<Message[]>;
   part: Record<string, Part[]>;
-  /** Text that streamed in since a part's last full update. */
+  /** Text of the parts that are streaming in: the screens show it before the part's own. */
   part_text_accum_delta: Record<string, string>;
 }
 

@@ -60,32 +60,29 @@ function follow(state: Partial<DirectoryStore>, ...events: FolderPayload[]) {
   return { store: unwrap(store), pushed };
 }
 
-test("streamed text grows the part that is loaded, and the whole part replaces it", () => {
-  const delta = (partID: string, text: string): FolderPayload => ({
-    type: "message.part.delta",
-    properties: { sessionID: "s1", messageID: "m1", partID, field: "text", delta: text },
-  });
-  const opening: FolderPayload = {
-    type: "message.part.updated",
-    properties: { part: part("p2") },
-  };
-  const { store } = follow(
-    {},
-    delta("p2", "lost"),
-    opening,
-    delta("p2", "Bon"),
-    delta("p2", "jour"),
-  );
-  expect(store.part.m1).toEqual([part("p2", "Bonjour")]);
-  expect(store.part_text_accum_delta).toEqual({ p2: "Bonjour" });
+const delta = (partID: string, offset: number, text: string): FolderPayload => ({
+  type: "message.part.delta",
+  properties: { sessionID: "s1", messageID: "m1", partID, field: "text", delta: text, offset },
+});
+const whole = (text: string): FolderPayload => ({
+  type: "message.part.updated",
+  properties: { part: part("p2", text) },
+});
 
-  const closing: FolderPayload = {
-    type: "message.part.updated",
-    properties: { part: part("p2", "Bonjour !") },
-  };
-  const closed = follow({ part: { m1: [part("p2", "Bon")] } }, delta("p2", "jour"), closing);
-  expect(closed.store.part.m1).toEqual([part("p2", "Bonjour !")]);
-  expect(closed.store.part_text_accum_delta).toEqual({});
+test.each([
+  [
+    "grows the part that is loaded",
+    [whole(""), delta("p2", 0, "Bon"), delta("p2", 3, "jour")],
+    "Bonjour",
+  ],
+  ["reaches no part that isn't", [delta("p1", 0, "lost"), whole("")], ""],
+  ["is not doubled by a page read meanwhile", [whole("Bonjo"), delta("p2", 3, "jour")], "Bonjour"],
+  ["leaves no hole after a gap", [whole("Bon"), delta("p2", 5, "ur")], "Bon"],
+  ["gives way to the whole part", [whole(""), delta("p2", 0, "Bon"), whole("Bonsoir")], "Bonsoir"],
+])("streamed text %s", (_what, events, text) => {
+  const { store } = follow({}, ...events);
+  expect(store.part.m1).toEqual([part("p2", text)]);
+  expect(store.part_text_accum_delta.p2 ?? text).toBe(text);
 });
 
 test("a removed message leaves nothing behind, nor does the last part of one", () => {

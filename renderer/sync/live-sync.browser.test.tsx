@@ -1,0 +1,72 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { commands } from "vitest/browser";
+import { openWindow, type TestWindow } from "./testing/open-window";
+
+let windows: TestWindow[] = [];
+let sessionID: string;
+
+/** The conversation as a window would show it. */
+function conversation({ sync }: TestWindow): string[] {
+  return (sync.data.message[sessionID] ?? []).map((message) => {
+    const texts = (sync.data.part[message.id] ?? []).map((part) =>
+      part.type === "text" ? part.text : part.type,
+    );
+    return `${message.role}: ${texts.join("")}`;
+  });
+}
+
+async function ask(text: string) {
+  const [first] = windows;
+  await first?.client.session.prompt({
+    sessionID,
+    agent: "comptable",
+    model: { providerID: "test", modelID: "scripted" },
+    parts: [{ type: "text", text }],
+  });
+}
+
+async function bothShow(expected: string[]) {
+  await vi.waitFor(
+    () => {
+      for (const window of windows) expect(conversation(window)).toEqual(expected);
+    },
+    { timeout: 10_000 },
+  );
+}
+
+beforeAll(async () => {
+  const { url, password, directory } = await commands.startAgentServer(location.origin);
+  windows = await Promise.all([1, 2].map(() => openWindow({ url, password }, directory)));
+  const [first] = windows;
+  if (!first) throw new Error("no window");
+  const { data } = await first.client.session.create();
+  sessionID = data.id;
+  await Promise.all(windows.map(({ sync }) => sync.session.sync(sessionID)));
+});
+
+afterAll(async () => {
+  for (const window of windows) window.close();
+  await commands.stopAgentServer();
+});
+
+test("two windows follow one conversation, also over a restart of the server", async () => {
+  await commands.answerPrompts([[{ text: "Bonjour " }, { wait: 50 }, { text: "Ana." }]]);
+  await ask("Bonjour");
+  await bothShow(["user: Bonjour", "assistant: Bonjour Ana."]);
+
+  // The streams tell on the console that they broke.
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  await commands.restartAgentServer(600);
+  await commands.answerPrompts(["Tout est là."]);
+  await vi.waitFor(() => ask("Et maintenant ?"), { timeout: 10_000 });
+  await bothShow([
+    "user: Bonjour",
+    "assistant: Bonjour Ana.",
+    "user: Et maintenant ?",
+    "assistant: Tout est là.",
+  ]);
+  log.mockRestore();
+  for (const { sync } of windows) {
+    await vi.waitFor(() => expect(sync.data.session_working(sessionID)).toBe(false));
+  }
+});

@@ -1,0 +1,80 @@
+import { QueryClient, QueryClientProvider } from "@tanstack/solid-query";
+import type { ParentProps } from "solid-js";
+import { render } from "solid-js/web";
+import type { FerrolinClient } from "../../../platform/agent-server/client";
+import { LanguageProvider } from "../../foundation/language/context";
+import { PlatformProvider } from "../../foundation/platform/context";
+import type { Platform } from "../../foundation/platform/platform";
+import {
+  SDKProvider,
+  ServerSDKProvider,
+  ServerSyncProvider,
+  useSDK,
+  useSync,
+} from "../bundles/contexts";
+import { GlobalProvider } from "../bundles/global";
+import { GlobalSDKProvider, GlobalSyncProvider } from "../bundles/window-sync";
+import type { ServerAddress } from "../connections/connection";
+import { ServerProvider } from "../connections/context";
+import type { DirectorySync } from "../sessions/directory-sync";
+
+/** A page's own means: its storage, and nothing of the desktop. */
+const platform = {
+  fetch: (input: RequestInfo | URL, init?: RequestInit) => fetch(input, init),
+  secrets: { get: async () => null, set: async () => {}, delete: async () => {} },
+} as unknown as Platform;
+
+function Providers(props: ParentProps<{ server: ServerAddress; directory: string }>) {
+  return (
+    <PlatformProvider value={platform}>
+      <LanguageProvider locale="fr">
+        <QueryClientProvider client={new QueryClient()}>
+          <ServerProvider
+            defaultServer="sidecar"
+            servers={[{ type: "sidecar", variant: "base", http: props.server }]}
+          >
+            <GlobalProvider>
+              <GlobalSDKProvider>
+                <GlobalSyncProvider>
+                  <ServerSDKProvider>
+                    <ServerSyncProvider>
+                      <SDKProvider directory={props.directory}>{props.children}</SDKProvider>
+                    </ServerSyncProvider>
+                  </ServerSDKProvider>
+                </GlobalSyncProvider>
+              </GlobalSDKProvider>
+            </GlobalProvider>
+          </ServerProvider>
+        </QueryClientProvider>
+      </LanguageProvider>
+    </PlatformProvider>
+  );
+}
+
+export interface TestWindow {
+  /** What the screens of the folder read. */
+  readonly sync: DirectorySync;
+  readonly client: FerrolinClient<true>;
+  close(): void;
+}
+
+/** A window's whole sync tree over a real server, without screens. */
+export async function openWindow(server: ServerAddress, directory: string): Promise<TestWindow> {
+  const host = document.createElement("div");
+  let close = () => {};
+  const screen = await new Promise<Omit<TestWindow, "close">>((resolve) => {
+    const Screen = () => {
+      resolve({ sync: useSync(), client: useSDK().client });
+      return null;
+    };
+    close = render(
+      () => (
+        <Providers server={server} directory={directory}>
+          <Screen />
+        </Providers>
+      ),
+      host,
+    );
+  });
+  return { ...screen, close };
+}

@@ -1,0 +1,79 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { type AddressInfo, createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { BrowserCommand } from "vitest/node";
+
+interface Running {
+  readonly home: string;
+  readonly port: number;
+  readonly origin: string;
+  process: ChildProcess;
+}
+
+let running: Running | undefined;
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const { port } = server.address() as AddressInfo;
+  server.close();
+  return port;
+}
+
+async function start({ home, port, origin }: Omit<Running, "process">): Promise<ChildProcess> {
+  const program = join(process.cwd(), "renderer/sync/testing/server-program.mjs");
+  const server = join(process.cwd(), "out/resources/ferrolin-server/index.mjs");
+  const child = spawn(process.execPath, [program, server, String(port), origin], {
+    stdio: ["ignore", "pipe", "inherit"],
+    env: {
+      PATH: process.env.PATH,
+      XDG_DATA_HOME: join(home, "data"),
+      XDG_CONFIG_HOME: join(home, "config"),
+      XDG_STATE_HOME: join(home, "state"),
+      FERROLIN_CONFIG_DIR: join(process.cwd(), "resources/ferrolin-config"),
+      FERROLIN_TEST_PROVIDER: join(home, "answers.json"),
+    },
+  });
+  await once(child.stdout, "data");
+  return child;
+}
+
+async function kill(child: ChildProcess) {
+  if (child.exitCode !== null) return;
+  child.kill("SIGKILL");
+  await once(child, "exit");
+}
+
+/** Starts the built agent server for a page under test. */
+export const startAgentServer: BrowserCommand<[origin: string]> = async (_context, origin) => {
+  const home = mkdtempSync(join(tmpdir(), "sync-test-"));
+  const directory = join(home, "société");
+  mkdirSync(directory);
+  writeFileSync(join(home, "answers.json"), '{"answers":[]}');
+  const place = { home, origin, port: await freePort() };
+  running = { ...place, process: await start(place) };
+  return { url: `http://127.0.0.1:${place.port}`, password: "secret", directory };
+};
+
+/** What the model will answer to the next prompts. */
+export const answerPrompts: BrowserCommand<[answers: unknown[]]> = (_context, answers) => {
+  if (running) writeFileSync(join(running.home, "answers.json"), JSON.stringify({ answers }));
+};
+
+/** Kills the server, then starts it again on the same port and data. */
+export const restartAgentServer: BrowserCommand<[pause: number]> = async (_context, pause) => {
+  if (!running) return;
+  await kill(running.process);
+  await new Promise((done) => setTimeout(done, pause));
+  running.process = await start(running);
+};
+
+export const stopAgentServer: BrowserCommand<[]> = async () => {
+  if (!running) return;
+  await kill(running.process);
+  rmSync(running.home, { recursive: true, force: true });
+  running = undefined;
+};
