@@ -3,11 +3,15 @@ import { open } from "node:fs/promises";
 import type { DatabaseLink } from "../postgres/cluster";
 import { dumpLimit } from "./write-backup";
 
+/** What a new database says of its schema, which a dump then need not tell. */
+export const unmarkSchema = "COMMENT ON SCHEMA public IS 'standard public schema'";
+
 /** The schema as a new database has it: `pg_dump` tells only what differs. */
 const emptySchema = `SET client_min_messages = warning;
 DROP SCHEMA public CASCADE;
 CREATE SCHEMA public AUTHORIZATION pg_database_owner;
-GRANT USAGE ON SCHEMA public TO PUBLIC;`;
+GRANT USAGE ON SCHEMA public TO PUBLIC;
+${unmarkSchema};`;
 
 /**
  * Replaces the books by those of a dump, or leaves them as they are. The dump comes from outside:

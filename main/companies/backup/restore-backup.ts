@@ -9,7 +9,7 @@ import type { CompanyFolders } from "../folders";
 import type { DatabaseLink } from "../postgres/cluster";
 import { checkSiren } from "../siren";
 import { isWithin } from "../working-files";
-import { loadDump } from "./load-dump";
+import { loadDump, unmarkSchema } from "./load-dump";
 import { rewriteStorageUrls } from "./storage-urls";
 
 /** The open company, into which backups are restored. */
@@ -72,6 +72,7 @@ export async function finishRestore({
     if (name === restored) {
       await moveInto(folder, workdir);
       await rewriteStorageUrls(link, workdir);
+      await link.query(unmarkSchema);
     }
     await rm(folder, { recursive: true, force: true });
   }

@@ -1,0 +1,46 @@
+import { cp, mkdtemp, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { root } from "../../../scripts/lib/project.mjs";
+import { makeCompanyHome, query } from "../testing/company-home";
+
+const siren = "123456789";
+
+test("books of the shipped schema are the same after a backup and its restore", async () => {
+  const home = await makeCompanyHome();
+  const folder = await mkdtemp(join(tmpdir(), "tolvo-dumps-"));
+  try {
+    await cp(join(root, "resources/database"), join(home.folder, "resources/database"), {
+      recursive: true,
+    });
+    const companies = home.open();
+    await companies.registry.createCompanyEntry(siren);
+    const address = await companies.startCompanyPostgres(siren);
+    await query(address, "INSERT INTO company (siren, name) VALUES ($1, 'Atelier')", [siren]);
+    await query(
+      address,
+      `INSERT INTO source_file (storage_url, filename, type)
+       VALUES ('pieces/2026/01/a.pdf', 'a.pdf', 'PDF'), ('internal://fec/1', '1', 'FEC')`,
+    );
+    await query(address, "INSERT INTO third_party (name, role) VALUES ('Élan & Cie', 'SUPPLIER')");
+    const dump = async (name: string) => {
+      const file = join(folder, name);
+      await companies.databases.current().link.dump(file, 60_000);
+      // Only the keys of the two restrictions differ.
+      return (await readFile(file, "utf8")).replace(/^\\(un)?restrict .*$/gm, "");
+    };
+    const before = await dump("before.sql");
+    const backup = await companies.backups.writeCompanyBackup(siren, join(folder, "backup.zip"));
+    await query(address, "DELETE FROM source_file");
+    await companies.backups.restoreCompanyBackup(backup);
+    expect(await dump("after.sql")).toBe(before);
+
+    await companies.databases.stop();
+    await companies.startCompanyPostgres(siren);
+    expect(await dump("restarted.sql")).toBe(before);
+  } finally {
+    await home.remove();
+    await rm(folder, { recursive: true, force: true });
+  }
+});
