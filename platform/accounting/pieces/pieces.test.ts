@@ -269,3 +269,133 @@ test("an expense paid by the manager is settled by that", async () => {
     ),
   ).toEqual([{ source_kind: "CCA", mode: "PAYMENT_455", amount: 12.5 }]);
 });
+
+test.each([
+  [
+    "BULLETIN_PAIE",
+    { periode: "06-30", employe: "Léo Roux", salaire_brut: 2000, net_a_payer: 1560 },
+    "qualified",
+    1560,
+  ],
+  [
+    "AVIS_FISCAL",
+    { date_emission: "06-01", type_impot: "CFE", montant_a_payer: 310 },
+    "qualified",
+    310,
+  ],
+  [
+    "ENGAGEMENT",
+    { date_debut: "01-01", type_engagement: "bail", organisme: "SCI du Port", objet: "Bureau" },
+    "done",
+    null,
+  ],
+  [
+    "OD",
+    {
+      date_piece: "06-30",
+      type_od: "autre",
+      libelle: "Reclassement",
+      lignes: [
+        { compte: "471", debit: 5 },
+        { compte: "512", credit: 5 },
+      ],
+    },
+    "reconciled",
+    5,
+  ],
+  [
+    "OD",
+    {
+      date_piece: "06-30",
+      type_od: "autre",
+      libelle: "Reclassement",
+      lignes: [
+        { compte: "471", debit: 5 },
+        { compte: "512", credit: 4 },
+      ],
+    },
+    "extracted",
+    5,
+  ],
+])("%s", async (nature, data, stage, amount) => {
+  const dated = Object.fromEntries(
+    Object.entries(data).map(([key, value]) => [
+      key,
+      typeof value === "string" && /^\d\d-\d\d$/.test(value) ? `${year}-${value}` : value,
+    ]),
+  );
+  const { id } = await annotated(dated, nature);
+  expect(await stateOf(id)).toMatchObject({ stage, amount });
+});
+
+test("an annotation undone leaves the piece as it was imported, its file included", async () => {
+  const { id, relative_path } = await importFile();
+  const before = await books.rows(
+    "SELECT to_jsonb(document) - 'updated_at' AS row FROM document WHERE id = $1",
+    [id],
+  );
+  const annotation = await act("ANNOTATE", {
+    document_id: id,
+    nature: "AVOIR_FOURNISSEUR",
+    extract_json: invoice({ sender: { nom: "Encres & Cie" } }),
+  });
+  const { _correlation_id } = annotation.presentation as { _correlation_id: string };
+  await books.done("undo_action", { action: "UNDO", params: { correlation_id: _correlation_id } });
+  expect(
+    await books.rows(
+      "SELECT to_jsonb(document) - 'updated_at' AS row FROM document WHERE id = $1",
+      [id],
+    ),
+  ).toEqual(before);
+  expect(await exists(join(books.folder, relative_path))).toBe(true);
+  expect(await books.rows("SELECT 1 FROM third_party WHERE name = 'Encres & Cie'")).toEqual([]);
+});
+
+test("a draft waits for its confirmation", async () => {
+  const drafts = [];
+  for (const numero_facture of ["D-1", "D-2"]) {
+    const { id } = await annotated(invoice({ numero_facture }));
+    await books.prepare("UPDATE document SET stage = 'draft' WHERE id = $1", [id]);
+    drafts.push(id);
+  }
+  const [kept, dropped] = drafts;
+  await act("CONFIRM_DRAFT", { document_id: kept });
+  expect(await stateOf(kept ?? "")).toMatchObject({ stage: "qualified" });
+  expect(await act("CONFIRM_DRAFT", { document_id: kept })).toMatchObject({ status: "ERROR" });
+  await act("REJECT_DRAFT", { document_id: dropped, rejection_reason: "Erreur" });
+  expect(await stateOf(dropped ?? "")).toMatchObject({
+    stage: "rejected",
+    metadata: { rejection_reason: "Erreur" },
+  });
+  const [last] = await books.rows(
+    "SELECT summary FROM audit_action ORDER BY action_at DESC LIMIT 1",
+  );
+  expect(last).toEqual({
+    summary: "Pièce modifiée · Brouillon → Rejeté · Motif : Lecture de la pièce",
+  });
+});
+
+test("what approved entries rest on no longer changes", async () => {
+  const { id } = await annotated(invoice({ numero_facture: "V-1" }));
+  await act("SKIP_BLOCKING", { document_id: id, code: "no_match", reason: "Plus tard" });
+  await books.prepare(
+    `WITH header AS (
+       INSERT INTO journal_entry_header (exercise_id, journal_code, entry_date, label, total_debit, total_credit, source_doc_id)
+       SELECT period.id, 'AC', doc_date, 'Achat', 120, 120, document.id FROM document JOIN period
+         ON type = 'EXERCICE' AND doc_date BETWEEN start_date AND end_date
+       WHERE document.id = $1 RETURNING id)
+     INSERT INTO journal_entry_line (header_id, line_no, account_code, debit, credit)
+     SELECT id, 1, '607', 120, 0 FROM header UNION ALL SELECT id, 2, '401', 0, 120 FROM header`,
+    [id],
+  );
+  await books.prepare(
+    "UPDATE journal_entry_header SET decision = 'APPROVED', ecriture_num = 'V1', approved_at = now() WHERE source_doc_id = $1",
+    [id],
+  );
+  const locked = { status: "ERROR", error: "approved_entries_immutable" };
+  expect(await act("UNSKIP_BLOCKING", { document_id: id, code: "no_match" })).toMatchObject(locked);
+  const again = { document_id: id, nature: "FRAIS", extract_json: {} };
+  expect(await act("ANNOTATE", again)).toMatchObject(locked);
+  const remove = { entity: "document", action: "DELETE", params: { id } };
+  expect(await books.call("entity_action", remove)).toMatchObject(locked);
+});
