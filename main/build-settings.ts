@@ -8,3 +8,6 @@ export const releaseChannel: ReleaseChannel =
 
 /** Opens the agent configuration of packaged builds; empty in a build without one. */
 export const configPackPhrase = process.env.TOLVO_BUILD_PACK_PHRASE ?? "";
+
+/** Base address of the cloud that usage events go to; empty = they stay here. */
+export const cloudSetting = process.env.TOLVO_BUILD_CLOUD_URL ?? "";
