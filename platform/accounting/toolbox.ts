@@ -12,6 +12,7 @@ import { qualificationAction } from "./qualification/qualification-action";
 import { databaseTableRows } from "./reading/database-table-rows";
 import { databaseTables } from "./reading/database-tables";
 import { query } from "./reading/query";
+import { view } from "./reading/view";
 import { viewWrite } from "./reading/view-write";
 import { initCompany } from "./setup/init-company";
 import { initFiscalConfig } from "./setup/init-fiscal-config";
@@ -27,6 +28,7 @@ export const tools: readonly Tool[] = [
   databaseDocument,
   documentDetail,
   query,
+  view,
   viewWrite,
   workContexts,
   setWorkContext,

@@ -1,5 +1,6 @@
 import pg from "pg";
 import { Refusal } from "./refusal";
+import { type Selection, toSelection } from "./selection";
 import { readValues } from "./values";
 
 /** Tables whose rows the tools write; names that are built into SQL come from here only. */
@@ -36,6 +37,8 @@ export type Columns = Readonly<Record<string, unknown>>;
 export interface Reader {
   all<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row[]>;
   first<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row | undefined>;
+  /** With the names of the columns, for answers that show a table. */
+  select(sql: string, values?: readonly unknown[]): Promise<Selection>;
 }
 
 export interface Transaction extends Reader {
@@ -61,6 +64,12 @@ class Session implements Transaction {
 
   async first<Row extends object>(sql: string, values?: readonly unknown[]) {
     return (await this.all<Row>(sql, values))[0];
+  }
+
+  async select(sql: string, values: readonly unknown[] = []): Promise<Selection> {
+    return toSelection(
+      await this.client.query({ text: sql, values: [...values], rowMode: "array" }),
+    );
   }
 
   async run(sql: string, values: readonly unknown[] = []): Promise<number> {

@@ -2,11 +2,10 @@ import { randomBytes } from "node:crypto";
 import pg from "pg";
 import { type Database, isConnectionLost } from "./database";
 import { Refusal } from "./refusal";
+import { type Selection, toSelection } from "./selection";
 import { readValues } from "./values";
 
-export interface Selection {
-  readonly columns: string[];
-  readonly rows: Record<string, unknown>[];
+export interface QueryResult extends Selection {
   /** Rows that the query has in all, when they were asked for. */
   readonly total?: number;
 }
@@ -53,7 +52,7 @@ export class ReadingRole {
     await this.pool.end();
   }
 
-  async select(sql: string, options: SelectionOptions = {}): Promise<Selection> {
+  async select(sql: string, options: SelectionOptions = {}): Promise<QueryResult> {
     const client = await this.pool.connect().catch(() => {
       throw new Refusal("La base de données n’est pas joignable pour le moment.", {
         retryable: true,
@@ -81,11 +80,9 @@ export class ReadingRole {
         rowMode: "array",
       });
       const rest = options.countAll ? await client.query("MOVE FORWARD ALL FROM selection") : null;
-      const columns = uniqueNames(result.fields.map((field) => field.name));
-      const rows = result.rows.map((row: unknown[]) =>
-        Object.fromEntries(columns.map((name, index) => [name, row[index]])),
-      );
-      return { columns, rows, ...(rest && { total: rows.length + (rest.rowCount ?? 0) }) };
+      const selection = toSelection(result);
+      if (!rest) return selection;
+      return { ...selection, total: selection.rows.length + (rest.rowCount ?? 0) };
     } catch (error) {
       broken = isConnectionLost(error);
       if (late || isCancelled(error)) {
@@ -126,16 +123,6 @@ async function forget(client: pg.PoolClient): Promise<boolean> {
   } catch {
     return true;
   }
-}
-
-function uniqueNames(names: readonly string[]): string[] {
-  const taken = new Set<string>();
-  return names.map((name) => {
-    let unique = name;
-    for (let count = 2; taken.has(unique); count += 1) unique = `${name}_${count}`;
-    taken.add(unique);
-    return unique;
-  });
 }
 
 /** Gives the role a fresh password that never leaves this program. */

@@ -24,7 +24,7 @@ export interface Scope {
   readonly insteadOf?: string;
 }
 
-const wholeCompany: Scope = {
+export const wholeCompany: Scope = {
   kind: "global",
   periodId: null,
   label: "Global",

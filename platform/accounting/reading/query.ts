@@ -4,7 +4,7 @@ import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
 
 /** Rows that the agent gets when it names no limit. */
-const agentLimit = 200;
+export const agentLimit = 200;
 
 export const query: SimpleTool = {
   name: "query",

@@ -1,0 +1,38 @@
+import type { z } from "zod";
+import { parse } from "../core/fields";
+import type { Scope } from "../periods/scope";
+
+export interface Statement {
+  readonly sql: string;
+  readonly values?: readonly unknown[];
+}
+
+/** A reading of the books that pages and view files ask for by name. */
+export interface SavedView {
+  readonly name: string;
+  /** French title. */
+  readonly label: string;
+  /** Reads one period, or the whole company when its scope has no dates. */
+  readonly scoped: boolean;
+  /** View file that shows the rows to the user when the agent reads them. */
+  readonly file?: string;
+  prepare(params: unknown): (scope: Scope) => Statement;
+}
+
+interface Definition<Schema extends z.ZodType> extends Omit<SavedView, "scoped" | "prepare"> {
+  readonly scoped?: true;
+  readonly params: Schema;
+  statement(params: z.output<Schema>, scope: Scope): Statement;
+}
+
+export function savedView<Schema extends z.ZodType>(definition: Definition<Schema>): SavedView {
+  const { params: schema, statement, scoped = false, ...view } = definition;
+  return {
+    ...view,
+    scoped,
+    prepare: (raw) => {
+      const params = parse(schema, raw);
+      return (scope) => statement(params, scope);
+    },
+  };
+}
