@@ -1,16 +1,16 @@
-import type { Blocking, BlockingSection } from "../blockings";
+import { isDeepStrictEqual } from "node:util";
 import { json, type Transaction } from "../core/database";
 import type { Day } from "../core/days";
 import { loadRules } from "../qualification/rules";
 import { loadAssetRules } from "./assets";
 import type { Raised } from "./blocking";
-import { changeColumns } from "./columns";
 import { loadCompany } from "./company-facts";
-import { countEntries, entryQuestions, isParentUnposted } from "./entries";
+import { entryQuestions } from "./entries";
 import { type Context, type Examined, entryKindOf, examine, isFixed } from "./examine";
-import type { Piece, Stage } from "./facts";
+import type { Stage } from "./facts";
 import { loadPieces } from "./load";
 import { type EntryCounts, sectionsOf, stageOf } from "./progress";
+import { loadStates, type PieceState } from "./states";
 
 const readyStages: readonly Stage[] = ["reconciled", "posted", "done"];
 const noErrors: ReadonlyMap<string, string> = new Map();
@@ -22,15 +22,18 @@ const noErrors: ReadonlyMap<string, string> = new Map();
 export async function evaluatePieces(tx: Transaction, ids: readonly string[]): Promise<void> {
   if (ids.length === 0) return;
   const context = await loadContext(tx);
+  const before = await loadStates(tx, ids);
   const examined: Examined[] = [];
   for (const piece of await loadPieces(tx, ids)) {
-    const one = await examine(tx, piece, context);
+    const one = await examine(tx, piece, before.get(piece.id)?.entries ?? noEntries, context);
     examined.push(one);
     await announce(tx, one);
   }
   const postingErrors = noErrors;
+  const after = await loadStates(tx, ids);
   for (const one of examined) {
-    await conclude(tx, one, postingErrors.get(one.piece.id), context.now);
+    const state = after.get(one.piece.id);
+    if (state) await conclude(tx, one, state, postingErrors.get(one.piece.id), context.now);
   }
 }
 
@@ -59,65 +62,47 @@ function reached({ piece, known }: Examined, open: readonly Raised[], entries: E
 async function announce(tx: Transaction, one: Examined): Promise<void> {
   const stage = reached(one, one.open, noEntries);
   // Ready pieces may be further already; the entries will tell.
-  if (stage === "reconciled" && readyStages.includes(one.piece.stage)) return;
-  await changeColumns(tx, one.piece.id, { stage });
+  const further = stage === "reconciled" && readyStages.includes(one.piece.stage);
+  if (stage !== one.piece.stage && !further) await tx.update("document", one.piece.id, { stage });
 }
 
 /** Adds the questions on the entries, and stores how far the piece has got. */
 async function conclude(
   tx: Transaction,
   one: Examined,
+  state: PieceState,
   postingError: string | undefined,
   now: string,
 ): Promise<void> {
   const { piece } = one;
-  const entries = await countEntries(tx, piece.id);
   const ready = reached(one, one.open, noEntries) === "reconciled";
   const open = ready
-    ? [...one.open, ...entryQuestions(entries, await isParentUnposted(tx, piece.id), postingError)]
+    ? [...one.open, ...entryQuestions(state.entries, state.parent_unposted, postingError)]
     : one.open;
-  const stage = reached(one, open, entries);
-  const stored = await tx.first<{ open: readonly Blocking[] | null }>(
-    "SELECT blocking_reasons AS open FROM document WHERE id = $1",
-    [piece.id],
-  );
-  const blockings = open.map((raised): Blocking => {
-    const known = stored?.open?.find(({ code }) => code === raised.code);
+  const stage = reached(one, open, state.entries);
+  const blockings = open.map((raised) => {
+    const known = state.blocking_reasons?.find(({ code }) => code === raised.code);
     return { ...raised, created_at: known?.created_at ?? now };
   });
   const sections = sectionsOf(
     { nature: piece.nature, entryKind: entryKindOf(piece) },
     stage,
     piece.skipped,
-    await filledSections(tx, piece, entries),
+    new Set(state.filled),
   );
-  await changeColumns(tx, piece.id, {
+  const next = { stage, blocking_reasons: blockings.length > 0 ? blockings : null, sections };
+  const { blocking_reasons, sections: shown } = state;
+  if (isDeepStrictEqual(stored(next), { stage: state.stage, blocking_reasons, sections: shown })) {
+    return;
+  }
+  await tx.update("document", piece.id, {
     stage,
-    blocking_reasons: blockings.length > 0 ? json(blockings) : null,
-    sections: json(sections),
+    blocking_reasons: next.blocking_reasons && json(next.blocking_reasons),
+    sections,
   });
 }
 
-async function filledSections(
-  tx: Transaction,
-  { id, data, hasAsset }: Piece,
-  { pending, approved, rejected }: EntryCounts,
-): Promise<ReadonlySet<BlockingSection>> {
-  const filled = await tx.first<Partial<Record<BlockingSection, boolean>>>(
-    `SELECT third_party_id IS NOT NULL AS tiers,
-       EXISTS (SELECT 1 FROM commitment WHERE source_doc_id = $1) AS commitment,
-       metadata ? 'qualification' AS qualification,
-       EXISTS (SELECT 1 FROM reconciliation_item WHERE doc_id = $1)
-         OR EXISTS (SELECT 1 FROM reconciliation_group JOIN bank_transaction txn ON txn.id = txn_id
-                    WHERE document_id = $1) AS reconciliation
-     FROM document WHERE id = $1`,
-    [id],
-  );
-  const all: Partial<Record<BlockingSection, boolean>> = {
-    ...filled,
-    annotation: data !== null,
-    immobilisation: hasAsset,
-    accounting: pending + approved + rejected > 0,
-  };
-  return new Set((Object.keys(all) as BlockingSection[]).filter((section) => all[section]));
+/** As the database gives it back: without members that have no value. */
+function stored(record: object): unknown {
+  return JSON.parse(JSON.stringify(record));
 }

@@ -7,10 +7,9 @@ import { type AssetRules, assetQuestions } from "./assets";
 import { type Raised, raise } from "./blocking";
 import { changeColumns, columnsOf, metadataOf } from "./columns";
 import type { CompanyFacts } from "./company-facts";
-import { countEntries } from "./entries";
 import type { Piece, Stage } from "./facts";
 import { settleOutsideBank } from "./outside-bank";
-import { hasSection } from "./progress";
+import { type EntryCounts, hasSection } from "./progress";
 import { dataQuestions, duplicateQuestion, isReadable } from "./questions";
 import { loadSettlement, settlementQuestions, statementQuestions } from "./settlement";
 import { readStatement } from "./statement";
@@ -41,10 +40,14 @@ export function isFixed(stage: Stage): boolean {
 }
 
 /** Fills the record from the data, and asks what comes first among the open questions. */
-export async function examine(tx: Transaction, piece: Piece, context: Context): Promise<Examined> {
+export async function examine(
+  tx: Transaction,
+  piece: Piece,
+  { approved, pending }: EntryCounts,
+  context: Context,
+): Promise<Examined> {
   if (endStages.includes(piece.stage)) return { piece, known: true, open: [] };
   if (piece.stage === "draft") return { piece, known: true, open: [draftQuestion] };
-  const { approved, pending } = await countEntries(tx, piece.id);
   if (!piece.data) return { piece, known: approved + pending > 0, open: [] };
   const { facts } = piece;
   if (facts.kind !== "none") await changeColumns(tx, piece.id, { ...columnsOf(facts) });
