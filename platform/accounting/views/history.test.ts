@@ -29,6 +29,7 @@ test("the history is read page by page, by period or by session, without gap or 
   await Promise.all(
     [true, false, true, false].map((value, index) => manage(value, `ses_${index % 2}`)),
   );
+  await manage(false, "ses_1");
   const all = await read("audit-history");
   const seen: unknown[] = [];
   let before_ts = "";
