@@ -11,3 +11,9 @@ export const configPackPhrase = process.env.TOLVO_BUILD_PACK_PHRASE ?? "";
 
 /** Base address of the cloud that usage events go to; empty = they stay here. */
 export const cloudSetting = process.env.TOLVO_BUILD_CLOUD_URL ?? "";
+
+/** The agent server's install script for WSL distributions, and its digest; empty = none. */
+export const wslInstaller = {
+  address: process.env.TOLVO_BUILD_WSL_INSTALLER ?? "",
+  sha256: process.env.TOLVO_BUILD_WSL_INSTALLER_SHA256 ?? "",
+};

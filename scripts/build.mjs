@@ -18,7 +18,13 @@ const programs = {
 const pageScript = { file: "bridge/bridge.js", entry: "bridge/bridge.ts" };
 
 /** Settings of the build that the main process reads as if they stood in its environment. */
-const settings = ["TOLVO_BUILD_CHANNEL", "TOLVO_BUILD_PACK_PHRASE", "TOLVO_BUILD_CLOUD_URL"];
+const settings = [
+  "TOLVO_BUILD_CHANNEL",
+  "TOLVO_BUILD_PACK_PHRASE",
+  "TOLVO_BUILD_CLOUD_URL",
+  "TOLVO_BUILD_WSL_INSTALLER",
+  "TOLVO_BUILD_WSL_INSTALLER_SHA256",
+];
 
 export async function build() {
   const { rolldown } = await import("rolldown");
