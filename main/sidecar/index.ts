@@ -14,6 +14,9 @@ const post = (message: FromSidecar) => parent.postMessage(message);
 /** On the next turn, so that the last message still leaves. */
 const exit = (code: number) => setImmediate(() => process.exit(code));
 
+// A terminal interrupts all processes at once; the main process then ends this one in order.
+process.on("SIGINT", () => {});
+
 parent.on("message", ({ data }) => {
   if (!isToSidecar(data)) return;
   void (data.type === "start" ? start(data) : stop());
