@@ -1,5 +1,5 @@
 import { type ComponentProps, mergeProps, onMount, splitProps } from "solid-js";
-import { icons } from "./icons";
+import icons from "./icons.json";
 import { createSprite } from "./sprite";
 import "./icon.css";
 
@@ -12,14 +12,14 @@ export interface IconProps extends Omit<ComponentProps<"svg">, "children" | "vie
 
 const PREFIX = "ferrolin-icon-";
 
-const box = (name: string) =>
+const boxOf = (name: string) =>
   name === "magnifying-glass" || name === "arrow-undo-down" ? "0 0 16 16" : "0 0 20 20";
 
 const ensureSprite = createSprite({
   id: "ferrolin-icon-sprite",
   prefix: PREFIX,
   drawings: () =>
-    Object.entries(icons).map(([name, body]) => [name, { viewBox: box(name), body }] as const),
+    Object.entries(icons).map(([name, body]) => [name, { viewBox: boxOf(name), body }] as const),
 });
 
 export function Icon(props: IconProps) {
@@ -27,7 +27,13 @@ export function Icon(props: IconProps) {
   onMount(ensureSprite);
   return (
     <div data-component="icon" data-size={local.size}>
-      <svg {...rest} data-slot="icon-svg" fill="none" viewBox={box(local.name)} aria-hidden="true">
+      <svg
+        {...rest}
+        data-slot="icon-svg"
+        fill="none"
+        viewBox={boxOf(local.name)}
+        aria-hidden="true"
+      >
         <use href={`#${PREFIX}${local.name}`} />
       </svg>
     </div>
