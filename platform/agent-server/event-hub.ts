@@ -3,6 +3,8 @@ import type { ServerEvent } from "./client/records";
 
 /** Pages drop a stream that was silent for 15 s. */
 const heartbeatEvery = 5_000;
+/** Streamed text waits a moment for more: pages draw it once a frame. */
+const textGatheredFor = 15;
 /** What may wait for a reader that takes nothing any more. */
 const patience = 16 * 1024 * 1024;
 
@@ -10,6 +12,8 @@ const patience = 16 * 1024 * 1024;
 export class EventHub {
   private readonly streams = new Set<ServerResponse>();
   private waiting = "";
+  private soon: NodeJS.Immediate | undefined;
+  private later: NodeJS.Timeout | undefined;
   private readonly heartbeat = setInterval(
     () => this.publish({ payload: { type: "sync", properties: {} } }),
     heartbeatEvery,
@@ -17,7 +21,8 @@ export class EventHub {
 
   readonly publish = (event: ServerEvent): void => {
     if (this.streams.size === 0) return;
-    if (this.waiting === "") setImmediate(() => this.send());
+    if (event.payload.type !== "message.part.delta") this.soon ??= setImmediate(() => this.send());
+    else if (!this.soon) this.later ??= setTimeout(() => this.send(), textGatheredFor);
     this.waiting += line(event);
   };
 
@@ -39,6 +44,10 @@ export class EventHub {
   }
 
   private send(): void {
+    clearImmediate(this.soon);
+    clearTimeout(this.later);
+    this.soon = undefined;
+    this.later = undefined;
     if (this.waiting === "") return;
     const bytes = Buffer.from(this.waiting);
     this.waiting = "";

@@ -63,11 +63,11 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
     flushTimer ??= setTimeout(flush, Math.max(0, FLUSH_FRAME_MS - (Date.now() - lastFlush)));
   }
 
-  function restartHeartbeat() {
-    lastItem = Date.now();
-    clearTimeout(heartbeat);
-    // Silence means a connection that died without telling: open another.
-    heartbeat = setTimeout(() => attempt?.abort(), HEARTBEAT_TIMEOUT_MS);
+  /** Silence means a connection that died without telling: open another. */
+  function watchSilence(opened: AbortController) {
+    const silence = Date.now() - lastItem;
+    if (silence >= HEARTBEAT_TIMEOUT_MS) opened.abort();
+    else heartbeat = setTimeout(() => watchSilence(opened), HEARTBEAT_TIMEOUT_MS - silence);
   }
 
   function report(line: string, error: unknown, current: AbortController) {
@@ -85,15 +85,15 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
       onSseError: (error) => report("error", error, current),
     });
     let yielded = Date.now();
-    restartHeartbeat();
+    lastItem = yielded;
     for await (const { directory = "global", payload } of stream) {
-      restartHeartbeat();
+      lastItem = Date.now();
       errorLogged = false;
       if (payload.type !== "sync") {
         queue.add({ directory, payload });
         scheduleFlush();
       }
-      if (Date.now() - yielded >= STREAM_YIELD_MS) {
+      if (lastItem - yielded >= STREAM_YIELD_MS) {
         await pause(0);
         yielded = Date.now();
       }
@@ -106,7 +106,8 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
     while (current()) {
       const opened = new AbortController();
       attempt = opened;
-      restartHeartbeat();
+      lastItem = Date.now();
+      watchSilence(opened);
       await readStream(opened).catch((error: unknown) => report("failed", error, opened));
       clearTimeout(heartbeat);
       if (attempt === opened) attempt = undefined;
