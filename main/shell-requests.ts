@@ -9,6 +9,7 @@ import type { DeepLinks } from "./start/deep-links";
 import type { StartProgress } from "./start/progress";
 import { checkAppExists, openPath } from "./system/apps";
 import type { Updater } from "./updates/updater";
+import { queueUsageEvent } from "./usage/usage";
 import { isExternalUrl } from "./windows/addresses";
 import { runDesktopMenuAction } from "./windows/menu-actions";
 import type { AppWindows } from "./windows/windows";
@@ -114,8 +115,11 @@ export function registerShellIpc(context: ShellIpcContext): void {
       const { writeDebugLogArchive } = await import("./logs/archive");
       return writeDebugLogArchive(shell, context);
     },
-    recordFatalRendererError: (_caller, error) =>
-      scopedLogger("renderer").error("fatal renderer error", error),
+    recordFatalRendererError: (_caller, error) => {
+      scopedLogger("renderer").error("fatal renderer error", error);
+      const errorClass = "RendererFatalError";
+      queueUsageEvent({ event: "renderer_error", where: "renderer", status: "failed", errorClass });
+    },
   };
 
   answerRequests(messages, shellRequests, handlers);

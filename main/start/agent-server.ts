@@ -8,6 +8,7 @@ import type { Application } from "../application";
 import { runningFolders } from "../companies/folders";
 import { log } from "../logs/logger";
 import { ensureLoopbackNoProxy } from "../network/loopback";
+import { queueUsageEvent, usageEnvironment } from "../usage/usage";
 import { type LoadingTask, startLoadingTask } from "./loading-task";
 import { choosePort } from "./port";
 
@@ -54,11 +55,16 @@ export async function startAgentServer(
       password,
       userDataPath: userData,
       needsMigration: migrates,
-      env: { ...inheritableEnv(), ...paths, TOLVO_RESOURCES_DIR: resources },
+      env: { ...inheritableEnv(), ...paths, ...usageEnvironment(), TOLVO_RESOURCES_DIR: resources },
       onSqliteProgress,
       onStdout: (message) => log.info("sidecar stdout", { message }),
       onStderr: (message) => log.warn("sidecar stderr", { message }),
-      onExit: (code) => log.warn("sidecar exited", { code }),
+      onExit: (code) => {
+        log.warn("sidecar exited", { code });
+        if (code === 0) return;
+        const errorCode = `exit_${code}`;
+        queueUsageEvent({ event: "sidecar_failed", where: "sidecar", status: "failed", errorCode });
+      },
     });
     onReady(sidecar);
     return sidecar;

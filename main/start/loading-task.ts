@@ -3,6 +3,7 @@ import type { LocalServerCredentials } from "../../bridge/shell";
 import { serverUsername } from "../agent-server/health";
 import type { SidecarHandle } from "../agent-server/spawn";
 import { log } from "../logs/logger";
+import { recordErrorEvent } from "../usage/usage";
 
 const healthLimit = 30_000;
 
@@ -23,6 +24,7 @@ export function startLoadingTask(
   const credentials = started.then(() => ({ url, username: serverUsername, password }));
   const ended = started.then(untilHealthy).catch((error: unknown) => {
     log.error("loading task failed", { error });
+    recordErrorEvent("app_start_failed", error, "app_start");
   });
   return { credentials, ended };
 }
@@ -37,6 +39,7 @@ async function untilHealthy({ health }: SidecarHandle): Promise<void> {
     await Promise.race([health.wait, late()]);
   } catch (error) {
     log.error("sidecar health check failed", { error });
+    recordErrorEvent("sidecar_failed", error, "sidecar_health");
   } finally {
     limit.abort();
   }

@@ -15,9 +15,11 @@ import { sanitizeInheritedStore } from "../settings/sanitize";
 import { settingsStores } from "../settings/stores";
 import { registerShellIpc } from "../shell-requests";
 import { createUpdater } from "../updates/updater";
+import { recordErrorEvent, recordStart, startUsage, stopUsage } from "../usage/usage";
 import { isExternalUrl } from "../windows/addresses";
 import { createAppWindows } from "../windows/windows";
 import { createPinchZoom } from "../windows/zoom";
+import { startWslServers } from "../wsl/start";
 import { startAgentServer } from "./agent-server";
 import { openCompanies } from "./companies";
 import { DeepLinks, linkScheme, linksAmong } from "./deep-links";
@@ -25,6 +27,13 @@ import { identityOf, prepareOnboardingTest } from "./identity";
 import { completeLoading, showLongStart } from "./loading-window";
 import { StartProgress } from "./progress";
 import { shutdownServices } from "./shutdown";
+
+/** What ends with the application, as far as its start has come. */
+interface Running {
+  sidecar?: SidecarHandle;
+  companies?: CompanyServices;
+  stopWslServers?: () => void;
+}
 
 /**
  * Starts the application; resolves when its first window is open. The browser and the agent server
@@ -39,19 +48,23 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   const application = identify(shell, onboardingTest);
   const { userData, stores } = application;
   startLog(userData);
+  startUsage(application);
   log.info("app starting", { version: app.version, packaged: app.packaged, onboardingTest });
 
   const links = new DeepLinks(() => shell.windows.all()[0]);
   if (!(await isOnlyInstance(shell, links))) return app.exit(0);
 
-  const running: { sidecar?: SidecarHandle; companies?: CompanyServices } = {};
+  const running: Running = {};
   const stopServices = () =>
     shutdownServices({
       stopDatabase: async () => running.companies?.databases.stop(),
       sidecar: () => running.sidecar,
       removeConfig: () => removeRuntimeConfig(userData),
     });
-  app.onQuit(stopServices);
+  app.onQuit(async () => {
+    running.stopWslServers?.();
+    await Promise.all([stopUsage(), stopServices()]);
+  });
 
   const { packaged } = app;
   const server = prepareAgentEnv(userData, { packaged, channel: application.channel }).then(() =>
@@ -71,6 +84,7 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   // While the server starts, this process has time.
   const prepared = server.then(async () => {
     running.companies = await openCompanies(application, programFolder);
+    running.stopWslServers = await startWslServers(application);
     await applyNetworkSettings((text, error) => log.warn(text, { error }));
   });
   prepared.catch(() => {});
@@ -118,7 +132,7 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   await Promise.all([ended, prepared]);
   progress.setInitStep({ phase: "done" });
   if (loadingWindow) await completeLoading(loadingWindow, loadingComplete);
-  await windows.createMainWindow();
+  recordStart(await windows.createMainWindow());
   await loadingWindow?.close();
 }
 
@@ -158,6 +172,10 @@ function identify(shell: Shell, onboardingTest: boolean): Application {
 /** One failed service must not take the others, and the user's work, with it. */
 function startLog(userData: string): void {
   initLogger(userData);
-  process.on("uncaughtException", (error) => log.error("uncaught exception", { error }));
-  process.on("unhandledRejection", (error) => log.error("unhandled rejection", { error }));
+  const report = (text: string) => (error: unknown) => {
+    log.error(text, { error });
+    recordErrorEvent("main_error", error, "main");
+  };
+  process.on("uncaughtException", report("uncaught exception"));
+  process.on("unhandledRejection", report("unhandled rejection"));
 }
