@@ -1,7 +1,7 @@
 import { moveFile, trashPath } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { findPiece, refuseApproved } from "../pieces/data";
+import { findPiece, refuseLocked } from "../pieces/data";
 import { deleteStatementMovements } from "../pieces/movements";
 import { type EntityKind, refuseUsed } from "./kind";
 
@@ -11,7 +11,7 @@ export const document: EntityKind = { remove };
 async function remove(id: string, call: ChangeCall): Promise<void> {
   const { tx } = call;
   const { source_file_id } = await findPiece(tx, id);
-  await refuseApproved(tx, id);
+  await refuseLocked(tx, id);
   await refuseUsed(
     tx,
     `SELECT 'immobilisations' AS what, count(*)::int AS count FROM fixed_asset

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { parse, record } from "../core/fields";
 import type { ChangeCall } from "../core/tool";
 import type { Nature } from "../labels";
-import { checkedData, type Data, refuseApproved } from "../pieces/data";
+import { checkedData, type Data, natureFor, refuseLocked } from "../pieces/data";
 import { type EntityKind, unknownRecord } from "./kind";
 
 const patchFields = z.object({ extract_json: record });
@@ -25,9 +25,14 @@ async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void>
   for (const piece of pieces) {
     data = checkedData(piece.nature, data);
     // Statements are approved line by line: theirs are compared one by one.
-    if (piece.nature !== "RELEVE_BANCAIRE") await refuseApproved(tx, piece.id);
+    if (piece.nature !== "RELEVE_BANCAIRE") await refuseLocked(tx, piece.id);
   }
   await tx.update("source_file", id, { extract_json: data });
+  if (!("is_avoir" in changes)) return;
+  for (const piece of pieces) {
+    const nature = natureFor(piece.nature, data.is_avoir === true);
+    if (nature !== piece.nature) await tx.update("document", piece.id, { nature });
+  }
 }
 
 /** Records are merged, lists replaced whole, null takes a value away. */

@@ -162,6 +162,7 @@ function sumOf(lines: readonly AmountLine[]): Cents {
   return add(...lines.flatMap(({ net, vat }) => [net, vat]));
 }
 
-function convert(amount: Cents, rate: number): Cents {
+/** `rate` is in euros for one unit. */
+export function convert(amount: Cents, rate: number): Cents {
   return rate === 1 ? amount : toCents((amount * rate) / 100);
 }

@@ -7,7 +7,7 @@ import type { ChangeCall } from "../core/tool";
 import { natureLabels } from "../labels";
 import { chooseRate } from "../qualification/choose-rate";
 import { correctAmounts } from "./correct-amounts";
-import { changeNature, checkedData, type Data, findPiece, refuseApproved } from "./data";
+import { changeNature, checkedData, type Data, findPiece, refuseLocked } from "./data";
 import type { PieceMetadata } from "./load";
 import { reclassify } from "./reclassify";
 
@@ -47,7 +47,7 @@ export async function askAgain(tx: Transaction, id: string, code: string): Promi
   const piece = await findQuestioned(tx, id);
   const kept = skippedOf(piece).filter((skipped) => skipped.code !== code);
   if (kept.length === skippedOf(piece).length) return;
-  await refuseApproved(tx, id);
+  await refuseLocked(tx, id);
   await saveSkipped(tx, id, kept);
 }
 
@@ -75,7 +75,7 @@ async function remember(tx: Transaction, id: string, code: BlockingCode, answer:
 
 export async function rejectPiece(call: ChangeCall, id: string, reason: string): Promise<void> {
   const { tx } = call;
-  await refuseApproved(tx, id);
+  await refuseLocked(tx, id);
   await tx.run("DELETE FROM journal_entry_header WHERE source_doc_id = $1", [id]);
   await tx.run(
     `UPDATE document SET stage = 'rejected',

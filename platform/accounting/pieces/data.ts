@@ -1,9 +1,11 @@
 import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
+import type { Day } from "../core/days";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import type { Nature } from "../labels";
+import { refuseClosed } from "../periods/locks";
 import type { Stage } from "./facts";
 import { deleteStatementMovements } from "./movements";
 import { readFacts } from "./read-facts";
@@ -29,15 +31,18 @@ export async function findPiece(tx: Reader, id: string): Promise<StoredPiece> {
   return piece;
 }
 
-/** Approved entries are final, and with them what they were written from. */
-export async function refuseApproved(tx: Reader, documentId: string): Promise<void> {
-  const approved = await tx.first(
-    `SELECT 1 FROM journal_entry_header
-     WHERE decision = 'APPROVED' AND (source_doc_id = $1
-       OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1))`,
+/** Approved entries are final, and with them what they were written from; so is a closed year. */
+export async function refuseLocked(tx: Reader, documentId: string): Promise<void> {
+  const locked = await tx.first<{ decision: string; entry_date: Day }>(
+    `SELECT decision, entry_date
+     FROM journal_entry_header header JOIN period ON period.id = exercise_id
+     WHERE (decision = 'APPROVED' OR period.stage = 'closed') AND (source_doc_id = $1
+       OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1))
+     ORDER BY decision LIMIT 1`,
     [documentId],
   );
-  if (!approved) return;
+  if (!locked) return;
+  if (locked.decision !== "APPROVED") await refuseClosed(tx, locked.entry_date, false);
   throw new Refusal(
     "Cette pièce a des écritures approuvées\u00a0: elle ne peut plus être modifiée. Contrepassez-les d’abord.",
     { error: "approved_entries_immutable" },
@@ -55,18 +60,25 @@ export function checkedData(nature: Nature, data: Data): Data {
   });
 }
 
+/** An invoice that says to be a credit note is one, and the other way round. */
+export function natureFor(nature: Nature, isCreditNote: boolean): Nature {
+  const kind = isCreditNote ? "AVOIR" : "FACTURE";
+  return nature.replace(/^(FACTURE|AVOIR)(?=_)/, kind) as Nature;
+}
+
 /** Stores what was read from a piece, anew: former answers and choices no longer count. */
 export async function annotate(
   call: ChangeCall,
   documentId: string,
-  nature: Nature,
+  given: Nature,
   data: Data,
 ): Promise<void> {
   const { tx } = call;
   const piece = await findPiece(tx, documentId);
-  await refuseApproved(tx, documentId);
+  await refuseLocked(tx, documentId);
   if (!piece.source_file_id) throw new Refusal("Cette pièce n’a pas de données à compléter.");
-  const checked = checkedData(nature, data);
+  const checked = checkedData(given, data);
+  const nature = checked.is_avoir === true ? natureFor(given, true) : given;
   await tx.update("source_file", piece.source_file_id, { extract_json: checked });
   await changeNature(call, piece, nature);
   await refile(call, documentId, nature, readFacts(nature, checked).date);

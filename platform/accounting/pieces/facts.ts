@@ -137,6 +137,8 @@ export interface Operation {
   readonly label: string;
   /** Below zero for money that left. */
   readonly amount: Cents;
+  /** The same in the currency of the statement. */
+  readonly printed: Cents;
   readonly item: string | undefined;
 }
 

@@ -211,7 +211,10 @@ export function balanceGap({ operations }: StatementFacts): Cents {
   const closing = balances.at(-1);
   if (!opening || !closing || opening === closing) return noCents;
   const movements = operations.filter(({ type }) => type === "movement");
-  return subtract(closing.amount, add(opening.amount, ...movements.map(({ amount }) => amount)));
+  return subtract(
+    closing.printed,
+    add(opening.printed, ...movements.map(({ printed }) => printed)),
+  );
 }
 
 function entryQuestions({ lines }: Extract<Facts, { kind: "entry" }>): Raised[] {

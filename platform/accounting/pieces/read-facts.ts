@@ -2,8 +2,8 @@ import { z } from "zod";
 import { documentType } from "../annotation/documents";
 import { boolean, day, number, optional, text } from "../core/fields";
 import type { Nature } from "../labels";
-import { type Cents, noCents, toCents } from "../money";
-import { amountLines } from "./amount-lines";
+import { type Cents, negate, noCents, toCents } from "../money";
+import { amountLines, convert } from "./amount-lines";
 import type { Facts, InvoiceFacts, Operation, Party, StatementFacts } from "./facts";
 
 /** A value of another type counts as missing; the check of the data tells it apart. */
@@ -116,6 +116,8 @@ const statement = z.object({
       libelle: texts,
       sens: z.enum(["DEBIT", "CREDIT"]).catch("CREDIT"),
       montant: amounts,
+      currency: texts,
+      taux_change: maybe(number),
     }),
   ),
 });
@@ -255,12 +257,15 @@ function readStatement(data: Readonly<Record<string, unknown>>): StatementFacts 
   const given = statement.parse(data);
   const operations = given.operations.map((operation, index): Operation => {
     const size = sizeOf(operation.montant);
+    const printed = operation.sens === "DEBIT" ? negate(size) : size;
+    const { currency = "EUR", taux_change: rate } = operation;
     return {
       index,
       type: operation.type === "SOLDE" ? "balance" : "movement",
       date: operation.date_operation,
       label: operation.libelle ?? "",
-      amount: (operation.sens === "DEBIT" && size > 0 ? -size : size) as Cents,
+      amount: currency.toUpperCase() === "EUR" || !rate ? printed : convert(printed, rate),
+      printed,
       item: operation.poste,
     };
   });

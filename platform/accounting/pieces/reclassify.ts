@@ -7,7 +7,7 @@ import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { writeWhole } from "../core/working-folder";
 import { type Nature, natureLabels } from "../labels";
-import { changeNature, type Data, findPiece, refuseApproved, type StoredPiece } from "./data";
+import { changeNature, type Data, findPiece, refuseLocked, type StoredPiece } from "./data";
 import { cutPages, type PageRange } from "./pdf";
 import { readFacts } from "./read-facts";
 import { placeFor, refile } from "./storage";
@@ -28,7 +28,7 @@ export type Segment = z.output<typeof segment>;
 function keptData({ nature, extract_json }: StoredPiece, next: Nature): Data | null {
   if (!extract_json || documentType(nature) !== documentType(next)) return null;
   const { type: _, confidence: __, ...data } = extract_json;
-  return data;
+  return "is_avoir" in data ? { ...data, is_avoir: next.startsWith("AVOIR") } : data;
 }
 
 /** A piece that has to be read, with where its file lies. */
@@ -47,7 +47,7 @@ export async function reclassify(
   nature: Nature,
 ): Promise<SegmentToAnnotate[]> {
   const piece = await findPiece(call.tx, id);
-  await refuseApproved(call.tx, id);
+  await refuseLocked(call.tx, id);
   const data = keptData(piece, nature);
   if (piece.source_file_id) {
     await call.tx.update("source_file", piece.source_file_id, { extract_json: data });
@@ -74,7 +74,7 @@ interface OriginalFile {
 export async function cutPiece(call: ChangeCall, id: string, segments: readonly Segment[]) {
   const { tx, company } = call;
   const piece = await findPiece(tx, id);
-  await refuseApproved(tx, id);
+  await refuseLocked(tx, id);
   const file = await tx.first<OriginalFile>(
     `SELECT file.id, storage_url, filename, type, coalesce(doc_date, current_date) AS day
      FROM source_file file JOIN document ON source_file_id = file.id WHERE document.id = $1`,

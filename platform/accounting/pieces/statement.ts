@@ -1,4 +1,4 @@
-import type { Transaction } from "../core/database";
+import { json, type Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { toCents, toEuros } from "../money";
 import type { Operation, Piece, StatementFacts } from "./facts";
@@ -54,9 +54,10 @@ interface StoredMovement {
   readonly operation_date: string | null;
   readonly label: string;
   readonly amount: number;
-  readonly bank_account_id: string | null;
-  readonly poste: string | null;
+  /** Has an entry that counts. */
   readonly approved: boolean;
+  /** Has an entry that was approved once, even if it was reversed since. */
+  readonly final: boolean;
 }
 
 /**
@@ -70,14 +71,15 @@ async function bringMovementsInLine(
   accountId: string | undefined,
 ): Promise<void> {
   const stored = await tx.all<StoredMovement>(
-    `SELECT txn.id, extract_index, operation_date, txn.label, amount, bank_account_id,
-       txn.metadata->>'poste' AS poste,
-       EXISTS (SELECT 1 FROM journal_entry_header header
-               WHERE header.decision = 'APPROVED'
-                 AND (header.id = txn.header_id OR header.source_txn_id = txn.id)
-                 AND NOT EXISTS (SELECT 1 FROM journal_entry_header reversal
-                                 WHERE reversal.reversal_of_header_id = header.id)) AS approved
-     FROM bank_transaction txn WHERE document_id = $1 ORDER BY extract_index, txn.id`,
+    `SELECT txn.id, extract_index, operation_date, txn.label, amount,
+       coalesce(bool_or(reversal.id IS NULL) FILTER (WHERE header.id IS NOT NULL), false)
+         AS approved,
+       count(header.id) > 0 AS final
+     FROM bank_transaction txn
+     LEFT JOIN journal_entry_header header ON source_txn_id = txn.id AND header.decision = 'APPROVED'
+     LEFT JOIN journal_entry_header reversal
+       ON reversal.reversal_of_header_id = header.id AND reversal.decision = 'APPROVED'
+     WHERE document_id = $1 GROUP BY txn.id ORDER BY extract_index, txn.id`,
     [documentId],
   );
   const movements = facts.operations.filter(
@@ -85,7 +87,7 @@ async function bringMovementsInLine(
   );
   const { kept, added, gone } = pair(stored, movements);
   const changed = kept.filter(([movement, operation]) => !isSame(movement, operation));
-  if (changed.some(([movement]) => movement.approved) || gone.some(({ approved }) => approved)) {
+  if (changed.some(([movement]) => movement.approved) || gone.some(({ final }) => final)) {
     throw new Refusal(
       "Cette opération a une écriture approuvée\u00a0: elle ne peut plus être modifiée. Contrepassez-la d’abord.",
       { error: "approved_entries_immutable" },
@@ -95,39 +97,31 @@ async function bringMovementsInLine(
     tx,
     gone.map(({ id }) => id),
   );
-  await tx.run("SET CONSTRAINTS ALL DEFERRED");
-  for (const [movement, operation] of kept) {
-    const moved = movement.extract_index !== operation.index;
-    const elsewhere = movement.bank_account_id !== (accountId ?? null);
-    if (moved || elsewhere || !isSame(movement, operation)) {
-      await tx.update("bank_transaction", movement.id, columnsOf(operation, accountId));
-    }
-    if (movement.poste !== (operation.item ?? null)) {
-      await tx.run(
-        `UPDATE bank_transaction SET metadata = metadata || jsonb_build_object('poste', $2::text)
-         WHERE id = $1`,
-        [movement.id, operation.item ?? null],
-      );
-    }
-  }
-  for (const operation of added) {
-    await tx.insert("bank_transaction", {
-      document_id: documentId,
-      ...columnsOf(operation, accountId),
-      metadata: operation.item ? { poste: operation.item } : {},
-    });
-  }
+  // In one statement, since movements may change places with each other.
+  await tx.run(
+    `UPDATE bank_transaction txn
+     SET extract_index = place, operation_date = day, value_date = day, label = said,
+       amount = euros, bank_account_id = $2, metadata = txn.metadata - 'poste' || poste
+     FROM jsonb_to_recordset($1) AS now (${recordColumns})
+     WHERE txn.id = now.id
+       AND (extract_index, operation_date, txn.label, amount, bank_account_id, txn.metadata)
+         IS DISTINCT FROM (place, day, said, euros, $2, txn.metadata - 'poste' || poste)`,
+    [json(kept.map(([{ id }, operation]) => recordOf(operation, id))), accountId ?? null],
+  );
+  await tx.run(
+    `INSERT INTO bank_transaction (document_id, extract_index, operation_date, value_date, label,
+       amount, bank_account_id, metadata)
+     SELECT $3, place, day, day, said, euros, $2, poste
+     FROM jsonb_to_recordset($1) AS now (${recordColumns})`,
+    [json(added.map((operation) => recordOf(operation))), accountId ?? null, documentId],
+  );
 }
 
-function columnsOf(operation: Operation, accountId: string | undefined) {
-  return {
-    bank_account_id: accountId ?? null,
-    extract_index: operation.index,
-    operation_date: operation.date ?? null,
-    value_date: operation.date ?? null,
-    label: operation.label,
-    amount: toEuros(operation.amount),
-  };
+const recordColumns = "id text, place integer, day date, said text, euros numeric, poste jsonb";
+
+function recordOf({ index, date, label, amount, item }: Operation, id?: string) {
+  const poste = item ? { poste: item } : {};
+  return { id, place: index, day: date, said: label, euros: toEuros(amount), poste };
 }
 
 type Comparable = Pick<StoredMovement, "operation_date" | "label" | "amount">;

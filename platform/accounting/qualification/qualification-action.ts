@@ -3,7 +3,7 @@ import { json, type Transaction } from "../core/database";
 import { amount, boolean, choice, number, optional, text, whole } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, changes, reads } from "../core/tool";
-import { refuseApproved } from "../pieces/data";
+import { refuseLocked } from "../pieces/data";
 import { chooseRate, chosenRate } from "./choose-rate";
 import { conditionFields } from "./fields";
 import { loadRules, type Rule } from "./rules";
@@ -103,7 +103,7 @@ export const qualificationAction: ActionTool = {
       label: "Qualification validée",
       params: chosenRate.extend({ doc_id: text }),
       run: async ({ doc_id, ...choice }, call) => {
-        await refuseApproved(call.tx, doc_id);
+        await refuseLocked(call.tx, doc_id);
         await chooseRate(call, doc_id, choice);
       },
     }),

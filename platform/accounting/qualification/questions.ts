@@ -50,7 +50,15 @@ export function vatQuestions(facts: Facts, chargesVat: boolean): Raised[] {
     raise(
       "tva_treatment_undetermined",
       `${other.name} est établi hors de France\u00a0: précisez le traitement de la TVA.`,
-      { details: { targets: [["fiscal_categories"], ["reverse_charge"], ["intra_eu"]] } },
+      {
+        details: { targets: [["fiscal_categories"], ["reverse_charge"], ["intra_eu"]] },
+        resolution_schema: {
+          layout: "fields",
+          fields: {
+            fiscal_categories: { type: "list", label: "Catégories fiscales", required: true },
+          },
+        },
+      },
     ),
   ];
 }
