@@ -18,8 +18,9 @@ export async function loadPeriods(tx: Reader): Promise<PeriodRecord[]> {
   const rows = await tx.all<Omit<PeriodRecord, keyof PeriodStatus> & { today: Day }>(
     `WITH obstacle AS (
        SELECT doc_date AS day, count(*)::int AS count
-       FROM document, jsonb_array_elements(blocking_reasons) AS blocking
-       WHERE blocking->>'kind' = 'hard' AND stage NOT IN ('rejected', 'reversed', 'cancelled')
+       FROM document
+       WHERE blocking_reasons @? '$[*] ? (@.kind == "hard")'
+         AND stage NOT IN ('rejected', 'reversed', 'cancelled')
        GROUP BY doc_date)
      SELECT period.id, period.type, period.start_date, period.end_date, period.stage,
        period.closed_at, period.metadata->>'label' AS label,

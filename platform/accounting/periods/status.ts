@@ -24,7 +24,7 @@ export interface PeriodState {
   /** Itself, or with the exercise that holds it. */
   readonly managed_externally: boolean;
   readonly obligations: readonly ObligationState[];
-  /** Hard blockings of the period and of the pieces dated in it. */
+  /** Hard blockings of the period, and pieces dated in it that have one. */
   readonly hard_blockings: number;
 }
 
