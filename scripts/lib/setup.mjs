@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { ensurePostgres } from "../postgres.mjs";
 import { fail, findProgram, fingerprint, out, root, run, whenChanged } from "./project.mjs";
 
-const browsers = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
+export const browsers = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
 
 /** Installs the packages that the lock file names, unless they are there. */
 export function ensurePackages() {

@@ -1,13 +1,12 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import { mkdir, mkdtemp, rm } from "node:fs/promises";
-import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { setTimeout as pause } from "node:timers/promises";
-import { type Browser, chromium, type Page } from "playwright";
+import type { Browser, Page } from "playwright";
 import { PAGE_ORIGIN } from "../../platform/shell/messages";
 import { out } from "../../scripts/lib/project.mjs";
+import { freePort, lookAtPage, userFolders } from "../../scripts/lib/running.mjs";
 
 export interface ApplicationOptions {
   /** Home of the run; without one it gets a fresh home that goes with it. */
@@ -31,8 +30,6 @@ export interface RunningApplication {
   /** Ends the application as the system does, and gives its exit code. */
   stop(): Promise<number | null>;
 }
-
-const START_LIMIT = 60_000;
 
 /** Starts the built application without visible windows and looks at its real page. */
 export async function startApplication(
@@ -72,9 +69,9 @@ export async function startApplication(
     return code;
   };
   try {
-    const browser = await connect(port, () => child.exitCode !== null);
+    const { browser, page } = await lookAtPage(port, `${PAGE_ORIGIN}/index.html`, child);
     return {
-      page: await mainPage(browser),
+      page,
       browser,
       home,
       process: child,
@@ -87,47 +84,4 @@ export async function startApplication(
     await stop();
     throw new Error(`The application did not start.\n${output}`, { cause: error });
   }
-}
-
-/** Each system keeps users' folders by other variables; all of them lead into the run's home. */
-function userFolders(home: string): Record<string, string> {
-  return {
-    HOME: home,
-    USERPROFILE: home,
-    APPDATA: join(home, "AppData"),
-    XDG_CONFIG_HOME: join(home, "config"),
-    XDG_DATA_HOME: join(home, "data"),
-    XDG_CACHE_HOME: join(home, "cache"),
-    XDG_STATE_HOME: join(home, "state"),
-  };
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((resolve) => server.close(resolve));
-  return port;
-}
-
-async function connect(port: number, hasEnded: () => boolean): Promise<Browser> {
-  const address = `http://127.0.0.1:${port}`;
-  for (const deadline = Date.now() + START_LIMIT; Date.now() < deadline; await pause(50)) {
-    if (hasEnded()) throw new Error("It ended by itself.");
-    const answer = await fetch(`${address}/json/version`).catch(() => null);
-    if (answer?.ok) return chromium.connectOverCDP(address);
-  }
-  throw new Error("Its debugging port stayed closed.");
-}
-
-async function mainPage(browser: Browser): Promise<Page> {
-  const isMain = (page: Page) => page.url().startsWith(`${PAGE_ORIGIN}/index.html`);
-  for (const deadline = Date.now() + START_LIMIT; Date.now() < deadline; await pause(50)) {
-    const page = browser
-      .contexts()
-      .flatMap((context) => context.pages())
-      .find(isMain);
-    if (page) return page;
-  }
-  throw new Error("Its main window did not open.");
 }

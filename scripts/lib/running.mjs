@@ -1,0 +1,67 @@
+import { createServer } from "node:net";
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { chromium } from "playwright";
+
+const START_LIMIT = 60_000;
+
+/**
+ * Each system keeps users' folders by other variables: all of them lead into one home.
+ * @param {string} home
+ */
+export function userFolders(home) {
+  return {
+    HOME: home,
+    USERPROFILE: home,
+    APPDATA: join(home, "AppData"),
+    XDG_CONFIG_HOME: join(home, "config"),
+    XDG_DATA_HOME: join(home, "data"),
+    XDG_CACHE_HOME: join(home, "cache"),
+    XDG_STATE_HOME: join(home, "state"),
+  };
+}
+
+/** @returns {Promise<number>} */
+export function freePort() {
+  const server = createServer();
+  return new Promise((resolve) => {
+    server.listen(0, "127.0.0.1", () => {
+      const address = server.address();
+      const port = typeof address === "object" ? (address?.port ?? 0) : 0;
+      server.close(() => resolve(port));
+    });
+  });
+}
+
+/**
+ * Waits until a browser that is starting shows a page, and gives a look at it.
+ * @param {number} port its debugging port
+ * @param {string} url how the page's address begins
+ * @param {import("node:child_process").ChildProcess} program what starts the browser
+ * @param {number} [rest] milliseconds in which the page is left alone first
+ */
+export async function lookAtPage(port, url, program, rest = 0) {
+  const address = `http://127.0.0.1:${port}`;
+  const deadline = Date.now() + START_LIMIT;
+  while (!(await listsPage(address, url))) {
+    if (program.exitCode !== null) throw new Error("The program has ended.");
+    if (Date.now() > deadline) throw new Error(`No page at ${url}.`);
+    await pause(30);
+  }
+  await pause(rest);
+  const browser = await chromium.connectOverCDP(address);
+  const pages = browser.contexts().flatMap((context) => context.pages());
+  const page = pages.find((page) => page.url().startsWith(url));
+  if (!page) throw new Error(`The page at ${url} has closed.`);
+  return { browser, page };
+}
+
+/** @param {string} address @param {string} url */
+async function listsPage(address, url) {
+  try {
+    const targets = await (await fetch(`${address}/json/list`)).json();
+    return targets.some((/** @type {{ url: string }} */ target) => target.url.startsWith(url));
+  } catch {
+    return false;
+  }
+}
