@@ -792,6 +792,495 @@ LANGUAGE sql STABLE AS $$
   ) AS period
 $$;
 
+-- Approved lines that count for the forms of a period, with what each adds to the movement of the
+-- period and to the balance at its end, debit positive. Left out: the entry that closes the
+-- result, else every income statement would read zero, and for the VAT accounts of a period the
+-- entries that settle VAT and the balances brought forward.
+CREATE FUNCTION form_lines(period_id text)
+RETURNS TABLE (account_code text, movement numeric, balance numeric, fiscal_metadata jsonb)
+LANGUAGE sql STABLE AS $$
+  SELECT l.account_code,
+    CASE
+      WHEN h.entry_date < p.start_date OR h.journal_code = 'AN' THEN 0
+      WHEN l.account_code LIKE '445%' AND EXISTS (
+        SELECT FROM public.journal_entry_line settled
+        WHERE settled.header_id = h.id AND settled.account_code ~ '^(44551|44567)'
+      ) THEN 0
+      ELSE l.debit - l.credit
+    END,
+    l.debit - l.credit, l.fiscal_metadata
+  FROM public.period p
+  LEFT JOIN public.period exercise ON exercise.type = 'EXERCICE'
+    AND p.end_date BETWEEN exercise.start_date AND exercise.end_date
+  JOIN public.journal_entry_header h ON h.decision = 'APPROVED'
+    AND h.entry_date BETWEEN least(exercise.start_date, p.start_date) AND p.end_date
+  JOIN public.journal_entry_line l ON l.header_id = h.id
+  LEFT JOIN public.document d ON d.id = h.source_doc_id
+  WHERE p.id = $1 AND d.metadata ->> 'type_od' IS DISTINCT FROM 'cloture_resultat'
+$$;
+
+-- Values of a form's cells as the books stand, in whole euros. "rule" of a cell, by "kind":
+--   accounts  balance of the accounts with these "prefixes", without "except", on "side" D or C;
+--             "basis" period (movements) or closing; "positive_only": accounts on that side only
+--   vat       "measure" base or tax of the lines on collected VAT (or on "prefixes") whose
+--             fiscal_metadata has this "rate" and "zone", one of the "operations" ('' = no special
+--             one) and none of "except"
+--   cells     sum of "terms" {ref, sign, form, regime}, kept between "min" and "max"
+--   rate      "percent" of the cell "ref"; nothing unless that cell is above "above"
+--   previous  the cell "ref" of the last declaration submitted for an earlier period
+--   input     given by the user; such a value also replaces what any other rule would give
+CREATE FUNCTION form_cell_values(period_id text, form_code text)
+RETURNS TABLE (cell_ref text, amount numeric, text_value text)
+LANGUAGE plpgsql STABLE AS $$
+#variable_conflict use_column
+DECLARE
+  target public.period;
+  exercise_id text;
+  regime text := coalesce((SELECT regime_fiscal FROM public.fiscal_settings), 'RSI');
+  known jsonb;
+  others jsonb := '{}';
+  cell record;
+  term jsonb;
+  source text;
+  value numeric;
+BEGIN
+  SELECT * INTO target FROM public.period WHERE id = $1;
+  exercise_id := (SELECT id FROM public.period WHERE type = 'EXERCICE'
+    AND target.end_date BETWEEN start_date AND end_date);
+
+  WITH line AS MATERIALIZED (
+    SELECT * FROM public.form_lines($1)
+  ),
+  account AS MATERIALIZED (
+    SELECT account_code, sum(movement) AS movement, sum(balance) AS balance
+    FROM line GROUP BY account_code
+  ),
+  vat AS MATERIALIZED (
+    SELECT account_code, -movement AS tax, rate, zone,
+      coalesce(fiscal_metadata ->> 'type_operation_tva', '') AS operation,
+      coalesce(
+        sign(-movement) * abs((fiscal_metadata ->> 'base_ht')::numeric),
+        CASE WHEN account_code LIKE '445%' THEN -movement * 100 / nullif(rate, 0) END,
+        -movement) AS base
+    FROM line, LATERAL (SELECT
+      -- Entries of other programs bear no rate: the normal one is the rule.
+      coalesce((fiscal_metadata ->> 'taux_tva')::numeric, 20) AS rate,
+      coalesce(fiscal_metadata ->> 'zone_geo', (SELECT zone_geo FROM public.fiscal_settings),
+        'france_continentale') AS zone
+    ) AS fact
+    WHERE movement <> 0 AND account_code !~ '^44578'
+      AND (account_code ~ '^445[27]' OR fiscal_metadata IS NOT NULL)
+  ),
+  ruled AS (
+    SELECT cell_ref, rule,
+      ARRAY(SELECT jsonb_array_elements_text(rule -> 'prefixes') || '%') AS prefixes,
+      ARRAY(SELECT jsonb_array_elements_text(rule -> 'except')) AS except_values
+    FROM public.ref_fiscal_form_cell
+    WHERE form_code = $2 AND rule ->> 'kind' IN ('accounts', 'vat')
+  ),
+  computed AS (
+    SELECT cell_ref, (
+      SELECT sum(on_side) FROM (
+        SELECT CASE rule ->> 'basis' WHEN 'closing' THEN balance ELSE movement END
+          * CASE rule ->> 'side' WHEN 'C' THEN -1 ELSE 1 END AS on_side
+        FROM account
+        WHERE account_code LIKE ANY (prefixes)
+          AND NOT account_code LIKE ANY (SELECT unnest(except_values) || '%')
+      ) AS counted
+      WHERE on_side > 0 OR NOT coalesce((rule -> 'positive_only')::boolean, false)
+    ) AS amount
+    FROM ruled WHERE rule ->> 'kind' = 'accounts'
+    UNION ALL
+    SELECT cell_ref, (
+      SELECT sum(CASE rule ->> 'measure' WHEN 'tax' THEN tax ELSE base END)
+      FROM vat
+      WHERE account_code LIKE ANY (
+          CASE WHEN prefixes = '{}' THEN '{4452%,4457%}' ELSE prefixes END)
+        AND (rule -> 'rate' IS NULL OR rate = (rule ->> 'rate')::numeric)
+        AND (rule -> 'zone' IS NULL OR zone = rule ->> 'zone')
+        AND (rule -> 'operations' IS NULL OR rule -> 'operations' ? operation)
+        AND NOT operation = ANY (except_values)
+    )
+    FROM ruled WHERE rule ->> 'kind' = 'vat'
+  )
+  SELECT coalesce(jsonb_object_agg(cell_ref, round(coalesce(amount, 0))), '{}')
+  INTO known FROM computed;
+
+  FOR cell IN
+    SELECT c.cell_ref, c.rule, c.rule ->> 'kind' AS kind, i.amount, i.text_value,
+      c.cross_refs ->> 'value_unit' = 'percent' AS is_percent
+    FROM public.ref_fiscal_form_cell c
+    LEFT JOIN public.fiscal_input i
+      ON i.period_id = $1 AND i.form_code = c.form_code AND i.cell_ref = c.cell_ref
+    WHERE c.form_code = $2 AND (c.rule IS NOT NULL OR i.cell_ref IS NOT NULL)
+    ORDER BY c.calc_order NULLS FIRST, c.display_order
+  LOOP
+    value := (known ->> cell.cell_ref)::numeric;
+    IF cell.amount IS NOT NULL THEN
+      value := CASE WHEN cell.is_percent THEN cell.amount ELSE round(cell.amount) END;
+    ELSIF cell.kind = 'cells' THEN
+      value := 0;
+      FOR term IN SELECT jsonb_array_elements(cell.rule -> 'terms') LOOP
+        CONTINUE WHEN term ->> 'regime' <> regime;
+        source := term ->> 'form';
+        IF source IS NOT NULL AND NOT others ? source THEN
+          -- Other forms are those of the annual return, which belongs to the exercise.
+          others := others || jsonb_build_object(source, (
+            SELECT jsonb_object_agg(other.cell_ref, other.amount)
+            FROM public.form_cell_values(exercise_id, source) AS other));
+        END IF;
+        value := value + coalesce((term -> 'sign')::integer, 1) * coalesce(
+          (CASE WHEN source IS NULL THEN known ELSE others -> source END
+            ->> (term ->> 'ref'))::numeric, 0);
+      END LOOP;
+      value := least(greatest(value, (cell.rule -> 'min')::numeric), (cell.rule -> 'max')::numeric);
+    ELSIF cell.kind = 'rate' THEN
+      value := coalesce((known ->> (cell.rule ->> 'ref'))::numeric, 0);
+      value := CASE WHEN value > coalesce((cell.rule -> 'above')::numeric, value - 1)
+        THEN round(value * (cell.rule -> 'percent')::numeric / 100) ELSE 0 END;
+    ELSIF cell.kind = 'previous' THEN
+      source := coalesce(cell.rule ->> 'form', $2);
+      value := (
+        SELECT (d.payload_json -> source -> (cell.rule ->> 'ref') ->> 'amount')::numeric
+        FROM public.fiscal_declaration d JOIN public.period p ON p.id = d.period_id
+        WHERE d.payload_json ? source AND d.state IN ('SUBMITTED', 'RECTIFIED')
+          AND p.end_date < target.end_date
+        ORDER BY p.end_date DESC, d.submitted_at DESC LIMIT 1);
+    END IF;
+    known := known || jsonb_build_object(cell.cell_ref, value);
+    RETURN QUERY SELECT cell.cell_ref, value, cell.text_value;
+  END LOOP;
+END $$;
+
+CREATE FUNCTION form_payable_amount(period_id text, form_code text) RETURNS numeric
+LANGUAGE sql STABLE AS $$
+  SELECT cell.amount
+  FROM public.ref_fiscal_form form, public.form_cell_values($1, form.code) AS cell
+  WHERE form.code = $2 AND cell.cell_ref = form.payable_cell
+$$;
+
+------------------------------------------------------------------------------------------------
+-- Views
+------------------------------------------------------------------------------------------------
+
+CREATE VIEW v_document_list AS
+SELECT d.id, d.doc_date, d.due_date, d.nature, d.stage,
+  CASE
+    WHEN d.stage IN ('draft', 'rejected', 'reversed', 'cancelled') THEN d.stage
+    WHEN open.sections && '{annotation,tiers}' THEN 'extraction'
+    WHEN open.sections && '{commitment,qualification,immobilisation}' THEN 'qualification'
+    WHEN 'reconciliation' = ANY (open.sections) THEN 'reconciliation'
+    WHEN 'accounting' = ANY (open.sections) THEN 'accounting'
+    ELSE d.stage
+  END AS effective_stage,
+  d.metadata ->> 'invoice_number' AS invoice_number,
+  d.amount, d.third_party_id, tp.name AS third_party_name,
+  category.label AS accounting_category_label,
+  d.blocking_reasons, open.labels AS blocking_reasons_label,
+  sf.storage_url, sf.filename, d.created_at
+FROM document d
+LEFT JOIN source_file sf ON sf.id = d.source_file_id
+LEFT JOIN third_party tp ON tp.id = d.third_party_id
+LEFT JOIN ref_fiscal_category category ON category.category_type = 'accounting_category'
+  AND category.code = d.metadata ->> 'accounting_category'
+LEFT JOIN LATERAL (
+  SELECT array_agg(reason ->> 'section') AS sections,
+    string_agg(reason ->> 'description', ', ' ORDER BY place) AS labels
+  FROM jsonb_array_elements(d.blocking_reasons) WITH ORDINALITY AS reasons (reason, place)
+) open ON d.blocking_reasons IS NOT NULL;
+
+CREATE VIEW v_open_doc_balance AS
+SELECT d.id,
+  (d.amount - coalesce(settled.amount, 0))
+    * CASE WHEN d.nature LIKE 'AVOIR_%' THEN -1 ELSE 1 END AS open_balance_eur
+FROM document d
+LEFT JOIN (
+  SELECT doc_id, sum(abs(amount)) AS amount
+  FROM reconciliation_item
+  WHERE role IN ('PAYMENT', 'CREDIT_NOTE', 'ADVANCE', 'MAIN')
+  GROUP BY doc_id
+) settled ON settled.doc_id = d.id
+WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+  AND (d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT', 'AVOIR_FOURNISSEUR', 'AVOIR_CLIENT',
+      'ACOMPTE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'FRAIS', 'BULLETIN_PAIE', 'AVIS_FISCAL')
+    OR d.nature = 'OD' AND d.metadata ->> 'type_od' = 'ik_bareme');
+
+CREATE VIEW v_open_invoices AS
+WITH position AS (
+  SELECT d.id,
+    CASE WHEN d.nature LIKE '%_CLIENT' THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction,
+    tp.name AS third_party_name, d.nature, d.doc_date, d.due_date, d.amount,
+    balance.open_balance_eur AS open_balance, sf.storage_url,
+    CASE
+      WHEN (sf.storage_url LIKE 'internal://fec/%' OR sf.metadata ->> 'fec_import' = 'true')
+        AND left(replace(tp.registration_number, ' ', ''), 9) = (SELECT siren FROM company)
+        THEN 'FEC_INTERNE'
+      WHEN sf.storage_url LIKE 'internal://fec/%' THEN 'FEC_SANS_PIECE'
+      WHEN EXISTS (
+        SELECT FROM jsonb_array_elements(d.blocking_reasons) AS reason
+        WHERE reason ->> 'section' IN ('annotation', 'tiers', 'qualification')
+      ) THEN 'PIECE_A_DECIDER'
+      ELSE 'PIECE'
+    END AS source_origin
+  FROM v_open_doc_balance balance
+  JOIN document d ON d.id = balance.id
+  LEFT JOIN source_file sf ON sf.id = d.source_file_id
+  LEFT JOIN third_party tp ON tp.id = d.third_party_id
+  WHERE d.nature IN ('FACTURE_CLIENT', 'FACTURE_FOURNISSEUR', 'ACOMPTE_CLIENT',
+    'ACOMPTE_FOURNISSEUR')
+  UNION ALL
+  SELECT id, direction, third_party_name, nature, doc_date, due_date, amount,
+    amount - sign(amount) * lettered, storage_url, 'A_NOUVEAU'
+  FROM (
+    SELECT d.id, CASE WHEN l.account_code LIKE '41%' THEN 'CLIENT' ELSE 'FOURNISSEUR' END,
+      coalesce(tp.name, nullif(l.label, '')), d.nature, coalesce(d.doc_date, h.entry_date),
+      d.due_date,
+      CASE WHEN l.account_code LIKE '41%' THEN l.debit - l.credit ELSE l.credit - l.debit END,
+      coalesce((SELECT sum(amount) FROM lettering_item WHERE entry_line_id = l.id), 0),
+      sf.storage_url
+    FROM document d
+    JOIN journal_entry_header h ON h.source_doc_id = d.id AND h.decision <> 'REJECTED'
+    JOIN journal_entry_line l ON l.header_id = h.id AND l.account_code ~ '^4[01]'
+    LEFT JOIN source_file sf ON sf.id = d.source_file_id
+    LEFT JOIN third_party tp ON tp.id = l.third_party_id
+    WHERE d.nature = 'OPENING_BALANCES'
+      AND d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+  ) AS opening (id, direction, third_party_name, nature, doc_date, due_date, amount, lettered,
+      storage_url)
+  WHERE abs(amount) - lettered > 0.01
+),
+due AS (
+  SELECT id, direction, third_party_name, nature, doc_date,
+    coalesce(due_date, doc_date + 30) AS due_date,
+    amount, amount - open_balance AS total_paid, open_balance,
+    CASE
+      -- A credit brought forward is open too, below zero.
+      WHEN open_balance * coalesce(nullif(sign(amount), 0), 1) <= 0.01 THEN 'paid'
+      WHEN amount <> open_balance THEN 'partial'
+      ELSE 'unpaid'
+    END AS payment_status,
+    storage_url, source_origin
+  FROM position
+),
+late AS (
+  SELECT *, CASE WHEN payment_status = 'paid' OR due_date IS NULL THEN 0
+    ELSE greatest(current_date - due_date, 0) END AS days_overdue
+  FROM due
+)
+SELECT id, direction, third_party_name, nature, doc_date, due_date, amount, total_paid,
+  open_balance, payment_status, days_overdue,
+  CASE
+    WHEN days_overdue = 0 THEN 'not_due'
+    WHEN days_overdue <= 30 THEN '1-30j'
+    WHEN days_overdue <= 60 THEN '31-60j'
+    WHEN days_overdue <= 90 THEN '61-90j'
+    ELSE '90j+'
+  END AS due_bucket,
+  CASE
+    WHEN days_overdue = 0 THEN 'none'
+    WHEN days_overdue <= 7 THEN 'watch'
+    WHEN days_overdue <= 30 THEN 'low'
+    WHEN days_overdue <= 60 THEN 'medium'
+    ELSE 'high'
+  END AS relance_priority,
+  source_origin, storage_url
+FROM late;
+
+CREATE VIEW v_tiers_summary AS
+SELECT tp.id, tp.name, tp.role, tp.registration_number, tp.vat_number, tp.country_code,
+  tp.address, tp.email, tp.phone,
+  CASE
+    WHEN pieces.sales > 0 AND pieces.purchases > 0 THEN 'BOTH'
+    WHEN pieces.sales > 0 THEN 'CLIENT'
+    WHEN pieces.purchases > 0 THEN 'SUPPLIER'
+  END AS observed_role,
+  coalesce(pieces.doc_count, 0)::integer AS doc_count,
+  coalesce(pieces.ca_client, 0) AS ca_client,
+  coalesce(pieces.achats_fournisseur, 0) AS achats_fournisseur,
+  coalesce(pieces.open_balance, 0) AS open_balance,
+  pieces.last_document_date,
+  pieces.avg_payment_delay_days,
+  CASE
+    WHEN pieces.is_late THEN 'at_risk'
+    WHEN pieces.last_document_date >= current_date - interval '12 months' THEN 'active'
+    ELSE 'inactive'
+  END AS activity_status
+FROM third_party tp
+LEFT JOIN (
+  SELECT d.third_party_id,
+    count(*) AS doc_count,
+    count(*) FILTER (WHERE d.nature LIKE '%_CLIENT') AS sales,
+    count(*) FILTER (WHERE d.nature LIKE '%_FOURNISSEUR' OR d.nature = 'FRAIS') AS purchases,
+    sum(CASE d.nature WHEN 'FACTURE_CLIENT' THEN d.amount WHEN 'AVOIR_CLIENT' THEN -d.amount END)
+      AS ca_client,
+    sum(CASE d.nature WHEN 'FACTURE_FOURNISSEUR' THEN d.amount
+      WHEN 'AVOIR_FOURNISSEUR' THEN -d.amount END) AS achats_fournisseur,
+    sum(balance.open_balance_eur) AS open_balance,
+    max(d.doc_date) AS last_document_date,
+    round(avg(settled.day - d.doc_date), 1) AS avg_payment_delay_days,
+    bool_or(d.nature ~ '^(FACTURE|ACOMPTE)_' AND balance.open_balance_eur > 0.01
+      AND coalesce(d.due_date, d.doc_date + 30) < current_date - 60) AS is_late
+  FROM document d
+  LEFT JOIN v_open_doc_balance balance ON balance.id = d.id
+  LEFT JOIN (
+    SELECT i.doc_id, max(coalesce(t.value_date, t.operation_date, g.created_at::date)) AS day
+    FROM reconciliation_item i
+    JOIN reconciliation_group g ON g.id = i.group_id
+    LEFT JOIN bank_transaction t ON t.id = g.txn_id
+    GROUP BY i.doc_id
+  ) settled ON settled.doc_id = d.id AND abs(balance.open_balance_eur) <= 0.01
+  WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+  GROUP BY d.third_party_id
+) pieces ON pieces.third_party_id = tp.id;
+
+CREATE VIEW v_transaction_list AS
+SELECT t.id, t.value_date, t.label, t.reference, t.amount,
+  t.bank_account_id, ba.label AS bank_label,
+  CASE WHEN g.id IS NULL THEN 'unreconciled' ELSE 'reconciled' END AS reconciliation_status,
+  CASE WHEN t.header_id IS NULL THEN 'unposted' ELSE 'posted' END AS accounting_status,
+  g.id AS group_id, i.role AS recon_role, i.doc_id,
+  d.nature AS doc_nature, d.doc_date, d.amount AS doc_amount, tp.name AS third_party_name,
+  sf.storage_url AS doc_storage_url
+FROM bank_transaction t
+LEFT JOIN bank_account ba ON ba.id = t.bank_account_id
+LEFT JOIN reconciliation_group g ON g.txn_id = t.id
+LEFT JOIN reconciliation_item i ON i.group_id = g.id
+LEFT JOIN document d ON d.id = i.doc_id
+LEFT JOIN third_party tp ON tp.id = d.third_party_id
+LEFT JOIN source_file sf ON sf.id = d.source_file_id;
+
+CREATE VIEW v_ecritures AS
+SELECT l.id AS line_id, l.header_id, h.journal_code, h.entry_date, h.decision, h.source_doc_id,
+  l.account_code, a.label AS account_label, l.label, l.debit, l.credit, l.third_party_id
+FROM journal_entry_line l
+JOIN journal_entry_header h ON h.id = l.header_id
+JOIN ref_account a ON a.code = l.account_code;
+
+CREATE VIEW v_ecritures_normalisees AS
+SELECT l.header_id, l.id AS line_id, l.line_no, h.ecriture_num, h.entry_date, h.journal_code,
+  CASE WHEN l.account_code LIKE '512%' THEN coalesce(ba.fec_account, l.account_code)
+    ELSE l.account_code END AS account_code,
+  a.label AS account_label,
+  l.third_party_id, tp.name AS third_party_name,
+  h.piece_ref, h.piece_date, d.nature AS doc_nature,
+  coalesce(nullif(l.label, ''), h.label) AS line_label,
+  l.debit, l.credit, h.decision, h.approved_at,
+  lettering.code AS lettering_code, lettering.lettered_at AS lettering_date,
+  l.currency, l.currency_amount
+FROM journal_entry_line l
+JOIN journal_entry_header h ON h.id = l.header_id
+JOIN ref_account a ON a.code = l.account_code
+LEFT JOIN bank_account ba ON ba.id = l.bank_account_id
+LEFT JOIN third_party tp ON tp.id = l.third_party_id
+LEFT JOIN document d ON d.id = h.source_doc_id
+LEFT JOIN (
+  SELECT DISTINCT ON (i.entry_line_id) i.entry_line_id, g.code, g.lettered_at
+  FROM lettering_item i JOIN lettering_group g ON g.id = i.group_id
+  ORDER BY i.entry_line_id, g.lettered_at DESC, i.id DESC
+) lettering ON lettering.entry_line_id = l.id;
+
+CREATE VIEW v_lettering_summary AS
+SELECT l.account_code, a.label AS account_label,
+  count(*)::integer AS total_lines,
+  count(*) FILTER (WHERE lettered.amount >= l.debit + l.credit)::integer AS lettered_lines,
+  count(*) FILTER (WHERE lettered.amount < l.debit + l.credit)::integer AS partial_lines,
+  count(*) FILTER (WHERE lettered.amount IS NULL)::integer AS unlettered_lines,
+  sum(greatest(l.debit - coalesce(lettered.amount, 0), 0)) AS unlettered_debit,
+  sum(greatest(l.credit - coalesce(lettered.amount, 0), 0)) AS unlettered_credit
+FROM journal_entry_line l
+JOIN journal_entry_header h ON h.id = l.header_id AND h.decision = 'APPROVED'
+JOIN ref_account a ON a.code = l.account_code
+LEFT JOIN (
+  SELECT entry_line_id, sum(amount) AS amount FROM lettering_item GROUP BY entry_line_id
+) lettered ON lettered.entry_line_id = l.id
+WHERE l.account_code ~ '^(40|41|42|455|467)'
+GROUP BY l.account_code, a.label;
+
+CREATE VIEW v_commitment_summary AS
+SELECT c.id, c.type, c.label, c.third_party_id, tp.name AS third_party_name, c.source_doc_id,
+  c.start_date, c.end_date, c.total_amount, c.period_amount, c.frequency, c.status,
+  coalesce(plan.echeances, '[]') AS echeances,
+  coalesce(plan.total_paid, 0) AS total_paid,
+  coalesce(plan.total_remaining, 0) AS total_remaining,
+  coalesce(plan.overdue_amount, 0) AS overdue_amount,
+  coalesce(plan.due_30d_amount, 0) AS due_30d_amount,
+  coalesce(plan.current_month_cash_impact, 0) AS current_month_cash_impact,
+  plan.next_due_date
+FROM commitment c
+LEFT JOIN third_party tp ON tp.id = c.third_party_id
+LEFT JOIN LATERAL (
+  SELECT
+    jsonb_agg(jsonb_build_object('due_date', due_date, 'amount', amount, 'paid_at', paid_at)
+      ORDER BY due_date, id) AS echeances,
+    sum(amount) FILTER (WHERE paid_at IS NOT NULL) AS total_paid,
+    sum(amount) FILTER (WHERE is_due) AS total_remaining,
+    sum(amount) FILTER (WHERE is_due AND due_date < current_date) AS overdue_amount,
+    sum(amount) FILTER (WHERE is_due AND due_date BETWEEN current_date AND current_date + 30)
+      AS due_30d_amount,
+    sum(amount) FILTER (
+      WHERE is_due AND date_trunc('month', due_date) = date_trunc('month', current_date)
+    ) AS current_month_cash_impact,
+    min(due_date) FILTER (WHERE is_due AND due_date >= current_date) AS next_due_date
+  FROM (
+    SELECT *, paid_at IS NULL AND c.status = 'ACTIVE' AS is_due
+    FROM commitment_schedule WHERE commitment_id = c.id
+  ) AS instalment
+) plan ON true;
+
+CREATE VIEW v_pending_schedules AS
+SELECT s.due_date, c.id AS commitment_id, c.label AS commitment_label, c.type AS commitment_type,
+  tp.name AS third_party_name, s.amount
+FROM commitment_schedule s
+JOIN commitment c ON c.id = s.commitment_id
+LEFT JOIN third_party tp ON tp.id = c.third_party_id
+WHERE s.paid_at IS NULL AND c.status = 'ACTIVE';
+
+CREATE VIEW v_fixed_asset_summary AS
+SELECT f.id, f.label, f.source_doc_id, f.account_code, a.label AS account_label,
+  f.acquisition_date, f.acquisition_amount, f.residual_value, f.depreciation_method,
+  f.useful_life_months, f.status, f.disposal_date, f.disposal_amount,
+  plan.total_depreciation, plan.depreciation_unposted, plan.next_unposted_period_end,
+  f.acquisition_amount - plan.total_depreciation AS net_book_value,
+  plan.annual_depreciation_current_year, plan.annual_depreciation_posted,
+  f.source_doc_id IS NULL AS missing_source_doc,
+  plan.total_depreciation >= f.acquisition_amount - f.residual_value AS is_fully_depreciated
+FROM fixed_asset f
+JOIN ref_account a ON a.code = f.account_code
+CROSS JOIN LATERAL (
+  SELECT
+    coalesce(sum(amount) FILTER (WHERE period_end <= current_date), 0) AS total_depreciation,
+    coalesce(sum(amount) FILTER (
+      WHERE period_end <= current_date AND posted_header_id IS NULL), 0) AS depreciation_unposted,
+    min(period_end) FILTER (WHERE posted_header_id IS NULL) AS next_unposted_period_end,
+    coalesce(sum(amount) FILTER (WHERE current_date BETWEEN period_start AND period_end), 0)
+      AS annual_depreciation_current_year,
+    coalesce(sum(amount) FILTER (
+      WHERE current_date BETWEEN period_start AND period_end AND posted_header_id IS NOT NULL), 0)
+      AS annual_depreciation_posted
+  FROM depreciation_schedule WHERE fixed_asset_id = f.id
+) plan;
+
+CREATE VIEW v_declaration_dashboard AS
+SELECT o.period_id, p.type AS period_type, p.start_date, o.form_code, f.label AS form_label,
+  f.form_type, o.due_date, o.status AS obligation_status,
+  d.id AS declaration_id, d.state AS declaration_state, d.payable, d.payable AS payable_display,
+  d.entry_count, sf.filename AS artifact_filename, d.submitted_at
+FROM fiscal_obligation o
+JOIN period p ON p.id = o.period_id
+JOIN ref_fiscal_form f ON f.code = o.form_code
+LEFT JOIN LATERAL (
+  SELECT * FROM fiscal_declaration
+  WHERE period_id = o.period_id AND form_code = o.form_code AND state <> 'ARCHIVED'
+  ORDER BY created_at DESC, id DESC LIMIT 1
+) d ON true
+LEFT JOIN source_file sf ON sf.id = d.source_file_id
+WHERE NOT p.managed_externally
+  AND NOT EXISTS (
+    SELECT FROM period exercise
+    WHERE exercise.type = 'EXERCICE' AND exercise.managed_externally
+      AND p.end_date BETWEEN exercise.start_date AND exercise.end_date
+  );
+
 ------------------------------------------------------------------------------------------------
 -- Reference data
 ------------------------------------------------------------------------------------------------
@@ -1330,194 +1819,213 @@ INSERT INTO ref_account (code, label, sens_calc) VALUES
   ('7866', 'Reprises sur dépréciations des éléments financiers', 'C'),
   ('787', 'Reprises sur dépréciations et provisions : exceptionnel', 'C');
 
+-- Accounts of each category: for purchases and other outflows, then for sales and other inflows.
 INSERT INTO ref_fiscal_category
-  (category_type, code, label, account_code, counter_account_code, is_direct) VALUES
-  ('accounting_category', 'abonnement_logiciel', 'Abonnement logiciel (SaaS)', '651', NULL, false),
-  ('accounting_category', 'achat_autres_approvisionnements', 'Autres approvisionnements', '602', NULL, false),
-  ('accounting_category', 'achat_marchandises', 'Achats de marchandises', '607', NULL, false),
-  ('accounting_category', 'achat_matieres_premieres', 'Achats de matières premières', '601', NULL, false),
-  ('accounting_category', 'acompte_fournisseur', 'Acompte fournisseur', '4091', '4091', false),
-  ('accounting_category', 'assurance', 'Assurance', '616', NULL, false),
-  ('accounting_category', 'carburant_vehicule', 'Carburant véhicule', '6061', NULL, false),
-  ('accounting_category', 'charges_locatives', 'Charges locatives / copropriété', '614', NULL, false),
-  ('accounting_category', 'cotisation_pro', 'Cotisation professionnelle', '6281', NULL, false),
-  ('accounting_category', 'credit_bail_immobilier', 'Crédit-bail immobilier', '6125', NULL, false),
-  ('accounting_category', 'credit_bail_vehicule', 'Crédit-bail / LOA véhicule', '6122', NULL, false),
-  ('accounting_category', 'debours_client', 'Débours client', '467', '467', false),
-  ('accounting_category', 'deplacements', 'Déplacements', '6251', NULL, false),
-  ('accounting_category', 'divers', 'Divers', '628', NULL, false),
-  ('accounting_category', 'documentation', 'Documentation', '6181', NULL, false),
-  ('accounting_category', 'dons', 'Dons', '6238', NULL, false),
-  ('accounting_category', 'energie', 'Énergie (électricité, gaz)', '6061', NULL, false),
-  ('accounting_category', 'entretien_reparation', 'Entretien et réparations', '615', NULL, false),
-  ('accounting_category', 'formation', 'Formation', '6185', NULL, false),
-  ('accounting_category', 'fournitures_consommables', 'Fournitures consommables (stockées)', '6022', NULL, false),
-  ('accounting_category', 'fournitures_non_stockables', 'Fournitures non stockables', '6061', NULL, false),
-  ('accounting_category', 'frais_acte_contentieux', 'Frais d''actes et contentieux', '6227', NULL, false),
-  ('accounting_category', 'hebergement', 'Hébergement', '6256', NULL, false),
-  ('accounting_category', 'honoraires', 'Honoraires', '6226', NULL, false),
-  ('accounting_category', 'location_materiel', 'Location de matériel', '6135', NULL, false),
-  ('accounting_category', 'loyer', 'Loyer', '6132', NULL, false),
-  ('accounting_category', 'marchandise_revente', 'Marchandises destinées à la revente', '607', NULL, false),
-  ('accounting_category', 'petit_materiel', 'Petit matériel', '6063', NULL, false),
-  ('accounting_category', 'postaux', 'Frais postaux', '626', NULL, false),
-  ('accounting_category', 'publicite', 'Publicité', '623', NULL, false),
-  ('accounting_category', 'receptions', 'Réceptions', '6257', NULL, false),
-  ('accounting_category', 'redevances', 'Redevances', '651', '751', false),
-  ('accounting_category', 'restaurant_affaires', 'Restaurant (dirigeant seul)', '6256', NULL, false),
-  ('accounting_category', 'services_informatiques', 'Services informatiques', '6156', NULL, false),
-  ('accounting_category', 'sous_traitance', 'Sous-traitance', '611', NULL, false),
-  ('accounting_category', 'telecom', 'Télécommunications', '626', NULL, false),
-  ('accounting_category', 'etudes_prestations', 'Études et prestations', '604', '705', false),
-  ('accounting_category', 'prestation_services', 'Prestation de services', '604', '706', false),
-  ('accounting_category', 'retrocession', 'Rétrocession d''honoraires', '6226', NULL, false),
-  ('accounting_category', 'travaux', 'Travaux', '605', '704', false),
-  ('accounting_category', 'vente_marchandises', 'Ventes de marchandises', NULL, '707', false),
-  ('accounting_category', 'vente_produits_finis', 'Ventes de produits finis', NULL, '701', false),
-  ('accounting_category', 'vente_produits_finis_702', 'Ventes de produits intermédiaires', NULL, '702', false),
-  ('accounting_category', 'vente_produits_residuels', 'Ventes de produits résiduels', NULL, '703', false),
-  ('accounting_category', 'vente_services_annexes', 'Ventes de services annexes', NULL, '708', false),
-  ('accounting_category', 'avance_immo_corporelle', 'Avance sur immo corporelle', '238', '238', false),
-  ('accounting_category', 'avance_immo_incorporelle', 'Avance sur immo incorporelle', '237', '237', false),
-  ('accounting_category', 'immo_agencement', 'Agencements', '2181', '2181', false),
-  ('accounting_category', 'immo_agencement_terrain', 'Agencements de terrain', '212', '212', false),
-  ('accounting_category', 'immo_amenagement_sol_autrui', 'Aménagement sol d''autrui', '214', '214', false),
-  ('accounting_category', 'immo_autres_creances_immobilisees', 'Autres créances immobilisées', '276', '276', false),
-  ('accounting_category', 'immo_autres_incorporelles', 'Autres immo incorporelles', '208', '208', false),
-  ('accounting_category', 'immo_autres_titres', 'Autres titres immobilisés', '271', '271', false),
-  ('accounting_category', 'immo_brevet', 'Brevet', '205', '205', false),
-  ('accounting_category', 'immo_bureau', 'Mobilier de bureau', '2184', '2184', false),
-  ('accounting_category', 'immo_concession', 'Concession', '205', '205', false),
-  ('accounting_category', 'immo_construction', 'Construction', '213', '213', false),
-  ('accounting_category', 'immo_construction_sol_autrui', 'Construction sur sol d''autrui', '214', '214', false),
-  ('accounting_category', 'immo_corporelle_materiel', 'Matériel (immobilisation)', '2154', '2154', false),
-  ('accounting_category', 'immo_corporelle_mobilier', 'Mobilier (immobilisation)', '2184', '2184', false),
-  ('accounting_category', 'immo_corporelle_vehicule', 'Véhicule (immobilisation)', '2182', '2182', false),
-  ('accounting_category', 'immo_creance_autres_immo_financieres', 'Créance sur autres immo financières', '276', '276', false),
-  ('accounting_category', 'immo_creance_participation', 'Créance sur participation', '267', '267', false),
-  ('accounting_category', 'immo_creance_participation_autre', 'Créance sur autre participation', '268', '268', false),
-  ('accounting_category', 'immo_depot_caution', 'Dépôt et caution', '275', '275', false),
-  ('accounting_category', 'immo_droit_bail', 'Droit au bail', '206', '206', false),
-  ('accounting_category', 'immo_emballages_recuperables', 'Emballages récupérables', '2186', '2186', false),
-  ('accounting_category', 'immo_en_cours', 'Immobilisation en cours', '231', '231', false),
-  ('accounting_category', 'immo_fonds_commerce', 'Fonds de commerce', '207', '207', false),
-  ('accounting_category', 'immo_frais_etablissement', 'Frais d''établissement', '201', '201', false),
-  ('accounting_category', 'immo_frais_rd', 'Frais de recherche et développement', '203', '203', false),
-  ('accounting_category', 'immo_incorporelle_logiciel', 'Logiciel (immobilisation)', '205', '205', false),
-  ('accounting_category', 'immo_installation_technique', 'Installation technique', '2151', '2151', false),
-  ('accounting_category', 'immo_installations', 'Installations', '2135', '2135', false),
-  ('accounting_category', 'immo_installations_generales', 'Installations générales', '2181', '2181', false),
-  ('accounting_category', 'immo_materiel_industriel', 'Matériel industriel', '2154', '2154', false),
-  ('accounting_category', 'immo_materiel_informatique', 'Matériel informatique', '2183', '2183', false),
-  ('accounting_category', 'immo_materiel_transport_lourd', 'Matériel de transport lourd', '2182', '2182', false),
-  ('accounting_category', 'immo_outillage_industriel', 'Outillage industriel', '2155', '2155', false),
-  ('accounting_category', 'immo_participation', 'Titres de participation', '261', '261', false),
-  ('accounting_category', 'immo_participation_autre', 'Autres titres de participation', '266', '266', false),
-  ('accounting_category', 'immo_participation_equivalence', 'Titres mis en équivalence', '262', '262', false),
-  ('accounting_category', 'immo_pret', 'Prêt accordé', '274', '274', false),
-  ('accounting_category', 'immo_terrain', 'Terrain', '211', '211', false),
-  ('accounting_category', 'immo_titres_autres_valeurs', 'Titres / autres valeurs immobilisés', '271', '271', false),
-  ('accounting_category', 'immo_titres_obligations', 'Obligations immobilisées', '272', '272', false),
-  ('accounting_category', 'immo_vmp', 'VMP immobilisées', '273', '273', false),
-  ('accounting_category', 'achat_actions_propres', 'Achat d''actions propres', '502', '502', false),
-  ('accounting_category', 'apport_associe', 'Apport d''associé', '4561', '4561', true),
-  ('accounting_category', 'concours_bancaires_courants', 'Concours bancaires courants', '519', '519', false),
-  ('accounting_category', 'depot_especes', 'Dépôt d''espèces', '580', '580', true),
-  ('accounting_category', 'depense_personnelle_associe', 'Dépense personnelle associé', '455', '455', false),
-  ('accounting_category', 'frais_emission_emprunt', 'Frais d''émission d''emprunt', '627', NULL, false),
-  ('accounting_category', 'emprunt_conditions_particulieres', 'Emprunt (conditions particulières)', '167', '167', false),
-  ('accounting_category', 'emprunt_interets', 'Intérêts d''emprunt', '661', NULL, false),
-  ('accounting_category', 'emprunt_participatif', 'Emprunt participatif', '167', '167', false),
-  ('accounting_category', 'emprunt_remboursement_capital', 'Remboursement capital d''emprunt', '164', '164', false),
-  ('accounting_category', 'emprunt_versement', 'Versement d''emprunt', '164', '164', true),
-  ('accounting_category', 'interets', 'Intérêts', '661', '768', true),
-  ('accounting_category', 'prelevement_obligatoire', 'Prélèvement obligatoire', '447', '447', true),
-  ('accounting_category', 'remboursement_associe', 'Remboursement à un associé', '455', '455', false),
-  ('accounting_category', 'remboursement_cb', 'Remboursement carte bancaire', NULL, '609', true),
-  ('accounting_category', 'remboursement_cca', 'Remboursement CCA', '455', '455', true),
-  ('accounting_category', 'remboursement_tva', 'Remboursement TVA', '44583', '44583', true),
-  ('accounting_category', 'retrait_especes', 'Retrait d''espèces', '580', '580', false),
-  ('accounting_category', 'services_bancaires', 'Services bancaires', '627', NULL, true),
-  ('accounting_category', 'transfert_bancaire', 'Transfert bancaire', '580', '580', false),
-  ('accounting_category', 'transfert_interne', 'Transfert interne', '580', '580', false),
-  ('accounting_category', 'versement_cca', 'Versement CCA', '455', '455', true),
-  ('accounting_category', 'autres_charges_personnel', 'Autres charges de personnel', '648', NULL, false),
-  ('accounting_category', 'avances_acomptes_personnel', 'Avances et acomptes au personnel', '425', '425', false),
-  ('accounting_category', 'cotisations_professionnelles', 'Cotisations professionnelles', '6281', NULL, false),
-  ('accounting_category', 'cotisations_salaries', 'Cotisations salariés', '431', '431', false),
-  ('accounting_category', 'cotisations_sociales', 'Cotisations sociales', '645', NULL, false),
-  ('accounting_category', 'gerant_madelin', 'Gérant - contrat Madelin', '646', NULL, false),
-  ('accounting_category', 'gerant_retraite', 'Gérant - retraite', '646', NULL, false),
-  ('accounting_category', 'gerant_securite_sociale', 'Gérant - sécurité sociale', '646', NULL, false),
-  ('accounting_category', 'indemnites_journalieres', 'Indemnités journalières', '431', '431', true),
-  ('accounting_category', 'pas_salaries', 'PAS salariés (prélèvement à la source)', '4421', '4421', false),
-  ('accounting_category', 'personnel_interimaire', 'Personnel intérimaire', '621', NULL, false),
-  ('accounting_category', 'remuneration_gerant', 'Rémunération du gérant', '644', NULL, true),
-  ('accounting_category', 'salaires', 'Salaires', '641', NULL, false),
-  ('accounting_category', 'salaires_bruts', 'Salaires bruts', '641', NULL, false),
-  ('accounting_category', 'salaires_net', 'Salaires nets', '421', '421', false),
-  ('accounting_category', 'titres_restaurant', 'Titres-restaurant', '647', NULL, false),
-  ('accounting_category', 'urssaf', 'URSSAF', '431', '431', true),
-  ('accounting_category', 'amende', 'Amende', '658', NULL, false),
-  ('accounting_category', 'cfe', 'CFE', '63511', NULL, false),
-  ('accounting_category', 'impot_benefice', 'Impôt sur les bénéfices', '444', '444', true),
-  ('accounting_category', 'taxe_vehicules', 'Taxe sur les véhicules', '63514', NULL, false),
-  ('accounting_category', 'tva_paiement', 'Paiement de TVA', '44551', '44551', true),
-  ('accounting_category', 'autres_charges_financieres', 'Autres charges financières', '668', NULL, false),
-  ('accounting_category', 'autres_produits_financiers', 'Autres produits financiers', NULL, '768', false),
-  ('accounting_category', 'charges_nettes_cessions_vmp', 'Charges nettes sur cessions de VMP', '667', NULL, false),
-  ('accounting_category', 'gain_change', 'Gain de change', NULL, '766', true),
-  ('accounting_category', 'perte_change', 'Perte de change', '666', NULL, false),
-  ('accounting_category', 'produits_cession_vmp', 'Produits de cession de VMP', NULL, '767', false),
-  ('accounting_category', 'produits_immo_financieres', 'Produits des immo financières', NULL, '762', false),
-  ('accounting_category', 'produits_participations', 'Produits de participations', NULL, '761', false),
-  ('accounting_category', 'redevances_concessions', 'Redevances de concessions', NULL, '751', false),
-  ('accounting_category', 'redevances_franchisage', 'Redevances de franchisage', NULL, '751', false),
-  ('accounting_category', 'revenus_autres_creances', 'Revenus des autres créances', NULL, '763', false),
-  ('accounting_category', 'revenus_immeubles', 'Revenus des immeubles', NULL, '752', false),
-  ('accounting_category', 'revenus_vmp', 'Revenus de VMP', NULL, '764', false),
-  ('accounting_category', 'autres_charges_exceptionnelles', 'Autres charges exceptionnelles', '678', NULL, false),
-  ('accounting_category', 'charges_exceptionnelles', 'Charges exceptionnelles', '678', NULL, false),
-  ('accounting_category', 'indemnite_assurance', 'Indemnité d''assurance', NULL, '758', true),
-  ('accounting_category', 'produit_exceptionnel', 'Produit exceptionnel', NULL, '778', true),
-  ('accounting_category', 'produits_exceptionnels_divers', 'Produits exceptionnels divers', NULL, '778', false),
-  ('accounting_category', 'subvention_exploitation', 'Subvention d''exploitation', NULL, '741', true),
-  ('accounting_category', 'subvention_investissement', 'Subvention d''investissement', '131', '131', false),
-  ('accounting_category', 'vente_immobilisation', 'Cession d''immobilisation', NULL, '757', true),
-  ('accounting_category', 'depreciation_creances', 'Dépréciation de créances', '6817', NULL, false),
-  ('accounting_category', 'depreciation_immo', 'Dépréciation d''immobilisation', '6816', NULL, false),
-  ('accounting_category', 'depreciation_participation', 'Dépréciation de participation', '6866', NULL, false),
-  ('accounting_category', 'depreciation_stock_marchandises', 'Dépréciation stock marchandises', '6817', NULL, false),
-  ('accounting_category', 'depreciation_stock_matieres', 'Dépréciation stock matières', '6817', NULL, false),
-  ('accounting_category', 'depreciation_stocks', 'Dépréciation des stocks', '6817', NULL, false),
-  ('accounting_category', 'provision_charges', 'Provision pour charges', '6815', NULL, false),
-  ('accounting_category', 'provision_impots', 'Provision pour impôts', '6815', NULL, false),
-  ('accounting_category', 'provision_litige', 'Provision pour litige', '6815', NULL, false),
-  ('accounting_category', 'stock_marchandises', 'Stock de marchandises', '370', '370', false),
-  ('accounting_category', 'stock_marchandises_init', 'Stock initial marchandises', '6037', NULL, false),
-  ('accounting_category', 'stock_matieres_init', 'Stock initial matières', '6031', NULL, false),
-  ('accounting_category', 'stock_matieres_premieres', 'Stock de matières premières', '310', '310', false),
-  ('accounting_category', 'immo_actions_propres', 'Actions propres immobilisées', '277', '277', false),
-  ('accounting_category', 'immo_versement_titre_non_libere', 'Versement sur titre non libéré', '279', '279', false),
-  ('type_od', 'amortissement', 'Dotation aux amortissements', '6811', NULL, false),
-  ('type_od', 'provision', 'Provision', '6815', '151', false),
-  ('type_od', 'charge_a_payer', 'Charge à payer', NULL, '408', false),
-  ('type_od', 'produit_a_recevoir', 'Produit à recevoir', '418', NULL, false),
-  ('type_od', 'charge_constatee_avance', 'Charge constatée d''avance', '486', NULL, false),
-  ('type_od', 'produit_constate_avance', 'Produit constaté d''avance', NULL, '487', false),
-  ('type_od', 'variation_stock', 'Variation de stock', '370', '6037', false),
-  ('type_od', 'paie', 'Écriture de paie', '641', '421', false),
-  ('type_od', 'impot_societes', 'Impôt sur les sociétés', '695', '444', false),
-  ('type_od', 'tva_liquidation', 'Liquidation de TVA', '44571', '44551', false),
-  ('type_od', 'affectation_resultat', 'Affectation du résultat', '120', '110', false),
-  ('type_od', 'dividendes', 'Distribution de dividendes', '110', '457', false),
-  ('type_od', 'apport_capital', 'Apport en capital', '4561', '101', false),
-  ('type_od', 'compte_courant', 'Compte courant d''associé', NULL, '455', false),
-  ('type_od', 'reclassement', 'Reclassement de compte', NULL, NULL, false),
-  ('type_od', 'cloture_resultat', 'Clôture du résultat', NULL, NULL, false),
-  ('type_od', 'ik_bareme', 'Indemnités kilométriques', '6251', '455', false),
-  ('type_od', 'extourne', 'Extourne', NULL, NULL, false),
-  ('type_od', 'autre', 'Autre', NULL, NULL, false);
+  (category_type, code, label, account_code, counter_account_code)
+SELECT 'accounting_category', * FROM (VALUES
+  ('abonnement_logiciel', 'Abonnement logiciel (SaaS)', '651', NULL),
+  ('achat_autres_approvisionnements', 'Autres approvisionnements', '602', NULL),
+  ('achat_marchandises', 'Achats de marchandises', '607', NULL),
+  ('achat_matieres_premieres', 'Achats de matières premières', '601', NULL),
+  ('acompte_fournisseur', 'Acompte fournisseur', '4091', '4091'),
+  ('assurance', 'Assurance', '616', NULL),
+  ('carburant_vehicule', 'Carburant véhicule', '6061', NULL),
+  ('charges_locatives', 'Charges locatives / copropriété', '614', NULL),
+  ('cotisation_pro', 'Cotisation professionnelle', '6281', NULL),
+  ('credit_bail_immobilier', 'Crédit-bail immobilier', '6125', NULL),
+  ('credit_bail_vehicule', 'Crédit-bail / LOA véhicule', '6122', NULL),
+  ('debours_client', 'Débours client', '467', '467'),
+  ('deplacements', 'Déplacements', '6251', NULL),
+  ('divers', 'Divers', '628', NULL),
+  ('documentation', 'Documentation', '6181', NULL),
+  ('dons', 'Dons', '6238', NULL),
+  ('energie', 'Énergie (électricité, gaz)', '6061', NULL),
+  ('entretien_reparation', 'Entretien et réparations', '615', NULL),
+  ('formation', 'Formation', '6185', NULL),
+  ('fournitures_consommables', 'Fournitures consommables (stockées)', '6022', NULL),
+  ('fournitures_non_stockables', 'Fournitures non stockables', '6061', NULL),
+  ('frais_acte_contentieux', 'Frais d''actes et contentieux', '6227', NULL),
+  ('hebergement', 'Hébergement', '6256', NULL),
+  ('honoraires', 'Honoraires', '6226', NULL),
+  ('location_materiel', 'Location de matériel', '6135', NULL),
+  ('loyer', 'Loyer', '6132', NULL),
+  ('marchandise_revente', 'Marchandises destinées à la revente', '607', NULL),
+  ('petit_materiel', 'Petit matériel', '6063', NULL),
+  ('postaux', 'Frais postaux', '626', NULL),
+  ('publicite', 'Publicité', '623', NULL),
+  ('receptions', 'Réceptions', '6257', NULL),
+  ('redevances', 'Redevances', '651', '751'),
+  ('restaurant_affaires', 'Restaurant (dirigeant seul)', '6256', NULL),
+  ('services_informatiques', 'Services informatiques', '6156', NULL),
+  ('sous_traitance', 'Sous-traitance', '611', NULL),
+  ('telecom', 'Télécommunications', '626', NULL),
+  ('etudes_prestations', 'Études et prestations', '604', '705'),
+  ('prestation_services', 'Prestation de services', '604', '706'),
+  ('retrocession', 'Rétrocession d''honoraires', '6226', NULL),
+  ('travaux', 'Travaux', '605', '704'),
+  ('vente_marchandises', 'Ventes de marchandises', NULL, '707'),
+  ('vente_produits_finis', 'Ventes de produits finis', NULL, '701'),
+  ('vente_produits_finis_702', 'Ventes de produits intermédiaires', NULL, '702'),
+  ('vente_produits_residuels', 'Ventes de produits résiduels', NULL, '703'),
+  ('vente_services_annexes', 'Ventes de services annexes', NULL, '708'),
+  ('avance_immo_corporelle', 'Avance sur immo corporelle', '238', '238'),
+  ('avance_immo_incorporelle', 'Avance sur immo incorporelle', '237', '237'),
+  ('immo_agencement', 'Agencements', '2181', '2181'),
+  ('immo_agencement_terrain', 'Agencements de terrain', '212', '212'),
+  ('immo_amenagement_sol_autrui', 'Aménagement sol d''autrui', '214', '214'),
+  ('immo_autres_creances_immobilisees', 'Autres créances immobilisées', '276', '276'),
+  ('immo_autres_incorporelles', 'Autres immo incorporelles', '208', '208'),
+  ('immo_autres_titres', 'Autres titres immobilisés', '271', '271'),
+  ('immo_brevet', 'Brevet', '205', '205'),
+  ('immo_bureau', 'Mobilier de bureau', '2184', '2184'),
+  ('immo_concession', 'Concession', '205', '205'),
+  ('immo_construction', 'Construction', '213', '213'),
+  ('immo_construction_sol_autrui', 'Construction sur sol d''autrui', '214', '214'),
+  ('immo_corporelle_materiel', 'Matériel (immobilisation)', '2154', '2154'),
+  ('immo_corporelle_mobilier', 'Mobilier (immobilisation)', '2184', '2184'),
+  ('immo_corporelle_vehicule', 'Véhicule (immobilisation)', '2182', '2182'),
+  ('immo_creance_autres_immo_financieres', 'Créance sur autres immo financières', '276', '276'),
+  ('immo_creance_participation', 'Créance sur participation', '267', '267'),
+  ('immo_creance_participation_autre', 'Créance sur autre participation', '268', '268'),
+  ('immo_depot_caution', 'Dépôt et caution', '275', '275'),
+  ('immo_droit_bail', 'Droit au bail', '206', '206'),
+  ('immo_emballages_recuperables', 'Emballages récupérables', '2186', '2186'),
+  ('immo_en_cours', 'Immobilisation en cours', '231', '231'),
+  ('immo_fonds_commerce', 'Fonds de commerce', '207', '207'),
+  ('immo_frais_etablissement', 'Frais d''établissement', '201', '201'),
+  ('immo_frais_rd', 'Frais de recherche et développement', '203', '203'),
+  ('immo_incorporelle_logiciel', 'Logiciel (immobilisation)', '205', '205'),
+  ('immo_installation_technique', 'Installation technique', '2151', '2151'),
+  ('immo_installations', 'Installations', '2135', '2135'),
+  ('immo_installations_generales', 'Installations générales', '2181', '2181'),
+  ('immo_materiel_industriel', 'Matériel industriel', '2154', '2154'),
+  ('immo_materiel_informatique', 'Matériel informatique', '2183', '2183'),
+  ('immo_materiel_transport_lourd', 'Matériel de transport lourd', '2182', '2182'),
+  ('immo_outillage_industriel', 'Outillage industriel', '2155', '2155'),
+  ('immo_participation', 'Titres de participation', '261', '261'),
+  ('immo_participation_autre', 'Autres titres de participation', '266', '266'),
+  ('immo_participation_equivalence', 'Titres mis en équivalence', '262', '262'),
+  ('immo_pret', 'Prêt accordé', '274', '274'),
+  ('immo_terrain', 'Terrain', '211', '211'),
+  ('immo_titres_autres_valeurs', 'Titres / autres valeurs immobilisés', '271', '271'),
+  ('immo_titres_obligations', 'Obligations immobilisées', '272', '272'),
+  ('immo_vmp', 'VMP immobilisées', '273', '273'),
+  ('achat_actions_propres', 'Achat d''actions propres', '502', '502'),
+  ('apport_associe', 'Apport d''associé', '4561', '4561'),
+  ('concours_bancaires_courants', 'Concours bancaires courants', '519', '519'),
+  ('depot_especes', 'Dépôt d''espèces', '580', '580'),
+  ('depense_personnelle_associe', 'Dépense personnelle associé', '455', '455'),
+  ('frais_emission_emprunt', 'Frais d''émission d''emprunt', '627', NULL),
+  ('emprunt_conditions_particulieres', 'Emprunt (conditions particulières)', '167', '167'),
+  ('emprunt_interets', 'Intérêts d''emprunt', '661', NULL),
+  ('emprunt_participatif', 'Emprunt participatif', '167', '167'),
+  ('emprunt_remboursement_capital', 'Remboursement capital d''emprunt', '164', '164'),
+  ('emprunt_versement', 'Versement d''emprunt', '164', '164'),
+  ('interets', 'Intérêts', '661', '768'),
+  ('prelevement_obligatoire', 'Prélèvement obligatoire', '447', '447'),
+  ('remboursement_associe', 'Remboursement à un associé', '455', '455'),
+  ('remboursement_cb', 'Remboursement carte bancaire', NULL, '609'),
+  ('remboursement_cca', 'Remboursement CCA', '455', '455'),
+  ('remboursement_tva', 'Remboursement TVA', '44583', '44583'),
+  ('retrait_especes', 'Retrait d''espèces', '580', '580'),
+  ('services_bancaires', 'Services bancaires', '627', NULL),
+  ('transfert_bancaire', 'Transfert bancaire', '580', '580'),
+  ('transfert_interne', 'Transfert interne', '580', '580'),
+  ('versement_cca', 'Versement CCA', '455', '455'),
+  ('autres_charges_personnel', 'Autres charges de personnel', '648', NULL),
+  ('avances_acomptes_personnel', 'Avances et acomptes au personnel', '425', '425'),
+  ('cotisations_professionnelles', 'Cotisations professionnelles', '6281', NULL),
+  ('cotisations_salaries', 'Cotisations salariés', '431', '431'),
+  ('cotisations_sociales', 'Cotisations sociales', '645', NULL),
+  ('gerant_madelin', 'Gérant - contrat Madelin', '646', NULL),
+  ('gerant_retraite', 'Gérant - retraite', '646', NULL),
+  ('gerant_securite_sociale', 'Gérant - sécurité sociale', '646', NULL),
+  ('indemnites_journalieres', 'Indemnités journalières', '431', '431'),
+  ('pas_salaries', 'PAS salariés (prélèvement à la source)', '4421', '4421'),
+  ('personnel_interimaire', 'Personnel intérimaire', '621', NULL),
+  ('remuneration_gerant', 'Rémunération du gérant', '644', NULL),
+  ('salaires', 'Salaires', '641', NULL),
+  ('salaires_bruts', 'Salaires bruts', '641', NULL),
+  ('salaires_net', 'Salaires nets', '421', '421'),
+  ('titres_restaurant', 'Titres-restaurant', '647', NULL),
+  ('urssaf', 'URSSAF', '431', '431'),
+  ('amende', 'Amende', '658', NULL),
+  ('cfe', 'CFE', '63511', NULL),
+  ('impot_benefice', 'Impôt sur les bénéfices', '444', '444'),
+  ('taxe_vehicules', 'Taxe sur les véhicules', '63514', NULL),
+  ('tva_paiement', 'Paiement de TVA', '44551', '44551'),
+  ('autres_charges_financieres', 'Autres charges financières', '668', NULL),
+  ('autres_produits_financiers', 'Autres produits financiers', NULL, '768'),
+  ('charges_nettes_cessions_vmp', 'Charges nettes sur cessions de VMP', '667', NULL),
+  ('gain_change', 'Gain de change', NULL, '766'),
+  ('perte_change', 'Perte de change', '666', NULL),
+  ('produits_cession_vmp', 'Produits de cession de VMP', NULL, '767'),
+  ('produits_immo_financieres', 'Produits des immo financières', NULL, '762'),
+  ('produits_participations', 'Produits de participations', NULL, '761'),
+  ('redevances_concessions', 'Redevances de concessions', NULL, '751'),
+  ('redevances_franchisage', 'Redevances de franchisage', NULL, '751'),
+  ('revenus_autres_creances', 'Revenus des autres créances', NULL, '763'),
+  ('revenus_immeubles', 'Revenus des immeubles', NULL, '752'),
+  ('revenus_vmp', 'Revenus de VMP', NULL, '764'),
+  ('autres_charges_exceptionnelles', 'Autres charges exceptionnelles', '678', NULL),
+  ('charges_exceptionnelles', 'Charges exceptionnelles', '678', NULL),
+  ('indemnite_assurance', 'Indemnité d''assurance', NULL, '758'),
+  ('produit_exceptionnel', 'Produit exceptionnel', NULL, '778'),
+  ('produits_exceptionnels_divers', 'Produits exceptionnels divers', NULL, '778'),
+  ('subvention_exploitation', 'Subvention d''exploitation', NULL, '741'),
+  ('subvention_investissement', 'Subvention d''investissement', '131', '131'),
+  ('vente_immobilisation', 'Cession d''immobilisation', NULL, '757'),
+  ('depreciation_creances', 'Dépréciation de créances', '6817', NULL),
+  ('depreciation_immo', 'Dépréciation d''immobilisation', '6816', NULL),
+  ('depreciation_participation', 'Dépréciation de participation', '6866', NULL),
+  ('depreciation_stock_marchandises', 'Dépréciation stock marchandises', '6817', NULL),
+  ('depreciation_stock_matieres', 'Dépréciation stock matières', '6817', NULL),
+  ('depreciation_stocks', 'Dépréciation des stocks', '6817', NULL),
+  ('provision_charges', 'Provision pour charges', '6815', NULL),
+  ('provision_impots', 'Provision pour impôts', '6815', NULL),
+  ('provision_litige', 'Provision pour litige', '6815', NULL),
+  ('stock_marchandises', 'Stock de marchandises', '370', '370'),
+  ('stock_marchandises_init', 'Stock initial marchandises', '6037', NULL),
+  ('stock_matieres_init', 'Stock initial matières', '6031', NULL),
+  ('stock_matieres_premieres', 'Stock de matières premières', '310', '310'),
+  ('immo_actions_propres', 'Actions propres immobilisées', '277', '277'),
+  ('immo_versement_titre_non_libere', 'Versement sur titre non libéré', '279', '279')
+) AS category;
+
+-- Movements that need no piece.
+UPDATE ref_fiscal_category SET is_direct = true
+WHERE category_type = 'accounting_category' AND code IN (
+  'apport_associe', 'depot_especes', 'emprunt_versement', 'interets', 'prelevement_obligatoire',
+  'remboursement_cb', 'remboursement_cca', 'remboursement_tva', 'services_bancaires',
+  'versement_cca', 'indemnites_journalieres', 'remuneration_gerant', 'urssaf', 'impot_benefice',
+  'tva_paiement', 'gain_change', 'indemnite_assurance', 'produit_exceptionnel',
+  'subvention_exploitation', 'vente_immobilisation'
+);
+
+-- Kinds of manual entries, with the accounts to suggest: debit, then credit.
+INSERT INTO ref_fiscal_category
+  (category_type, code, label, account_code, counter_account_code)
+SELECT 'type_od', * FROM (VALUES
+  ('amortissement', 'Dotation aux amortissements', '6811', NULL),
+  ('provision', 'Provision', '6815', '151'),
+  ('charge_a_payer', 'Charge à payer', NULL, '408'),
+  ('produit_a_recevoir', 'Produit à recevoir', '418', NULL),
+  ('charge_constatee_avance', 'Charge constatée d''avance', '486', NULL),
+  ('produit_constate_avance', 'Produit constaté d''avance', NULL, '487'),
+  ('variation_stock', 'Variation de stock', '370', '6037'),
+  ('paie', 'Écriture de paie', '641', '421'),
+  ('impot_societes', 'Impôt sur les sociétés', '695', '444'),
+  ('tva_liquidation', 'Liquidation de TVA', '44571', '44551'),
+  ('affectation_resultat', 'Affectation du résultat', '120', '110'),
+  ('dividendes', 'Distribution de dividendes', '110', '457'),
+  ('apport_capital', 'Apport en capital', '4561', '101'),
+  ('compte_courant', 'Compte courant d''associé', NULL, '455'),
+  ('reclassement', 'Reclassement de compte', NULL, NULL),
+  ('cloture_resultat', 'Clôture du résultat', NULL, NULL),
+  ('ik_bareme', 'Indemnités kilométriques', '6251', '455'),
+  ('extourne', 'Extourne', NULL, NULL),
+  ('autre', 'Autre', NULL, NULL)
+) AS kind;
 
 INSERT INTO ref_fiscal_category (category_type, code, label) VALUES
   ('taux_tva', '20.00', '20 %'),
@@ -1765,5 +2273,612 @@ INSERT INTO qualification_rule
 UPDATE qualification_rule
 SET deduction_mode = 'bracket', bracket_floor = 5.45, bracket_ceiling = 21.10
 WHERE key = 'repas_seul';
+
+------------------------------------------------------------------------------------------------
+-- Cells of the printed forms
+------------------------------------------------------------------------------------------------
+
+-- One row for each printed cell, headings without a column. "rule" is written short:
+--   D 601 602 !6021     accounts on the debit side (C: credit), without those after "!"
+--   D+ 40               only accounts that stand on that side
+--   base 20.00 @dom x   VAT base (tax: the tax) of a rate, a zone, operations ("-": no special
+--                       one), without those after "!", on accounts after "/"
+--   = FA + FB - FC      sum of cells, also of another form (2052:FR) or for one regime only
+--                       (2058A:XN@RN); "min 0", "max 42500"
+--   25% FA above 3000   share of a cell
+--   < 27                cell of the last declaration submitted
+--   ?                   given by the user
+CREATE TEMPORARY TABLE printed_cell (
+  form text, place integer, depth integer, label text, column_type text, ref text, rule text
+) ON COMMIT DROP;
+
+CREATE FUNCTION pg_temp.read_rule(rule text, basis text) RETURNS jsonb
+LANGUAGE plpgsql STRICT AS $$
+DECLARE
+  head text := split_part(rule, ' ', 1);
+  rest text := substr(rule, length(head) + 2);
+  words text[] := string_to_array(rest, ' ');
+  plain jsonb := (SELECT jsonb_agg(word) FROM unnest(words) word WHERE word ~ '^[0-9]');
+  excepted jsonb := (SELECT jsonb_agg(substr(word, 2)) FROM unnest(words) word WHERE word ~ '^!');
+BEGIN
+  RETURN jsonb_strip_nulls(CASE
+    WHEN head = '?' THEN jsonb_build_object('kind', 'input')
+    WHEN head = '<' THEN jsonb_build_object('kind', 'previous',
+      'ref', split_part(rest, ':', -1), 'form', substring(rest FROM '(\w+):'))
+    WHEN head ~ '%$' THEN jsonb_build_object('kind', 'rate', 'ref', words[1],
+      'percent', rtrim(head, '%')::numeric, 'above', substring(rest FROM 'above (\d+)')::numeric)
+    WHEN head = '=' THEN jsonb_build_object('kind', 'cells',
+      'min', substring(rest FROM 'min (\d+)')::numeric,
+      'max', substring(rest FROM 'max (\d+)')::numeric,
+      'terms', (
+        SELECT jsonb_agg(jsonb_build_object('sign', (part[1] || '1')::integer, 'form', part[2],
+          'ref', part[3], 'regime', part[4]))
+        FROM regexp_matches('+ ' || regexp_replace(rest, ' (min|max) .*', ''),
+          '([+-]) (?:(\w+):)?(\w+)(?:@(\w+))?', 'g') AS part))
+    WHEN head IN ('base', 'tax') THEN jsonb_build_object('kind', 'vat', 'measure', head,
+      'rate', plain -> 0, 'except', excepted,
+      'zone', (SELECT substr(word, 2) FROM unnest(words) word WHERE word ~ '^@'),
+      'prefixes', (SELECT jsonb_agg(substr(word, 2)) FROM unnest(words) word WHERE word ~ '^/'),
+      'operations', (SELECT jsonb_agg(replace(word, '-', ''))
+        FROM unnest(words) word WHERE word ~ '^[a-z-]'))
+    ELSE jsonb_build_object('kind', 'accounts', 'side', left(head, 1), 'basis', basis,
+      'positive_only', CASE WHEN head ~ '\+$' THEN true END, 'prefixes', plain, 'except', excepted)
+  END);
+END $$;
+
+-- Value added tax
+
+INSERT INTO printed_cell VALUES
+  ('CA3', 10, 0, 'Montant des opérations réalisées'),
+  ('CA3', 20, 1, 'Opérations taxées (hors taxes)'),
+  ('CA3', 130, 1, 'Opérations non taxées'),
+  ('CA3', 300, 0, 'Décompte de la TVA à payer'),
+  ('CA3', 310, 1, 'TVA brute'),
+  ('CA3', 600, 1, 'TVA déductible'),
+  ('CA3', 700, 1, 'Taxe à payer ou crédit'),
+  ('CA12', 10, 0, 'TVA brute'),
+  ('CA12', 20, 1, 'Opérations non imposables'),
+  ('CA12', 100, 1, 'Opérations imposables'),
+  ('CA12', 300, 0, 'TVA déductible'),
+  ('CA12', 400, 0, 'TVA nette');
+
+INSERT INTO printed_cell
+SELECT form, place, 1, label, 'BASE_HT', box || '_BASE_HT', rule
+FROM (VALUES
+  ('CA3', 30, 'A1', 'Ventes, prestations de services', 'base -'),
+  ('CA3', 40, 'A2', 'Autres opérations imposables',
+    'base lasm_immo lasm_stock lasm_services sous_traitance_btp dechets_recuperation '
+    'telecom_autoliq quotas_ges retenue_auteur'),
+  ('CA3', 50, 'A3', 'Achats de prestations de services auprès d’un assujetti non établi en France '
+    '(article 283-2)', 'base services_non_etabli_283_2 autoliquidation_283_2'),
+  ('CA3', 60, 'A4', 'Importations (autres que les produits pétroliers)', 'base importation'),
+  ('CA3', 70, 'A5', 'Sorties de régime fiscal suspensif', 'base sortie_regime_suspensif'),
+  ('CA3', 80, 'B1', 'Mises à la consommation de produits pétroliers', 'base mac_petrole'),
+  ('CA3', 90, 'B2', 'Acquisitions intracommunautaires', 'base acquisition_intracom'),
+  ('CA3', 100, 'B3', 'Livraisons d’électricité, de gaz naturel, de chaleur ou de froid imposables '
+    'en France', '?'),
+  ('CA3', 110, 'B4', 'Achats de biens ou de services auprès d’un assujetti non établi en France '
+    '(article 283-1)', 'base assujetti_non_etabli autoliquidation_283_1'),
+  ('CA3', 120, 'B5', 'Régularisations', '?'),
+  ('CA3', 140, 'E1', 'Exportations hors UE', 'base export_hors_ue /7'),
+  ('CA3', 150, 'E2', 'Autres opérations non imposables',
+    'base autres_non_imposables franchise transmission_universalite prestation_etranger '
+    'sous_traitance_btp dechets_recuperation telecom_autoliq quotas_ges /7'),
+  ('CA3', 160, 'E3', 'Ventes à distance taxables dans un autre État membre', 'base vad_autre_em /7'),
+  ('CA3', 170, 'E4', 'Importations non taxées', '?'),
+  ('CA3', 180, 'E5', 'Sorties de régime fiscal suspensif non taxées', '?'),
+  ('CA3', 190, 'E6', 'Importations placées sous régime fiscal suspensif', '?'),
+  ('CA3', 200, 'F1', 'Acquisitions intracommunautaires non taxées', '?'),
+  ('CA3', 210, 'F2', 'Livraisons intracommunautaires à un assujetti', 'base livraison_intracom /7'),
+  ('CA3', 220, 'F3', 'Livraisons d’électricité, de gaz naturel, de chaleur ou de froid non '
+    'imposables en France', 'base energie_non_imposable /7'),
+  ('CA3', 230, 'F4', 'Mises à la consommation de produits pétroliers non taxées', '?'),
+  ('CA3', 240, 'F5', 'Importations de produits pétroliers sous régime fiscal suspensif', '?'),
+  ('CA3', 250, 'F6', 'Achats en franchise', '?'),
+  ('CA3', 260, 'F7', 'Ventes d’un assujetti non établi en France (article 283-1)', '?'),
+  ('CA3', 270, 'F8', 'Régularisations des opérations non taxées', '?'),
+  ('CA12', 30, '01', 'Achats en franchise', '?'),
+  ('CA12', 40, '02', 'Exportations hors UE', 'base export_hors_ue /7'),
+  ('CA12', 50, '03', 'Autres opérations non imposables',
+    'base autres_non_imposables franchise transmission_universalite prestation_etranger '
+    'sous_traitance_btp dechets_recuperation telecom_autoliq quotas_ges vad_autre_em /7'),
+  ('CA12', 60, '04', 'Livraisons intracommunautaires', 'base livraison_intracom /7')
+) AS line (form, place, box, label, rule);
+
+INSERT INTO printed_cell
+SELECT form, place + shift, 2, label, column_type, box || '_' || column_type, measure || ' ' || lines
+FROM (VALUES ('BASE_HT', 'base', 0), ('TAXE', 'tax', 1)) AS column_of (column_type, measure, shift),
+(VALUES
+  ('CA3', 320, '08', 'Taux normal 20 %', '20.00 !importation !mac_petrole'),
+  ('CA3', 330, '09', 'Taux réduit 5,5 %', '5.50 !importation'),
+  ('CA3', 340, '9B', 'Taux réduit 10 %', '10.00 !importation'),
+  ('CA3', 350, '10', 'Taux normal 8,5 % (DOM)', '8.50 !importation'),
+  ('CA3', 360, '11', 'Taux réduit 2,1 % (DOM)', '2.10 @dom !importation'),
+  ('CA3', 370, 'T1', 'Taux particulier 1,75 % (DOM)', '1.75'),
+  ('CA3', 380, 'T2', 'Taux particulier 1,05 % (DOM)', '1.05 !importation'),
+  ('CA3', 390, 'T4', 'Taux particulier 2,1 % (Corse)', '2.10 @corse !importation'),
+  ('CA3', 400, 'T5', 'Taux particulier 0,9 % (Corse)', '0.90'),
+  ('CA3', 410, 'T6', 'Taux particulier 2,1 % (France continentale)',
+    '2.10 @france_continentale !importation'),
+  ('CA3', 420, '13', 'Anciens taux et taux de 13 %', '13.00 !mac_petrole'),
+  ('CA3', 440, 'P1', 'Produits pétroliers, taux normal 20 %', '20.00 mac_petrole'),
+  ('CA3', 450, 'P2', 'Produits pétroliers, taux réduit 13 %', '13.00 mac_petrole'),
+  ('CA3', 460, 'I1', 'Importations, taux normal 20 %', '20.00 importation'),
+  ('CA3', 470, 'I2', 'Importations, taux réduit 10 %', '10.00 importation'),
+  ('CA3', 480, 'I3', 'Importations, taux réduit 8,5 %', '8.50 importation'),
+  ('CA3', 490, 'I4', 'Importations, taux réduit 5,5 %', '5.50 importation'),
+  ('CA3', 500, 'I5', 'Importations, taux réduit 2,1 %', '2.10 importation'),
+  ('CA3', 510, 'I6', 'Importations, taux réduit 1,05 %', '1.05 importation'),
+  ('CA12', 110, '5A', 'Taux normal 20 %', '20.00 !acquisition_intracom'),
+  ('CA12', 120, '06', 'Taux réduit 5,5 %', '5.50 !acquisition_intracom'),
+  ('CA12', 130, '6C', 'Taux réduit 10 %', '10.00 !acquisition_intracom'),
+  ('CA12', 140, '07', 'Taux normal 8,5 % (DOM)', '8.50 !acquisition_intracom'),
+  ('CA12', 150, '08', 'Taux réduit 2,1 %', '2.10 !acquisition_intracom'),
+  ('CA12', 160, '09', 'Taux particulier 1,75 %', '1.75 !acquisition_intracom'),
+  ('CA12', 170, '9A', 'Taux particulier 1,05 %', '1.05 !acquisition_intracom'),
+  ('CA12', 180, '9B', 'Taux particulier 0,9 %', '0.90 !acquisition_intracom'),
+  ('CA12', 190, '10', 'Anciens taux et taux de 13 %', '13.00 !acquisition_intracom'),
+  ('CA12', 200, '14', 'Acquisitions intracommunautaires', 'acquisition_intracom')
+) AS line (form, place, box, label, lines);
+
+INSERT INTO printed_cell
+SELECT form, place, CASE form WHEN 'CA3' THEN 2 ELSE 1 END, label, 'TAXE', box || '_TAXE', rule
+FROM (VALUES
+  ('CA3', 430, '14', 'Opérations imposables à un taux particulier (annexe 3310-A)', '?'),
+  ('CA3', 520, '15', 'TVA antérieurement déduite à reverser', '?'),
+  ('CA3', 530, '5B', 'Sommes à ajouter, y compris acompte congés', '?'),
+  ('CA3', 540, '16', 'Total de la TVA brute due (lignes 08 à 5B)',
+    '= 08_TAXE + 09_TAXE + 9B_TAXE + 10_TAXE + 11_TAXE + T1_TAXE + T2_TAXE + T4_TAXE + T5_TAXE '
+    '+ T6_TAXE + 13_TAXE + 14_TAXE + P1_TAXE + P2_TAXE + I1_TAXE + I2_TAXE + I3_TAXE + I4_TAXE '
+    '+ I5_TAXE + I6_TAXE + 15_TAXE + 5B_TAXE'),
+  ('CA3', 550, '17', 'Dont TVA sur acquisitions intracommunautaires', 'tax acquisition_intracom'),
+  ('CA3', 560, '18', 'Dont TVA sur opérations à destination de Monaco', 'tax monaco'),
+  ('CA3', 610, '19', 'Biens constituant des immobilisations', 'D 44562'),
+  ('CA3', 620, '20', 'Autres biens et services', 'D 4456 !44562 !44567 !44568'),
+  ('CA3', 630, '21', 'Autre TVA à déduire', '?'),
+  ('CA3', 640, '22', 'Report du crédit de la précédente déclaration (ligne 27)', '< 27_TAXE'),
+  ('CA3', 650, '2C', 'Sommes à imputer, y compris acompte congés', '?'),
+  ('CA3', 660, '23', 'Total de la TVA déductible (lignes 19 à 2C)',
+    '= 19_TAXE + 20_TAXE + 21_TAXE + 22_TAXE + 2C_TAXE'),
+  ('CA3', 710, '25', 'Crédit de TVA (ligne 23 − ligne 16)', '= 23_TAXE - 16_TAXE min 0'),
+  ('CA3', 720, '28', 'TVA nette due (ligne 16 − ligne 23)', '= 16_TAXE - 23_TAXE min 0'),
+  ('CA3', 730, '26', 'Remboursement de crédit demandé (formulaire 3519)', '?'),
+  ('CA3', 740, 'AA', 'Crédit transféré à la société tête de groupe', '?'),
+  ('CA3', 750, '27', 'Crédit de TVA à reporter (ligne 25 − ligne 26 − ligne AA)',
+    '= 25_TAXE - 26_TAXE - AA_TAXE min 0'),
+  ('CA3', 760, '29', 'Taxes assimilées calculées sur l’annexe 3310-A', '?'),
+  ('CA3', 770, 'AB', 'Total à payer acquitté par la société tête de groupe', '?'),
+  ('CA3', 780, '32', 'Total à payer', '= 28_TAXE + 29_TAXE - AB_TAXE min 0'),
+  ('CA12', 210, '16', 'Total de la TVA brute',
+    '= 5A_TAXE + 06_TAXE + 6C_TAXE + 07_TAXE + 08_TAXE + 09_TAXE + 9A_TAXE + 9B_TAXE + 10_TAXE '
+    '+ 14_TAXE'),
+  ('CA12', 220, '18', 'TVA antérieurement déduite à reverser', '?'),
+  ('CA12', 230, '19', 'Total de la TVA brute due', '= 16_TAXE + 18_TAXE'),
+  ('CA12', 310, '20', 'Autres biens et services', 'D 4456 !44562 !44567 !44568'),
+  ('CA12', 320, '23', 'Immobilisations', 'D 44562'),
+  ('CA12', 330, '24', 'Crédit antérieur non imputé et non remboursé', '< 51_TAXE'),
+  ('CA12', 340, '25', 'Omissions ou compléments de déductions', '?'),
+  ('CA12', 350, '26', 'Total de la TVA déductible', '= 20_TAXE + 23_TAXE + 24_TAXE + 25_TAXE'),
+  ('CA12', 410, '28', 'TVA due (ligne 19 − ligne 26)', '= 19_TAXE - 26_TAXE min 0'),
+  ('CA12', 420, '29', 'Crédit de TVA (ligne 26 − ligne 19)', '= 26_TAXE - 19_TAXE min 0'),
+  ('CA12', 430, '30', 'Acomptes payés au titre de la période', 'D 44581'),
+  ('CA12', 440, '33', 'Solde à payer', '= 28_TAXE - 30_TAXE min 0'),
+  ('CA12', 450, '34', 'Excédent de versement', '= 30_TAXE - 28_TAXE min 0'),
+  ('CA12', 460, '35', 'Solde excédentaire', '= 29_TAXE + 34_TAXE'),
+  ('CA12', 470, '50', 'Remboursement demandé', '?'),
+  ('CA12', 480, '51', 'Crédit à reporter', '= 35_TAXE - 50_TAXE min 0'),
+  ('CA12', 490, '53', 'Taxes assimilées', '?'),
+  ('CA12', 500, '54', 'Total à payer', '= 33_TAXE + 53_TAXE')
+) AS line (form, place, box, label, rule);
+
+-- Corporate tax
+
+INSERT INTO printed_cell VALUES
+  ('2571', 10, 0, 'Acompte d’impôt sur les sociétés'),
+  ('2572', 10, 0, 'Impôt sur les sociétés'),
+  ('2572', 100, 0, 'Liquidation'),
+  ('2065', 10, 0, 'Récapitulation des éléments d’imposition'),
+  ('2065', 70, 0, 'Imputations');
+
+INSERT INTO printed_cell VALUES
+  ('2571', 20, 1, 'Impôt de référence (dernier exercice déclaré)', 'MONTANT', 'impot_reference',
+    '< 2572:impot_brut'),
+  ('2571', 30, 1, 'Acompte dû : un quart de l’impôt de référence, au-delà de 3 000 €', 'MONTANT',
+    'acompte_du', '25% impot_reference above 3000'),
+  ('2571', 40, 1, 'Créances et réductions d’impôt imputées', 'MONTANT', 'imputations', '?'),
+  ('2571', 50, 1, 'Contribution sociale et autres contributions', 'MONTANT', 'contributions', '?'),
+  ('2571', 60, 1, 'Total à payer', 'MONTANT', 'total_a_payer',
+    '= acompte_du + contributions - imputations min 0'),
+  ('2572', 20, 1, 'Résultat fiscal imposable', 'MONTANT', 'resultat_fiscal',
+    '= 2058A:XN@RN + 2033B:370@RSI min 0'),
+  ('2572', 30, 1, 'Part imposée au taux réduit de 15 % (42 500 € au plus)', 'MONTANT',
+    'base_taux_reduit', '= resultat_fiscal max 42500'),
+  ('2572', 40, 1, 'Part imposée au taux normal de 25 %', 'MONTANT', 'base_taux_normal',
+    '= resultat_fiscal - base_taux_reduit'),
+  ('2572', 50, 1, 'Impôt au taux réduit', 'MONTANT', 'impot_taux_reduit', '15% base_taux_reduit'),
+  ('2572', 60, 1, 'Impôt au taux normal', 'MONTANT', 'impot_taux_normal', '25% base_taux_normal'),
+  ('2572', 70, 1, 'Impôt sur les sociétés dû', 'MONTANT', 'impot_brut',
+    '= impot_taux_reduit + impot_taux_normal'),
+  ('2572', 80, 1, 'Créances, réductions et crédits d’impôt imputés', 'MONTANT', 'imputations', '?'),
+  ('2572', 90, 1, 'Acomptes versés', 'MONTANT', 'acomptes_verses', '?'),
+  ('2572', 110, 1, 'Contribution sociale et autres contributions', 'MONTANT', 'contributions', '?'),
+  ('2572', 120, 1, 'Solde à payer', 'MONTANT', 'solde_a_payer',
+    '= impot_brut + contributions - imputations - acomptes_verses min 0'),
+  ('2572', 130, 1, 'Excédent de versement', 'MONTANT', 'excedent',
+    '= imputations + acomptes_verses - impot_brut - contributions min 0'),
+  ('2065', 20, 1, 'Résultat fiscal', 'BENEFICE', 'benefice',
+    '= 2058A:XN@RN + 2033B:370@RSI'),
+  ('2065', 21, 1, 'Résultat fiscal', 'DEFICIT', 'deficit', '= 2058A:XO@RN + 2033B:372@RSI'),
+  ('2065', 30, 1, 'Bénéfice imposable au taux de 15 %', 'MONTANT', 'benefice_taux_reduit',
+    '= benefice max 42500'),
+  ('2065', 40, 1, 'Bénéfice imposable au taux normal', 'MONTANT', 'benefice_taux_normal',
+    '= benefice - benefice_taux_reduit'),
+  ('2065', 50, 1, 'Plus-values à long terme imposables au taux de 15 %', 'MONTANT',
+    'plus_values_15', '?'),
+  ('2065', 60, 1, 'Plus-values à long terme imposables au taux de 19 %', 'MONTANT',
+    'plus_values_19', '?'),
+  ('2065', 80, 1, 'Crédits d’impôt imputés sur l’impôt sur les sociétés', 'MONTANT',
+    'credits_impot', '?');
+
+-- Balance sheet and income statement, normal regime
+
+INSERT INTO printed_cell VALUES
+  ('2050', 10, 0, 'Actif immobilisé'),
+  ('2050', 300, 0, 'Actif circulant'),
+  ('2050', 500, 0, 'Comptes de régularisation'),
+  ('2051', 10, 0, 'Capitaux propres'),
+  ('2051', 130, 0, 'Autres fonds propres'),
+  ('2051', 170, 0, 'Provisions'),
+  ('2051', 210, 0, 'Dettes');
+
+-- Gross value, depreciation and net value stand side by side; only the first two have a box.
+INSERT INTO printed_cell
+SELECT '2050', place + shift, 1, label, column_type,
+  CASE column_type WHEN 'BRUT' THEN gross_box WHEN 'AMORT' THEN loss_box
+    ELSE gross_box || '_NET' END,
+  CASE column_type WHEN 'BRUT' THEN gross WHEN 'AMORT' THEN loss
+    ELSE '= ' || gross_box || CASE WHEN loss IS NULL THEN '' ELSE ' - ' || loss_box END END
+FROM (VALUES ('BRUT', 0), ('AMORT', 1), ('NET_N', 2)) AS column_of (column_type, shift),
+(VALUES
+  (20, 'Capital souscrit non appelé', 'AA', NULL, 'D 109', NULL),
+  (30, 'Frais d’établissement', 'AB', 'AC', 'D 201', 'C 2801 2901'),
+  (40, 'Frais de développement', 'CX', 'CQ', 'D 203', 'C 2803 2903'),
+  (50, 'Concessions, brevets et droits similaires', 'AF', 'AG', 'D 205', 'C 2805 2905'),
+  (60, 'Fonds commercial', 'AH', 'AI', 'D 206 207', 'C 2806 2807 2906 2907'),
+  (70, 'Autres immobilisations incorporelles', 'AJ', 'AK',
+    'D 20 232 !201 !203 !205 !206 !207',
+    'C 280 290 !2801 !2803 !2805 !2806 !2807 !2901 !2903 !2905 !2906 !2907'),
+  (80, 'Avances et acomptes sur immobilisations incorporelles', 'AL', 'AM', 'D 237', 'C 2937'),
+  (90, 'Terrains', 'AN', 'AO', 'D 211 212', 'C 2811 2812 2911 2912'),
+  (100, 'Constructions', 'AP', 'AQ', 'D 213 214', 'C 2813 2814 2913 2914'),
+  (110, 'Installations techniques, matériel et outillage industriels', 'AR', 'AS', 'D 215',
+    'C 2815 2915'),
+  (120, 'Autres immobilisations corporelles', 'AT', 'AU',
+    'D 21 22 !211 !212 !213 !214 !215',
+    'C 281 282 291 292 !2811 !2812 !2813 !2814 !2815 !2911 !2912 !2913 !2914 !2915'),
+  (130, 'Immobilisations en cours', 'AV', 'AW', 'D 23 !232 !237 !238', 'C 293 !2937 !2938'),
+  (140, 'Avances et acomptes', 'AX', 'AY', 'D 238', 'C 2938'),
+  (150, 'Participations évaluées selon la méthode de mise en équivalence', 'CS', 'CT', 'D 262',
+    'C 2962'),
+  (160, 'Autres participations', 'CU', 'CV', 'D 26 !262 !267 !268 !269',
+    'C 296 !2962 !2967 !2968'),
+  (170, 'Créances rattachées à des participations', 'BB', 'BC', 'D 267 268', 'C 2967 2968'),
+  (180, 'Autres titres immobilisés', 'BD', 'BE', 'D 27 !274 !275 !276 !279',
+    'C 297 !2974 !2975 !2976'),
+  (190, 'Prêts', 'BF', 'BG', 'D 274', 'C 2974'),
+  (200, 'Autres immobilisations financières', 'BH', 'BI', 'D 275 276', 'C 2975 2976'),
+  (210, 'Total de l’actif immobilisé', 'BJ', 'BK',
+    '= AB + CX + AF + AH + AJ + AL + AN + AP + AR + AT + AV + AX + CS + CU + BB + BD + BF + BH',
+    '= AC + CQ + AG + AI + AK + AM + AO + AQ + AS + AU + AW + AY + CT + CV + BC + BE + BG + BI'),
+  (310, 'Matières premières, approvisionnements', 'BL', 'BM', 'D 31 32 36 38',
+    'C 39 !393 !394 !395 !397'),
+  (320, 'En-cours de production de biens', 'BN', 'BO', 'D 33', 'C 393'),
+  (330, 'En-cours de production de services', 'BP', 'BQ', 'D 34', 'C 394'),
+  (340, 'Produits intermédiaires et finis', 'BR', 'BS', 'D 35', 'C 395'),
+  (350, 'Marchandises', 'BT', 'BU', 'D 37', 'C 397'),
+  (360, 'Avances et acomptes versés sur commandes', 'BV', 'BW', 'D 4091', NULL),
+  (370, 'Clients et comptes rattachés', 'BX', 'BY', 'D+ 41 !4191', 'C 491'),
+  (380, 'Autres créances', 'BZ', 'CA',
+    'D+ 16 17 18 40 42 43 44 45 46 47 !169 !4091 !4562 !476 !477', 'C 49 !491'),
+  (390, 'Capital souscrit et appelé, non versé', 'CB', 'CC', 'D 4562', NULL),
+  (400, 'Valeurs mobilières de placement', 'CD', 'CE', 'D 50 !509', 'C 590'),
+  (410, 'Disponibilités', 'CF', 'CG', 'D+ 51 52 53 54 58', 'C 59 !590'),
+  (420, 'Charges constatées d’avance', 'CH', 'CI', 'D 486 488', NULL),
+  (430, 'Total de l’actif circulant', 'CJ', 'CK',
+    '= BL + BN + BP + BR + BT + BV + BX + BZ + CB + CD + CF + CH',
+    '= BM + BO + BQ + BS + BU + BY + CA + CE + CG'),
+  (510, 'Frais d’émission d’emprunt à étaler', 'CW', NULL, 'D 481', NULL),
+  (520, 'Primes de remboursement des obligations', 'CM', NULL, 'D 169', NULL),
+  (530, 'Écarts de conversion actif', 'CN', NULL, 'D 476', NULL),
+  (540, 'Total général', 'CO', '1A', '= AA + BJ + CJ + CW + CM + CN', '= BK + CK')
+) AS line (place, label, gross_box, loss_box, gross, loss)
+WHERE column_type <> 'AMORT' OR loss IS NOT NULL;
+
+INSERT INTO printed_cell
+SELECT '2051', place, 1, label, 'N', box, rule
+FROM (VALUES
+  (20, 'DA', 'Capital social ou individuel', 'C 10 !104 !105 !106 !107 !109'),
+  (30, 'DB', 'Primes d’émission, de fusion, d’apport', 'C 104'),
+  (40, 'DC', 'Écarts de réévaluation', 'C 105 107'),
+  (50, 'DD', 'Réserve légale', 'C 1061'),
+  (60, 'DE', 'Réserves statutaires ou contractuelles', 'C 1063'),
+  (70, 'DF', 'Réserves réglementées', 'C 1064'),
+  (80, 'DG', 'Autres réserves', 'C 106 !1061 !1063 !1064'),
+  (90, 'DH', 'Report à nouveau', 'C 11'),
+  (100, 'DI', 'Résultat de l’exercice (bénéfice ou perte)', 'C 12 6 7'),
+  (110, 'DJ', 'Subventions d’investissement', 'C 13'),
+  (115, 'DK', 'Provisions réglementées', 'C 14'),
+  (120, 'DL', 'Total des capitaux propres', '= DA + DB + DC + DD + DE + DF + DG + DH + DI + DJ + DK'),
+  (140, 'DM', 'Produit des émissions de titres participatifs', '?'),
+  (150, 'DN', 'Avances conditionnées', '?'),
+  (160, 'DO', 'Total des autres fonds propres', '= DM + DN'),
+  (180, 'DP', 'Provisions pour risques', 'C 151'),
+  (190, 'DQ', 'Provisions pour charges', 'C 15 !151'),
+  (200, 'DR', 'Total des provisions', '= DP + DQ'),
+  (220, 'DS', 'Emprunts obligataires convertibles', 'C+ 161'),
+  (230, 'DT', 'Autres emprunts obligataires', 'C+ 163'),
+  (240, 'DU', 'Emprunts et dettes auprès des établissements de crédit', 'C+ 164 51 52 53 54 58'),
+  (250, 'DV', 'Emprunts et dettes financières divers',
+    'C+ 16 17 18 45 !161 !163 !164 !169 !456 !457'),
+  (260, 'DW', 'Avances et acomptes reçus sur commandes en cours', 'C 4191'),
+  (270, 'DX', 'Dettes fournisseurs et comptes rattachés', 'C+ 40 !404 !405 !409'),
+  (280, 'DY', 'Dettes fiscales et sociales', 'C+ 42 43 44'),
+  (290, 'DZ', 'Dettes sur immobilisations et comptes rattachés', 'C+ 269 279 404 405'),
+  (300, 'EA', 'Autres dettes', 'C+ 409 41 456 457 46 47 509 !4091 !4191 !4562 !476 !477'),
+  (310, 'EB', 'Produits constatés d’avance', 'C 487'),
+  (320, 'EC', 'Total des dettes', '= DS + DT + DU + DV + DW + DX + DY + DZ + EA + EB'),
+  (330, 'ED', 'Écarts de conversion passif', 'C 477'),
+  (340, 'EE', 'Total général', '= DL + DO + DR + EC + ED')
+) AS line (place, box, label, rule);
+
+INSERT INTO printed_cell VALUES
+  ('2052', 10, 0, 'Produits d’exploitation'),
+  ('2052', 130, 0, 'Charges d’exploitation'),
+  ('2052', 300, 0, 'Opérations en commun'),
+  ('2052', 330, 0, 'Produits financiers'),
+  ('2052', 410, 0, 'Charges financières'),
+  ('2053', 10, 0, 'Produits exceptionnels'),
+  ('2053', 60, 0, 'Charges exceptionnelles'),
+  ('2053', 120, 0, 'Résultat');
+
+INSERT INTO printed_cell VALUES
+  ('2052', 20, 1, 'Ventes de marchandises', 'FRANCE', 'FA', '= FC - FB'),
+  ('2052', 21, 1, 'Ventes de marchandises', 'EXPORT', 'FB',
+    'base export_hors_ue livraison_intracom /707'),
+  ('2052', 22, 1, 'Ventes de marchandises', 'TOTAL', 'FC', 'C 707'),
+  ('2052', 30, 1, 'Production vendue : biens', 'FRANCE', 'FD', '= FF - FE'),
+  ('2052', 31, 1, 'Production vendue : biens', 'EXPORT', 'FE',
+    'base export_hors_ue livraison_intracom /701 /702 /703'),
+  ('2052', 32, 1, 'Production vendue : biens', 'TOTAL', 'FF', 'C 701 702 703'),
+  ('2052', 40, 1, 'Production vendue : services', 'FRANCE', 'FG', '= FI - FH'),
+  ('2052', 41, 1, 'Production vendue : services', 'EXPORT', 'FH',
+    'base export_hors_ue livraison_intracom prestation_etranger /704 /705 /706 /708'),
+  ('2052', 42, 1, 'Production vendue : services', 'TOTAL', 'FI', 'C 70 !701 !702 !703 !707'),
+  ('2052', 50, 1, 'Chiffre d’affaires net', 'FRANCE', 'FJ', '= FA + FD + FG'),
+  ('2052', 51, 1, 'Chiffre d’affaires net', 'EXPORT', 'FK', '= FB + FE + FH'),
+  ('2052', 52, 1, 'Chiffre d’affaires net', 'TOTAL', 'FL', '= FC + FF + FI');
+
+INSERT INTO printed_cell
+SELECT form, place, 1, label, CASE form WHEN '2052' THEN 'TOTAL' ELSE 'N' END, box, rule
+FROM (VALUES
+  ('2052', 60, 'FM', 'Production stockée', 'C 71'),
+  ('2052', 70, 'FN', 'Production immobilisée', 'C 72'),
+  ('2052', 80, 'FO', 'Subventions d’exploitation', 'C 74'),
+  ('2052', 90, 'FP', 'Reprises sur amortissements, dépréciations et provisions', 'C 781 791'),
+  ('2052', 100, 'FQ', 'Autres produits', 'C 75 !755'),
+  ('2052', 110, 'FR', 'Total des produits d’exploitation', '= FL + FM + FN + FO + FP + FQ'),
+  ('2052', 140, 'FS', 'Achats de marchandises', 'D 607'),
+  ('2052', 150, 'FT', 'Variation de stock de marchandises', 'D 6037'),
+  ('2052', 160, 'FU', 'Achats de matières premières et autres approvisionnements', 'D 601 602'),
+  ('2052', 170, 'FV', 'Variation de stock de matières premières et approvisionnements',
+    'D 603 !6037'),
+  ('2052', 180, 'FW', 'Autres achats et charges externes', 'D 60 61 62 !601 !602 !603 !607'),
+  ('2052', 190, 'FX', 'Impôts, taxes et versements assimilés', 'D 63'),
+  ('2052', 200, 'FY', 'Salaires et traitements', 'D 64 !645 !646 !647'),
+  ('2052', 210, 'FZ', 'Charges sociales', 'D 645 646 647'),
+  ('2052', 220, 'GA', 'Dotations aux amortissements des immobilisations',
+    'D 681 !6815 !6816 !6817'),
+  ('2052', 230, 'GB', 'Dotations aux dépréciations des immobilisations', 'D 6816'),
+  ('2052', 240, 'GC', 'Dotations aux dépréciations de l’actif circulant', 'D 6817'),
+  ('2052', 250, 'GD', 'Dotations aux provisions', 'D 6815'),
+  ('2052', 260, 'GE', 'Autres charges', 'D 65 !655'),
+  ('2052', 270, 'GF', 'Total des charges d’exploitation',
+    '= FS + FT + FU + FV + FW + FX + FY + FZ + GA + GB + GC + GD + GE'),
+  ('2052', 280, 'GG', 'Résultat d’exploitation', '= FR - GF'),
+  ('2052', 310, 'GH', 'Bénéfice attribué ou perte transférée', 'C 755'),
+  ('2052', 320, 'GI', 'Perte supportée ou bénéfice transféré', 'D 655'),
+  ('2052', 340, 'GJ', 'Produits financiers de participations', 'C 761'),
+  ('2052', 350, 'GK', 'Produits des autres valeurs mobilières et créances immobilisées', 'C 762'),
+  ('2052', 360, 'GL', 'Autres intérêts et produits assimilés', 'C 76 !761 !762 !766 !767'),
+  ('2052', 370, 'GM', 'Reprises sur provisions et dépréciations financières', 'C 786 796'),
+  ('2052', 380, 'GN', 'Différences positives de change', 'C 766'),
+  ('2052', 390, 'GO', 'Produits nets sur cessions de valeurs mobilières de placement', 'C 767'),
+  ('2052', 400, 'GP', 'Total des produits financiers', '= GJ + GK + GL + GM + GN + GO'),
+  ('2052', 420, 'GQ', 'Dotations financières aux amortissements et provisions', 'D 686'),
+  ('2052', 430, 'GR', 'Intérêts et charges assimilées', 'D 66 !666 !667'),
+  ('2052', 440, 'GS', 'Différences négatives de change', 'D 666'),
+  ('2052', 450, 'GT', 'Charges nettes sur cessions de valeurs mobilières de placement', 'D 667'),
+  ('2052', 460, 'GU', 'Total des charges financières', '= GQ + GR + GS + GT'),
+  ('2052', 470, 'GV', 'Résultat financier', '= GP - GU'),
+  ('2052', 480, 'GW', 'Résultat courant avant impôts', '= GG + GH - GI + GV'),
+  ('2053', 20, 'HA', 'Produits exceptionnels sur opérations de gestion', 'C 77 !775 !777'),
+  ('2053', 30, 'HB', 'Produits exceptionnels sur opérations en capital', 'C 775 777'),
+  ('2053', 40, 'HC', 'Reprises sur provisions et dépréciations', 'C 787 797'),
+  ('2053', 50, 'HD', 'Total des produits exceptionnels', '= HA + HB + HC'),
+  ('2053', 70, 'HE', 'Charges exceptionnelles sur opérations de gestion', 'D 67 !675'),
+  ('2053', 80, 'HF', 'Charges exceptionnelles sur opérations en capital', 'D 675'),
+  ('2053', 90, 'HG', 'Dotations exceptionnelles aux amortissements et provisions', 'D 687'),
+  ('2053', 100, 'HH', 'Total des charges exceptionnelles', '= HE + HF + HG'),
+  ('2053', 130, 'HI', 'Résultat exceptionnel', '= HD - HH'),
+  ('2053', 140, 'HJ', 'Participation des salariés aux résultats de l’entreprise', 'D 691'),
+  ('2053', 150, 'HK', 'Impôts sur les bénéfices', 'D 69 !691'),
+  ('2053', 160, 'HL', 'Total des produits', '= 2052:FR + 2052:GH + 2052:GP + HD'),
+  ('2053', 170, 'HM', 'Total des charges', '= 2052:GF + 2052:GI + 2052:GU + HH + HJ + HK'),
+  ('2053', 180, 'HN', 'Bénéfice ou perte', '= HL - HM')
+) AS line (form, place, box, label, rule);
+
+INSERT INTO printed_cell VALUES
+  ('2058A', 10, 0, 'Réintégrations'),
+  ('2058A', 130, 0, 'Déductions'),
+  ('2058A', 190, 0, 'Résultat fiscal');
+
+INSERT INTO printed_cell VALUES
+  ('2058A', 20, 1, 'Bénéfice comptable de l’exercice', 'MONTANT', 'WA', '= 2053:HN min 0'),
+  ('2058A', 30, 1, 'Rémunération du travail de l’exploitant ou des associés', 'MONTANT', 'WB', '?'),
+  ('2058A', 40, 1, 'Avantages personnels non déductibles', 'MONTANT', 'WD', '?'),
+  ('2058A', 50, 1, 'Amortissements excédentaires', 'MONTANT', 'WE', '?'),
+  ('2058A', 60, 1, 'Autres charges et dépenses somptuaires', 'MONTANT', 'WF', '?'),
+  ('2058A', 70, 1, 'Taxe sur les véhicules des sociétés', 'MONTANT', 'WG', 'D 63514'),
+  ('2058A', 80, 1, 'Provisions et charges à payer non déductibles', 'MONTANT', 'WI', '?'),
+  ('2058A', 90, 1, 'Amendes et pénalités', 'MONTANT', 'WJ', 'D 658'),
+  ('2058A', 100, 1, 'Impôt sur les sociétés', 'MONTANT', 'I7', 'D 69 !691'),
+  ('2058A', 110, 1, 'Réintégrations diverses', 'MONTANT', 'WQ', '?'),
+  ('2058A', 120, 1, 'Total des réintégrations', 'MONTANT', 'WR',
+    '= WA + WB + WD + WE + WF + WG + WI + WJ + I7 + WQ'),
+  ('2058A', 140, 1, 'Perte comptable de l’exercice', 'MONTANT', 'WS', '= WA - 2053:HN'),
+  ('2058A', 150, 1, 'Provisions et charges à payer non déductibles, antérieurement taxées',
+    'MONTANT', 'WU', '?'),
+  ('2058A', 160, 1, 'Produit net des actions et parts d’intérêts', 'MONTANT', 'XA', '?'),
+  ('2058A', 170, 1, 'Déductions diverses', 'MONTANT', 'XG', '?'),
+  ('2058A', 180, 1, 'Total des déductions', 'MONTANT', 'XH', '= WS + WU + XA + XG'),
+  ('2058A', 200, 1, 'Résultat fiscal avant imputation des déficits reportables', 'BENEFICE', 'XI',
+    '= WR - XH min 0'),
+  ('2058A', 201, 1, 'Résultat fiscal avant imputation des déficits reportables', 'DEFICIT', 'XJ',
+    '= XH - WR min 0'),
+  ('2058A', 210, 1, 'Déficits antérieurs imputés sur les résultats de l’exercice', 'BENEFICE', 'XL',
+    '?'),
+  ('2058A', 220, 1, 'Résultat fiscal', 'BENEFICE', 'XN', '= XI - XL min 0'),
+  ('2058A', 221, 1, 'Résultat fiscal', 'DEFICIT', 'XO', '= XJ');
+
+-- Balance sheet and income statement, simplified regime
+
+INSERT INTO printed_cell VALUES
+  ('2033A', 10, 0, 'Actif'),
+  ('2033A', 200, 0, 'Passif'),
+  ('2033B', 10, 0, 'Résultat comptable'),
+  ('2033B', 400, 0, 'Résultat fiscal');
+
+INSERT INTO printed_cell
+SELECT '2033A', place + shift, 1, label, column_type,
+  CASE column_type WHEN 'BRUT' THEN gross_box WHEN 'AMORT' THEN loss_box
+    ELSE gross_box || '_NET' END,
+  CASE column_type WHEN 'BRUT' THEN gross WHEN 'AMORT' THEN loss
+    ELSE '= ' || gross_box || CASE WHEN loss IS NULL THEN '' ELSE ' - ' || loss_box END END
+FROM (VALUES ('BRUT', 0), ('AMORT', 1), ('NET_N', 2)) AS column_of (column_type, shift),
+(VALUES
+  (20, 'Fonds commercial', '010', '012', 'D 206 207', 'C 2806 2807 2906 2907'),
+  (30, 'Autres immobilisations incorporelles', '014', '016', 'D 20 232 237 !206 !207',
+    'C 280 290 2937 !2806 !2807 !2906 !2907'),
+  (40, 'Immobilisations corporelles', '028', '030', 'D 21 22 23 !232 !237',
+    'C 281 282 291 292 293 !2937'),
+  (50, 'Immobilisations financières', '040', '042', 'D 26 27 !269 !279', 'C 296 297'),
+  (60, 'Total de l’actif immobilisé', '044', '048', '= 010 + 014 + 028 + 040',
+    '= 012 + 016 + 030 + 042'),
+  (70, 'Matières premières, approvisionnements, en-cours de production', '050', '052',
+    'D 31 32 33 34 35 36 38', 'C 39 !397'),
+  (80, 'Marchandises', '060', '062', 'D 37', 'C 397'),
+  (90, 'Avances et acomptes versés sur commandes', '064', '066', 'D 4091', NULL),
+  (100, 'Clients et comptes rattachés', '068', '070', 'D+ 41 !4191', 'C 491'),
+  (110, 'Autres créances', '072', '074', 'D+ 109 16 17 18 40 42 43 44 45 46 47 !4091 !477',
+    'C 49 !491'),
+  (120, 'Valeurs mobilières de placement', '080', '082', 'D 50 !509', 'C 590'),
+  (130, 'Disponibilités', '084', '086', 'D+ 51 52 53 54 58', 'C 59 !590'),
+  (140, 'Charges constatées d’avance', '092', '094', 'D 481 486 488', NULL),
+  (150, 'Total de l’actif circulant', '096', '098',
+    '= 050 + 060 + 064 + 068 + 072 + 080 + 084 + 092', '= 052 + 062 + 070 + 074 + 082 + 086'),
+  (160, 'Total général', '110', '112', '= 044 + 096', '= 048 + 098')
+) AS line (place, label, gross_box, loss_box, gross, loss)
+WHERE column_type <> 'AMORT' OR loss IS NOT NULL;
+
+INSERT INTO printed_cell
+SELECT form, place, 1, label, 'N', box, rule
+FROM (VALUES
+  ('2033A', 210, '120', 'Capital social ou individuel', 'C 10 !105 !106 !107 !109'),
+  ('2033A', 220, '124', 'Écarts de réévaluation', 'C 105 107'),
+  ('2033A', 230, '126', 'Réserve légale', 'C 1061'),
+  ('2033A', 240, '130', 'Réserves réglementées', 'C 1064'),
+  ('2033A', 250, '132', 'Autres réserves', 'C 106 !1061 !1064'),
+  ('2033A', 260, '134', 'Report à nouveau', 'C 11'),
+  ('2033A', 270, '136', 'Résultat de l’exercice', 'C 12 6 7'),
+  ('2033A', 280, '140', 'Provisions réglementées et subventions d’investissement', 'C 13 14'),
+  ('2033A', 290, '142', 'Total des capitaux propres',
+    '= 120 + 124 + 126 + 130 + 132 + 134 + 136 + 140'),
+  ('2033A', 300, '154', 'Provisions pour risques et charges', 'C 15'),
+  ('2033A', 310, '156', 'Emprunts et dettes assimilées', 'C+ 16 17 18 51 52 53 54 58'),
+  ('2033A', 320, '164', 'Avances et acomptes reçus sur commandes en cours', 'C 4191'),
+  ('2033A', 330, '166', 'Fournisseurs et comptes rattachés', 'C+ 40 !409'),
+  ('2033A', 340, '172', 'Autres dettes',
+    'C+ 109 269 279 409 41 42 43 44 45 46 47 509 !4091 !4191 !477'),
+  ('2033A', 350, '174', 'Produits constatés d’avance', 'C 477 487'),
+  ('2033A', 360, '176', 'Total des dettes', '= 156 + 164 + 166 + 172 + 174'),
+  ('2033A', 370, '180', 'Total général', '= 142 + 154 + 176'),
+  ('2033B', 20, '210', 'Ventes de marchandises', 'C 707'),
+  ('2033B', 30, '214', 'Production vendue : biens', 'C 701 702 703'),
+  ('2033B', 40, '218', 'Production vendue : services', 'C 70 !701 !702 !703 !707'),
+  ('2033B', 50, '222', 'Production stockée', 'C 71'),
+  ('2033B', 60, '224', 'Production immobilisée', 'C 72'),
+  ('2033B', 70, '226', 'Subventions d’exploitation reçues', 'C 74'),
+  ('2033B', 80, '230', 'Autres produits', 'C 75 781 791'),
+  ('2033B', 90, '232', 'Total des produits d’exploitation',
+    '= 210 + 214 + 218 + 222 + 224 + 226 + 230'),
+  ('2033B', 100, '234', 'Achats de marchandises', 'D 607'),
+  ('2033B', 110, '236', 'Variation de stock de marchandises', 'D 6037'),
+  ('2033B', 120, '238', 'Achats de matières premières et autres approvisionnements', 'D 601 602'),
+  ('2033B', 130, '240', 'Variation de stock de matières premières et approvisionnements',
+    'D 603 !6037'),
+  ('2033B', 140, '242', 'Autres charges externes', 'D 60 61 62 !601 !602 !603 !607'),
+  ('2033B', 150, '244', 'Impôts, taxes et versements assimilés', 'D 63'),
+  ('2033B', 160, '250', 'Rémunérations du personnel', 'D 64 !645 !646 !647'),
+  ('2033B', 170, '252', 'Charges sociales', 'D 645 646 647'),
+  ('2033B', 180, '254', 'Dotations aux amortissements', 'D 6811 6812'),
+  ('2033B', 190, '256', 'Dotations aux provisions et dépréciations', 'D 681 !6811 !6812'),
+  ('2033B', 200, '262', 'Autres charges', 'D 65'),
+  ('2033B', 210, '264', 'Total des charges d’exploitation',
+    '= 234 + 236 + 238 + 240 + 242 + 244 + 250 + 252 + 254 + 256 + 262'),
+  ('2033B', 220, '270', 'Résultat d’exploitation', '= 232 - 264'),
+  ('2033B', 230, '280', 'Produits financiers', 'C 76 786 796'),
+  ('2033B', 240, '290', 'Produits exceptionnels', 'C 77 787 797'),
+  ('2033B', 250, '294', 'Charges financières', 'D 66 686'),
+  ('2033B', 260, '300', 'Charges exceptionnelles', 'D 67 687'),
+  ('2033B', 270, '306', 'Impôts sur les bénéfices', 'D 69'),
+  ('2033B', 280, '310', 'Bénéfice ou perte', '= 270 + 280 + 290 - 294 - 300 - 306'),
+  ('2033B', 410, '312', 'Bénéfice comptable', '= 310 min 0'),
+  ('2033B', 420, '314', 'Perte comptable', '= 312 - 310'),
+  ('2033B', 430, '316', 'Rémunérations et avantages personnels non déductibles', '?'),
+  ('2033B', 440, '318', 'Amortissements excédentaires et autres amortissements non déductibles', '?'),
+  ('2033B', 450, '322', 'Provisions non déductibles', '?'),
+  ('2033B', 460, '324', 'Impôts et taxes non déductibles', 'D 63514 69 !691'),
+  ('2033B', 470, '330', 'Réintégrations diverses, amendes comprises', 'D 658'),
+  ('2033B', 480, '350', 'Déductions diverses', '?'),
+  ('2033B', 490, '352', 'Bénéfice fiscal avant imputation des déficits',
+    '= 312 - 314 + 316 + 318 + 322 + 324 + 330 - 350 min 0'),
+  ('2033B', 500, '354', 'Déficit fiscal avant imputation des déficits',
+    '= 314 - 312 - 316 - 318 - 322 - 324 - 330 + 350 min 0'),
+  ('2033B', 510, '360', 'Déficits antérieurs imputés', '?'),
+  ('2033B', 520, '370', 'Bénéfice fiscal après imputation des déficits', '= 352 - 360 min 0'),
+  ('2033B', 530, '372', 'Déficit fiscal après imputation des déficits', '= 354')
+) AS line (form, place, box, label, rule);
+
+-- Sums are worked out in printed order, after everything that the books or the user give.
+INSERT INTO ref_fiscal_form_cell (form_code, cell_ref, pdf_code, column_type, cell_label, row_type,
+  display_order, depth, computed, rule, calc_order)
+SELECT form, coalesce(ref, 'titre_' || place),
+  CASE WHEN ref ~ '^[0-9A-Z]{2,3}$' THEN ref END,
+  column_type, label,
+  CASE WHEN ref IS NULL THEN 'SECTION' WHEN rule ~ '^(=|<|\d+%)' THEN 'CALCULATION'
+    ELSE 'DECLARATIVE' END,
+  place, depth, coalesce(rule ~ '^(=|<|\d+%)', false),
+  pg_temp.read_rule(rule,
+    CASE WHEN form IN ('2050', '2051', '2033A') THEN 'closing' ELSE 'period' END),
+  CASE WHEN rule ~ '^(=|\d+%)' THEN place END
+FROM printed_cell;
+
+UPDATE ref_fiscal_form SET is_active = true
+WHERE code IN (SELECT form_code FROM ref_fiscal_form_cell);
+
+UPDATE ref_fiscal_form SET payable_cell = payable.cell_ref
+FROM (VALUES ('CA3', '32_TAXE'), ('CA12', '54_TAXE'), ('2571', 'total_a_payer'),
+  ('2572', 'solde_a_payer')) AS payable (form_code, cell_ref)
+WHERE code = form_code;
 
 COMMIT;
