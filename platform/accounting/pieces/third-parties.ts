@@ -1,4 +1,4 @@
-import type { Transaction } from "../core/database";
+import type { Reader, Transaction } from "../core/database";
 import { type Raised, raise } from "./blocking";
 import { changeColumns } from "./columns";
 import { type CompanyFacts, isCompany } from "./company-facts";
@@ -73,7 +73,7 @@ export async function identify(
   const counterparty = counterpartyOf(piece.facts, company);
   const needed = hasSection(piece.nature, "tiers") && piece.facts.kind !== "tax_notice";
   if (!counterparty) {
-    const name = await nameOf(tx, piece.thirdPartyId);
+    const name = await thirdPartyName(tx, piece.thirdPartyId);
     const missing = needed && !piece.thirdPartyId;
     return { id: piece.thirdPartyId, name, questions: missing ? [missingParty()] : [] };
   }
@@ -81,7 +81,11 @@ export async function identify(
   const former = piece.counterparty ?? key;
   if (piece.thirdPartyId && former === key) {
     await keep(tx, piece, piece.thirdPartyId, key);
-    return { id: piece.thirdPartyId, name: await nameOf(tx, piece.thirdPartyId), questions: [] };
+    return {
+      id: piece.thirdPartyId,
+      name: await thirdPartyName(tx, piece.thirdPartyId),
+      questions: [],
+    };
   }
   const found = await findOrCreate(tx, counterparty);
   if ("several" in found) {
@@ -89,7 +93,7 @@ export async function identify(
     return { id: null, name: counterparty.party.name, questions: [severalParties(found.several)] };
   }
   await keep(tx, piece, found.id, key);
-  return { id: found.id, name: await nameOf(tx, found.id), questions: [] };
+  return { id: found.id, name: await thirdPartyName(tx, found.id), questions: [] };
 }
 
 async function keep(tx: Transaction, piece: Piece, id: string, counterparty: string) {
@@ -102,7 +106,7 @@ async function keep(tx: Transaction, piece: Piece, id: string, counterparty: str
   );
 }
 
-async function nameOf(tx: Transaction, id: string | null): Promise<string | null> {
+export async function thirdPartyName(tx: Reader, id: string | null): Promise<string | null> {
   const row =
     id && (await tx.first<{ name: string }>("SELECT name FROM third_party WHERE id = $1", [id]));
   return row ? row.name : null;

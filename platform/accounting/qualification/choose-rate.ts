@@ -1,10 +1,10 @@
 import { z } from "zod";
-import type { Transaction } from "../core/database";
 import { boolean, choice, number, optional, parse, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { loadCompany } from "../pieces/company-facts";
 import { loadPieces } from "../pieces/load";
+import { thirdPartyName } from "../pieces/third-parties";
 import { applyRule, qualify } from "./qualify";
 import { purchaseOf } from "./qualify-piece";
 import { loadRules } from "./rules";
@@ -29,7 +29,7 @@ export async function chooseRate(
   const book = await loadRules(tx);
   const rule = book.rules.find(({ key }) => key === rule_key);
   if (!rule) throw notFound("Cette règle n’existe pas.");
-  const supplier = await nameOf(tx, piece.thirdPartyId);
+  const supplier = await thirdPartyName(tx, piece.thirdPartyId);
   const purchase = purchaseOf(piece, supplier, await loadCompany(tx));
   if (!purchase) throw new Refusal("Seuls les achats ont une part déductible.");
   const bracket = (deduction_mode ?? rule.deduction_mode) === "bracket";
@@ -57,10 +57,4 @@ export async function chooseRate(
       [rule_key, supplier, purchase.category, rate],
     );
   }
-}
-
-async function nameOf(tx: Transaction, id: string | null): Promise<string | null> {
-  if (!id) return null;
-  const row = await tx.first<{ name: string }>("SELECT name FROM third_party WHERE id = $1", [id]);
-  return row?.name ?? null;
 }
