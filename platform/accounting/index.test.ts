@@ -32,6 +32,8 @@ test("the built program serves its tools over standard input and output, and kee
     const action = tools.find(({ name }) => name === "period_action")?.inputSchema.properties
       ?.action;
     expect(action).toMatchObject({ enum: expect.arrayContaining(["CLOSE", "REOPEN"]) });
+    const identity = tools.find(({ name }) => name === "init_company")?.inputSchema;
+    expect(identity?.required).toEqual(["siren", "name"]);
     const call = async (name: string, args: Record<string, unknown>) =>
       client.callTool({ name, arguments: args, _meta: { "tolvo/actor": "USER" } });
     const answers = [

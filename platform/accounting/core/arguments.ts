@@ -92,7 +92,7 @@ export function describeArguments(tool: Tool): Record<string, unknown> {
     z.object({
       action: choice(names),
       ...(tool.entities && { entity: choice(tool.entities as [string, ...string[]]) }),
-      context: context.optional(),
+      context: context.optional().describe("Why; a reason is needed for every change."),
     }),
   );
   const properties = frame.properties as Record<string, unknown>;
@@ -108,6 +108,20 @@ function describeParams(tool: ActionTool): unknown {
 }
 
 function toJsonSchema(schema: z.ZodType): Record<string, unknown> {
-  const { $schema: _, ...rest } = z.toJSONSchema(schema, { io: "input", unrepresentable: "any" });
+  const { $schema: _, ...rest } = z.toJSONSchema(schema, {
+    io: "input",
+    unrepresentable: "any",
+    override: ({ zodSchema, jsonSchema }) => {
+      // The range of whole numbers tells the agent nothing.
+      if (jsonSchema.minimum === Number.MIN_SAFE_INTEGER) delete jsonSchema.minimum;
+      if (jsonSchema.maximum === Number.MAX_SAFE_INTEGER) delete jsonSchema.maximum;
+      if (!(zodSchema instanceof z.ZodObject)) return;
+      const missing = Object.keys(zodSchema.shape).filter(
+        (key) => !zodSchema.shape[key].safeParse(undefined).success,
+      );
+      // Fields of several steps count as optional for the library.
+      if (missing.length > 0) jsonSchema.required = missing;
+    },
+  });
   return rest;
 }
