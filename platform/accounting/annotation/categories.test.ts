@@ -1,0 +1,25 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { openTestBooks, type TestBooks } from "../testing/books";
+import { accountingCategories, entryKinds, fiscalCategories } from "./categories";
+
+let books: TestBooks;
+beforeAll(async () => {
+  books = await openTestBooks();
+}, 60_000);
+afterAll(() => books.close());
+
+test("the codes of extracted data are those of the reference rows", async () => {
+  const rows = await books.rows<{ kind: string; codes: string[] }>(
+    `SELECT category_type AS kind, array_agg(code ORDER BY code) AS codes
+     FROM ref_fiscal_category GROUP BY category_type`,
+  );
+  const known = {
+    accounting_category: accountingCategories,
+    type_od: entryKinds,
+    ...fiscalCategories,
+  };
+  const sorted = Object.entries(known).map(([kind, codes]) => [kind, [...codes].sort()]);
+  expect(Object.fromEntries(rows.map(({ kind, codes }) => [kind, codes.sort()]))).toEqual(
+    Object.fromEntries(sorted),
+  );
+});
