@@ -1,8 +1,9 @@
-import { createHash, randomUUID } from "node:crypto";
-import { cpSync, existsSync, readFileSync } from "node:fs";
-import { mkdtemp, readFile, rename, rm } from "node:fs/promises";
+import { createHash } from "node:crypto";
+import { cpSync, existsSync, readFileSync, rmSync } from "node:fs";
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { Cluster, type DatabaseLink } from "../../main/companies/postgres/cluster";
 import { PostgresTools } from "../../main/companies/postgres/tools";
 import { postgresHome } from "../../scripts/postgres.mjs";
@@ -27,7 +28,10 @@ export async function startPostgres(...files: string[]): Promise<TestDatabase> {
   const cluster = new Cluster(testTools, join(home, "cluster"));
   await copyCluster(cluster.folder, ...files);
   const database = await startAnywhere(cluster);
-  const removeWhenKilled = () => killServer(cluster.folder);
+  const removeWhenKilled = () => {
+    killServer(cluster.folder);
+    rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 20 });
+  };
   process.once("exit", removeWhenKilled);
   return {
     address: database.dsn,
@@ -47,23 +51,54 @@ export async function copyCluster(folder: string, ...files: string[]): Promise<v
   cpSync(await prepareTemplate(files), folder, { recursive: true });
 }
 
+const templates = join(tmpdir(), `tolvo-templates-${process.getuid?.() ?? "user"}`);
+
 async function prepareTemplate(files: readonly string[]): Promise<string> {
   const setUp = join(import.meta.dirname, "../../main/companies/postgres/cluster.ts");
   const state = createHash("sha256");
   for (const file of [setUp, ...files]) state.update(await readFile(file));
-  const user = process.getuid?.() ?? "";
-  const template = join(tmpdir(), `tolvo-template-${user}-${state.digest("hex").slice(0, 16)}`);
-  if (existsSync(template)) return template;
-
-  const draft = new Cluster(testTools, `${template}-${randomUUID()}`);
-  await draft.create();
-  const database = await startAnywhere(draft);
-  await database.createDatabase();
-  for (const file of files) await runFile(database, file);
-  await draft.stop();
-  // Another test may have been quicker.
-  await rename(draft.folder, template).catch(() => rm(draft.folder, { recursive: true }));
+  const template = join(templates, state.digest("hex").slice(0, 16));
+  await mkdir(templates, { recursive: true });
+  while (!existsSync(template)) {
+    const making = `${template}.making`;
+    try {
+      await mkdir(making);
+    } catch {
+      // Another test makes it, unless it was ended meanwhile.
+      const { mtimeMs } = await stat(making).catch(() => ({ mtimeMs: Date.now() }));
+      if (mtimeMs < Date.now() - 60_000) await rm(making, { recursive: true, force: true });
+      await wait(50);
+      continue;
+    }
+    try {
+      await removeOldTemplates();
+      await makeTemplate(new Cluster(testTools, join(making, "cluster")), files);
+      await rename(join(making, "cluster"), template);
+    } finally {
+      await rm(making, { recursive: true, force: true });
+    }
+  }
   return template;
+}
+
+async function makeTemplate(cluster: Cluster, files: readonly string[]): Promise<void> {
+  await cluster.create();
+  const database = await startAnywhere(cluster);
+  try {
+    await database.createDatabase();
+    for (const file of files) await runFile(database, file);
+  } finally {
+    await cluster.stop();
+  }
+}
+
+/** Each change of the schema leaves one behind. */
+async function removeOldTemplates(): Promise<void> {
+  for (const name of await readdir(templates)) {
+    const path = join(templates, name);
+    const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }));
+    if (mtimeMs < Date.now() - 86_400_000) await rm(path, { recursive: true, force: true });
+  }
 }
 
 /** Away from the ports of the application, and of other tests. */

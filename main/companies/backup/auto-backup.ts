@@ -2,6 +2,9 @@ import { readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { type AutoBackupSettings, backupFrequencies } from "../../../bridge/companies";
 
+/** A backup has it after its name until it is complete. */
+export const unfinishedEnding = ".partial";
+
 const day = 86_400_000;
 const periods = { daily: day, weekly: 7 * day, monthly: 30 * day };
 
@@ -29,7 +32,7 @@ export function backupName(siren: string, date: Date): string {
   return `tolvo-backup-${siren}-${date.toISOString().slice(0, 10).replaceAll("-", "")}.zip`;
 }
 
-/** Keeps the newest backups of a folder. */
+/** Keeps the newest backups of a folder, and nothing of those that were cut short. */
 export async function pruneAutoBackups(folder: string, keep: number): Promise<void> {
   const names = await readdir(folder).catch(() => []);
   const backups = await Promise.all(
@@ -42,5 +45,10 @@ export async function pruneAutoBackups(folder: string, keep: number): Promise<vo
       }),
   );
   const newestFirst = backups.flat().sort((a, b) => b.mtimeMs - a.mtimeMs);
-  for (const { path } of newestFirst.slice(keep)) await rm(path).catch(() => undefined);
+  const unfinished = names.filter((name) => name.endsWith(unfinishedEnding));
+  const unwanted = [
+    ...newestFirst.slice(keep).map(({ path }) => path),
+    ...unfinished.map((name) => join(folder, name)),
+  ];
+  for (const path of unwanted) await rm(path).catch(() => undefined);
 }

@@ -171,6 +171,7 @@ test("automatic backups are written when due, and the newest three stay", async 
     await writeFile(join(folder, `${age}.zip`), "");
     await utimes(join(folder, `${age}.zip`), 1000 - age, 1000 - age);
   }
+  await writeFile(join(folder, "killed.zip.partial"), "");
   expect(await companies.backups.checkAutoBackup(siren)).toBe(false);
   companies.backups.setAutoBackupSettings(siren, { enabled: true, frequency: "daily" });
   const checks = [siren, siren].map((siren) => companies.backups.checkAutoBackup(siren));

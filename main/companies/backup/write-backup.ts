@@ -7,6 +7,7 @@ import { pipeline } from "node:stream/promises";
 import { ZipFile } from "yazl";
 import type { DatabaseLink } from "../postgres/cluster";
 import { listWorkingFiles } from "../working-files";
+import { unfinishedEnding } from "./auto-backup";
 
 export const dumpLimit = 120_000;
 
@@ -23,7 +24,7 @@ export async function writeBackup(source: BackupSource, destination: string): Pr
   if (!existsSync(workdir)) throw new Error(`Dossier societe introuvable: ${workdir}`);
   // The dump holds the books: nobody else on the machine may read it.
   const temporary = await mkdtemp(join(tmpdir(), `tolvo-backup-${siren}-`));
-  const draft = `${destination}.partial`;
+  const draft = destination + unfinishedEnding;
   try {
     const dump = join(temporary, "database.sql");
     await link.dump(dump, dumpLimit);
