@@ -1,3 +1,4 @@
+import { changelogUrl } from "../../../bridge/addresses";
 import type { Api } from "../../../bridge/api";
 import type { CompanyEntry } from "../../../bridge/companies";
 import { createCompanyDatabase } from "../database/company-database";
@@ -57,7 +58,7 @@ export function createPlatform(api: Api, zoom: Zoom): Platform {
     platform: "desktop",
     os,
     version: PACKAGE_VERSION,
-    releaseNotesUrl: import.meta.env.VITE_RELEASE_NOTES_URL ?? "",
+    releaseNotesUrl: changelogUrl,
     openLink: api.openLink,
     back: () => history.back(),
     forward: () => history.forward(),

@@ -1,0 +1,67 @@
+import { execFileSync } from "node:child_process";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import Database from "libsql";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { type RunningApplication, startApplication } from "./support/application";
+
+let application: RunningApplication;
+
+beforeAll(async () => {
+  application = await startApplication();
+});
+afterAll(async () => {
+  await application.stop();
+});
+
+/** The process of the agent server, which names itself. */
+function agentServerPid(): number {
+  const lines = execFileSync("ps", ["-eo", "pid=,ppid=,args="], { encoding: "utf8" }).split("\n");
+  const own = new RegExp(`^\\s*(\\d+)\\s+${application.process.pid}\\s+Tolvo sidecar`);
+  return Number(lines.map((line) => own.exec(line)?.[1]).find(Boolean));
+}
+
+test("a window waits for its server, says when it is out of reach, and comes back by itself", async () => {
+  const { page } = application;
+  await page.getByText("La comptabilité de votre société").waitFor();
+
+  const server = agentServerPid();
+  process.kill(server, "SIGSTOP");
+  try {
+    await page.reload();
+    await page.getByRole("alert").waitFor({ timeout: 20_000 });
+    expect(await page.getByRole("alert").textContent()).toContain("Local Server");
+  } finally {
+    process.kill(server, "SIGCONT");
+  }
+  await page.getByText("La comptabilité de votre société").waitFor({ timeout: 20_000 });
+});
+
+test("the keyboard zooms the page", async () => {
+  const { page } = application;
+  const zoom = () => page.evaluate(() => window.api.getZoomFactor());
+  await page.keyboard.press("Control+=");
+  await vi.waitFor(async () => expect(await zoom()).toBe(1.2));
+  await page.keyboard.press("Control+0");
+  await vi.waitFor(async () => expect(await zoom()).toBe(1));
+});
+
+test("a server that can't start is told with its reason", async () => {
+  const home = mkdtempSync(join(tmpdir(), "tolvo-newer-"));
+  const data = join(home, "data/ferrolin");
+  mkdirSync(data, { recursive: true });
+  const database = new Database(join(data, "ferrolin.db"));
+  database.pragma("user_version = 9999");
+  database.close();
+
+  const broken = await startApplication({ home });
+  try {
+    const details = broken.page.getByRole("textbox");
+    await details.waitFor({ timeout: 20_000 });
+    expect(await details.inputValue()).toContain("plus récente");
+  } finally {
+    await broken.stop();
+    rmSync(home, { recursive: true, force: true });
+  }
+});
