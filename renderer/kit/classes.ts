@@ -8,3 +8,5 @@ export const mergedClasses = (props: Classes): Record<string, boolean | undefine
   ...props.classList,
   ...(props.class && { [props.class]: true }),
 });
+
+export const classNames = (...names: (string | undefined)[]) => names.filter(Boolean).join(" ");

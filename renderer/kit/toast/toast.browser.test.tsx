@@ -1,0 +1,89 @@
+import { render } from "solid-js/web";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { DialogProvider, useDialog } from "../dialog/stack";
+import { showToast, Toast, toaster } from "./toast";
+
+let unmount: () => void;
+let dialog: ReturnType<typeof useDialog>;
+
+function Page() {
+  dialog = useDialog();
+  return <Toast.Region />;
+}
+
+beforeEach(() => {
+  const host = document.body.appendChild(document.createElement("div"));
+  const end = render(
+    () => (
+      <DialogProvider>
+        <Page />
+      </DialogProvider>
+    ),
+    host,
+  );
+  unmount = () => {
+    end();
+    host.remove();
+  };
+});
+
+afterEach(() => {
+  toaster.clear();
+  unmount();
+});
+
+const toasts = page.getByRole("status");
+const slots = () =>
+  Array.from(
+    document.querySelectorAll<HTMLElement>("[data-component=toast] [data-slot]"),
+    ({ dataset }) => dataset.slot,
+  );
+
+test("a bare text is the description of a plain toast", async () => {
+  showToast("Copie enregistrée");
+
+  await expect.element(toasts).toHaveTextContent("Copie enregistrée");
+  await expect.element(toasts).toHaveAttribute("data-variant", "default");
+  expect(slots()).toEqual(["toast-content", "toast-description", "toast-close-button", "icon-svg"]);
+});
+
+test("an action does its work and ends its toast alone, without waiting for that work", async () => {
+  const install = vi.fn(() => new Promise<void>(() => {}));
+  showToast({
+    title: "Mise à jour",
+    persistent: true,
+    actions: [
+      { label: "Installer", onClick: install },
+      { label: "Plus tard", onClick: "dismiss" },
+    ],
+  });
+  const id = showToast({ title: "Préparation", persistent: true, actions: [] });
+
+  await userEvent.click(page.getByRole("button", { name: "Installer" }));
+  await expect.element(toasts).toHaveTextContent("Préparation");
+  expect(install).toHaveBeenCalledOnce();
+
+  toaster.dismiss(id);
+  await expect.element(toasts).not.toBeInTheDocument();
+});
+
+test("toasts end by themselves unless persistent, also after one was closed by hand", async () => {
+  showToast({ title: "À fermer", persistent: true });
+  showToast({ title: "Bref", duration: 300 });
+  showToast({ title: "Durable", persistent: true });
+
+  await userEvent.click(page.getByRole("button", { name: "Dismiss" }).first());
+  await userEvent.hover(document.body, { position: { x: 1, y: 1 } });
+  await expect.element(toasts).toHaveTextContent(/^Durable$/);
+});
+
+test("toasts work above an open dialog, which stays open", async () => {
+  await dialog.show(() => <p>Choisir un compte</p>);
+  showToast({ title: "Erreur", persistent: true });
+
+  await userEvent.click(page.getByRole("button", { name: "Dismiss" }));
+  await expect.element(toasts).not.toBeInTheDocument();
+  expect(dialog.active).toBeDefined();
+  dialog.close();
+});
