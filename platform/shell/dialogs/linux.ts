@@ -28,7 +28,11 @@ export function zenity(program: string): DialogProgram {
     },
     async ask({ message, detail, buttons }: MessageRequest) {
       const [first = "OK", ...others] = buttons;
-      const text = [`--text=${[message, detail].filter(Boolean).join("\n\n")}`, "--no-markup"];
+      const text = [
+        "--title=Tolvo",
+        `--text=${[message, detail].filter(Boolean).join("\n\n")}`,
+        "--no-markup",
+      ];
       const last = others.pop();
       const args =
         last === undefined

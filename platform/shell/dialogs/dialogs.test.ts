@@ -1,0 +1,43 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { standIn } from "../fixtures/stand-in";
+import { createDialogs } from ".";
+
+const dialogs = createDialogs(async () => []);
+
+test("texts reach the dialog program as they are, and its lines are paths", async () => {
+  const calls = standIn("zenity", { output: "/a b/1.pdf\n/a b/2.pdf\n" });
+  const title = "Pièces $(touch x) `id` --save";
+  const chosen = await dialogs.chooseFiles({ title, multiple: true, extensions: ["pdf"] });
+  expect(chosen).toEqual(["/a b/1.pdf", "/a b/2.pdf"]);
+  expect(calls()[0]?.args).toEqual([
+    "--file-selection",
+    `--title=${title}`,
+    "--multiple",
+    "--separator=\n",
+    "--file-filter=Files | *.pdf *.PDF",
+  ]);
+});
+
+test("a closed dialog chooses nothing, and the last button of a question", async () => {
+  standIn("zenity", { code: 1 });
+  expect(await dialogs.chooseFolders({ title: "Dossier" })).toEqual([]);
+  expect(await dialogs.saveFile({ title: "Enregistrer" })).toBeNull();
+  expect(await dialogs.message({ message: "?", buttons: ["Oui", "Peut-être", "Non"] })).toBe(2);
+});
+
+test("prepared answers are taken one after another", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-answers-"));
+  onTestFinished(() => {
+    vi.unstubAllEnvs();
+    rmSync(folder, { recursive: true });
+  });
+  const file = join(folder, "answers.json");
+  writeFileSync(file, JSON.stringify(["/a", null, ["/b", "/c"]]));
+  vi.stubEnv("TOLVO_PICKER_ANSWERS", file);
+  expect(await dialogs.saveFile({ title: "" })).toBe("/a");
+  expect(await dialogs.chooseFolders({ title: "" })).toEqual([]);
+  expect(await dialogs.chooseFiles({ title: "" })).toEqual(["/b", "/c"]);
+});
