@@ -4,15 +4,10 @@ import type { Transaction } from "./core/database";
 import { evaluatePeriods } from "./periods/evaluate";
 import { evaluatePieces } from "./pieces/evaluate";
 
-type PieceStep = (tx: Transaction, pieceIds: readonly string[]) => Promise<void>;
-
-/** What follows from a change of pieces, in this order. */
-const pieceSteps: readonly PieceStep[] = [evaluatePieces];
-
 /** Brings the state of everything touched in line, before the change is committed. */
 export async function evaluate(tx: Transaction, changes: readonly RowChange[]): Promise<void> {
   if (changes.length === 0) return;
-  const pieces = pieceSteps.length > 0 ? await touchedPieces(tx, changes) : [];
-  if (pieces.length > 0) for (const step of pieceSteps) await step(tx, pieces);
+  const pieces = await touchedPieces(tx, changes);
+  if (pieces.length > 0) await evaluatePieces(tx, pieces);
   await evaluatePeriods(tx);
 }

@@ -41,7 +41,7 @@ async function carryOut(
   }
 }
 
-function refused(error: unknown): Answer {
+export function refused(error: unknown): Answer {
   if (error instanceof Refusal) {
     return { status: "ERROR", error: error.message, message: error.message, ...error.details };
   }

@@ -4,10 +4,12 @@ import {
   type CallToolResult,
   ListToolsRequestSchema,
 } from "@modelcontextprotocol/sdk/types.js";
+import { comingTools } from "./coming-tools";
 import { describeArguments } from "./core/arguments";
 import type { Company } from "./core/company";
+import { notFound, notYetAvailable } from "./core/refusal";
 import type { Answer, Caller, Tool } from "./core/tool";
-import { respond } from "./respond";
+import { refused, respond } from "./respond";
 
 export function createServer(tools: readonly Tool[], company: Company): Server {
   const server = new Server(
@@ -26,18 +28,17 @@ export function createServer(tools: readonly Tool[], company: Company): Server {
 
   server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
     const tool = byName.get(params.name);
-    if (!tool) return toResult(unknownTool);
+    if (!tool) return toResult(missing(params.name));
     return toResult(await respond(tool, params.arguments, callerOf(params._meta), company));
   });
   return server;
 }
 
-const unknownTool: Answer = {
-  status: "ERROR",
-  error: "Cette fonction n’existe pas.",
-  message: "Cette fonction n’existe pas.",
-  code: "not_found",
-};
+function missing(name: string): Answer {
+  return refused(
+    comingTools.has(name) ? notYetAvailable() : notFound("Cette fonction n’existe pas."),
+  );
+}
 
 function toResult(answer: Answer): CallToolResult {
   return {

@@ -46,7 +46,8 @@ export async function runChange(
         undoOf = id;
       },
     });
-    await evaluate(tx, netChanges(await recordedChanges(tx, correlationId)));
+    // What an undo restores was evaluated when it was written.
+    if (!undoOf) await evaluate(tx, netChanges(await recordedChanges(tx, correlationId)));
     const changes = netChanges(await recordedChanges(tx, correlationId));
     if (changes.length === 0) {
       // Everything stood as asked already: no entry in the history, nothing to undo.

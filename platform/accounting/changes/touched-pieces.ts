@@ -3,7 +3,10 @@ import { type RowChange, rowOf } from "./recorded";
 
 const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
 
-/** The pieces whose state may follow from these changes, deleted ones left out. */
+/**
+ * The pieces whose state may follow from these changes, deleted ones left out, with the statements
+ * that pay them: the entry of a payment depends on what it pays.
+ */
 export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): Promise<string[]> {
   const rows = changes.flatMap((change) =>
     change.op === "update" ? [change.before, change.after] : [rowOf(change)],
@@ -13,10 +16,15 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
   const values = (names: readonly string[]) =>
     rows.flatMap((row) => names.flatMap((name) => (row[name] ? [String(row[name])] : [])));
   const found = await tx.all<{ id: string }>(
-    `SELECT id FROM document
-     WHERE id = ANY ($1) OR source_file_id = ANY ($2)
-       OR id IN (SELECT doc_id FROM reconciliation_item WHERE group_id = ANY ($3))
-       OR id IN (SELECT document_id FROM bank_transaction WHERE id = ANY ($4))
+    `WITH touched AS (
+       SELECT id FROM document
+       WHERE id = ANY ($1) OR source_file_id = ANY ($2)
+         OR id IN (SELECT doc_id FROM reconciliation_item WHERE group_id = ANY ($3))
+         OR id IN (SELECT document_id FROM bank_transaction WHERE id = ANY ($4)))
+     SELECT id FROM touched
+     UNION SELECT document_id FROM touched JOIN reconciliation_item ON doc_id = touched.id
+       JOIN reconciliation_group recon ON recon.id = group_id
+       JOIN bank_transaction txn ON txn.id = txn_id WHERE document_id IS NOT NULL
      ORDER BY id`,
     [
       [...idsOf("document"), ...values(pieceColumns)],

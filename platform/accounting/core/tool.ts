@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { Company } from "./company";
 import type { Reader, Transaction } from "./database";
 import { parse } from "./fields";
-import { Refusal } from "./refusal";
+import { notYetAvailable } from "./refusal";
 
 /** Pages act for the user, the agent for itself, the calendar for nobody. */
 export type Actor = "USER" | "LLM" | "SYSTEM";
@@ -105,7 +105,7 @@ export function later(label: string): PlainOperation {
     label,
     params: z.looseObject({}),
     run: async () => {
-      throw new Refusal("Cette action n’est pas encore disponible dans cette version.");
+      throw notYetAvailable();
     },
   });
 }
