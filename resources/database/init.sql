@@ -1030,7 +1030,7 @@ WITH position AS (
     'ACOMPTE_FOURNISSEUR')
   UNION ALL
   SELECT id, direction, third_party_name, nature, doc_date, due_date, amount,
-    amount - sign(amount) * lettered, storage_url, 'A_NOUVEAU'
+    amount - sign(amount) * lettered AS open_balance, storage_url, 'A_NOUVEAU' AS source_origin
   FROM (
     SELECT d.id, CASE WHEN l.account_code LIKE '41%' THEN 'CLIENT' ELSE 'FOURNISSEUR' END,
       coalesce(tp.name, nullif(l.label, '')), d.nature, coalesce(d.doc_date, h.entry_date),
@@ -1252,11 +1252,11 @@ CROSS JOIN LATERAL (
     coalesce(sum(amount) FILTER (
       WHERE period_end <= current_date AND posted_header_id IS NULL), 0) AS depreciation_unposted,
     min(period_end) FILTER (WHERE posted_header_id IS NULL) AS next_unposted_period_end,
-    coalesce(sum(amount) FILTER (WHERE current_date BETWEEN period_start AND period_end), 0)
-      AS annual_depreciation_current_year,
+    coalesce(sum(amount) FILTER (WHERE period_start <= current_date AND period_end >= current_date),
+      0) AS annual_depreciation_current_year,
     coalesce(sum(amount) FILTER (
-      WHERE current_date BETWEEN period_start AND period_end AND posted_header_id IS NOT NULL), 0)
-      AS annual_depreciation_posted
+      WHERE period_start <= current_date AND period_end >= current_date
+        AND posted_header_id IS NOT NULL), 0) AS annual_depreciation_posted
   FROM depreciation_schedule WHERE fixed_asset_id = f.id
 ) plan;
 

@@ -1,0 +1,244 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { book, type Entry, type Ledger, openLedger } from "./testing/ledger";
+
+let ledger: Ledger;
+
+const plain = { taux_tva: "20.00", base_ht: 10_000 };
+const reduced = { taux_tva: "10.00", base_ht: 1_000 };
+const abroad = { taux_tva: "20.00", base_ht: 100, type_operation_tva: "acquisition_intracom" };
+
+// One year of a small workshop: result 6 715 € after tax, of which VAT knows March alone.
+const year: readonly (readonly [day: string, lines: Entry["lines"], more?: Partial<Entry>])[] = [
+  [
+    "2025-01-01",
+    [
+      ["512", 900],
+      ["44571", -900],
+    ],
+    { journal: "AN" },
+  ],
+  [
+    "2025-01-02",
+    [
+      ["512", 10_000],
+      ["101", -10_000],
+    ],
+  ],
+  [
+    "2025-03-10",
+    [
+      ["411", 12_000],
+      ["706", -10_000],
+      ["44571", -2_000, plain],
+    ],
+  ],
+  [
+    "2025-03-11",
+    [
+      ["411", 1_100],
+      ["707", -1_000],
+      ["44571", -100, reduced],
+    ],
+  ],
+  [
+    "2025-03-12",
+    [
+      ["411", 500],
+      ["707", -500, { type_operation_tva: "export_hors_ue" }],
+    ],
+  ],
+  [
+    "2025-03-15",
+    [
+      ["6226", 3_000],
+      ["44566", 600],
+      ["401", -3_600],
+    ],
+  ],
+  [
+    "2025-03-16",
+    [
+      ["2183", 2_000],
+      ["44562", 400],
+      ["404", -2_400],
+    ],
+  ],
+  [
+    "2025-03-17",
+    [
+      ["6156", 100],
+      ["44566", 20],
+      ["4452", -20, abroad],
+      ["401", -100],
+    ],
+  ],
+  // Settles what stands above: the month's return must not read zero because of it.
+  [
+    "2025-03-31",
+    [
+      ["44571", 2_100],
+      ["4452", 20],
+      ["44566", -620],
+      ["44562", -400],
+      ["44551", -1_100],
+    ],
+  ],
+  [
+    "2025-12-31",
+    [
+      ["6811", 500],
+      ["28183", -500],
+    ],
+  ],
+  [
+    "2025-12-31",
+    [
+      ["695", 1_185],
+      ["444", -1_185],
+    ],
+  ],
+  [
+    "2025-12-31",
+    [
+      ["706", 10_000],
+      ["707", 1_500],
+      ["6226", -3_000],
+      ["6156", -100],
+      ["6811", -500],
+      ["695", -1_185],
+      ["120", -6_715],
+    ],
+    { document: "doc_closing" },
+  ],
+];
+
+beforeAll(async () => {
+  ledger = await openLedger();
+  await ledger.run(
+    `INSERT INTO fiscal_settings (regime_imposition, regime_fiscal, categorie_activite,
+       assujetti_tva, regime_tva, closing_month, closing_day)
+     VALUES ('IS', 'RN', 'BIC', true, 'MENSUEL', 12, 31)`,
+    `INSERT INTO period (id, type, start_date, end_date) VALUES
+       ('per_2025', 'EXERCICE', '2025-01-01', '2025-12-31'),
+       ('per_june', 'EXERCICE', '2026-01-01', '2026-06-30'),
+       ('per_jan', 'TVA', '2025-01-01', '2025-01-31'),
+       ('per_mar', 'TVA', '2025-03-01', '2025-03-31'),
+       ('per_q3', 'IS_ACOMPTE', '2026-07-01', '2026-09-30'),
+       ('per_is', 'IS_SOLDE', '2025-01-01', '2025-12-31'),
+       ('per_is_june', 'IS_SOLDE', '2026-01-01', '2026-06-30')`,
+    `INSERT INTO document (id, nature, metadata)
+     VALUES ('doc_closing', 'OD', '{"type_od": "cloture_resultat"}')`,
+  );
+  await ledger.write(async (tx) => {
+    for (const [day, lines, more] of year) await book(tx, { day, lines, ...more });
+  });
+});
+afterAll(() => ledger.close());
+
+async function filled(period: string, form: string): Promise<Record<string, number>> {
+  const cells = await ledger.rows<{ cell_ref: string; amount: number }>(
+    "SELECT cell_ref, amount FROM form_cell_values($1, $2) WHERE amount <> 0",
+    [period, form],
+  );
+  return Object.fromEntries(cells.map(({ cell_ref, amount }) => [cell_ref, amount]));
+}
+
+test("the VAT return of a month", async () => {
+  expect(await filled("per_mar", "CA3")).toEqual({
+    A1_BASE_HT: 11_000,
+    B2_BASE_HT: 100,
+    E1_BASE_HT: 500,
+    "08_BASE_HT": 10_100,
+    "08_TAXE": 2_020,
+    "9B_BASE_HT": 1_000,
+    "9B_TAXE": 100,
+    "16_TAXE": 2_120,
+    "17_TAXE": 20,
+    "19_TAXE": 400,
+    "20_TAXE": 620,
+    "23_TAXE": 1_020,
+    "28_TAXE": 1_100,
+    "32_TAXE": 1_100,
+  });
+  // Balances brought forward were declared the year before.
+  expect(await filled("per_jan", "CA3")).toEqual({});
+});
+
+test("a credit declared before and amounts of the user count", async () => {
+  const [payable] = await ledger.write(async (tx) => {
+    await tx.run(
+      `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json)
+       VALUES ('per_jan', 'CA3', 'SUBMITTED', '{"CA3": {"27_TAXE": {"amount": 300}}}')`,
+    );
+    await tx.run(
+      "INSERT INTO fiscal_input (period_id, form_code, cell_ref, amount) VALUES ('per_mar', 'CA3', '5B_TAXE', 49.6)",
+    );
+    const rows = await tx.all("SELECT form_payable_amount('per_mar', 'CA3') AS amount");
+    await tx.run("DELETE FROM fiscal_declaration");
+    await tx.run("DELETE FROM fiscal_input");
+    return rows;
+  });
+  expect(payable).toEqual({ amount: 1_100 - 300 + 50 });
+});
+
+test("balance sheets balance, in both regimes", async () => {
+  const [actif, passif, simple] = await Promise.all(
+    ["2050", "2051", "2033A"].map((form) => filled("per_2025", form)),
+  );
+  expect(actif).toMatchObject({ AT: 2_000, AU: 500, BX: 13_600, CF: 10_900, CO_NET: 26_000 });
+  expect(passif).toMatchObject({ DA: 10_000, DI: 6_715, DY: 3_185, EE: 26_000 });
+  expect(simple).toMatchObject({ "110_NET": 26_000, "180": 26_000, "136": 6_715 });
+});
+
+test("from the result to the tax, and to next year's instalments", async () => {
+  expect(await filled("per_2025", "2053")).toMatchObject({ HL: 11_500, HM: 4_785, HN: 6_715 });
+  expect(await filled("per_2025", "2033B")).toMatchObject({ "310": 6_715, "370": 7_900 });
+  const balance = await filled("per_is", "2572");
+  expect(balance).toMatchObject({
+    resultat_fiscal: 7_900,
+    impot_brut: 1_185,
+    solde_a_payer: 1_185,
+  });
+
+  const instalment = (reference: number) =>
+    ledger.write(async (tx) => {
+      await tx.run(
+        `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json) VALUES ('per_is',
+           '2572', 'SUBMITTED', jsonb_build_object('2572', jsonb_build_object('impot_brut',
+           jsonb_build_object('amount', $1::numeric))))`,
+        [reference],
+      );
+      const row = await tx.first("SELECT form_payable_amount('per_q3', '2571') AS amount");
+      await tx.run("DELETE FROM fiscal_declaration");
+      return row;
+    });
+  expect(await instalment(3_000)).toEqual({ amount: 0 });
+  expect(await instalment(4_000)).toEqual({ amount: 1_000 });
+});
+
+test("every sum names cells that exist", async () => {
+  const lost = await ledger.rows(
+    `SELECT cell.form_code, cell.cell_ref, term
+     FROM ref_fiscal_form_cell cell,
+       jsonb_path_query(cell.rule, 'strict $.** ? (exists (@.ref))') AS term
+     WHERE NOT EXISTS (SELECT FROM ref_fiscal_form_cell other
+       WHERE other.form_code = coalesce(term ->> 'form', cell.form_code)
+         AND other.cell_ref = term ->> 'ref')`,
+  );
+  expect(lost).toEqual([]);
+});
+
+test.each([
+  ["CA3", "per_mar", "2025-04-21"],
+  ["CA12", "per_2025", "2026-05-05"],
+  ["LIASSE_RN", "per_june", "2026-09-30"],
+  ["2571", "per_q3", "2026-09-15"],
+  ["2572", "per_is", "2026-05-15"],
+  ["2572", "per_is_june", "2026-10-15"],
+  ["DEPOT_COMPTES", "per_2025", "2026-07-31"],
+  ["REVENU_DIRIGEANT", "per_june", "2027-05-31"],
+  ["2050", "per_2025", null],
+])("%s for %s is due on %s", async (form, period, day) => {
+  const rows = await ledger.rows("SELECT compute_due_date($1, $2) AS day", [form, period]);
+  expect(rows).toEqual([{ day }]);
+});

@@ -1,0 +1,193 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
+import { type Ledger, openLedger } from "./testing/ledger";
+
+// The pages and the view files of each company hold SQL of their own, which no type check sees.
+let ledger: Ledger;
+
+beforeAll(async () => {
+  ledger = await openLedger();
+});
+afterAll(() => ledger.close());
+
+const storagePath = String.raw`replace(storage_url, E'\\', '/')`;
+const businessParty =
+  "NOT (COALESCE(metadata->>'fec_generic', 'false') = 'true' OR COALESCE(metadata->>'identity_status', '') = 'generic_fec')";
+const pieceLabel =
+  "COALESCE(d.doc_date::text, '') || ' — ' || COALESCE(tp.name, 'Sans tiers') || ' — ' || COALESCE(d.amount::text, '?')";
+
+test.each([
+  ["deadlines", FISCAL_DEADLINES_SQL],
+  [
+    "pieces by their date",
+    `WITH tolvo_pieces AS (SELECT sf.storage_url, sf.filename, d.nature, COALESCE(
+       CASE WHEN d.nature = 'RELEVE_BANCAIRE' THEN (
+         SELECT MAX((op->>'date_operation')::date) FROM jsonb_array_elements(
+           CASE WHEN jsonb_typeof(sf.extract_json->'operations') = 'array'
+           THEN sf.extract_json->'operations' ELSE '[]'::jsonb END) AS op
+         WHERE upper(COALESCE(op->>'type', '')) = 'MOUVEMENT'
+           AND COALESCE(op->>'date_operation', '') ~ '^[0-9]{4}-[0-9]{2}-[0-9]{2}$') END,
+       d.doc_date) AS navigator_date FROM source_file sf JOIN document d ON d.source_file_id = sf.id)
+     SELECT storage_url, filename, nature, navigator_date::text AS navigator_date FROM tolvo_pieces
+     WHERE navigator_date BETWEEN '2025-01-01' AND '2025-12-31'
+       AND (${storagePath} LIKE 'pieces/%' OR ${storagePath} LIKE '%/pieces/%')
+     ORDER BY navigator_date NULLS LAST, storage_url`,
+  ],
+  [
+    "figures of the exercise",
+    `SELECT d.period_id, COALESCE(d.payable, form_payable_amount(d.period_id, d.form_code)) AS payable
+     FROM v_declaration_dashboard d WHERE d.form_type = 'TVA'
+       AND COALESCE(d.obligation_status, 'PENDING') NOT IN ('FILED', 'EXEMPT') AND d.submitted_at IS NULL
+     ORDER BY d.due_date < CURRENT_DATE DESC LIMIT 1`,
+  ],
+  [
+    "settings of the chart of deadlines",
+    `WITH managed_external_periods AS (SELECT COALESCE(jsonb_agg(jsonb_build_object('type', type,
+       'startDate', start_date::text, 'endDate', end_date::text) ORDER BY start_date, end_date), '[]'::jsonb)
+       AS items FROM period WHERE COALESCE(managed_externally, false) = true)
+     SELECT regime_tva, regime_imposition, closing_month, items FROM fiscal_settings
+     CROSS JOIN managed_external_periods LIMIT 1`,
+  ],
+  [
+    "third parties",
+    `SELECT id AS value, name AS label FROM third_party WHERE ${businessParty} ORDER BY name`,
+  ],
+  [
+    "third parties to copy",
+    `SELECT id, name, role, registration_number, vat_number, address->>'line1' AS "address.line1",
+     country_code, email, phone FROM third_party WHERE ${businessParty} ORDER BY name`,
+  ],
+  [
+    "commitments to copy",
+    "SELECT id, type, label, third_party_id, start_date::text AS start_date, end_date::text AS end_date, frequency, period_amount FROM commitment ORDER BY label",
+  ],
+  [
+    "pieces behind a commitment",
+    `SELECT d.id AS value, ${pieceLabel} || ' € (' || d.nature || ')' AS label FROM document d LEFT JOIN third_party tp ON tp.id = d.third_party_id WHERE d.nature IN ('ENGAGEMENT','FACTURE_FOURNISSEUR','AVOIR_FOURNISSEUR') ORDER BY d.doc_date DESC`,
+  ],
+  [
+    "defaults of fixed assets",
+    "SELECT metadata->'fixed_asset_defaults'->>'depreciation_method' AS depreciation_method, metadata->'fixed_asset_defaults'->>'useful_life_months' AS useful_life_months FROM fiscal_settings LIMIT 1",
+  ],
+  [
+    "pieces to reconcile",
+    `SELECT v.id, v.nature, v.stage, v.doc_date, ABS(ob.open_balance_eur) AS amount, v.third_party_name,
+       v.invoice_number, v.filename
+     FROM v_document_list v JOIN v_open_doc_balance ob ON ob.id = v.id
+     WHERE v.nature <> 'RELEVE_BANCAIRE' AND ABS(COALESCE(ob.open_balance_eur, 0)) > 0.01
+       AND (v.id ILIKE '%a%' OR COALESCE(v.filename, '') ILIKE '%a%')
+     ORDER BY v.doc_date DESC NULLS LAST, v.created_at DESC`,
+  ],
+  [
+    "the other side of a transfer",
+    `WITH source AS (SELECT id, amount, value_date, bank_account_id, metadata FROM bank_transaction WHERE id = 'x')
+     SELECT bt.id AS txn_id, bt.value_date, bt.operation_date, bt.label, bt.reference, bt.amount,
+       COALESCE(ba.label, '') AS bank_account_label, COALESCE(bt.metadata->>'poste', '') AS metadata_poste,
+       ABS(bt.value_date - source.value_date) AS date_days, ABS(bt.amount + source.amount) AS amount_delta
+     FROM source JOIN bank_transaction bt ON bt.id <> source.id LEFT JOIN bank_account ba ON ba.id = bt.bank_account_id
+     WHERE bt.value_date BETWEEN source.value_date - INTERVAL '3 days' AND source.value_date + INTERVAL '3 days'
+       AND bt.header_id IS NULL AND NOT EXISTS (SELECT 1 FROM reconciliation_group rg WHERE rg.txn_id = bt.id)
+     ORDER BY date_days, amount_delta, bt.value_date, bt.id`,
+  ],
+  [
+    "company in a report",
+    "SELECT name, siren, legal_form, CONCAT(capital, ' €') AS capital, CONCAT(COALESCE(address->>'street', ''), ', ', COALESCE(address->>'zip', ''), ' ', COALESCE(address->>'city', '')) AS address FROM company LIMIT 1",
+  ],
+  [
+    "company in the settings",
+    "SELECT name, legal_form, address->>'street' as address_street, metadata->'company'->'representatives'->0->>'full_name' as dirigeant, tax_id_secondary, vat_number, naf_code, creation_date::text FROM company LIMIT 1",
+  ],
+  [
+    "taxes in the settings",
+    "SELECT regime_imposition, regime_fiscal, categorie_activite, caisse_retraite, assujetti_tva, regime_tva, closing_month, zone_geo FROM fiscal_settings LIMIT 1",
+  ],
+  [
+    "periods in the settings",
+    "SELECT id, type, start_date::text AS start_date, end_date::text AS end_date, (SELECT MIN(fo.due_date)::text FROM fiscal_obligation fo WHERE fo.period_id = period.id) AS due_date, stage, managed_externally, COALESCE(jsonb_array_length(blocking_reasons), 0) AS blocking_count, COALESCE(jsonb_array_length(metadata->'reopens'), 0) AS reopen_count, blocking_reasons, COALESCE(metadata->'reopens', '[]'::jsonb) AS reopens FROM period ORDER BY type, start_date DESC",
+  ],
+  [
+    "bank accounts in the settings",
+    "SELECT id, label, bank_name, iban, bic, fec_account, is_active FROM bank_account ORDER BY is_active DESC, label",
+  ],
+  [
+    "transactions with what they settle",
+    `SELECT vtl.id, rg.metadata->>'mode' AS mode, rfc.label FROM v_transaction_list vtl
+     LEFT JOIN reconciliation_group rg ON rg.id = vtl.group_id
+     LEFT JOIN ref_fiscal_category rfc ON rfc.category_type = 'accounting_category'
+       AND rfc.code = rg.metadata->>'direct_category' WHERE vtl.value_date >= '2025-01-01'`,
+  ],
+  [
+    "months of the open exercises",
+    `SELECT to_char(month, 'YYYY-MM') AS value FROM period p,
+       generate_series(date_trunc('month', p.start_date), p.end_date, interval '1 month') AS month
+     WHERE p.type = 'EXERCICE' AND p.stage = 'open' ORDER BY month`,
+  ],
+])("%s", async (_, sql) => {
+  await ledger.rows(sql);
+});
+
+test.each([
+  [
+    "v_document_list",
+    "doc_date",
+    "id nature stage effective_stage invoice_number amount third_party_name accounting_category_label blocking_reasons blocking_reasons_label storage_url created_at",
+  ],
+  [
+    "v_open_invoices",
+    "doc_date",
+    "id direction third_party_name nature due_date amount total_paid open_balance payment_status days_overdue due_bucket relance_priority source_origin storage_url",
+  ],
+  [
+    "v_transaction_list",
+    "value_date",
+    "id label reference amount bank_account_id bank_label reconciliation_status accounting_status group_id recon_role doc_id doc_nature doc_date doc_amount third_party_name doc_storage_url",
+  ],
+  [
+    "v_ecritures",
+    "entry_date",
+    "line_id header_id journal_code decision source_doc_id account_code account_label label debit credit third_party_id",
+  ],
+  [
+    "v_ecritures_normalisees",
+    "entry_date",
+    "header_id line_id line_no ecriture_num journal_code account_code account_label third_party_id third_party_name piece_ref piece_date doc_nature line_label debit credit decision approved_at lettering_code lettering_date currency currency_amount",
+  ],
+  [
+    "v_commitment_summary",
+    "start_date",
+    "id type label third_party_id third_party_name source_doc_id end_date total_amount period_amount frequency status echeances total_paid total_remaining overdue_amount due_30d_amount current_month_cash_impact next_due_date",
+  ],
+  [
+    "v_pending_schedules",
+    "due_date",
+    "commitment_id commitment_label commitment_type third_party_name amount",
+  ],
+  [
+    "v_declaration_dashboard",
+    "start_date",
+    "period_id period_type form_code form_label form_type due_date obligation_status declaration_id declaration_state payable payable_display entry_count artifact_filename submitted_at",
+  ],
+  [
+    "v_fixed_asset_summary",
+    "acquisition_date",
+    "id label source_doc_id account_code account_label acquisition_amount residual_value depreciation_method useful_life_months status total_depreciation depreciation_unposted next_unposted_period_end net_book_value annual_depreciation_current_year annual_depreciation_posted missing_source_doc is_fully_depreciated",
+  ],
+  [
+    "v_tiers_summary",
+    "last_document_date",
+    "id name role registration_number vat_number country_code address email phone observed_role doc_count ca_client achats_fournisseur open_balance avg_payment_delay_days activity_status",
+  ],
+])("%s has its columns, and %s as a day to narrow it by", async (view, day, columns) => {
+  await ledger.rows(`SELECT ${columns.replaceAll(" ", ", ")} FROM ${view}`);
+  expect(
+    await ledger.rows(
+      "SELECT data_type FROM information_schema.columns WHERE table_name = $1 AND column_name = $2",
+      [view, day],
+    ),
+  ).toEqual([{ data_type: "date" }]);
+});
+
+test("a list read of accounts holds them all", async () => {
+  const [accounts] = await ledger.rows<{ count: number }>("SELECT count(*) FROM ref_account");
+  expect(accounts?.count).toBeLessThan(1000);
+});
