@@ -4,7 +4,7 @@ import { render } from "solid-js/web";
 import type { FerrolinClient } from "../../../platform/agent-server/client";
 import { LanguageProvider } from "../../foundation/language/context";
 import { PlatformProvider } from "../../foundation/platform/context";
-import type { Platform } from "../../foundation/platform/platform";
+import { pagePlatform } from "../../foundation/testing/page-platform";
 import {
   SDKProvider,
   ServerSDKProvider,
@@ -18,15 +18,9 @@ import type { ServerAddress } from "../connections/connection";
 import { ServerProvider } from "../connections/context";
 import type { DirectorySync } from "../sessions/directory-sync";
 
-/** A page's own means: its storage, and nothing of the desktop. */
-const platform = {
-  fetch: (input: RequestInfo | URL, init?: RequestInit) => fetch(input, init),
-  secrets: { get: async () => null, set: async () => {}, delete: async () => {} },
-} as unknown as Platform;
-
 function Providers(props: ParentProps<{ server: ServerAddress; directory: string }>) {
   return (
-    <PlatformProvider value={platform}>
+    <PlatformProvider value={pagePlatform}>
       <LanguageProvider locale="fr">
         <QueryClientProvider client={new QueryClient()}>
           <ServerProvider
