@@ -87,13 +87,12 @@ export async function runChange(
   }
 }
 
-/** The database's own guards speak through error texts; people get a sentence. */
+/** The database's own guards refuse too, in sentences of theirs. */
 function guarded(error: unknown): unknown {
-  if (error instanceof Error && error.message.includes("approved_entries_immutable")) {
-    return new Refusal(
-      "Une écriture approuvée ne peut plus être modifiée. Contrepassez-la d’abord.",
-      { error: "approved_entries_immutable" },
-    );
-  }
-  return error;
+  if (!(error instanceof Error && "code" in error && error.code === "P0001")) return error;
+  if (!error.message.includes("approved_entries_immutable")) return new Refusal(error.message);
+  return new Refusal(
+    "Une écriture approuvée ne peut plus être modifiée. Contrepassez-la d’abord.",
+    { error: "approved_entries_immutable" },
+  );
 }

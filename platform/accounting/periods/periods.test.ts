@@ -97,22 +97,20 @@ test("formalities of an ended exercise: skipped means filed outside, and can be 
 
 test("closing an exercise carries its balances over; reopened, only the difference follows", async () => {
   const [former, latest] = exercises;
-  const approve = (id: string, amount: number) =>
-    books
-      .prepare(
-        `WITH header AS (
+  const sell = (id: string, amount: number) =>
+    books.prepare(
+      `WITH header AS (
          INSERT INTO journal_entry_header (id, exercise_id, journal_code, entry_date, label, total_debit, total_credit)
          VALUES ($1, $2, 'VE', $3, 'Vente', $4, $4) RETURNING id)
        INSERT INTO journal_entry_line (header_id, line_no, account_code, debit, credit)
        SELECT id, 1, '512', $4::numeric, 0 FROM header UNION ALL SELECT id, 2, '706', 0, $4::numeric FROM header`,
-        [id, former?.period_id, former?.end_date, amount],
-      )
-      .then(() =>
-        books.prepare(
-          "UPDATE journal_entry_header SET decision = 'APPROVED', ecriture_num = $1, approved_at = now() WHERE id = $1",
-          [id],
-        ),
-      );
+      [id, former?.period_id, former?.end_date, amount],
+    );
+  const approveAll = () =>
+    books.prepare(
+      `UPDATE journal_entry_header SET decision = 'APPROVED', ecriture_num = id, approved_at = now()
+       WHERE decision = 'PENDING'`,
+    );
   const opening = () =>
     books.rows(
       `SELECT account_code, debit, credit FROM journal_entry_line JOIN journal_entry_header header
@@ -120,7 +118,11 @@ test("closing an exercise carries its balances over; reopened, only the differen
        WHERE exercise_id = $1 AND journal_code = 'AN' AND decision = 'PENDING' ORDER BY account_code`,
       [latest?.period_id],
     );
-  await approve("jeh_1", 120.1);
+  await sell("jeh_1", 120.1);
+  expect(await act("CLOSE", { period_id: former?.period_id })).toMatchObject({
+    error: expect.stringContaining("écritures à valider"),
+  });
+  await approveAll();
   const closed = await books.done("period_action", {
     action: "CLOSE",
     params: { period_id: former?.period_id },
@@ -137,9 +139,7 @@ test("closing an exercise carries its balances over; reopened, only the differen
     "_db_mutations",
   );
 
-  await books.prepare(
-    "UPDATE journal_entry_header SET decision = 'APPROVED', ecriture_num = 'AN1', approved_at = now() WHERE journal_code = 'AN'",
-  );
+  await approveAll();
   expect(await act("REOPEN", { period_id: former?.period_id, reason: " " })).toMatchObject({
     status: "ERROR",
   });
@@ -153,7 +153,8 @@ test("closing an exercise carries its balances over; reopened, only the differen
       [former?.period_id],
     ),
   ).toEqual([{ reason: "Facture oubliée" }]);
-  await approve("jeh_2", 10);
+  await sell("jeh_2", 10);
+  await approveAll();
   await books.done("period_action", { action: "CLOSE", params: { period_id: former?.period_id } });
   expect(await opening()).toEqual([
     { account_code: "120", debit: 0, credit: 10 },
