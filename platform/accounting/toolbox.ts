@@ -1,9 +1,11 @@
 import { getAnnotationSchema } from "./annotation/get-annotation-schema";
+import { bankAction } from "./bank/bank-action";
 import { databaseHealth } from "./connection/database-health";
 import { setDatabase } from "./connection/set-database";
 import type { Tool } from "./core/tool";
 import { databaseDocument, documentDetail } from "./detail/document-tools";
 import { entityAction } from "./entities/entity-action";
+import { accountingAction } from "./entries/accounting-action";
 import { periodAction } from "./periods/period-action";
 import { setWorkContext } from "./periods/set-work-context";
 import { workContexts } from "./periods/work-contexts";
@@ -14,6 +16,7 @@ import { databaseTables } from "./reading/database-tables";
 import { query } from "./reading/query";
 import { view } from "./reading/view";
 import { viewWrite } from "./reading/view-write";
+import { reconciliationAction } from "./reconciliation/reconciliation-action";
 import { initCompany } from "./setup/init-company";
 import { initFiscalConfig } from "./setup/init-fiscal-config";
 import { initFixedAssetDefaults } from "./setup/init-fixed-asset-defaults";
@@ -35,6 +38,9 @@ export const tools: readonly Tool[] = [
   documentAction,
   entityAction,
   qualificationAction,
+  bankAction,
+  reconciliationAction,
+  accountingAction,
   periodAction,
   undoAction,
   initCompany,

@@ -4,6 +4,7 @@ import { json, type Transaction } from "../core/database";
 import { amount, choice, optional, parse, record, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { approvePiece } from "../entries/approve";
 import { natureLabels } from "../labels";
 import { chooseRate } from "../qualification/choose-rate";
 import { correctAmounts } from "./correct-amounts";
@@ -189,6 +190,7 @@ const answerers: Partial<Record<BlockingCode, Answerer>> = {
     await skipQuestion(tx, id, "no_match", reason ?? "Facture non réglée");
   },
   partial_payment: confirmed("partial_payment"),
+  accounting_validation_pending: ({ tx }, id) => approvePiece(tx, id),
   payment_method_undetermined: ({ tx }, id, resolution) => {
     const settlement_channel = chosen(resolution, [
       "company_cash_530",

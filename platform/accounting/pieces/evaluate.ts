@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { json, type Transaction } from "../core/database";
 import type { Day } from "../core/days";
+import { renewPendingEntries } from "../entries/renew";
 import { loadRules } from "../qualification/rules";
 import { loadAssetRules } from "./assets";
 import type { Raised } from "./blocking";
@@ -13,7 +14,6 @@ import { type EntryCounts, sectionsOf, stageOf } from "./progress";
 import { loadStates, type PieceState } from "./states";
 
 const readyStages: readonly Stage[] = ["reconciled", "posted", "done"];
-const noErrors: ReadonlyMap<string, string> = new Map();
 
 /**
  * Brings pieces in line with their data and with everything that hangs on them: the record, its
@@ -29,7 +29,7 @@ export async function evaluatePieces(tx: Transaction, ids: readonly string[]): P
     examined.push(one);
     await announce(tx, one);
   }
-  const postingErrors = noErrors;
+  const postingErrors = await renewPendingEntries(tx, ids);
   const after = await loadStates(tx, ids);
   for (const one of examined) {
     const state = after.get(one.piece.id);

@@ -1,0 +1,100 @@
+import { z } from "zod";
+import { choice, clearable, optional, text } from "../core/fields";
+import { Refusal } from "../core/refusal";
+import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { bankAccount, iban } from "../entities/bank-account";
+import { explainMovement, findMovement } from "../reconciliation/groups";
+
+const single = <const Action extends string>(action: Action) =>
+  z.object({ txn_id: text, resolution_action: choice([action]) });
+
+const several = <const Action extends string>(action: Action) =>
+  z.object({ items: z.array(single(action).extend({ reason: optional(text) })) });
+
+export const bankAction: ActionTool = {
+  name: "bank_action",
+  description:
+    "Puts bank movements without piece aside, outflows on account 471 and inflows for review, and sets the identity of a bank account.",
+  domain: "banque",
+  actions: {
+    RESOLVE_SUPPORTING_DOCUMENT: changes({
+      label: "Mouvement mis en attente",
+      params: single("POST_TO_471"),
+      run: async ({ txn_id }, call) => {
+        await waitForPiece(call, txn_id, undefined);
+        call.detail("471");
+      },
+    }),
+    RESOLVE_SUPPORTING_DOCUMENTS: changes({
+      label: "Mouvements mis en attente",
+      params: several("POST_TO_471"),
+      run: async ({ items }, call) => {
+        for (const { txn_id, reason } of items) {
+          if (!(await isSettled(call, txn_id))) await waitForPiece(call, txn_id, reason);
+        }
+        call.detail("471");
+      },
+    }),
+    RESOLVE_UNRECONCILED_INFLOW: changes({
+      label: "Encaissement à revoir",
+      params: single("MARK_PENDING"),
+      run: ({ txn_id }, call) => leaveForReview(call, txn_id),
+    }),
+    RESOLVE_UNRECONCILED_INFLOWS: changes({
+      label: "Encaissements à revoir",
+      params: several("MARK_PENDING"),
+      run: async ({ items }, call) => {
+        for (const { txn_id } of items) {
+          if (!(await isSettled(call, txn_id))) await leaveForReview(call, txn_id);
+        }
+      },
+    }),
+    SET_BANK_ACCOUNT_IDENTITY: changes({
+      label: "Compte bancaire modifié",
+      params: z.object({
+        bank_account_id: text,
+        iban: clearable(iban),
+        bank_name: clearable(text),
+        bic: clearable(text),
+      }),
+      run: async ({ bank_account_id, ...identity }, call) => {
+        await bankAccount.patch?.(bank_account_id, identity, call);
+        return { data: { bank_account_id } };
+      },
+    }),
+  },
+};
+
+/** In a whole list, what was settled meanwhile is no obstacle. */
+async function isSettled({ tx }: ChangeCall, id: string): Promise<boolean> {
+  return (await findMovement(tx, id)).group_id !== null;
+}
+
+/** An outflow without piece waits on the suspense account. */
+async function waitForPiece(call: ChangeCall, id: string, reason: string | undefined) {
+  const movement = await findMovement(call.tx, id);
+  if (movement.waits) return;
+  if (movement.amount > 0) {
+    throw new Refusal("Seul un décaissement peut attendre son justificatif sur le compte 471.");
+  }
+  await explainMovement(call, movement, [{ role: "DIRECT", amount: -movement.amount }], {
+    mode: "WAITING_471",
+    justification: reason,
+    supporting_document_resolution: { action: "POST_TO_471", reason: reason ?? null },
+  });
+}
+
+async function leaveForReview({ tx }: ChangeCall, id: string): Promise<void> {
+  const movement = await findMovement(tx, id);
+  if (movement.amount < 0) {
+    throw new Refusal("Seul un encaissement peut être laissé à revoir.");
+  }
+  if (movement.group_id) {
+    throw new Refusal(`Le mouvement «\u00a0${movement.label}\u00a0» est déjà rapproché.`);
+  }
+  await tx.run(
+    `UPDATE bank_transaction
+     SET metadata = metadata || '{"unreconciled_inflow": {"status": "pending_review"}}' WHERE id = $1`,
+    [id],
+  );
+}

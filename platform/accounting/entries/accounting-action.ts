@@ -1,0 +1,50 @@
+import { z } from "zod";
+import { day, text } from "../core/fields";
+import { Refusal } from "../core/refusal";
+import { type ActionTool, changes } from "../core/tool";
+import { approveEntries, findEntries, findEntry } from "./approve";
+import { postDepreciation } from "./depreciation-entries";
+import { reverseEntries } from "./reverse";
+
+export const accountingAction: ActionTool = {
+  name: "accounting_action",
+  description:
+    "Approves entries, takes approved ones back by a reversal, and writes the depreciation of a period. Approved entries never change: correct them by reversing and booking anew.",
+  domain: "comptabilite",
+  actions: {
+    APPROVE_ENTRY: changes({
+      label: "Écriture validée",
+      params: z.object({ header_id: text }),
+      run: async ({ header_id }, { tx }) => approveEntries(tx, [await findEntry(tx, header_id)]),
+    }),
+    REVERSE_ENTRY: changes({
+      label: "Écriture contrepassée",
+      params: z.object({ header_id: text, date_piece: day }),
+      run: async ({ header_id, date_piece }, call) =>
+        reverseEntries(call, [await findEntry(call.tx, header_id)], date_piece),
+    }),
+    REVERSE_DOCUMENT_ENTRIES: changes({
+      label: "Pièce contrepassée",
+      params: z.object({ document_id: text, date_piece: day }),
+      run: async ({ document_id, date_piece }, call) => {
+        const entries = await findEntries(
+          call.tx,
+          `(source_doc_id = $1
+            OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1))
+           AND decision = 'APPROVED' AND NOT EXISTS (
+             SELECT 1 FROM journal_entry_header back WHERE back.reversal_of_header_id = header.id)`,
+          [document_id],
+        );
+        if (entries.length === 0) {
+          throw new Refusal("Cette pièce n’a pas d’écriture validée à contrepasser.");
+        }
+        return reverseEntries(call, entries, date_piece, document_id);
+      },
+    }),
+    POST_DEPRECIATION: changes({
+      label: "Amortissements comptabilisés",
+      params: z.object({ period_id: text }),
+      run: ({ period_id }, { tx }) => postDepreciation(tx, period_id),
+    }),
+  },
+};

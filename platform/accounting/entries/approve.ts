@@ -1,0 +1,107 @@
+import type { Reader, Transaction } from "../core/database";
+import { notFound, Refusal } from "../core/refusal";
+import { refuseClosed } from "../periods/locks";
+import { bearsVat } from "./entry";
+import { letterPieces, letterReversal } from "./lettering";
+import { readLine, type StoredEntry, storedEntry } from "./store";
+
+export async function findEntries(
+  tx: Reader,
+  condition: string,
+  values: readonly unknown[],
+): Promise<StoredEntry[]> {
+  return tx.all(
+    `SELECT ${storedEntry} FROM journal_entry_header header WHERE ${condition}
+     ORDER BY entry_date, created_at, id`,
+    values,
+  );
+}
+
+export async function findEntry(tx: Reader, id: string): Promise<StoredEntry> {
+  const [entry] = await findEntries(tx, "header.id = $1", [id]);
+  if (!entry) throw notFound("Cette écriture n’existe pas, ou n’existe plus.");
+  return entry;
+}
+
+/** Makes entries final: each gets the next number of its exercise, in the order of their days. */
+export async function approveEntries(
+  tx: Transaction,
+  entries: readonly StoredEntry[],
+): Promise<void> {
+  const pending = entries.filter(({ decision }) => decision !== "APPROVED");
+  for (const entry of pending) {
+    if (entry.decision === "REJECTED") {
+      throw new Refusal("Cette écriture a été rejetée\u00a0: corrigez la pièce pour la réécrire.");
+    }
+    await refuseClosed(tx, entry.entry_date, bearsVat(entry.lines.map(readLine)));
+    // Imported entries keep numbers of their own, which may be no numbers at all.
+    await tx.run(
+      `UPDATE journal_entry_header SET decision = 'APPROVED', approved_at = now(),
+         ecriture_num = (
+           SELECT coalesce(max(ecriture_num::bigint), 0) + 1 FROM journal_entry_header other
+           WHERE other.exercise_id = journal_entry_header.exercise_id
+             AND ecriture_num ~ '^[0-9]{1,15}$')::text
+       WHERE id = $1`,
+      [entry.id],
+    );
+    if (entry.reversal_of_header_id) await takeBack(tx, entry, entry.reversal_of_header_id);
+  }
+  await confirmReconciliations(tx, pending);
+  await letterPieces(tx, await piecesBehind(tx, pending));
+}
+
+/** Approves everything that waits on a piece; on a statement that is each of its movements. */
+export async function approvePiece(tx: Transaction, pieceId: string): Promise<void> {
+  const pending = await findEntries(
+    tx,
+    `decision = 'PENDING' AND (source_doc_id = $1
+       OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1))`,
+    [pieceId],
+  );
+  await approveEntries(tx, pending);
+}
+
+/** What followed from an entry that was reversed is open again. */
+async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: string): Promise<void> {
+  await tx.run(
+    "UPDATE depreciation_schedule SET posted_header_id = NULL WHERE posted_header_id = $1",
+    [originalId],
+  );
+  const original = await findEntry(tx, originalId);
+  await letterReversal(tx, original, reversal);
+  // A piece without any entry left has come to its end; a statement only when all of it was meant.
+  await tx.run(
+    `UPDATE document SET stage = 'reversed'
+     WHERE id = $1 AND (nature <> 'RELEVE_BANCAIRE' OR EXISTS (
+         SELECT 1 FROM document reversal
+         WHERE reversal.id = $2 AND reversal.metadata->>'reverses' = document.id))
+       AND NOT EXISTS (
+         SELECT 1 FROM journal_entry_header header
+         WHERE source_doc_id = document.id AND NOT EXISTS (
+           SELECT 1 FROM journal_entry_header back
+           WHERE back.reversal_of_header_id = header.id AND back.decision = 'APPROVED'))`,
+    [original.source_doc_id, reversal.source_doc_id],
+  );
+}
+
+async function confirmReconciliations(tx: Transaction, entries: readonly StoredEntry[]) {
+  await tx.run(
+    `UPDATE reconciliation_group SET decision = 'APPROVED'
+     WHERE decision <> 'APPROVED' AND (txn_id = ANY ($1) OR metadata->>'entry_id' = ANY ($2))`,
+    [entries.flatMap(({ source_txn_id }) => source_txn_id ?? []), entries.map(({ id }) => id)],
+  );
+}
+
+/** The pieces that these entries book or pay. */
+async function piecesBehind(tx: Reader, entries: readonly StoredEntry[]): Promise<string[]> {
+  const found = await tx.all<{ id: string }>(
+    `SELECT unnest($1::text[]) AS id
+     UNION SELECT doc_id FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
+       WHERE txn_id = ANY ($2) AND doc_id IS NOT NULL`,
+    [
+      entries.flatMap(({ source_doc_id }) => source_doc_id ?? []),
+      entries.flatMap(({ source_txn_id }) => source_txn_id ?? []),
+    ],
+  );
+  return found.map(({ id }) => id);
+}

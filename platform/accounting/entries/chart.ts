@@ -1,0 +1,63 @@
+import type { Reader } from "../core/database";
+import { Refusal } from "../core/refusal";
+
+export interface CategoryAccounts {
+  readonly code: string;
+  /** For what is bought or paid, and for what is sold or received. */
+  readonly account_code: string | null;
+  readonly counter_account_code: string | null;
+}
+
+/** The accounts behind the categories that people and the agent choose from. */
+export class Chart {
+  private readonly categories: ReadonlyMap<string, CategoryAccounts>;
+
+  constructor(
+    categories: readonly CategoryAccounts[],
+    private readonly codes: ReadonlySet<string>,
+  ) {
+    this.categories = new Map(categories.map((category) => [category.code, category]));
+  }
+
+  /** A category that lies on one side only keeps its account for what comes back. */
+  accountOf(category: string | undefined, way: "out" | "in"): string {
+    const found = this.categories.get(category ?? "");
+    const account =
+      way === "out"
+        ? (found?.account_code ?? found?.counter_account_code)
+        : (found?.counter_account_code ?? found?.account_code);
+    if (account) return account;
+    throw new Refusal(
+      category
+        ? "La catégorie de cette opération n’a pas de compte\u00a0: choisissez-en une autre."
+        : "Choisissez d’abord une catégorie pour cette opération.",
+    );
+  }
+
+  /** The account itself, or the nearest one above it that exists. */
+  nearest(code: string): string {
+    for (let length = code.length; length >= 2; length -= 1) {
+      const shorter = code.slice(0, length);
+      if (this.codes.has(shorter)) return shorter;
+    }
+    throw unknownAccount(code);
+  }
+
+  check(code: string): string {
+    if (this.codes.has(code)) return code;
+    throw unknownAccount(code);
+  }
+}
+
+function unknownAccount(code: string): Refusal {
+  return new Refusal(`Le compte ${code || "demandé"} n’existe pas dans le plan comptable.`);
+}
+
+export async function loadChart(tx: Reader): Promise<Chart> {
+  const categories = await tx.all<CategoryAccounts>(
+    `SELECT code, account_code, counter_account_code FROM ref_fiscal_category
+     WHERE category_type = 'accounting_category'`,
+  );
+  const codes = await tx.all<{ code: string }>("SELECT code FROM ref_account");
+  return new Chart(categories, new Set(codes.map(({ code }) => code)));
+}

@@ -1,0 +1,66 @@
+import type { Transaction } from "../core/database";
+import type { Day } from "../core/days";
+import { groupBy } from "../core/group";
+import { notFound } from "../core/refusal";
+import { total } from "../money";
+import { accounts } from "./accounts";
+import { loadChart } from "./chart";
+import { credit, debit, type Entry } from "./entry";
+import { addGeneratedPiece } from "./generated-piece";
+import { savePending } from "./store";
+
+interface DueDepreciation {
+  readonly id: number;
+  readonly asset: string;
+  readonly label: string;
+  readonly account_code: string;
+  readonly amount: number;
+}
+
+/** Account of what was written off: the asset's own with an 8 in second place. */
+export function writeOffAccount(asset: string): string {
+  return `28${asset.slice(1)}`;
+}
+
+/** One entry for each asset, for everything that it lost by the end of a period. */
+export async function postDepreciation(tx: Transaction, periodId: string): Promise<void> {
+  const period = await tx.first<{ end: Day; label: string }>(
+    `SELECT end_date AS "end", metadata->>'label' AS label FROM period WHERE id = $1`,
+    [periodId],
+  );
+  if (!period) throw notFound("Cette période n’existe pas.");
+  const due = await tx.all<DueDepreciation>(
+    `SELECT part.id, asset.id AS asset, asset.label, account_code, amount
+     FROM depreciation_schedule part JOIN fixed_asset asset ON asset.id = fixed_asset_id
+     WHERE posted_header_id IS NULL AND period_end <= $1 AND amount > 0
+     ORDER BY acquisition_date, asset.id, period_end`,
+    [period.end],
+  );
+  const chart = await loadChart(tx);
+  for (const parts of groupBy(due, ({ asset }) => asset).values()) {
+    const [asset] = parts;
+    if (!asset) continue;
+    const amount = total(parts.map((part) => part.amount));
+    const entry: Entry = {
+      journal: "OD",
+      date: period.end,
+      label: `Amortissement ${asset.label}`,
+      reference: null,
+      voucherDate: period.end,
+      lines: [
+        debit(accounts.depreciation, amount),
+        credit(chart.nearest(writeOffAccount(asset.account_code)), amount),
+      ],
+    };
+    const piece = await addGeneratedPiece(tx, {
+      entry,
+      kind: "amortissement",
+      justification: `Dotation aux amortissements, ${period.label}`,
+    });
+    const header = await savePending(tx, entry, { source_doc_id: piece, source_txn_id: null });
+    await tx.run("UPDATE depreciation_schedule SET posted_header_id = $2 WHERE id = ANY ($1)", [
+      parts.map(({ id }) => id),
+      header,
+    ]);
+  }
+}

@@ -1,0 +1,148 @@
+import { add, type Cents, negate, noCents, share, subtract } from "../money";
+import type { AmountLine } from "../pieces/amount-lines";
+import type { InvoiceFacts } from "../pieces/facts";
+import { accounts } from "./accounts";
+import type { Chart } from "./chart";
+import { balanceOf, credit, debit, type Line, mergeLines, mirrored } from "./entry";
+import { isSelfAssessed, operationOf, standardRate, waitsForPayment } from "./vat";
+
+/** What an invoice's entry depends on beside the invoice. */
+export interface InvoiceTerms {
+  readonly chart: Chart;
+  readonly chargesVat: boolean;
+  /** Part of the VAT that may be deducted, in percent. */
+  readonly recoverable: number;
+  /** Part that concerns the company, in percent; the manager bears the rest. */
+  readonly professional: number;
+  /** Assets recorded from this invoice. */
+  readonly assets: readonly { readonly account: string; readonly amount: Cents }[];
+  readonly thirdPartyId: string | null;
+}
+
+export interface BookedInvoice {
+  readonly lines: readonly Line[];
+  /** Account of the third party that settles it. */
+  readonly account: string;
+  /** VAT that falls due with its payment. */
+  readonly waiting: readonly Line[];
+}
+
+interface Parts {
+  /** Charges, assets, income. */
+  readonly lines: readonly Line[];
+  readonly vat: readonly { readonly line: Line; readonly waits: boolean }[];
+}
+
+export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInvoice {
+  const sale = facts.side === "sale";
+  const invoiced = facts.lines.map((line) =>
+    sale ? incomeAccount(line, facts, terms) : chargeAccount(line, facts, terms),
+  );
+  const waits = waitsForPayment(facts, invoiced);
+  const account = sale
+    ? accounts.client
+    : invoiced.length > 0 && invoiced.every((code) => code.startsWith("2"))
+      ? accounts.assetSupplier
+      : accounts.supplier;
+  const parts = facts.lines.map((line, index): Parts => {
+    const code = invoiced[index] ?? account;
+    const taken = sale
+      ? bookSale(line, code, facts, terms)
+      : bookPurchase(line, code, facts, terms);
+    return {
+      ...taken,
+      vat: taken.vat.map((part) => ({ ...part, waits: part.waits && waits(code) })),
+    };
+  });
+
+  const turned = facts.variant === "credit_note" ? mirrored : (line: Line) => line;
+  const vat = parts.flatMap((part) => part.vat);
+  const waiting = vat.flatMap((part) => (part.waits ? turned(part.line) : []));
+  const lines = mergeLines([
+    ...parts.flatMap((part) => part.lines).map(turned),
+    ...vat.flatMap((part) => (part.waits ? [] : turned(part.line))),
+    ...waiting.map(({ amount }) => debit(accounts.vatWaiting, amount)),
+  ]);
+  const { foreign } = facts;
+  return {
+    account,
+    waiting: mergeLines(waiting),
+    lines: [
+      ...lines,
+      credit(account, balanceOf(lines), {
+        thirdPartyId: terms.thirdPartyId,
+        ...(foreign && { foreign: { currency: foreign.currency, amount: foreign.total } }),
+      }),
+    ],
+  };
+}
+
+function chargeAccount(
+  { category, net }: AmountLine,
+  { variant }: InvoiceFacts,
+  { chart, assets }: InvoiceTerms,
+): string {
+  if (variant === "advance") return accounts.supplierAdvance;
+  const account = chart.accountOf(category, "out");
+  if (!account.startsWith("2")) return account;
+  const asset = assets.find(({ amount }) => amount === net) ?? assets[0];
+  return asset?.account ?? account;
+}
+
+function incomeAccount(
+  { category }: AmountLine,
+  { variant }: InvoiceFacts,
+  { chart }: InvoiceTerms,
+): string {
+  const account = variant === "advance" ? accounts.clientAdvance : chart.accountOf(category, "in");
+  return account === accounts.supplierAdvance ? accounts.clientAdvance : account;
+}
+
+function bookSale(
+  line: AmountLine,
+  account: string,
+  facts: InvoiceFacts,
+  terms: InvoiceTerms,
+): Parts {
+  const { net, vat, vatRate } = line;
+  const vatBase = { rate: vatRate, net, operation: operationOf(facts, account) };
+  if (vat === 0) {
+    return { lines: [credit(account, net, terms.chargesVat ? { vatBase } : {})], vat: [] };
+  }
+  return {
+    lines: [credit(account, net)],
+    vat: [{ line: credit(accounts.vatCollected, vat, { vatBase }), waits: true }],
+  };
+}
+
+function bookPurchase(
+  line: AmountLine,
+  account: string,
+  facts: InvoiceFacts,
+  { chargesVat, recoverable, professional }: InvoiceTerms,
+): Parts {
+  const selfAssessed = chargesVat && isSelfAssessed(facts);
+  const rate = line.vatRate || standardRate;
+  const vat = selfAssessed ? share(line.net, rate) : line.vat;
+  const ownVat = share(vat, professional);
+  const deducted = chargesVat ? share(ownVat, recoverable) : noCents;
+  const own = share(line.net, professional);
+  const manager = subtract(add(line.net, vat), add(own, ownVat));
+  const deductible = account.startsWith("2") ? accounts.vatOnAssets : accounts.vatOnPurchases;
+  const owed = selfAssessed
+    ? credit(facts.intraEu ? accounts.vatOwedWithinEu : accounts.vatCollected, vat, {
+        vatBase: { rate, net: line.net, operation: operationOf(facts, account) },
+      })
+    : undefined;
+  return {
+    lines: [
+      // VAT that cannot be deducted is part of the price.
+      debit(account, add(own, ownVat, negate(deducted))),
+      debit(accounts.partner, manager),
+    ],
+    vat: [
+      { line: debit(deductible, deducted), waits: !selfAssessed },
+      ...(owed ? [{ line: owed, waits: false }] : []),
+    ],
+  };
+}

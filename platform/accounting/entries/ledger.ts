@@ -1,0 +1,66 @@
+import type { Reader } from "../core/database";
+import type { Day } from "../core/days";
+import { groupBy } from "../core/group";
+import { Refusal } from "../core/refusal";
+import { toCents } from "../money";
+import { refuseClosed } from "../periods/locks";
+import { loadCompany } from "../pieces/company-facts";
+import type { Piece } from "../pieces/facts";
+import { plainName } from "../pieces/names";
+import { loadChart } from "./chart";
+import { bearsVat, type Entry } from "./entry";
+import type { Books } from "./piece";
+
+/** What the rules need to know to book these pieces. */
+export async function loadBooks(tx: Reader, pieces: readonly Piece[]): Promise<Books> {
+  const written = pieces.flatMap(({ facts }) =>
+    facts.kind === "entry" ? facts.lines.flatMap(({ thirdParty }) => thirdParty ?? []) : [],
+  );
+  const parties = await tx.all<{ id: string; name: string }>(
+    `SELECT id, name FROM third_party WHERE id = ANY ($1) OR $2 ORDER BY created_at, id`,
+    [pieces.flatMap(({ thirdPartyId }) => thirdPartyId ?? []), written.length > 0],
+  );
+  const names = new Map(parties.map(({ id, name }) => [id, name]));
+  const ids = new Map(parties.toReversed().map(({ id, name }) => [plainName(name), id]));
+  const assets = groupBy(
+    await tx.all<{ piece: string; account: string; amount: number }>(
+      `SELECT source_doc_id AS piece, account_code AS account, acquisition_amount AS amount
+       FROM fixed_asset WHERE source_doc_id = ANY ($1) ORDER BY created_at, id`,
+      [pieces.map(({ id }) => id)],
+    ),
+    ({ piece }) => piece,
+  );
+  return {
+    chart: await loadChart(tx),
+    company: await loadCompany(tx),
+    nameOf: (id) => names.get(id ?? ""),
+    idOf: (name) => ids.get(plainName(name ?? "")) ?? null,
+    assetsOf: (id) =>
+      (assets.get(id) ?? []).map(({ account, amount }) => ({ account, amount: toCents(amount) })),
+  };
+}
+
+/** The exercise of an entry; refuses days without one and closed periods. */
+export async function exerciseFor(tx: Reader, { date, lines }: Entry): Promise<string> {
+  await refuseClosed(tx, date, bearsVat(lines));
+  return exerciseAt(tx, date);
+}
+
+async function exerciseAt(tx: Reader, day: Day): Promise<string> {
+  const exercise = await tx.first<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date",
+    [day],
+  );
+  if (exercise) return exercise.id;
+  throw new Refusal("Aucun exercice ne contient la date de cette écriture.");
+}
+
+/** Moves an entry out of a closed period: what is learnt later is booked later. */
+export async function onOpenDay(tx: Reader, entry: Entry, later?: Day | null): Promise<Entry> {
+  const closed = await tx.first<{ day: Day }>(
+    `SELECT coalesce($2, current_date) AS day FROM period
+     WHERE stage = 'closed' AND type IN ('EXERCICE', 'TVA') AND $1 BETWEEN start_date AND end_date`,
+    [entry.date, later ?? null],
+  );
+  return closed ? { ...entry, date: closed.day } : entry;
+}

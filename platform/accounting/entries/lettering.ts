@@ -1,0 +1,184 @@
+import type { Transaction } from "../core/database";
+import { groupBy } from "../core/group";
+import { add, type Cents, subtract, toCents, toEuros } from "../money";
+import { isKeptByThirdParty } from "./accounts";
+import { readLine, type StoredEntry } from "./store";
+
+/** A final line on the account of a third party: debits count up, credits down. */
+export interface OpenLine {
+  readonly id: string;
+  readonly account: string;
+  readonly thirdPartyId: string | null;
+  readonly amount: Cents;
+}
+
+export interface Lettering {
+  readonly account: string;
+  readonly thirdPartyId: string | null;
+  /** False while a part of the debt is still open. */
+  readonly balanced: boolean;
+  readonly parts: readonly { readonly line: string; readonly amount: Cents }[];
+}
+
+/** Ties debits and credits of one debt together, as far as they cover each other. */
+export function letter(lines: readonly OpenLine[]): Lettering | undefined {
+  const [first] = lines;
+  const sideOf = (sign: 1 | -1) => lines.filter(({ amount }) => amount * sign > 0);
+  const sizeOf = (side: readonly OpenLine[]) =>
+    Math.abs(add(...side.map(({ amount }) => amount))) as Cents;
+  const debits = sideOf(1);
+  const credits = sideOf(-1);
+  const covered = Math.min(sizeOf(debits), sizeOf(credits)) as Cents;
+  if (!first || covered === 0) return undefined;
+  return {
+    account: first.account,
+    thirdPartyId: first.thirdPartyId,
+    balanced: sizeOf(debits) === sizeOf(credits),
+    parts: [...fill(debits, covered), ...fill(credits, covered)],
+  };
+}
+
+function fill(lines: readonly OpenLine[], whole: Cents): Lettering["parts"] {
+  let left = whole;
+  return lines.flatMap(({ id, amount }) => {
+    const part = Math.min(left, Math.abs(amount)) as Cents;
+    left = subtract(left, part);
+    return part > 0 ? [{ line: id, amount: part }] : [];
+  });
+}
+
+/** AA, AB … AZ, BA … ZZ, AAA. */
+export function codeAfter(code: string | undefined): string {
+  if (!code) return "AA";
+  const last = code.at(-1) ?? "Z";
+  if (last !== "Z") return code.slice(0, -1) + String.fromCharCode(last.charCodeAt(0) + 1);
+  return code.length === 1 ? "AA" : `${codeAfter(code.slice(0, -1))}A`;
+}
+
+interface PieceLine {
+  readonly piece: string;
+  readonly id: string;
+  readonly account_code: string;
+  readonly third_party_id: string | null;
+  readonly amount: number;
+}
+
+const isFinal = `header.decision = 'APPROVED' AND header.reversal_of_header_id IS NULL
+  AND NOT EXISTS (SELECT 1 FROM journal_entry_header back
+                  WHERE back.reversal_of_header_id = header.id AND back.decision = 'APPROVED')`;
+
+/** Letters what was approved of pieces and of their payments. */
+export async function letterPieces(tx: Transaction, pieceIds: readonly string[]): Promise<void> {
+  // A payment has one line for each piece, in the order of its items.
+  const lines = await tx.all<PieceLine>(
+    `WITH settlement AS (
+       SELECT recon.id, txn_id, metadata->>'entry_id' AS entry_id FROM reconciliation_group recon
+       WHERE id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = ANY ($1))
+     ), paid AS (
+       SELECT settlement.id, doc_id, item.amount, third_party_id, row_number() OVER (
+         PARTITION BY settlement.id, third_party_id, item.amount ORDER BY item_no) AS place
+       FROM settlement JOIN reconciliation_item item ON group_id = settlement.id
+       JOIN document ON document.id = doc_id
+     ), payment AS (
+       SELECT settlement.id, line.id AS line_id, account_code, third_party_id, debit - credit AS amount,
+         row_number() OVER (PARTITION BY settlement.id, third_party_id, debit + credit
+                            ORDER BY header.created_at, line_no) AS place
+       FROM settlement JOIN journal_entry_header header
+         ON source_txn_id = txn_id OR header.id = settlement.entry_id
+       JOIN journal_entry_line line ON header_id = header.id
+       WHERE third_party_id IS NOT NULL AND ${isFinal}
+     )
+     SELECT doc_id AS piece, line_id AS id, account_code, third_party_id, payment.amount
+     FROM paid JOIN payment USING (id, third_party_id, place)
+     WHERE doc_id = ANY ($1) AND paid.amount = abs(payment.amount)
+     UNION ALL
+     SELECT source_doc_id, line.id, account_code, third_party_id, debit - credit
+     FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
+     WHERE source_doc_id = ANY ($1) AND source_txn_id IS NULL AND third_party_id IS NOT NULL
+       AND header.id NOT IN (SELECT entry_id FROM settlement WHERE entry_id IS NOT NULL)
+       AND ${isFinal}`,
+    [pieceIds],
+  );
+  const debts = groupBy(lines, ({ piece, account_code, third_party_id }) =>
+    [piece, account_code, third_party_id].join(" "),
+  );
+  for (const debt of debts.values()) {
+    await replaceLettering(
+      tx,
+      debt.map((line) => ({
+        id: line.id,
+        account: line.account_code,
+        thirdPartyId: line.third_party_id,
+        amount: toCents(line.amount),
+      })),
+    );
+  }
+}
+
+/** An entry and its reversal cover each other; what the entry was lettered with is open again. */
+export async function letterReversal(
+  tx: Transaction,
+  original: StoredEntry,
+  reversal: StoredEntry,
+): Promise<void> {
+  const rows = await tx.all<{ id: string; line: StoredEntry["lines"][number] }>(
+    `SELECT id, to_jsonb(line) AS line FROM journal_entry_line line
+     WHERE header_id = ANY ($1) ORDER BY header_id, line_no`,
+    [[original.id, reversal.id]],
+  );
+  const lines = rows.map(({ id, line }) => {
+    const { account, amount, thirdPartyId = null } = readLine(line);
+    return { id, account, amount, thirdPartyId };
+  });
+  const debts = groupBy(
+    lines.filter(({ account }) => isKeptByThirdParty(account)),
+    ({ account, thirdPartyId }) => `${account} ${thirdPartyId}`,
+  );
+  for (const debt of debts.values()) await replaceLettering(tx, debt);
+}
+
+async function replaceLettering(tx: Transaction, lines: readonly OpenLine[]): Promise<void> {
+  const next = letter(lines);
+  const before = await tx.all<{ id: string; code: string; balanced: boolean; parts: object }>(
+    `SELECT lettered.id, code, is_balanced AS balanced,
+       (SELECT jsonb_object_agg(entry_line_id, amount) FROM lettering_item
+        WHERE group_id = lettered.id) AS parts
+     FROM lettering_group lettered
+     WHERE id IN (SELECT group_id FROM lettering_item WHERE entry_line_id = ANY ($1)) ORDER BY id`,
+    [lines.map(({ id }) => id)],
+  );
+  const [known] = before;
+  const parts = Object.fromEntries(
+    (next?.parts ?? []).map(({ line, amount }) => [line, toEuros(amount)]),
+  );
+  if (known && before.length === 1 && known.balanced === next?.balanced) {
+    const stored = new Map(Object.entries(known.parts));
+    const same = Object.entries(parts).every(([line, amount]) => stored.get(line) === amount);
+    if (same && stored.size === next.parts.length) return;
+  }
+  await tx.run("DELETE FROM lettering_group WHERE id = ANY ($1)", [before.map(({ id }) => id)]);
+  if (!next) return;
+  const last = await tx.first<{ code: string }>(
+    `SELECT code FROM lettering_group WHERE account_code = $1
+     ORDER BY length(code) DESC, code DESC LIMIT 1`,
+    [next.account],
+  );
+  const group = await tx.insert("lettering_group", {
+    account_code: next.account,
+    third_party_id: next.thirdPartyId,
+    code: known?.code ?? codeAfter(last?.code),
+    is_balanced: next.balanced,
+    lettered_at: await today(tx),
+  });
+  for (const { line, amount } of next.parts) {
+    await tx.insert("lettering_item", {
+      group_id: group,
+      entry_line_id: line,
+      amount: toEuros(amount),
+    });
+  }
+}
+
+async function today(tx: Transaction): Promise<string | undefined> {
+  return (await tx.first<{ day: string }>("SELECT current_date AS day"))?.day;
+}

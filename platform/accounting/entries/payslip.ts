@@ -1,0 +1,21 @@
+import { add, type Cents, negate, subtract } from "../money";
+import type { PayslipFacts } from "../pieces/facts";
+import { accounts } from "./accounts";
+import { credit, debit, type Line, mergeLines } from "./entry";
+
+/** Gross pay and the employer's share are charges; they are owed to employee, funds and State. */
+export function bookPayslip(facts: PayslipFacts, thirdPartyId: string | null): Line[] {
+  const { gross, employerContributions, withheldTax, net } = facts;
+  const withheld = subtract(gross, add(net, withheldTax));
+  const contributions = facts.employeeContributions || (Math.max(withheld, 0) as Cents);
+  // Travel paid back, meal vouchers: what changes the pay without being a contribution.
+  const other = subtract(withheld, contributions);
+  return mergeLines([
+    debit(accounts.wages, gross),
+    debit(accounts.socialCharges, employerContributions),
+    debit(accounts.otherStaffCosts, negate(other)),
+    credit(accounts.socialSecurity, add(contributions, employerContributions)),
+    credit(accounts.withheldTax, withheldTax),
+    credit(accounts.staff, net, { thirdPartyId }),
+  ]);
+}

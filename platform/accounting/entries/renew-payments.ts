@@ -1,0 +1,189 @@
+import type { Transaction } from "../core/database";
+import { add, type Cents, negate, toCents } from "../money";
+import { amountDue } from "../pieces/settlement";
+import { accounts } from "./accounts";
+import { type Entry, type Line, mergeLines, mirrored } from "./entry";
+import { onOpenDay } from "./ledger";
+import { bookPayment, type PaymentItem } from "./payment";
+import type { SettledItem, Settlement } from "./settlements";
+import { readLine, removePending, type StoredEntry, savePending, saysTheSame } from "./store";
+import { releasedVat } from "./vat";
+import { isFinal, ready, type Work } from "./work";
+
+/** The entry of a bank movement; none while nothing explains it. */
+export async function renewMovement(
+  tx: Transaction,
+  movement: Settlement,
+  work: Work,
+): Promise<void> {
+  const { txn_id, statement_id, header_id } = movement;
+  const stored = work.entries.filter(
+    (entry) => entry.source_txn_id === txn_id && !entry.reversal_of_header_id,
+  );
+  const final = stored.filter(isFinal);
+  const pending = stored.find(({ decision }) => decision === "PENDING");
+  const whole = movementEntry(movement, work);
+  const entry = whole && final.length > 0 ? clearing(whole, final) : whole;
+  // What someone reversed comes back in another form only.
+  const refused = stored.find(({ id, reversed }) => reversed && id === header_id);
+  if (!entry || (refused && saysTheSame(refused, entry))) {
+    if (pending) await removePending(tx, [pending]);
+    return;
+  }
+  const id = await savePending(
+    tx,
+    final.length > 0 ? await onOpenDay(tx, entry, pending?.entry_date) : entry,
+    { source_doc_id: statement_id, source_txn_id: txn_id },
+    pending,
+  );
+  if (txn_id && final.length === 0 && header_id !== id) {
+    await tx.update("bank_transaction", txn_id, { header_id: id });
+  }
+}
+
+function movementEntry(movement: Settlement, work: Work): Entry | undefined {
+  const { date, group_id, statement_stage, bank_account_id } = movement;
+  if (!date || !group_id || (statement_stage && !ready.has(statement_stage))) return undefined;
+  const amount = toCents(movement.amount ?? 0);
+  const items = paymentItems(movement, amount, work);
+  if (!items) return undefined;
+  const payment = { amount, account: accounts.bank, bankAccountId: bank_account_id, items };
+  return {
+    journal: "BQ",
+    date,
+    label: movement.label || "Mouvement bancaire",
+    reference: movement.reference,
+    voucherDate: date,
+    lines: bookPayment(payment, work.books.chart),
+  };
+}
+
+/**
+ * An approved movement that waited for its piece is final: one more entry takes it off the waiting
+ * account.
+ */
+function clearing(whole: Entry, final: readonly StoredEntry[]): Entry | undefined {
+  const known = final.flatMap(({ lines }) => lines.map(readLine));
+  const waits = (lines: readonly Line[]) =>
+    mergeLines(lines.map(({ account, amount }) => ({ account, amount }))).some(
+      ({ account }) => account === accounts.waiting,
+    );
+  if (!waits(known) || waits(whole.lines)) return undefined;
+  const lines = mergeLines(
+    [...whole.lines, ...known.map(mirrored)].map(({ label: _, ...line }) => line),
+  );
+  return { ...whole, journal: "OD", label: `Débouclage ${whole.label}`, lines };
+}
+
+/** A payment from the cash box or the manager's own pocket. */
+export async function renewOutsideBank(
+  tx: Transaction,
+  settlement: Settlement,
+  work: Work,
+): Promise<void> {
+  const { group_id, entry_id, source_kind, settled_on } = settlement;
+  const stored = work.entries.find(({ id }) => id === entry_id);
+  if (!group_id || stored?.decision === "APPROVED") return;
+  const paid = work.itemsOf(settlement).flatMap(({ doc_id, amount }) => {
+    const piece = work.pieces.get(doc_id ?? "");
+    return piece ? [{ piece, amount: toCents(amount) }] : [];
+  });
+  const piece = paid[0]?.piece;
+  const amount = add(
+    ...paid.map((part) => (amountDue(part.piece.facts) < 0 ? negate(part.amount) : part.amount)),
+  );
+  const items = piece && ready.has(piece.stage) && paymentItems(settlement, amount, work);
+  if (!items) {
+    if (stored) await removePending(tx, [stored]);
+    return;
+  }
+  const cash = source_kind === "CASH";
+  const date = piece.facts.date ?? settled_on ?? "";
+  const entry: Entry = {
+    journal: cash ? "CA" : "OD",
+    date,
+    label: `Règlement ${work.booked(piece).label}`,
+    reference: null,
+    voucherDate: date,
+    lines: bookPayment(
+      { amount, account: cash ? accounts.cash : accounts.partner, items },
+      work.books.chart,
+    ),
+  };
+  const id = await savePending(
+    tx,
+    await onOpenDay(tx, entry, settled_on),
+    { source_doc_id: piece.id, source_txn_id: null },
+    stored,
+  );
+  if (id === entry_id) return;
+  await tx.run(
+    `UPDATE reconciliation_group
+     SET metadata = metadata || jsonb_build_object('entry_id', $2::text) WHERE id = $1`,
+    [group_id, id],
+  );
+}
+
+/** Undefined while one of the pieces still has to be understood. */
+function paymentItems(
+  settlement: Settlement,
+  amount: Cents,
+  work: Work,
+): PaymentItem[] | undefined {
+  const items: PaymentItem[] = [];
+  for (const item of work.itemsOf(settlement)) {
+    const found = item.doc_id ? pieceItem(item, amount, work) : otherItem(item, settlement);
+    if (!found) return undefined;
+    items.push(found);
+  }
+  return items;
+}
+
+/** Stages from which on it is known what a piece is, and so what its payment means. */
+const understood: ReadonlySet<string> = new Set(["qualified", ...ready, "reversed"]);
+
+function pieceItem(
+  { id, doc_id, role, amount }: SettledItem,
+  moved: Cents,
+  work: Work,
+): PaymentItem | undefined {
+  const piece = work.pieces.get(doc_id ?? "");
+  if (!piece || !understood.has(piece.stage)) return undefined;
+  const { account, thirdPartyId, label, waiting } = work.booked(piece);
+  const due = amountDue(piece.facts);
+  const progress = work.progress.get(id);
+  return {
+    kind: "piece",
+    amount: toCents(amount),
+    account,
+    thirdPartyId,
+    label,
+    opposite: role !== "REFUND" && due !== 0 && due < 0 !== moved < 0,
+    vat:
+      progress && piece.stage !== "reversed"
+        ? releasedVat(waiting, { ...progress, total: Math.abs(due) as Cents })
+        : [],
+  };
+}
+
+function otherItem(item: SettledItem, { mode, direct_category }: Settlement): PaymentItem {
+  const amount = toCents(item.amount);
+  switch (item.role) {
+    case "FEE":
+      return { kind: "fee", amount };
+    case "ROUNDING":
+      return { kind: "rounding", amount };
+    case "FX_DIFF":
+      return { kind: "exchange", amount };
+    case "TXN_TO_TXN":
+      return { kind: "transfer", amount };
+    default:
+      if (mode === "WAITING_471") return { kind: "waiting", amount };
+      if (mode === "LOST_DOC") return { kind: "lost", amount };
+      return {
+        kind: "direct",
+        amount,
+        category: item.direct_category ?? direct_category ?? undefined,
+      };
+  }
+}

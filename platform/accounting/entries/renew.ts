@@ -1,0 +1,59 @@
+import type { Transaction } from "../core/database";
+import { Refusal } from "../core/refusal";
+import type { Piece } from "../pieces/facts";
+import { renewMovement, renewOutsideBank } from "./renew-payments";
+import { removePending, savePending } from "./store";
+import { isFinal, loadWork, ready, type Work } from "./work";
+
+/**
+ * Writes the entries to approve of pieces that are ready, with those of their payments, keeps them
+ * in line with the data, and takes them back from pieces that no longer are. Approved entries stay
+ * as they are. Tells, by piece, why an entry cannot be written.
+ */
+export async function renewPendingEntries(
+  tx: Transaction,
+  pieceIds: readonly string[],
+): Promise<ReadonlyMap<string, string>> {
+  const work = await loadWork(tx, pieceIds);
+  const reasons = new Map<string, string>();
+  const attempt = async (pieceId: string | null | undefined, write: () => Promise<void>) => {
+    try {
+      await write();
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      if (pieceId && !reasons.has(pieceId)) reasons.set(pieceId, error.message);
+    }
+  };
+  for (const id of pieceIds) {
+    const piece = work.pieces.get(id);
+    if (piece) await attempt(id, () => renewOwnEntry(tx, piece, work));
+  }
+  for (const settlement of work.settlements) {
+    if (settlement.txn_id) {
+      await attempt(settlement.statement_id, () => renewMovement(tx, settlement, work));
+    } else {
+      const paid = work.itemsOf(settlement)[0]?.doc_id;
+      await attempt(paid, () => renewOutsideBank(tx, settlement, work));
+    }
+  }
+  return reasons;
+}
+
+async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise<void> {
+  if (piece.facts.kind === "statement") return;
+  const ofPayments = new Set(work.settlements.map(({ entry_id }) => entry_id));
+  const own = work.entries.filter(
+    (entry) =>
+      entry.source_doc_id === piece.id && entry.source_txn_id === null && !ofPayments.has(entry.id),
+  );
+  // Reversals repeat another entry, whatever their piece says.
+  if (own.some((entry) => isFinal(entry) || entry.reversal_of_header_id)) return;
+  const [pending, ...others] = own.filter(({ decision }) => decision === "PENDING");
+  await removePending(tx, others);
+  const entry = ready.has(piece.stage) ? work.booked(piece).entry : undefined;
+  if (entry) {
+    await savePending(tx, entry, { source_doc_id: piece.id, source_txn_id: null }, pending);
+  } else if (pending) {
+    await removePending(tx, [pending]);
+  }
+}

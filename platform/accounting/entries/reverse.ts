@@ -1,0 +1,76 @@
+import type { Reader } from "../core/database";
+import type { Day } from "../core/days";
+import { Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import { approveEntries, findEntry } from "./approve";
+import { type Entry, mirrored } from "./entry";
+import { addGeneratedPiece } from "./generated-piece";
+import { readLine, type StoredEntry, savePending } from "./store";
+
+/**
+ * Takes approved entries back by entries the other way round, each on a piece of its own. What the
+ * user asks for is approved at once.
+ */
+export async function reverseEntries(
+  call: ChangeCall,
+  entries: readonly StoredEntry[],
+  date: Day,
+  wholePiece?: string,
+) {
+  const { tx, caller } = call;
+  const reversals: string[] = [];
+  for (const original of entries) {
+    await refuseIrreversible(tx, original);
+    const entry: Entry = {
+      journal: "OD",
+      date,
+      label: `Contrepassation ${original.label}`,
+      reference: original.piece_ref,
+      voucherDate: original.piece_date,
+      lines: original.lines.map(readLine).map(mirrored),
+    };
+    const piece = await addGeneratedPiece(tx, {
+      entry,
+      kind: "extourne",
+      justification: `Contrepassation de l’écriture «\u00a0${original.label}\u00a0»`,
+      metadata: wholePiece ? { reverses: wholePiece } : {},
+    });
+    const id = await savePending(tx, entry, { source_doc_id: piece, source_txn_id: null });
+    await tx.update("journal_entry_header", id, { reversal_of_header_id: original.id });
+    if (original.source_doc_id) {
+      await tx.insert("document_link", {
+        parent_id: original.source_doc_id,
+        child_id: piece,
+        kind: "REVERSAL",
+        reversal_of_header_id: original.id,
+      });
+    }
+    reversals.push(id);
+  }
+  if (caller.actor === "USER") {
+    await approveEntries(tx, await Promise.all(reversals.map((id) => findEntry(tx, id))));
+  }
+  call.detail(
+    reversals.length > 1
+      ? `${reversals.length} écritures contrepassées`
+      : "1 écriture contrepassée",
+  );
+  return { output: { data: { reversed_count: reversals.length } } };
+}
+
+async function refuseIrreversible(tx: Reader, original: StoredEntry): Promise<void> {
+  const { id, decision, reversal_of_header_id } = original;
+  if (decision !== "APPROVED") {
+    throw new Refusal(
+      "Cette écriture n’est pas encore validée\u00a0: corrigez plutôt la pièce, l’écriture suivra.",
+    );
+  }
+  if (reversal_of_header_id) {
+    throw new Refusal(
+      "Une contrepassation ne se contrepasse pas\u00a0: comptabilisez de nouveau la pièce ou le mouvement d’origine.",
+    );
+  }
+  if (await tx.first("SELECT 1 FROM journal_entry_header WHERE reversal_of_header_id = $1", [id])) {
+    throw new Refusal("Cette écriture a déjà une contrepassation.");
+  }
+}

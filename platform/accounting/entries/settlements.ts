@@ -1,0 +1,97 @@
+import type { Reader } from "../core/database";
+import type { Day } from "../core/days";
+import { groupBy } from "../core/group";
+import { add, type Cents, noCents, toCents } from "../money";
+
+/** A movement of money with what it was reconciled with, if anything. */
+export interface Settlement {
+  /** Absent while nothing explains the movement. */
+  readonly group_id: string | null;
+  readonly source_kind: "BANK" | "CASH" | "CCA" | null;
+  readonly mode: string | null;
+  readonly direct_category: string | null;
+  /** Entry of a settlement without movement. */
+  readonly entry_id: string | null;
+  readonly settled_on: Day | null;
+  readonly txn_id: string | null;
+  readonly amount: number | null;
+  readonly label: string | null;
+  readonly reference: string | null;
+  readonly date: Day | null;
+  readonly bank_account_id: string | null;
+  readonly header_id: string | null;
+  readonly statement_id: string | null;
+  readonly statement_stage: string | null;
+}
+
+export interface SettledItem {
+  readonly id: string;
+  readonly group_id: string;
+  readonly role: string;
+  readonly amount: number;
+  readonly doc_id: string | null;
+  readonly direct_category: string | null;
+}
+
+/** The movements of these statements, and every settlement of these pieces. */
+export function loadSettlements(tx: Reader, pieceIds: readonly string[]): Promise<Settlement[]> {
+  return tx.all(
+    `SELECT recon.id AS group_id, source_kind, recon.metadata->>'mode' AS mode,
+       recon.metadata->>'direct_category' AS direct_category,
+       recon.metadata->>'entry_id' AS entry_id, recon.created_at::date AS settled_on,
+       txn.id AS txn_id, txn.amount, txn.label, txn.reference,
+       coalesce(operation_date, value_date) AS date, txn.bank_account_id, txn.header_id,
+       statement.id AS statement_id, statement.stage AS statement_stage
+     FROM bank_transaction txn FULL JOIN reconciliation_group recon ON txn_id = txn.id
+     LEFT JOIN document statement ON statement.id = document_id
+     WHERE document_id = ANY ($1)
+       OR recon.id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = ANY ($1))
+     ORDER BY date, extract_index, recon.created_at, recon.id`,
+    [pieceIds],
+  );
+}
+
+export async function loadItems(
+  tx: Reader,
+  settlements: readonly Settlement[],
+): Promise<ReadonlyMap<string, SettledItem[]>> {
+  const items = await tx.all<SettledItem>(
+    `SELECT id, group_id, role, amount, doc_id, metadata->>'direct_category' AS direct_category
+     FROM reconciliation_item WHERE group_id = ANY ($1) ORDER BY item_no`,
+    [settlements.flatMap(({ group_id }) => group_id ?? [])],
+  );
+  return groupBy(items, ({ group_id }) => group_id);
+}
+
+/** What was paid of a piece before and after one of its payments. */
+export interface Progress {
+  readonly before: Cents;
+  readonly after: Cents;
+}
+
+/** By item. Approved payments come first, since nothing changes them any more. */
+export async function loadPaymentProgress(
+  tx: Reader,
+  pieceIds: readonly string[],
+): Promise<ReadonlyMap<string, Progress>> {
+  const items = await tx.all<{ id: string; doc_id: string; amount: number }>(
+    `SELECT item.id, doc_id, item.amount FROM reconciliation_item item
+     JOIN reconciliation_group recon ON recon.id = group_id
+     LEFT JOIN bank_transaction txn ON txn.id = txn_id
+     LEFT JOIN journal_entry_header header
+       ON header.id = coalesce(txn.header_id, recon.metadata->>'entry_id')
+     WHERE doc_id = ANY ($1) AND role IN ('PAYMENT', 'CREDIT_NOTE', 'ADVANCE', 'MAIN')
+     ORDER BY (header.decision = 'APPROVED') IS NOT TRUE, coalesce(value_date, recon.created_at::date),
+       item.id`,
+    [pieceIds],
+  );
+  const paid = new Map<string, Cents>();
+  return new Map(
+    items.map(({ id, doc_id, amount }) => {
+      const before = paid.get(doc_id) ?? noCents;
+      const after = add(before, toCents(amount));
+      paid.set(doc_id, after);
+      return [id, { before, after }];
+    }),
+  );
+}

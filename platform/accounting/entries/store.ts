@@ -1,0 +1,153 @@
+import { isDeepStrictEqual } from "node:util";
+import { type Columns, json, type Transaction } from "../core/database";
+import { type Cents, negate, subtract, toCents, toEuros } from "../money";
+import { type Entry, type Line, refuseUnbalanced, totalOf } from "./entry";
+import { exerciseFor } from "./ledger";
+
+/** What an entry was written from. */
+export interface Source {
+  readonly source_doc_id: string | null;
+  readonly source_txn_id: string | null;
+}
+
+/** Lines as the database keeps them. */
+export type StoredLine = Readonly<ReturnType<typeof lineColumns>>;
+
+export interface StoredEntry extends Source {
+  readonly id: string;
+  readonly decision: "PENDING" | "APPROVED" | "REJECTED";
+  readonly journal_code: string;
+  readonly entry_date: string;
+  readonly label: string;
+  readonly piece_ref: string | null;
+  readonly piece_date: string | null;
+  readonly reversal_of_header_id: string | null;
+  /** An approved entry took it back. */
+  readonly reversed: boolean;
+  readonly lines: readonly StoredLine[];
+}
+
+/** Columns of an entry with its lines, for `StoredEntry`. */
+export const storedEntry = `header.id, header.decision, header.source_doc_id, header.source_txn_id,
+  header.journal_code, header.entry_date, header.label, header.piece_ref, header.piece_date,
+  header.reversal_of_header_id,
+  EXISTS (SELECT 1 FROM journal_entry_header reversal
+          WHERE reversal.reversal_of_header_id = header.id AND reversal.decision = 'APPROVED')
+    AS reversed,
+  (SELECT coalesce(jsonb_agg(to_jsonb(line) - '{id,header_id,line_no,created_at}'::text[]
+                             ORDER BY line_no), '[]')
+   FROM journal_entry_line line WHERE header_id = header.id) AS lines`;
+
+/** Writes an entry to approve, or brings the pending one in line with it. */
+export async function savePending(
+  tx: Transaction,
+  entry: Entry,
+  source: Source,
+  pending?: StoredEntry,
+): Promise<string> {
+  refuseUnbalanced(entry);
+  const lines = entry.lines.map((line) => lineColumns(line, entry.label));
+  const columns = headerColumns(entry, source);
+  if (pending && isSame(pending, columns) && isDeepStrictEqual(pending.lines, lines)) {
+    return pending.id;
+  }
+  const total = totalOf(entry);
+  const header = {
+    ...columns,
+    exercise_id: await exerciseFor(tx, entry),
+    total_debit: total,
+    total_credit: total,
+  };
+  if (pending) {
+    await tx.update("journal_entry_header", pending.id, header);
+    await tx.run("DELETE FROM journal_entry_line WHERE header_id = $1", [pending.id]);
+  }
+  const id = pending?.id ?? (await tx.insert("journal_entry_header", header));
+  await tx.run(
+    `INSERT INTO journal_entry_line (header_id, line_no, account_code, label, debit, credit,
+       third_party_id, bank_account_id, currency, currency_amount, fiscal_metadata)
+     SELECT $1, place, account_code, label, debit, credit, third_party_id, bank_account_id,
+       currency, currency_amount, fiscal_metadata
+     FROM jsonb_array_elements($2::jsonb) WITH ORDINALITY AS given (line, place),
+       jsonb_to_record(line) AS columns (account_code text, label text, debit numeric,
+         credit numeric, third_party_id text, bank_account_id text, currency text,
+         currency_amount numeric, fiscal_metadata jsonb)`,
+    [id, json(lines)],
+  );
+  return id;
+}
+
+function headerColumns(entry: Entry, source: Source) {
+  return {
+    ...source,
+    journal_code: entry.journal,
+    entry_date: entry.date,
+    label: entry.label,
+    piece_ref: entry.reference,
+    piece_date: entry.voucherDate,
+  };
+}
+
+function isSame(pending: StoredEntry, columns: Columns): boolean {
+  return Object.entries(columns).every(
+    ([name, value]) => pending[name as keyof StoredEntry] === value,
+  );
+}
+
+function lineColumns(line: Line, entryLabel: string) {
+  const { amount, vatBase, foreign } = line;
+  return {
+    account_code: line.account,
+    label: line.label ?? entryLabel,
+    debit: amount > 0 ? toEuros(amount) : 0,
+    credit: amount < 0 ? toEuros(negate(amount)) : 0,
+    third_party_id: line.thirdPartyId ?? null,
+    bank_account_id: line.bankAccountId ?? null,
+    currency: foreign?.currency ?? null,
+    currency_amount: foreign ? toEuros(Math.abs(foreign.amount) as Cents) : null,
+    fiscal_metadata: vatBase
+      ? {
+          taux_tva: vatBase.rate.toFixed(2),
+          base_ht: toEuros(vatBase.net),
+          ...(vatBase.operation && { type_operation_tva: vatBase.operation }),
+        }
+      : null,
+  };
+}
+
+/** A stored line as the rules take it. */
+export function readLine(line: StoredLine): Line {
+  const { fiscal_metadata: tax, currency, currency_amount } = line;
+  return {
+    account: line.account_code,
+    amount: subtract(toCents(line.debit), toCents(line.credit)),
+    label: line.label,
+    thirdPartyId: line.third_party_id,
+    bankAccountId: line.bank_account_id,
+    ...(tax && {
+      vatBase: {
+        rate: Number(tax.taux_tva),
+        net: toCents(tax.base_ht),
+        operation: tax.type_operation_tva,
+      },
+    }),
+    ...(currency && { foreign: { currency, amount: toCents(currency_amount ?? 0) } }),
+  };
+}
+
+export function saysTheSame(stored: StoredEntry, { lines, label }: Entry): boolean {
+  return isDeepStrictEqual(
+    stored.lines,
+    lines.map((line) => lineColumns(line, label)),
+  );
+}
+
+export async function removePending(
+  tx: Transaction,
+  entries: readonly Pick<StoredEntry, "id">[],
+): Promise<void> {
+  if (entries.length === 0) return;
+  await tx.run("DELETE FROM journal_entry_header WHERE id = ANY ($1) AND decision <> 'APPROVED'", [
+    entries.map(({ id }) => id),
+  ]);
+}

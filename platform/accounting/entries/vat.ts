@@ -1,0 +1,86 @@
+import { type Cents, share, subtract } from "../money";
+import type { InvoiceFacts } from "../pieces/facts";
+import { accounts } from "./accounts";
+import { credit, type Line } from "./entry";
+
+/** Goods bear VAT from their delivery; the rest are services, which bear it from their payment. */
+const goods = /^(2[1-9]|60[1-3678]|70[1237])/;
+
+const advances: ReadonlySet<string> = new Set([accounts.supplierAdvance, accounts.clientAdvance]);
+
+/** For each account of an invoice, whether its VAT waits for the payment. */
+export function waitsForPayment(
+  { variant }: Pick<InvoiceFacts, "variant">,
+  invoiced: readonly string[],
+): (account: string) => boolean {
+  // A receipt proves that it was paid.
+  if (variant === "expense") return () => false;
+  if (variant === "advance") return () => true;
+  const services = invoiced.some((account) => !advances.has(account) && !goods.test(account));
+  // An advance that a final invoice takes off goes with the rest of that invoice.
+  return (account) => (advances.has(account) ? services : !goods.test(account));
+}
+
+/** Operations on which the buyer owes the VAT, beside those that say so themselves. */
+const owedByBuyer: ReadonlySet<string> = new Set([
+  "acquisition_intracom",
+  "services_non_etabli_283_2",
+  "assujetti_non_etabli",
+  "autoliquidation_283_1",
+  "autoliquidation_283_2",
+  "sous_traitance_btp",
+  "dechets_recuperation",
+  "telecom_autoliq",
+  "quotas_ges",
+  "importation",
+]);
+
+/** The kind of operation that the VAT return wants to know; none for an ordinary one. */
+export function operationOf(facts: InvoiceFacts, account: string): string | undefined {
+  const told = facts.fiscalCategories.find(({ type }) => type === "type_operation_tva")?.value;
+  if (told) return told;
+  const isGoods = goods.test(account);
+  if (facts.side === "sale") {
+    if (facts.lines.some(({ vat }) => vat !== 0)) return undefined;
+    return facts.intraEu && isGoods ? "livraison_intracom" : "autres_non_imposables";
+  }
+  if (facts.intraEu) return isGoods ? "acquisition_intracom" : "services_non_etabli_283_2";
+  return facts.reverseCharge ? "autoliquidation_283_2" : undefined;
+}
+
+/** Whether the company itself owes the VAT on a purchase, and may deduct it at once. */
+export function isSelfAssessed(facts: InvoiceFacts): boolean {
+  if (facts.lines.some(({ vat }) => vat !== 0)) return false;
+  if (facts.reverseCharge || facts.intraEu) return true;
+  return facts.fiscalCategories.some(
+    ({ type, value }) => type === "type_operation_tva" && owedByBuyer.has(value),
+  );
+}
+
+/** A foreign invoice bears no rate: the French one applies. */
+export const standardRate = 20;
+
+/**
+ * VAT that falls due when a payment brings what was paid of a piece from one sum to the next. The
+ * parts of all payments add up to the whole.
+ */
+export function releasedVat(
+  waiting: readonly Line[],
+  {
+    before,
+    after,
+    total,
+  }: { readonly before: Cents; readonly after: Cents; readonly total: Cents },
+): Line[] {
+  if (total <= 0) return [];
+  const soFar = (whole: Cents, paid: Cents) => share(whole, (100 * Math.min(paid, total)) / total);
+  const part = (whole: Cents) => subtract(soFar(whole, after), soFar(whole, before));
+  return waiting.flatMap((line) => {
+    const amount = part(line.amount);
+    const { vatBase } = line;
+    return [
+      { ...line, amount, ...(vatBase && { vatBase: { ...vatBase, net: part(vatBase.net) } }) },
+      credit(accounts.vatWaiting, amount),
+    ];
+  });
+}

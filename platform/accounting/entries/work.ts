@@ -1,0 +1,56 @@
+import type { Reader } from "../core/database";
+import type { Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
+import { loadBooks } from "./ledger";
+import { type BookedPiece, type Books, bookPiece } from "./piece";
+import {
+  loadItems,
+  loadPaymentProgress,
+  loadSettlements,
+  type Progress,
+  type SettledItem,
+  type Settlement,
+} from "./settlements";
+import { type StoredEntry, storedEntry } from "./store";
+
+/** Everything that the entries of some pieces depend on, read at once. */
+export interface Work {
+  readonly pieces: ReadonlyMap<string, Piece>;
+  readonly settlements: readonly Settlement[];
+  readonly entries: readonly StoredEntry[];
+  readonly progress: ReadonlyMap<string, Progress>;
+  readonly books: Books;
+  itemsOf(settlement: Settlement): readonly SettledItem[];
+  /** Refuses what cannot be booked. */
+  booked(piece: Piece): BookedPiece;
+}
+
+export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise<Work> {
+  const settlements = await loadSettlements(tx, pieceIds);
+  const items = await loadItems(tx, settlements);
+  const paid = [...items.values()].flat().flatMap(({ doc_id }) => doc_id ?? []);
+  const pieces = await loadPieces(tx, [...new Set([...pieceIds, ...paid])]);
+  const books = await loadBooks(tx, pieces);
+  return {
+    pieces: new Map(pieces.map((piece) => [piece.id, piece])),
+    settlements,
+    entries: await tx.all<StoredEntry>(
+      `SELECT ${storedEntry} FROM journal_entry_header header
+       WHERE source_txn_id = ANY ($2) OR (source_txn_id IS NULL AND source_doc_id = ANY ($1))
+       ORDER BY entry_date, created_at, id`,
+      [[...new Set([...pieceIds, ...paid])], settlements.flatMap(({ txn_id }) => txn_id ?? [])],
+    ),
+    progress: await loadPaymentProgress(tx, paid),
+    books,
+    itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
+    booked: (piece) => bookPiece(piece, books),
+  };
+}
+
+/** Approved, and not taken back by a later entry. */
+export function isFinal({ decision, reversed }: StoredEntry): boolean {
+  return decision === "APPROVED" && !reversed;
+}
+
+/** Stages of pieces whose entries are due. */
+export const ready: ReadonlySet<string> = new Set(["reconciled", "posted", "done"]);

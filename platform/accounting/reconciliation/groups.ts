@@ -1,0 +1,169 @@
+import type { Transaction } from "../core/database";
+import { notFound, Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import { type Item, writeItems } from "./items";
+
+export interface Movement {
+  readonly id: string;
+  readonly amount: number;
+  readonly label: string;
+  readonly group_id: string | null;
+  readonly mode: string | null;
+  /** Its group waits for a piece and has none. */
+  readonly waits: boolean;
+}
+
+export async function findMovement(tx: Transaction, id: string): Promise<Movement> {
+  const movement = await tx.first<Movement>(
+    `SELECT txn.id, amount, label, recon.id AS group_id, recon.metadata->>'mode' AS mode,
+       coalesce(recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
+         SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL), false)
+         AS waits
+     FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
+     WHERE txn.id = $1`,
+    [id],
+  );
+  if (!movement) throw notFound("Ce mouvement bancaire n’existe pas, ou n’existe plus.");
+  return movement;
+}
+
+export interface GroupMetadata {
+  readonly mode?: string;
+  readonly direct_category?: string | undefined;
+  readonly is_direct?: boolean;
+  readonly lost_document?: boolean;
+  readonly paired_txn_id?: string;
+  readonly justification?: string | undefined;
+  readonly supporting_document_resolution?: {
+    readonly action: string;
+    readonly reason: string | null;
+  };
+}
+
+/** Explains a movement; one that only waited for its piece keeps its group. */
+export async function explainMovement(
+  call: Pick<ChangeCall, "tx" | "caller">,
+  movement: Movement,
+  items: readonly Item[],
+  metadata: GroupMetadata,
+): Promise<string> {
+  const { tx } = call;
+  if (movement.group_id && !movement.waits) {
+    throw new Refusal(
+      `Le mouvement «\u00a0${movement.label}\u00a0» est déjà rapproché. Modifiez ou supprimez d’abord ce rapprochement.`,
+    );
+  }
+  if (movement.group_id) {
+    await replaceItems(call, movement.group_id, items, metadata);
+    return movement.group_id;
+  }
+  await tx.run(
+    `UPDATE bank_transaction SET metadata = metadata - 'unreconciled_inflow'
+     WHERE id = $1 AND metadata ? 'unreconciled_inflow'`,
+    [movement.id],
+  );
+  const id = await tx.insert("reconciliation_group", {
+    txn_id: movement.id,
+    source_kind: "BANK",
+    decision: decisionOf(call),
+    metadata,
+  });
+  await writeItems(tx, id, items);
+  return id;
+}
+
+/** What people decide is settled, what the agent does is a proposal until it is approved. */
+export function decisionOf({ caller }: Pick<ChangeCall, "caller">): "APPROVED" | "PROPOSED" {
+  return caller.actor === "USER" ? "APPROVED" : "PROPOSED";
+}
+
+export async function replaceItems(
+  call: Pick<ChangeCall, "tx" | "caller">,
+  groupId: string,
+  items: readonly Item[],
+  metadata: GroupMetadata,
+): Promise<void> {
+  const { tx } = call;
+  await tx.run("DELETE FROM reconciliation_item WHERE group_id = $1", [groupId]);
+  await writeItems(tx, groupId, items);
+  await tx.run(
+    `DELETE FROM journal_entry_header WHERE decision <> 'APPROVED'
+       AND id = (SELECT metadata->>'entry_id' FROM reconciliation_group WHERE id = $1)`,
+    [groupId],
+  );
+  await tx.update("reconciliation_group", groupId, { decision: decisionOf(call), metadata });
+  await allowNewEntry(tx, groupId);
+}
+
+/** A movement whose entry was reversed is booked again once someone explains it anew. */
+async function allowNewEntry(tx: Transaction, groupId: string): Promise<void> {
+  await tx.run(
+    `UPDATE bank_transaction txn SET header_id = NULL
+     WHERE id = (SELECT txn_id FROM reconciliation_group WHERE id = $1)
+       AND EXISTS (SELECT 1 FROM journal_entry_header
+                   WHERE reversal_of_header_id = txn.header_id AND decision = 'APPROVED')`,
+    [groupId],
+  );
+}
+
+export interface Group {
+  readonly id: string;
+  readonly txn_id: string | null;
+  readonly mode: string | null;
+  readonly direct_category: string | null;
+  readonly paired_txn_id: string | null;
+  readonly entry_id: string | null;
+  readonly has_piece: boolean;
+}
+
+export async function findGroup(tx: Transaction, id: string): Promise<Group> {
+  const group = await tx.first<Group>(
+    `SELECT id, txn_id, metadata->>'mode' AS mode, metadata->>'direct_category' AS direct_category,
+       metadata->>'paired_txn_id' AS paired_txn_id, metadata->>'entry_id' AS entry_id,
+       EXISTS (SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL)
+         AS has_piece
+     FROM reconciliation_group recon WHERE id = $1`,
+    [id],
+  );
+  if (!group) throw notFound("Ce rapprochement n’existe pas, ou n’existe plus.");
+  return group;
+}
+
+/** What an approved entry rests on stays; a reversed one no longer counts. */
+export async function refuseBooked(tx: Transaction, { txn_id, entry_id }: Group): Promise<void> {
+  const booked = await tx.first(
+    `SELECT 1 FROM journal_entry_header header
+     WHERE (source_txn_id = $1 OR id = $2) AND decision = 'APPROVED'
+       AND reversal_of_header_id IS NULL AND NOT EXISTS (
+         SELECT 1 FROM journal_entry_header back
+         WHERE back.reversal_of_header_id = header.id AND back.decision = 'APPROVED')`,
+    [txn_id, entry_id],
+  );
+  if (!booked) return;
+  throw new Refusal(
+    "L’écriture de ce rapprochement est déjà validée. Contrepasser d’abord l’écriture.",
+    { suggested_alternative: "Contrepasser l’écriture" },
+  );
+}
+
+/** Removes a reconciliation with what was prepared from it; a transfer goes on both sides. */
+export async function cancelGroup(tx: Transaction, group: Group): Promise<void> {
+  const other = group.paired_txn_id
+    ? await tx.first<{ id: string }>(
+        `SELECT id FROM reconciliation_group
+         WHERE txn_id = $1 AND metadata->>'paired_txn_id' = $2`,
+        [group.paired_txn_id, group.txn_id],
+      )
+    : undefined;
+  const groups = other ? [group, await findGroup(tx, other.id)] : [group];
+  for (const one of groups) await refuseBooked(tx, one);
+  for (const { id, txn_id, entry_id } of groups) {
+    await allowNewEntry(tx, id);
+    await tx.run(
+      `DELETE FROM journal_entry_header
+       WHERE (source_txn_id = $1 OR id = $2) AND decision <> 'APPROVED'`,
+      [txn_id, entry_id],
+    );
+    await tx.run("DELETE FROM reconciliation_group WHERE id = $1", [id]);
+  }
+}

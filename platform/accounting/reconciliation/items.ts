@@ -1,0 +1,113 @@
+import { z } from "zod";
+import type { Reader, Transaction } from "../core/database";
+import { amount, choice, optional, text } from "../core/fields";
+import { notFound, Refusal } from "../core/refusal";
+
+const pieceRoles = ["PAYMENT", "ADVANCE", "CREDIT_NOTE", "MAIN", "REFUND"] as const;
+const adjustmentRoles = ["FEE", "ROUNDING", "FX_DIFF"] as const;
+
+type Role =
+  (typeof pieceRoles)[number] | (typeof adjustmentRoles)[number] | "DIRECT" | "TXN_TO_TXN";
+
+export const itemParams = z.object({
+  role: choice([...pieceRoles, ...adjustmentRoles, "DIRECT", "TXN_TO_TXN"]),
+  amount_eur: amount,
+  document_id: optional(text),
+  metadata: optional(z.object({ direct_category: optional(text), paired_txn_id: optional(text) })),
+});
+
+/** A part of a movement with what it was for. */
+export interface Item {
+  readonly role: Role;
+  readonly amount: number;
+  readonly doc_id?: string | undefined;
+  readonly original_amount?: number;
+  readonly original_currency?: string;
+  readonly exchange_rate?: number;
+  readonly metadata?: {
+    readonly direct_category?: string | undefined;
+    readonly paired_txn_id?: string | undefined;
+  };
+}
+
+/** What a group says of all its items. */
+export interface GroupTerms {
+  readonly mode?: string | null;
+  readonly direct_category?: string | null;
+}
+
+export async function checkedItems(
+  tx: Reader,
+  given: readonly z.output<typeof itemParams>[],
+  { mode, direct_category }: GroupTerms = {},
+): Promise<Item[]> {
+  if (given.length === 0) {
+    throw new Refusal("Indiquez au moins une contrepartie, ou supprimez le rapprochement.");
+  }
+  if (given.length > 1 && given.some(({ role }) => role === "TXN_TO_TXN")) {
+    throw new Refusal("Un virement entre comptes est la seule contrepartie de son mouvement.");
+  }
+  const items = given.map(({ role, amount_eur, document_id, metadata }, index): Item => {
+    const wrong = (field: string, msg: string) =>
+      new Refusal(`Une contrepartie est à corriger\u00a0: ${msg.toLowerCase()}.`, {
+        validation_errors: [{ loc: ["items", index, field], msg }],
+      });
+    const isAdjustment = includes(adjustmentRoles, role);
+    if (amount_eur === 0 || (amount_eur < 0 && !isAdjustment)) {
+      throw wrong("amount_eur", "Montant supérieur à 0 attendu");
+    }
+    const item = { role, amount: amount_eur };
+    if (includes(pieceRoles, role)) {
+      if (!document_id) throw wrong("document_id", "Pièce attendue");
+      return { ...item, doc_id: document_id };
+    }
+    if (document_id) throw wrong("document_id", "Aucune pièce attendue ici");
+    if (role === "TXN_TO_TXN") {
+      if (!metadata?.paired_txn_id) throw wrong("metadata", "Mouvement opposé attendu");
+      return { ...item, metadata: { paired_txn_id: metadata.paired_txn_id } };
+    }
+    if (role !== "DIRECT") return item;
+    const category = metadata?.direct_category ?? direct_category;
+    if (category) return { ...item, metadata: { direct_category: category } };
+    if (mode === "WAITING_471" || mode === "LOST_DOC") return item;
+    throw wrong("metadata", "Catégorie attendue");
+  });
+  await refuseUnknownPieces(tx, items);
+  await refuseUnknownCategories(tx, items);
+  return items;
+}
+
+function includes<Value extends string>(values: readonly Value[], value: string): value is Value {
+  return (values as readonly string[]).includes(value);
+}
+
+async function refuseUnknownPieces(tx: Reader, items: readonly Item[]): Promise<void> {
+  const ids = new Set(items.flatMap(({ doc_id }) => doc_id ?? []));
+  const known = await tx.all(
+    "SELECT 1 FROM document WHERE id = ANY ($1) AND nature <> 'RELEVE_BANCAIRE'",
+    [[...ids]],
+  );
+  if (known.length < ids.size) throw notFound("Une des pièces à rapprocher n’existe pas.");
+}
+
+async function refuseUnknownCategories(tx: Reader, items: readonly Item[]): Promise<void> {
+  const codes = new Set(items.flatMap(({ metadata }) => metadata?.direct_category ?? []));
+  const known = await tx.all(
+    `SELECT 1 FROM ref_fiscal_category
+     WHERE category_type = 'accounting_category' AND is_direct AND code = ANY ($1)`,
+    [[...codes]],
+  );
+  if (known.length < codes.size) {
+    throw notFound("Cette catégorie ne peut pas être choisie pour un mouvement sans pièce.");
+  }
+}
+
+export async function writeItems(
+  tx: Transaction,
+  groupId: string,
+  items: readonly Item[],
+): Promise<void> {
+  for (const [index, item] of items.entries()) {
+    await tx.insert("reconciliation_item", { group_id: groupId, item_no: index + 1, ...item });
+  }
+}

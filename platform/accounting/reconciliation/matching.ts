@@ -1,0 +1,82 @@
+import type { Day } from "../core/days";
+import { type Cents, subtract } from "../money";
+import { plainName } from "../pieces/names";
+
+/** What is still to be paid of a piece. */
+export interface Debt {
+  /** With the sign of the movement that settles it. */
+  readonly open: Cents;
+  readonly date: Day | undefined;
+  readonly thirdParty: string | undefined;
+  readonly number: string | undefined;
+}
+
+export interface FreeMovement {
+  readonly id: string;
+  readonly date: Day;
+  /** Label and reference, as the bank wrote them. */
+  readonly text: string;
+  readonly amount: Cents;
+}
+
+export interface Match<Movement extends FreeMovement> {
+  readonly movement: Movement;
+  /** Paid too much, above zero, or too little. */
+  readonly gap: Cents;
+  readonly exact: boolean;
+  /** The bank's text names the third party or the piece. */
+  readonly named: boolean;
+}
+
+/** Money seldom moves long before its piece, nor long after. */
+const daysBefore = 15;
+const daysAfter = 120;
+const mostMatches = 10;
+
+/** The movements that may settle a piece, the likeliest first. */
+export function matchMovements<Movement extends FreeMovement>(
+  debt: Debt,
+  movements: readonly Movement[],
+): Match<Movement>[] {
+  const matches = movements.flatMap((movement): (Match<Movement> & { days: number })[] => {
+    if (debt.open === 0 || movement.amount > 0 !== debt.open > 0) return [];
+    const size = Math.abs(debt.open) as Cents;
+    const gap = subtract(Math.abs(movement.amount) as Cents, size);
+    const exact = gap === 0;
+    const named = names(movement.text, debt);
+    const days = debt.date ? daysBetween(debt.date, movement.date) : 0;
+    const near = days >= -daysBefore && days <= daysAfter;
+    // Fees and exchange rates explain a few percent; a named payment may be one of several.
+    const plausible = exact || named || Math.abs(gap) <= size * 0.03;
+    return plausible && (near || (exact && named))
+      ? [{ movement, gap, exact, named, days: Math.abs(days) }]
+      : [];
+  });
+  return matches
+    .sort(
+      (one, other) =>
+        Number(other.exact) - Number(one.exact) ||
+        Number(other.named) - Number(one.named) ||
+        Math.abs(one.gap) - Math.abs(other.gap) ||
+        one.days - other.days,
+    )
+    .slice(0, mostMatches)
+    .map(({ days: _, ...match }) => match);
+}
+
+function names(text: string, { thirdParty, number }: Debt): boolean {
+  const words = new Set(plainName(text).split(" "));
+  const telling = plainName(thirdParty ?? "")
+    .split(" ")
+    .filter((word) => word.length > 3);
+  const compact = (value: string) => value.toLowerCase().replace(/[^a-z0-9]/g, "");
+  const reference = compact(number ?? "");
+  return (
+    telling.some((word) => words.has(word)) ||
+    (reference.length > 3 && compact(text).includes(reference))
+  );
+}
+
+function daysBetween(from: Day, to: Day): number {
+  return Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000);
+}

@@ -1,0 +1,181 @@
+import { z } from "zod";
+import { amount, choice, optional, text } from "../core/fields";
+import { Refusal } from "../core/refusal";
+import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
+import {
+  cancelGroup,
+  explainMovement,
+  findGroup,
+  findMovement,
+  type GroupMetadata,
+  refuseBooked,
+  replaceItems,
+} from "./groups";
+import { checkedItems, type Item, itemParams } from "./items";
+import { findMovementsFor, settleByMovements, settleOutside } from "./settle-piece";
+
+const positive = amount.pipe(z.number().positive("Montant supérieur à 0 attendu"));
+const outsideBank = z.object({
+  doc_id: text,
+  amount_settled: positive,
+  justification: optional(text),
+});
+const done = "Rapprochement effectué";
+
+export const reconciliationAction: ActionTool = {
+  name: "reconciliation_action",
+  description:
+    "Ties bank movements to the pieces that they pay. Movements without piece get a direct category; transfers between own accounts are matched with each other.",
+  domain: "rapprochement",
+  actions: {
+    FIND_TRANSACTIONS_FOR_DOC: reads({
+      label: "Recherche des mouvements d’une pièce",
+      params: z.object({ doc_id: text }),
+      run: async ({ doc_id }, { tx }) => ({ candidates: await findMovementsFor(tx, doc_id) }),
+    }),
+    RECONCILE_DOC: changes({
+      label: done,
+      params: z.object({
+        doc_id: text,
+        lignes: z
+          .array(z.object({ type: choice(["TXN"]), txn_id: text, amount: positive }))
+          .min(1, "Valeur obligatoire"),
+        justification: optional(text),
+      }),
+      run: ({ doc_id, lignes, justification }, call) =>
+        settleByMovements(call, doc_id, lignes, justification),
+    }),
+    MATCH_530_CASH_PAYMENT: changes({
+      label: done,
+      params: outsideBank,
+      run: ({ doc_id, amount_settled, justification }, call) =>
+        settleOutside(call, doc_id, "cash", amount_settled, justification),
+    }),
+    MATCH_455_DOC_PAYMENT: changes({
+      label: done,
+      params: outsideBank,
+      run: ({ doc_id, amount_settled, justification }, call) =>
+        settleOutside(call, doc_id, "manager", amount_settled, justification),
+    }),
+    CREATE_GROUP: changes({
+      label: done,
+      params: z.object({
+        txn_id: text,
+        items: z.array(itemParams),
+        justification: text,
+        source_kind: optional(choice(["BANK"])),
+      }),
+      run: async ({ txn_id, items, justification }, call) => {
+        const movement = await findMovement(call.tx, txn_id);
+        const checked = await checkedItems(call.tx, items);
+        const metadata = { ...directTerms(checked), justification };
+        return { group_id: await explainMovement(call, movement, checked, metadata) };
+      },
+    }),
+    UPDATE_ITEMS: changes({
+      label: "Rapprochement modifié",
+      params: z.object({ group_id: text, items: z.array(itemParams), justification: text }),
+      run: async ({ group_id, items, justification }, call) => {
+        const group = await findGroup(call.tx, group_id);
+        const checked = await checkedItems(call.tx, items, group);
+        const explained = checked.some(({ doc_id }) => doc_id !== undefined);
+        const waits = group.mode === "WAITING_471" && !group.has_piece;
+        // A movement that waited for its piece may get it after its entry was approved.
+        if (!(waits && explained)) await refuseBooked(call.tx, group);
+        await replaceItems(call, group_id, checked, {
+          ...keptTerms(group.mode, checked),
+          ...directTerms(checked),
+          justification,
+        });
+        return { group_id };
+      },
+    }),
+    CANCEL_GROUP: changes({
+      label: "Rapprochement supprimé",
+      params: z.object({ group_id: text, reason: text }),
+      run: async ({ group_id }, { tx }) => {
+        await cancelGroup(tx, await findGroup(tx, group_id));
+        return { group_id };
+      },
+    }),
+    LIST_DIRECT_CATEGORIES: reads({
+      label: "Catégories sans pièce",
+      params: z.object({}),
+      run: async (_, { tx }) => ({
+        categories: await tx.all(
+          `SELECT code AS category, label FROM ref_fiscal_category
+           WHERE category_type = 'accounting_category' AND is_direct ORDER BY label, code`,
+        ),
+      }),
+    }),
+    MARK_TXN_LOST: changes({
+      label: "Pièce déclarée perdue",
+      params: z.object({ txn_id: text, reason: text }),
+      run: async ({ txn_id, reason }, call) => {
+        const movement = await findMovement(call.tx, txn_id);
+        if (movement.amount > 0) {
+          throw new Refusal("Seule la pièce d’un décaissement peut être déclarée perdue.");
+        }
+        const items: Item[] = [{ role: "DIRECT", amount: -movement.amount }];
+        const metadata = { mode: "LOST_DOC", lost_document: true, justification: reason };
+        return { group_id: await explainMovement(call, movement, items, metadata) };
+      },
+    }),
+    MATCH_TXN_TO_TXN: changes({
+      label: done,
+      params: z.object({ txn_id_1: text, txn_id_2: text, justification: text }),
+      run: ({ txn_id_1, txn_id_2, justification }, call) =>
+        matchTransfer(call, txn_id_1, txn_id_2, justification),
+    }),
+    MATCH_DIRECT: changes({
+      label: done,
+      params: z.object({ txn_id: text, category: text, justification: text }),
+      run: async ({ txn_id, category, justification }, call) => {
+        const movement = await findMovement(call.tx, txn_id);
+        const amount_eur = Math.abs(movement.amount);
+        const items = await checkedItems(call.tx, [
+          { role: "DIRECT", amount_eur, metadata: { direct_category: category } },
+        ]);
+        const metadata = { ...directTerms(items), justification };
+        return { group_id: await explainMovement(call, movement, items, metadata) };
+      },
+    }),
+  },
+};
+
+/** A movement that one category explains shows it as its own. */
+function directTerms(items: readonly Item[]): GroupMetadata {
+  const [item, ...others] = items;
+  const direct_category = item?.metadata?.direct_category;
+  return direct_category && others.length === 0 ? { is_direct: true, direct_category } : {};
+}
+
+/** A mode without piece stays as long as nothing else explains the movement. */
+function keptTerms(mode: string | null, items: readonly Item[]): GroupMetadata {
+  const unexplained = items.some(({ role, metadata }) => role === "DIRECT" && !metadata);
+  if (mode === "CASH_530" || mode === "PAYMENT_455") return { mode };
+  if (mode === "TXN_TO_TXN") {
+    const paired_txn_id = items[0]?.metadata?.paired_txn_id;
+    return paired_txn_id ? { mode, paired_txn_id } : {};
+  }
+  if (mode === "LOST_DOC" && unexplained) return { mode, lost_document: true };
+  return mode && unexplained ? { mode } : {};
+}
+
+async function matchTransfer(call: ChangeCall, one: string, other: string, justification: string) {
+  const from = await findMovement(call.tx, one);
+  const to = await findMovement(call.tx, other);
+  if (from.amount > 0 === to.amount > 0) {
+    throw new Refusal("Un virement entre comptes a une sortie et une entrée.");
+  }
+  const explain = (movement: typeof from, paired_txn_id: string) =>
+    explainMovement(
+      call,
+      movement,
+      [{ role: "TXN_TO_TXN", amount: Math.abs(movement.amount), metadata: { paired_txn_id } }],
+      { mode: "TXN_TO_TXN", paired_txn_id, justification },
+    );
+  const group_id = await explain(from, other);
+  await explain(to, one);
+  return { group_id };
+}

@@ -1,0 +1,184 @@
+import type { Reader, Transaction } from "../core/database";
+import type { Day } from "../core/days";
+import { notFound, Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import { type Cents, formatAmount, subtract, toCents, toEuros } from "../money";
+import type { Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
+import { amountDue } from "../pieces/settlement";
+import { decisionOf, explainMovement, findMovement } from "./groups";
+import type { Item } from "./items";
+import { type FreeMovement, matchMovements } from "./matching";
+
+interface OpenPiece {
+  readonly piece: Piece;
+  /** What is left to pay, with the sign of the movement that settles it. */
+  readonly open: Cents;
+  readonly thirdParty: string | undefined;
+}
+
+async function findOpenPiece(tx: Reader, id: string): Promise<OpenPiece> {
+  const [piece] = await loadPieces(tx, [id]);
+  if (!piece) throw notFound("Cette pièce n’existe pas, ou n’existe plus.");
+  const state = await tx.first<{ settled: number; name: string | null }>(
+    `SELECT coalesce((SELECT sum(abs(item.amount)) FROM reconciliation_item item
+                      WHERE doc_id = document.id
+                        AND role IN ('PAYMENT', 'CREDIT_NOTE', 'ADVANCE', 'MAIN')), 0) AS settled,
+       name
+     FROM document LEFT JOIN third_party ON third_party.id = third_party_id WHERE document.id = $1`,
+    [id],
+  );
+  const due = amountDue(piece.facts);
+  const settled = Math.min(toCents(state?.settled ?? 0), Math.abs(due)) as Cents;
+  return {
+    piece,
+    open: due < 0 ? subtract(due, -settled as Cents) : subtract(due, settled),
+    thirdParty: state?.name ?? undefined,
+  };
+}
+
+interface Candidate extends FreeMovement {
+  readonly label: string;
+  readonly waitingGroup: string | null;
+}
+
+/** The movements that may settle a piece, those that wait for one included. */
+export async function findMovementsFor(tx: Reader, documentId: string) {
+  const { piece, open, thirdParty } = await findOpenPiece(tx, documentId);
+  const rows = await tx.all<{
+    id: string;
+    label: string;
+    reference: string | null;
+    date: Day;
+    amount: number;
+    group_id: string | null;
+  }>(
+    `SELECT txn.id, txn.label, reference, coalesce(value_date, operation_date) AS date, amount,
+       recon.id AS group_id
+     FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
+     WHERE amount * $1 > 0 AND coalesce(value_date, operation_date) IS NOT NULL
+       AND (recon.id IS NULL OR (recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
+         SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL)))`,
+    [Math.sign(open)],
+  );
+  const movements = rows.map(
+    (row): Candidate => ({
+      id: row.id,
+      label: row.label,
+      date: row.date,
+      text: `${row.label} ${row.reference ?? ""}`,
+      amount: toCents(row.amount),
+      waitingGroup: row.group_id,
+    }),
+  );
+  const { facts } = piece;
+  const number = facts.kind === "invoice" ? facts.number : undefined;
+  return matchMovements({ open, date: facts.date, thirdParty, number }, movements).map(
+    ({ movement, gap, exact, named }) => ({
+      txn_id: movement.id,
+      label: movement.label,
+      value_date: movement.date,
+      amount_eur: toEuros(movement.amount),
+      diff: toEuros(gap),
+      exact,
+      evidence_ok: named,
+      ...(movement.waitingGroup && {
+        regularizable_group_id: movement.waitingGroup,
+        regularizable_mode: "WAITING_471",
+      }),
+    }),
+  );
+}
+
+export interface MovementShare {
+  readonly txn_id: string;
+  readonly amount: number;
+}
+
+/** Settles a piece by bank movements, each with a group of its own. */
+export async function settleByMovements(
+  call: ChangeCall,
+  documentId: string,
+  shares: readonly MovementShare[],
+  justification: string | undefined,
+) {
+  const { tx } = call;
+  const groups: string[] = [];
+  for (const { txn_id, amount } of shares) {
+    const { piece, open } = await findOpenPiece(tx, documentId);
+    const movement = await findMovement(tx, txn_id);
+    const paid = toCents(amount);
+    const items = await itemsFor(tx, piece, Math.abs(open) as Cents, paid);
+    groups.push(await explainMovement(call, movement, items, { justification }));
+  }
+  call.detail(`${groups.length} rapprochement${groups.length > 1 ? "s" : ""}`);
+  return { group_id: groups[0] };
+}
+
+/** Part of a foreign debt within which another rate explains the difference. */
+const rateTolerance = 0.1;
+
+/** A foreign piece is paid at another rate than it was booked: the difference is a gain or loss. */
+async function itemsFor(tx: Transaction, piece: Piece, open: Cents, paid: Cents): Promise<Item[]> {
+  const payment = { role: "PAYMENT", amount: toEuros(paid), doc_id: piece.id } as const;
+  const foreign = piece.facts.kind === "invoice" ? piece.facts.foreign : undefined;
+  const whole = Math.abs(amountDue(piece.facts)) as Cents;
+  if (!foreign?.rate || open === 0) return [payment];
+  const difference = subtract(paid, open);
+  const settles = Math.abs(difference) <= open * rateTolerance;
+  const original = toCents((toEuros(foreign.total) * (settles ? open : paid)) / whole);
+  const printed = {
+    original_amount: toEuros(original),
+    original_currency: foreign.currency,
+    exchange_rate: settles ? paid / original : foreign.rate,
+  };
+  if (!settles) return [{ ...payment, ...printed }];
+  await tx.run(
+    `UPDATE document SET settlement_rate = $2, settlement_rate_date = current_date,
+       settlement_rate_source = 'reconciliation' WHERE id = $1`,
+    [piece.id, printed.exchange_rate],
+  );
+  return [
+    { ...payment, ...printed, amount: toEuros(open) },
+    ...(difference === 0 ? [] : [{ role: "FX_DIFF", amount: toEuros(difference) } as const]),
+  ];
+}
+
+const channels = {
+  cash: { source_kind: "CASH", mode: "CASH_530" },
+  manager: { source_kind: "CCA", mode: "PAYMENT_455" },
+} as const;
+
+/** Settles a piece from the cash box or by the manager's own money. */
+export async function settleOutside(
+  call: ChangeCall,
+  documentId: string,
+  channel: keyof typeof channels,
+  amount: number,
+  justification: string | undefined,
+) {
+  const { tx } = call;
+  const { open } = await findOpenPiece(tx, documentId);
+  const left = Math.abs(open) as Cents;
+  if (toCents(amount) > left) {
+    throw new Refusal(
+      left === 0
+        ? "Cette pièce est déjà réglée."
+        : `Il ne reste que ${formatAmount(left)} à régler sur cette pièce.`,
+    );
+  }
+  const { source_kind, mode } = channels[channel];
+  const group_id = await tx.insert("reconciliation_group", {
+    source_kind,
+    decision: decisionOf(call),
+    metadata: { mode, justification },
+  });
+  await tx.insert("reconciliation_item", {
+    group_id,
+    item_no: 1,
+    role: "PAYMENT",
+    amount,
+    doc_id: documentId,
+  });
+  return { group_id };
+}
