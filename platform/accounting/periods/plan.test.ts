@@ -36,6 +36,24 @@ test("after a change to quarters, worked months stay with their whole quarter", 
   );
 });
 
+test("a year added by hand stays, and follows the new calendar", () => {
+  const byHand = planned(monthly, () => false).map((period) => ({
+    ...period,
+    start: period.start.replace("2026", "2021"),
+    end: period.end.replace("2026", "2021"),
+  }));
+  expect(planPeriods(today, { ...monthly, creationDate: undefined }, byHand).remove).toEqual([]);
+  const quarterly = { ...monthly, creationDate: undefined, vatRegime: "TRIMESTRIEL" } as const;
+  const { add, remove } = planPeriods(today, quarterly, byHand);
+  expect(add.filter(({ end }) => end < "2022").map(({ end }) => end)).toEqual([
+    "2021-03-31",
+    "2021-06-30",
+    "2021-09-30",
+    "2021-12-31",
+  ]);
+  expect(remove).toHaveLength(12);
+});
+
 test("the exemption from VAT takes unworked VAT periods away", () => {
   const existing = planned(monthly, ({ type }) => type === "EXERCICE");
   const { add, remove } = planPeriods(today, { ...monthly, vatRegime: "FRANCHISE" }, existing);

@@ -7,6 +7,7 @@ import {
   exerciseHolding,
   overlaps,
   type PlannedPeriod,
+  periodHolding,
   periodLabel,
   periodsOfExercise,
   type Span,
@@ -38,9 +39,16 @@ export function planPeriods(
     ...fixedExercises,
     ...currentExercises(today, rules).flatMap((span) => besides(span, fixedExercises) ?? []),
   ];
-  const wanted = exercises.flatMap((exercise) => periodsOfExercise(exercise, rules));
   const sameType = (one: PlannedPeriod, other: PlannedPeriod) =>
     one.type === other.type && overlaps(one, other);
+  const wanted: PlannedPeriod[] = exercises.flatMap((span) => periodsOfExercise(span, rules));
+  // Periods of other years were added by hand: they follow the new calendar too.
+  for (const { type, end } of existing) {
+    const exercise = besides(exerciseHolding(end, rules), fixedExercises);
+    const span = exercise && periodHolding(type, end, rules, exercise);
+    const period = span && { type, ...span };
+    if (period && !wanted.some((other) => sameType(other, period))) wanted.push(period);
+  }
   const possible = wanted.filter(
     (period) => !fixed.some((other) => sameType(period, other)) || isThere(period, existing),
   );
@@ -71,7 +79,7 @@ export interface PlanOutcome {
 export async function applyPlan(tx: Transaction): Promise<PlanOutcome> {
   const settings = await loadSettings(tx);
   if (!settings) return { obligations_created: 0, obligations_deleted: 0 };
-  const existing = await loadPeriods(tx);
+  const existing = await loadCalendar(tx);
   const plan = planPeriods(settings.today, calendarRules(settings), existing);
   const gone = await tx.run("DELETE FROM fiscal_obligation WHERE period_id = ANY ($1)", [
     plan.remove.map(({ id }) => id),
@@ -108,7 +116,7 @@ export async function addExercise(
   exercise: Span,
   settings: StoredSettings,
 ): Promise<string> {
-  const existing = await loadPeriods(tx);
+  const existing = await loadCalendar(tx);
   const [itself, ...declarative] = periodsOfExercise(exercise, calendarRules(settings));
   const id = await addPeriod(tx, itself);
   for (const period of declarative) {
@@ -138,7 +146,7 @@ export function exercisesSince(
   return next;
 }
 
-function loadPeriods(tx: Transaction): Promise<StoredPeriod[]> {
+function loadCalendar(tx: Transaction): Promise<StoredPeriod[]> {
   return tx.all(
     `SELECT id, type, start_date AS start, end_date AS "end",
        stage = 'closed' OR managed_externally
@@ -174,10 +182,12 @@ export async function planObligations(
   );
   // A form without legal date, such as an optional one, gives no deadline to keep.
   const created = await tx.run(
-    `INSERT INTO fiscal_obligation (period_id, form_code, due_date)
-     SELECT period_id, form_code, compute_due_date(form_code, period_id)
-     FROM jsonb_to_recordset($1) AS expected (period_id text, form_code text)
-     WHERE compute_due_date(form_code, period_id) IS NOT NULL
+    `INSERT INTO fiscal_obligation (period_id, form_code, due_date, status)
+     SELECT period_id, form_code, due_date,
+       CASE WHEN due_date < current_date THEN 'LATE' ELSE 'PENDING' END
+     FROM jsonb_to_recordset($1) AS expected (period_id text, form_code text),
+       compute_due_date(form_code, period_id) AS due_date
+     WHERE due_date IS NOT NULL
      ON CONFLICT (period_id, form_code) DO NOTHING`,
     [json(expected)],
   );
