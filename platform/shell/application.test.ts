@@ -3,6 +3,7 @@ import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "n
 import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { chromium, type Page } from "playwright";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { bundle } from "./fixtures/bundle";
 
@@ -61,19 +62,24 @@ function start(env: NodeJS.ProcessEnv = {}, args: string[] = []): Run {
   };
 }
 
-/** Processes that this test's application left behind: its browser and its utility process. */
-function leftovers(): string[] {
+function processes(): string[] {
   const lines = execFileSync("ps", ["-ww", "-eo", "pid=,args="], { encoding: "utf8" }).split("\n");
-  const running = lines.filter((line) => !line.endsWith("<defunct>"));
-  return running.filter((line) => line.includes(userData) || line.includes("essai-service"));
+  return lines.filter((line) => !line.endsWith("<defunct>"));
 }
+
+/** What this test's application left behind: its browser and its utility process. */
+const leftovers = () =>
+  processes().filter((line) => line.includes(userData) || line.includes("essai-service"));
 
 const nothingLeft = () => vi.waitFor(() => expect(leftovers()).toEqual([]), { timeout: 5_000 });
 
-/** Speaks to the browser through the port that unpackaged builds open beside the pipe. */
-async function debuggingPort(path: string): Promise<Response> {
+/** Looks at the page by the port that is open beside the pipe. */
+async function lookAtWindow(): Promise<Page> {
   const [port] = readFileSync(join(userData, "browser/DevToolsActivePort"), "utf8").split("\n");
-  return fetch(`http://127.0.0.1:${port}${path}`);
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const [page] = browser.contexts().flatMap((context) => context.pages());
+  if (!page) throw new Error("No window is open.");
+  return page;
 }
 
 test("a second start hands its arguments over; the terminate signal ends everything once", async () => {
@@ -94,9 +100,7 @@ test("a second start hands its arguments over; the terminate signal ends everyth
 test("closing the last window ends the application", async () => {
   const run = start();
   await run.says("page ready");
-  const pages = (await (await debuggingPort("/json/list")).json()) as { id: string; url: string }[];
-  const page = pages.find(({ url }) => url.startsWith("https://renderer.fe/"));
-  await debuggingPort(`/json/close/${page?.id}`);
+  await (await lookAtWindow()).close();
   expect(await run.ended).toBe(0);
   expect(run.output()).toContain("quitting");
   await nothingLeft();
@@ -110,6 +114,26 @@ test("a browser that crashes ends the application, and the next start opens agai
   expect(await run.ended).toBe(0);
   expect(run.output()).toContain("quitting");
   await start().says("page ready");
+});
+
+test("a new start takes over at once, with what the pages stored last", async () => {
+  const run = start();
+  await run.says("page ready");
+  const page = await lookAtWindow();
+  rmSync(join(userData, "browser/DevToolsActivePort"));
+  await page.evaluate(() => {
+    localStorage.setItem("last", "written just now");
+    Object(window).port.send("relaunch");
+  });
+  expect(await run.ended).toBe(0);
+  const stored = await vi.waitFor(
+    async () => (await lookAtWindow()).evaluate(() => localStorage.getItem("last")),
+    { timeout: 20_000, interval: 200 },
+  );
+  expect(stored).toBe("written just now");
+  const successor = processes().find((line) => line.includes(program));
+  process.kill(Number.parseInt(successor ?? "", 10), "SIGTERM");
+  await nothingLeft();
 });
 
 test("what a killed run leaves behind blocks nobody", async () => {
