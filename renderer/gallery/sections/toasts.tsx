@@ -1,4 +1,5 @@
 import { For } from "solid-js";
+import { Button } from "../../kit/button/button";
 import { showToast, Toast, type ToastOptions } from "../../kit/toast/toast";
 import type { Section } from "../section";
 
@@ -34,9 +35,9 @@ function Toasts() {
       <div class="gallery-row">
         <For each={Object.entries(samples)}>
           {([name, options]) => (
-            <button type="button" onClick={() => showToast(options)}>
+            <Button size="large" onClick={() => showToast(options)}>
               {name}
-            </button>
+            </Button>
           )}
         </For>
       </div>

@@ -1,10 +1,10 @@
-import { render } from "solid-js/web";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { Dialog } from "../dialog/dialog";
 import { DialogProvider, useDialog } from "../dialog/stack";
+import { show } from "../testing";
 import { showToast, Toast, toaster } from "./toast";
 
-let unmount: () => void;
 let dialog: ReturnType<typeof useDialog>;
 
 function Page() {
@@ -13,24 +13,12 @@ function Page() {
 }
 
 beforeEach(() => {
-  const host = document.body.appendChild(document.createElement("div"));
-  const end = render(
-    () => (
-      <DialogProvider>
-        <Page />
-      </DialogProvider>
-    ),
-    host,
-  );
-  unmount = () => {
-    end();
-    host.remove();
-  };
-});
-
-afterEach(() => {
-  toaster.clear();
-  unmount();
+  show(() => (
+    <DialogProvider>
+      <Page />
+    </DialogProvider>
+  ));
+  return () => toaster.clear();
 });
 
 const toasts = page.getByRole("status");
@@ -79,7 +67,7 @@ test("toasts end by themselves unless persistent, also after one was closed by h
 });
 
 test("toasts work above an open dialog, which stays open", async () => {
-  await dialog.show(() => <p>Choisir un compte</p>);
+  await dialog.show(() => <Dialog title="Choisir un compte" />);
   showToast({ title: "Erreur", persistent: true });
 
   await userEvent.click(page.getByRole("button", { name: "Dismiss" }));

@@ -1,0 +1,82 @@
+import { type Component, For } from "solid-js";
+import { Button } from "../../kit/button/button";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { Dialog } from "../../kit/dialog/dialog";
+import { useDialog } from "../../kit/dialog/stack";
+import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
+import type { Section } from "../section";
+
+const words =
+  "Les écritures de la période sont validées et ne peuvent plus être modifiées. Une écriture de correction reste possible à une date postérieure.";
+
+const samples: Record<string, Component> = {
+  Frame: () => (
+    <Dialog title="Clôturer la période" description={words} transition>
+      <p style={{ padding: "0 20px" }}>{words}</p>
+    </Dialog>
+  ),
+  "Frame, fitted, with an action": () => (
+    <Dialog
+      title="Serveurs"
+      action={
+        <Button icon="plus-small" variant="ghost">
+          Ajouter
+        </Button>
+      }
+      fit
+      transition
+    >
+      <p style={{ padding: "0 20px 20px" }}>{words}</p>
+    </Dialog>
+  ),
+  "Product dialog": () => {
+    const dialog = useDialog();
+    return (
+      <TolvoDialog
+        title="Supprimer la pièce"
+        description="Cette action est irréversible. Les écritures liées à la pièce seront contre-passées."
+        transition
+      >
+        <TolvoDialogBody>
+          <p>{words}</p>
+        </TolvoDialogBody>
+        <TolvoDialogActions>
+          <TolvoButton onClick={() => dialog.close()}>Annuler</TolvoButton>
+          <TolvoButton variant="destructive">Supprimer</TolvoButton>
+        </TolvoDialogActions>
+      </TolvoDialog>
+    );
+  },
+  "Product dialog, fitted": () => (
+    <TolvoDialog
+      title="Rapprochement bancaire du compte courant professionnel de novembre 2026"
+      action={<TolvoButton size="small">Actualiser</TolvoButton>}
+      fit
+      transition
+    >
+      <TolvoDialogBody>{words}</TolvoDialogBody>
+    </TolvoDialog>
+  ),
+  "Product dialog, x-large": () => (
+    <TolvoDialog title="Paramètres" size="x-large" transition>
+      <TolvoDialogBody>{words.repeat(20)}</TolvoDialogBody>
+    </TolvoDialog>
+  ),
+};
+
+function Dialogs() {
+  const dialog = useDialog();
+  return (
+    <div class="gallery-row">
+      <For each={Object.entries(samples)}>
+        {([name, Sample]) => (
+          <Button size="large" onClick={() => void dialog.show(() => <Sample />)}>
+            {name}
+          </Button>
+        )}
+      </For>
+    </div>
+  );
+}
+
+export default { title: "Dialogs", component: Dialogs } satisfies Section;

@@ -1,0 +1,76 @@
+import type { JSX } from "solid-js";
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { show } from "../testing";
+import { Dialog } from "./dialog";
+import { DialogProvider, useDialog } from "./stack";
+import { TolvoDialog } from "./tolvo-dialog";
+
+async function open(element: () => JSX.Element) {
+  let dialog: ReturnType<typeof useDialog> | undefined;
+  const Screen = () => {
+    dialog = useDialog();
+    return null;
+  };
+  show(() => (
+    <DialogProvider>
+      <Screen />
+    </DialogProvider>
+  ));
+  await dialog?.show(element);
+  return () => dialog?.active;
+}
+
+const close = page.getByRole("button", { name: "Close" });
+
+test("a dialog is named and described by its header, and its button closes it", async () => {
+  const active = await open(() => <Dialog title="Clôturer" description="Sans retour" />);
+  await expect.element(page.getByRole("dialog", { name: "Clôturer" })).toBeVisible();
+  await expect.element(page.getByRole("dialog")).toHaveAccessibleDescription("Sans retour");
+
+  await userEvent.click(close);
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  expect(active()).toBeUndefined();
+});
+
+test.each([
+  ["no header without title and action", {}, null],
+  ["an action in place of the close button", { title: "Titre", action: "Ajouter" }, "TitreAjouter"],
+  ["no close button when it may not be dismissed", { title: "Titre", dismissible: false }, "Titre"],
+])("%s", async (_, props, header) => {
+  await open(() => <Dialog {...props}>Contenu</Dialog>);
+  const content = page.getByRole("dialog").element();
+
+  expect(content.querySelector("[data-slot=dialog-header]")?.textContent ?? null).toBe(header);
+  expect(content.hasAttribute("data-no-header")).toBe(header === null);
+  expect(close.query()).toBeNull();
+});
+
+test("the marked element has the focus rather than the first one", async () => {
+  await open(() => (
+    <Dialog title="Renommer">
+      <input aria-label="Code" />
+      <input aria-label="Nom" autofocus />
+    </Dialog>
+  ));
+  await expect.element(page.getByRole("textbox", { name: "Nom" })).toHaveFocus();
+});
+
+test("a product dialog has its own measures and its title as name", async () => {
+  await open(() => (
+    <TolvoDialog title="Supprimer la pièce" variant="form" bodyClass="corps">
+      Contenu
+    </TolvoDialog>
+  ));
+  const dialog = page.getByRole("dialog", { name: "Supprimer la pièce" });
+  const { width } = dialog.element().getBoundingClientRect();
+
+  expect(width).toBe(Math.min(639, window.innerWidth - 32));
+  expect(dialog.element().querySelector(".tolvo-dialog--form .corps")?.textContent).toBe("Contenu");
+  expect(close.query()).toBeNull();
+});
+
+test("a product dialog without title, description, action and leading has no header", async () => {
+  await open(() => <TolvoDialog>Contenu</TolvoDialog>);
+  expect(document.querySelector(".tolvo-dialog-header")).toBeNull();
+});

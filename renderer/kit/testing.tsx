@@ -1,0 +1,15 @@
+import type { JSX } from "solid-js";
+import { render } from "solid-js/web";
+import { onTestFinished } from "vitest";
+import "./styles/base.css";
+
+/** Shows a piece with the base styles until the test ends. */
+export function show(piece: () => JSX.Element) {
+  const host = document.body.appendChild(document.createElement("div"));
+  const dispose = render(piece, host);
+  onTestFinished(() => {
+    dispose();
+    host.remove();
+  });
+  return host;
+}
