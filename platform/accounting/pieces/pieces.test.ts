@@ -237,8 +237,8 @@ test("an unpaid invoice is put aside, asked again, and never twice in the histor
     status: "OK",
   });
   expect(await stateOf(id)).toMatchObject({
-    stage: "reconciled",
-    codes: [],
+    stage: "posted",
+    codes: ["accounting_validation_pending"],
     metadata: { skipped_blockings: [{ code: "no_match", reason: "Échéance en mai" }] },
   });
   expect((await act("SKIP_BLOCKING", question)).presentation).not.toHaveProperty("_correlation_id");
@@ -260,7 +260,10 @@ test("an expense paid by the manager is settled by that", async () => {
     code: "payment_method_undetermined",
     resolution: { action: "manager_personal_455" },
   });
-  expect(await stateOf(id)).toMatchObject({ stage: "reconciled", codes: [] });
+  expect(await stateOf(id)).toMatchObject({
+    stage: "posted",
+    codes: ["accounting_validation_pending"],
+  });
   expect(
     await books.rows(
       `SELECT source_kind, recon.metadata->>'mode' AS mode, amount FROM reconciliation_item
@@ -300,7 +303,7 @@ test.each([
         { compte: "512", credit: 5 },
       ],
     },
-    "reconciled",
+    "posted",
     5,
   ],
   [
@@ -378,20 +381,8 @@ test("a draft waits for its confirmation", async () => {
 test("what approved entries rest on no longer changes", async () => {
   const { id } = await annotated(invoice({ numero_facture: "V-1" }));
   await act("SKIP_BLOCKING", { document_id: id, code: "no_match", reason: "Plus tard" });
-  await books.prepare(
-    `WITH header AS (
-       INSERT INTO journal_entry_header (exercise_id, journal_code, entry_date, label, total_debit, total_credit, source_doc_id)
-       SELECT period.id, 'AC', doc_date, 'Achat', 120, 120, document.id FROM document JOIN period
-         ON type = 'EXERCICE' AND doc_date BETWEEN start_date AND end_date
-       WHERE document.id = $1 RETURNING id)
-     INSERT INTO journal_entry_line (header_id, line_no, account_code, debit, credit)
-     SELECT id, 1, '607', 120, 0 FROM header UNION ALL SELECT id, 2, '401', 0, 120 FROM header`,
-    [id],
-  );
-  await books.prepare(
-    "UPDATE journal_entry_header SET decision = 'APPROVED', ecriture_num = 'V1', approved_at = now() WHERE source_doc_id = $1",
-    [id],
-  );
+  const approval = { document_id: id, code: "accounting_validation_pending" };
+  expect(await act("RESOLVE_BLOCKING", approval)).toMatchObject({ status: "OK" });
   const locked = { status: "ERROR", error: "approved_entries_immutable" };
   expect(await act("UNSKIP_BLOCKING", { document_id: id, code: "no_match" })).toMatchObject(locked);
   const again = { document_id: id, nature: "FRAIS", extract_json: {} };
