@@ -1,0 +1,142 @@
+import { expect, test } from "vitest";
+import { type Cents, noCents, toCents } from "../money";
+import type { InvoiceFacts } from "../pieces/facts";
+import { readFacts } from "../pieces/read-facts";
+import { Chart } from "./chart";
+import { balanceOf, type Line } from "./entry";
+import { bookInvoice, type InvoiceTerms } from "./invoice";
+import { releasedVat } from "./vat";
+
+const chart = new Chart(
+  [
+    { code: "marchandises", account_code: "607", counter_account_code: "707" },
+    { code: "prestation", account_code: "604", counter_account_code: "706" },
+    { code: "restaurant", account_code: "6256", counter_account_code: null },
+    { code: "loyer", account_code: "6132", counter_account_code: null },
+    { code: "materiel", account_code: "2183", counter_account_code: "2183" },
+    { code: "acompte", account_code: "4091", counter_account_code: "4091" },
+  ],
+  new Set(),
+);
+
+const ordinary: InvoiceTerms = {
+  chart,
+  chargesVat: true,
+  recoverable: 100,
+  professional: 100,
+  assets: [],
+  thirdPartyId: "tp",
+};
+
+function facts(nature: Parameters<typeof readFacts>[0], data: object): InvoiceFacts {
+  return readFacts(nature, { ...data }) as InvoiceFacts;
+}
+
+const taxed = (ht: number, taux_tva: number, ttc: number) => ({
+  montants: { ttc, has_taxes: true, detail_ht: [{ montant_ht: ht, taux_tva }] },
+});
+
+/** "607 100" is a debit of 100 euros, "401 -120" a credit. */
+function shown(lines: readonly Line[]): string[] {
+  return lines.map(({ account, amount }) => `${account} ${amount / 100}`);
+}
+
+test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
+  [
+    "goods bought: VAT is deducted at once",
+    facts("FACTURE_FOURNISSEUR", { accounting_category: "marchandises", ...taxed(100, 20, 120) }),
+    {},
+    ["607 100", "44566 20", "401 -120"],
+  ],
+  [
+    "a service bought: VAT waits for the payment",
+    facts("FACTURE_FOURNISSEUR", { accounting_category: "loyer", ...taxed(100, 20, 120) }),
+    {},
+    ["6132 100", "4458 20", "401 -120"],
+  ],
+  [
+    "a service sold",
+    facts("FACTURE_CLIENT", { accounting_category: "prestation", ...taxed(1000, 20, 1200) }),
+    {},
+    ["706 -1000", "4458 -200", "411 1200"],
+  ],
+  [
+    "a credit note on goods sold",
+    facts("AVOIR_CLIENT", { accounting_category: "marchandises", ...taxed(50, 5.5, 52.75) }),
+    {},
+    ["707 50", "44571 2.75", "411 -52.75"],
+  ],
+  [
+    "VAT that cannot be deducted is part of the price",
+    facts("FRAIS", { accounting_category: "restaurant", ...taxed(20, 10, 22) }),
+    { recoverable: 0 },
+    ["6256 22", "401 -22"],
+  ],
+  [
+    "a company without VAT pays it as a charge",
+    facts("FACTURE_FOURNISSEUR", { accounting_category: "marchandises", ...taxed(100, 20, 120) }),
+    { chargesVat: false },
+    ["607 120", "401 -120"],
+  ],
+  [
+    "goods from another country of the Union: the buyer owes the VAT and deducts it",
+    facts("FACTURE_FOURNISSEUR", {
+      accounting_category: "marchandises",
+      intra_eu: true,
+      reverse_charge: true,
+      montants: { ttc: 100, has_taxes: false },
+    }),
+    {},
+    ["607 100", "44566 20", "4452 -20", "401 -100"],
+  ],
+  [
+    "an asset, on the account under which it was recorded",
+    facts("FACTURE_FOURNISSEUR", { accounting_category: "materiel", ...taxed(1500, 20, 1800) }),
+    { assets: [{ account: "2154", amount: toCents(1500) }] },
+    ["2154 1500", "44562 300", "404 -1800"],
+  ],
+  [
+    "an advance, and the final invoice that takes it off",
+    facts("FACTURE_FOURNISSEUR", {
+      montants: { ttc: 840, has_taxes: true, detail_ht: [{ montant_ht: 700, taux_tva: 20 }] },
+      lignes_economiques: [
+        { montant_ht: 1000, taux_tva: 20, accounting_category: "marchandises" },
+        { montant_ht: -300, taux_tva: 20, accounting_category: "acompte" },
+      ],
+    }),
+    {},
+    ["607 1000", "4091 -300", "44566 140", "401 -840"],
+  ],
+  [
+    "the manager's own rent: a fifth is the company's, he bears the rest",
+    facts("FACTURE_FOURNISSEUR", {
+      accounting_category: "loyer",
+      montants: { ttc: 900, has_taxes: false },
+    }),
+    { professional: 20 },
+    ["6132 180", "455 720", "401 -900"],
+  ],
+])("%s", (_, invoice, terms, expected) => {
+  const { lines } = bookInvoice(invoice, { ...ordinary, ...terms });
+  expect(shown(lines)).toEqual(expected);
+  expect(balanceOf(lines)).toBe(0);
+});
+
+test("payments in parts release the VAT to the last cent, with its base", () => {
+  const invoice = facts("FACTURE_CLIENT", {
+    accounting_category: "prestation",
+    ...taxed(100, 20, 120),
+  });
+  const { waiting } = bookInvoice(invoice, ordinary);
+  const parts = [0, 40.01, 80.02, 120].map((paid) => toCents(paid));
+  const released = parts
+    .slice(1)
+    .map((after, index) =>
+      releasedVat(waiting, { before: parts[index] ?? noCents, after, total: toCents(120) }),
+    );
+  expect(shown(released[0] ?? [])).toEqual(["44571 -6.67", "4458 6.67"]);
+  const final = released.flatMap((lines) => lines.filter(({ account }) => account === "44571"));
+  const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
+  expect(sum(final.map(({ amount }) => amount))).toBe(-2000);
+  expect(sum(final.map(({ vatBase }) => vatBase?.net ?? (0 as Cents)))).toBe(10_000);
+});
