@@ -114,13 +114,14 @@ export class PageWindow implements ShellWindow {
   }
 
   async #place(): Promise<void> {
+    const { x, y, width, height, maximised } = this.options.bounds;
+    // Asked first, while the window still shows its own empty document.
+    const middle = this.options.centered ? this.#centre(width, height) : undefined;
     const { windowId, bounds } = await this.#browser.send("Browser.getWindowForTarget", {
       targetId: this.targetId,
     });
     this.#windowId = windowId;
-    const { x, y, width, height, maximised } = this.options.bounds;
-    const wanted = { left: x, top: y, width, height };
-    if (this.options.centered) Object.assign(wanted, await this.#centre(width, height));
+    const wanted = { left: x, top: y, width, height, ...(await middle) };
     const differs = Object.entries(wanted).some(
       ([name, value]) => value !== undefined && value !== bounds[name as keyof typeof bounds],
     );
@@ -130,19 +131,13 @@ export class PageWindow implements ShellWindow {
 
   async #centre(width: number, height: number): Promise<{ left: number; top: number }> {
     const { result } = await this.#page.send("Runtime.evaluate", {
-      expression: "[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]",
+      expression: `({
+        left: Math.max(0, Math.round((screen.availWidth - ${width}) / 2)) + screen.availLeft,
+        top: Math.max(0, Math.round((screen.availHeight - ${height}) / 2)) + screen.availTop,
+      })`,
       returnByValue: true,
     });
-    const [left, top, availableWidth, availableHeight] = result.value as [
-      number,
-      number,
-      number,
-      number,
-    ];
-    return {
-      left: Math.max(left, Math.round(left + (availableWidth - width) / 2)),
-      top: Math.max(top, Math.round(top + (availableHeight - height) / 2)),
-    };
+    return result.value as { left: number; top: number };
   }
 
   #watchBounds(): void {

@@ -130,6 +130,15 @@ test("neither page code nor a frame in the page reaches the shell", async () => 
   expect(found).toEqual([false, false]);
 });
 
+test("a window opens in the middle of the screen when asked to", async () => {
+  const bounds = { width: 640, height: 480 };
+  const centred = await windows.open({ page: "index.html", bounds, centered: true });
+  const screen = await inPage<number[]>(window, "[screen.availWidth, screen.availHeight]");
+  const [left, top] = [(screen[0] ?? 0) - 640, (screen[1] ?? 0) - 480].map((rest) => rest / 2);
+  expect(await centred.bounds()).toEqual({ ...bounds, x: left, y: top });
+  await centred.close();
+});
+
 test("windows share their storage, and each speaks for itself", async () => {
   const second = await open();
   const callers: number[] = [];
