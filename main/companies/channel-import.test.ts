@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type CompanyHome, makeCompanyHome, query } from "./testing/company-home";
@@ -61,5 +61,4 @@ test("a deleted company leaves nothing but its automatic backups", async () => {
   );
   expect(await readdir(backups)).toEqual([]);
   await expect(companies.deleteCompany(siren)).rejects.toThrow("Aucune entreprise trouvee");
-  await rm(backups, { recursive: true });
 });

@@ -1,8 +1,9 @@
-import { copyFile, mkdir, mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { existsSync } from "node:fs";
+import { copyFile, mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { ChannelImportCandidate, CompanyEntry } from "../../bridge/companies";
 import type { ReleaseChannel } from "../../bridge/shell";
+import { withDumpFile } from "./backup/dump-file";
 import { loadDump } from "./backup/load-dump";
 import { rewriteStorageUrls } from "./backup/storage-urls";
 import { dumpLimit } from "./backup/write-backup";
@@ -46,9 +47,7 @@ export async function importChannelCompany(
   const source = companies.find((entry) => entry.siren === siren);
   if (!source) throw new Error(`Societe ${siren} introuvable dans ${channel}`);
 
-  const temporary = await mkdtemp(join(tmpdir(), "tolvo-channel-import-"));
-  try {
-    const dump = join(temporary, "database.sql");
+  return withDumpFile(async (dump) => {
     await databases.visit(folders.cluster(siren), (link) => link.dump(dump, dumpLimit));
     const entry = await registry.createCompanyEntry(siren, source.name);
     await copyWorkingFiles(folders.workdir(siren), entry.workdir);
@@ -58,12 +57,11 @@ export async function importChannelCompany(
     await databases.migrate(link);
     await rewriteStorageUrls(link, entry.workdir);
     return entry;
-  } finally {
-    await rm(temporary, { recursive: true, force: true });
-  }
+  });
 }
 
 async function copyWorkingFiles(source: string, target: string): Promise<void> {
+  if (!existsSync(source)) return;
   for (const file of await listWorkingFiles(source)) {
     await mkdir(dirname(join(target, file)), { recursive: true });
     await copyFile(join(source, file), join(target, file));

@@ -15,9 +15,20 @@ export async function replaceFile(path: string, text: string, mode = 0o644): Pro
       await file.close();
     }
     await rename(draft, path);
+    await keepNames(dirname(path));
   } catch (error) {
     await rm(draft, { force: true });
     throw error;
+  }
+}
+
+/** Writes the names in a folder to disk, so that a power cut undoes no renaming. */
+export async function keepNames(folder: string): Promise<void> {
+  try {
+    const handle = await open(folder, "r");
+    await handle.sync().finally(() => handle.close());
+  } catch {
+    // Windows neither needs nor allows it.
   }
 }
 

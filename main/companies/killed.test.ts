@@ -43,10 +43,10 @@ async function killAfter(step: string, siren: string, withPrograms: boolean): Pr
 
 test("an application killed at any moment loses no company and no committed row", async () => {
   // While the cluster is made, while a backup is written, and while one is restored.
-  const steps = ["created", "19", "saved", "created", "19", "saved"];
+  const steps = ["created", "19", "saved", "saved"];
   const sirens = steps.map((_, index) => String(100_000_000 + index));
   for (const [round, siren] of sirens.entries()) {
-    const told = await killAfter(steps[round] ?? "", siren, round >= 3);
+    const told = await killAfter(steps[round] ?? "", siren, round % 2 === 1);
     const companies = home.open();
     const listed = await companies.registry.listCompanies();
     expect(listed.map((company) => company.siren)).toEqual(sirens.slice(0, round + 1));

@@ -29,6 +29,8 @@ export class CompanyServices {
   readonly databases: CompanyDatabases;
   readonly backups: CompanyBackups;
   readonly pieces: PiecesWatcher;
+  /** Companies opened in this run, whose restores end by themselves. */
+  private readonly opened = new Set<string>();
 
   constructor(
     private readonly application: Pick<Application, "shell" | "channel" | "stores">,
@@ -63,6 +65,8 @@ export class CompanyServices {
   async startCompanyPostgres(siren: string): Promise<PostgresDsn> {
     const { folders, databases } = this;
     const dsn = await databases.start(siren);
+    if (this.opened.has(siren)) return dsn;
+    this.opened.add(siren);
     // What a restore left waiting must not keep the company closed.
     await finishRestore({ siren, link: databases.current(siren).link, folders }).catch((error) =>
       log.error("restored files could not be placed", { siren, error }),

@@ -1,10 +1,8 @@
-import { existsSync } from "node:fs";
 import { mkdir, readdir, readFile, rm, symlink, utimes, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { Readable } from "node:stream";
-import { buffer, text } from "node:stream/consumers";
+import { text } from "node:stream/consumers";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { ZipFile } from "yazl";
 import { withArchive } from "../archive";
 import type { CompanyServices } from "../services";
 import { type CompanyHome, makeCompanyHome, query } from "../testing/company-home";
@@ -36,15 +34,6 @@ const write = async (path: string, content: string) => {
   await mkdir(dirname(file), { recursive: true });
   await writeFile(file, content);
 };
-const files = async () => {
-  const entries = await readdir(companies.folders.workdir(siren), {
-    recursive: true,
-    withFileTypes: true,
-  });
-  return entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
-};
-const books = () => query(address, "SELECT name FROM company");
-
 test("a backup restored into an empty data folder gives the same rows and files", async () => {
   // What COPY writes for this text begins as the dump's own restriction does.
   const names = ["a'b\\c\n\t€", "\restrict me", "\\."];
@@ -86,67 +75,6 @@ test("a backup restored into an empty data folder gives the same rows and files"
   }
 });
 
-/** The backup with some entries replaced or added. */
-const forge = async (changes: Record<string, string | ((old: string) => string)>) => {
-  await write("pieces/a.txt", "new");
-  await companies.backups.writeCompanyBackup(siren, zip);
-  await write("pieces/a.txt", "current");
-  const forged = new ZipFile();
-  const entries = await withArchive(zip, (entries) =>
-    Promise.all(
-      entries.map(async (entry) => [entry.name, (await text(await entry.read())) as string]),
-    ),
-  );
-  const contents = new Map(entries as [string, string][]);
-  for (const [name, change] of Object.entries(changes)) {
-    contents.set(name, typeof change === "string" ? change : change(contents.get(name) ?? ""));
-  }
-  // The library refuses such names: they are written over afterwards.
-  for (const [name, content] of contents) {
-    forged.addBuffer(Buffer.from(content), name.replaceAll("..", "__"));
-  }
-  forged.end();
-  const bytes = await buffer(forged.outputStream);
-  for (let at = bytes.indexOf("__/"); at >= 0; at = bytes.indexOf("__/", at)) bytes.write("..", at);
-  await writeFile(zip, bytes);
-};
-
-const shell = (command: string) => (dump: string) => `${dump}\n${command}\n`;
-
-test.each([
-  ["another company", { "manifest.json": '{"siren": "987654321"}' }, /est pour 987654321, mais/],
-  ["a file outside its folder", { "files/../../x": "" }, /^Archive invalide: chemin de fichier/],
-  ["a client's shell command", { "database.sql": shell("\\! touch TOUCHED") }, /est refusée/],
-  [
-    "a server's shell command",
-    { "database.sql": shell("COPY company TO PROGRAM 'touch TOUCHED';") },
-    /est refusée/,
-  ],
-  [
-    "a lifted restriction",
-    { "database.sql": shell("\\unrestrict x\n\\! touch TOUCHED") },
-    /refusée/,
-  ],
-  ["broken SQL", { "database.sql": shell("SELECT nothing;") }, /n’a pas été modifiée/],
-])("a backup with %s is refused and changes nothing", async (_name, changes, message) => {
-  const touched = join(home.folder, "touched");
-  const placed = Object.entries(changes).map(([name, change]) => [
-    name,
-    typeof change === "string"
-      ? change
-      : (dump: string) => change(dump).replace("TOUCHED", touched),
-  ]);
-  await forge(Object.fromEntries(placed));
-  await query(address, "UPDATE company SET name = 'Actuelle'");
-  await expect(companies.backups.restoreCompanyBackup(zip)).rejects.toThrow(message);
-  expect(await books()).toEqual([{ name: "Actuelle" }]);
-  expect(await files()).toEqual(["a.txt"]);
-  const piece = join(companies.folders.workdir(siren), "pieces/a.txt");
-  expect(await readFile(piece, "utf8")).toBe("current");
-  expect(existsSync(touched)).toBe(false);
-  expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
-});
-
 test("an older backup comes to today's schema, and absolute addresses to this folder", async () => {
   const workdir = companies.folders.workdir(siren);
   const stored = ["/old/l'an 1/pieces/a.pdf", "/old/l'an 10/pieces/b.pdf", "internal://fec/1"];
@@ -162,6 +90,19 @@ test("an older backup comes to today's schema, and absolute addresses to this fo
     `${workdir}/pieces/a.pdf`,
     ...stored.slice(1),
   ]);
+});
+
+test("files of a restore that was cut short follow their books at the next start", async () => {
+  const waiting = (name: string) =>
+    join(companies.folders.workingFolders, `.restore-${siren}-${name}`);
+  for (const name of ["kept", "given-up"]) {
+    await mkdir(join(waiting(name), "pieces"), { recursive: true });
+    await writeFile(join(waiting(name), "pieces", name), "");
+  }
+  await query(address, `COMMENT ON SCHEMA public IS '.restore-${siren}-kept'`);
+  await home.open().startCompanyPostgres(siren);
+  expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
+  expect(await readdir(join(companies.folders.workdir(siren), "pieces"))).toEqual(["kept"]);
 });
 
 test("automatic backups are written when due, and the newest three stay", async () => {

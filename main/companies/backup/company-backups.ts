@@ -22,6 +22,7 @@ export interface BackupsOptions {
 export class CompanyBackups {
   /** Two windows that ask at the same time get one automatic backup. */
   private readonly checks = new Queue();
+  private readonly restores = new Queue();
 
   constructor(private readonly options: BackupsOptions) {}
 
@@ -33,11 +34,13 @@ export class CompanyBackups {
     return destination;
   }
 
-  async restoreCompanyBackup(path: string): Promise<string> {
-    const { folders, databases } = this.options;
-    const { siren, link } = databases.current();
-    await restoreBackup(path, { siren, link, folders, migrate: () => databases.migrate(link) });
-    return siren;
+  restoreCompanyBackup(path: string): Promise<string> {
+    return this.restores.run(async () => {
+      const { folders, databases } = this.options;
+      const { siren, link } = databases.current();
+      await restoreBackup(path, { siren, link, folders, migrate: () => databases.migrate(link) });
+      return siren;
+    });
   }
 
   getAutoBackupSettings(siren: string): AutoBackupSettings {

@@ -1,6 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, mkdtemp, readdir, rename, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, readdir, rename, rm } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { z } from "zod";
@@ -9,6 +8,7 @@ import type { CompanyFolders } from "../folders";
 import type { DatabaseLink } from "../postgres/cluster";
 import { checkSiren } from "../siren";
 import { isWithin } from "../working-files";
+import { withDumpFile } from "./dump-file";
 import { loadDump, unmarkSchema } from "./load-dump";
 import { rewriteStorageUrls } from "./storage-urls";
 
@@ -30,27 +30,24 @@ export async function restoreBackup(path: string, target: RestoreTarget): Promis
   const workdir = folders.workdir(siren);
   const name = waitingPrefix(siren) + randomUUID();
   const waiting = join(folders.workingFolders, name);
-  const temporary = await mkdtemp(join(tmpdir(), `tolvo-restore-${siren}-`));
+  const restore = async (entries: readonly ArchiveEntry[], dump: string) => {
+    await checkManifest(findEntry(entries, "manifest.json"), siren);
+    const books = findEntry(entries, "database.sql");
+    const files = entries.flatMap((entry) => placeOf(entry, workdir, waiting));
+    await extractEntry(books, dump);
+    await mkdir(waiting, { recursive: true });
+    for (const { entry, path } of files) {
+      if (isFolder(entry)) await mkdir(path, { recursive: true });
+      else await extractEntry(entry, path);
+    }
+    // The books themselves tell whether the waiting files are theirs, should we end here.
+    await loadDump(link, dump, `COMMENT ON SCHEMA public IS '${name}'`);
+  };
   try {
-    await withArchive(path, async (entries) => {
-      await checkManifest(findEntry(entries, "manifest.json"), siren);
-      const dump = join(temporary, "database.sql");
-      const books = findEntry(entries, "database.sql");
-      const files = entries.flatMap((entry) => placeOf(entry, workdir, waiting));
-      await extractEntry(books, dump);
-      await mkdir(waiting, { recursive: true });
-      for (const { entry, path } of files) {
-        if (isFolder(entry)) await mkdir(path, { recursive: true });
-        else await extractEntry(entry, path);
-      }
-      // The books themselves tell whether the waiting files are theirs, should we end here.
-      await loadDump(link, dump, `COMMENT ON SCHEMA public IS '${name}'`);
-    });
+    await withDumpFile((dump) => withArchive(path, (entries) => restore(entries, dump)));
   } catch (error) {
     await rm(waiting, { recursive: true, force: true });
     throw error;
-  } finally {
-    await rm(temporary, { recursive: true, force: true });
   }
   await target.migrate();
   await finishRestore(target);

@@ -1,6 +1,5 @@
 import { createReadStream, createWriteStream, existsSync } from "node:fs";
-import { mkdir, mkdtemp, rename, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, rename, rm } from "node:fs/promises";
 import { dirname, join, sep } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
@@ -8,6 +7,7 @@ import { ZipFile } from "yazl";
 import type { DatabaseLink } from "../postgres/cluster";
 import { listWorkingFiles } from "../working-files";
 import { unfinishedEnding } from "./auto-backup";
+import { withDumpFile } from "./dump-file";
 
 export const dumpLimit = 120_000;
 
@@ -22,11 +22,7 @@ export interface BackupSource {
 export async function writeBackup(source: BackupSource, destination: string): Promise<void> {
   const { siren, link, workdir } = source;
   if (!existsSync(workdir)) throw new Error(`Dossier societe introuvable: ${workdir}`);
-  // The dump holds the books: nobody else on the machine may read it.
-  const temporary = await mkdtemp(join(tmpdir(), `tolvo-backup-${siren}-`));
-  const draft = destination + unfinishedEnding;
-  try {
-    const dump = join(temporary, "database.sql");
+  await withDumpFile(async (dump) => {
     await link.dump(dump, dumpLimit);
     const manifest = {
       siren,
@@ -45,11 +41,17 @@ export async function writeBackup(source: BackupSource, destination: string): Pr
       );
     }
     zip.end();
-    await mkdir(dirname(destination), { recursive: true });
-    await pipeline(zip.outputStream, createWriteStream(draft, { flush: true }));
-    await rename(draft, destination);
+    await replaceByStream(destination, zip.outputStream);
+  });
+}
+
+async function replaceByStream(path: string, content: NodeJS.ReadableStream): Promise<void> {
+  const draft = path + unfinishedEnding;
+  await mkdir(dirname(path), { recursive: true });
+  try {
+    await pipeline(content, createWriteStream(draft, { flush: true }));
+    await rename(draft, path);
   } finally {
-    await rm(temporary, { recursive: true, force: true });
     await rm(draft, { force: true });
   }
 }

@@ -33,7 +33,7 @@ test("files are saved under names of their own that stay readable", async () => 
   const save = () => saveDroppedFile(base, "C:\\été\\Facture n°1 (été).PDF", Buffer.from("a"));
   const [first, second] = [await save(), await save()];
   vi.restoreAllMocks();
-  expect(basename(first.path)).toBe("1000-Facture n_1 _t_.PDF".replace("1 _t_", "1 _t_"));
+  expect(basename(first.path)).toBe("1000-Facture n_1 _t_.PDF");
   expect(second.path).toBe(`${first.path}-1`);
   await expect(saveDroppedFile(base, "lettre.docx", Buffer.from(""))).rejects.toThrow(
     "Format non supporté: .docx",

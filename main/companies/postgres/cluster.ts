@@ -4,7 +4,7 @@ import { mkdir, readdir, readFile, rename, rm, rmdir, stat } from "node:fs/promi
 import { uptime } from "node:os";
 import { basename, dirname, join } from "node:path";
 import type { PostgresDsn } from "../../../bridge/companies";
-import { replaceFile } from "../files";
+import { keepNames, replaceFile } from "../files";
 import { findFreePort, type PortRange } from "./port";
 import type { PostgresTools, ToolOptions } from "./tools";
 
@@ -79,6 +79,7 @@ export class Cluster {
       // An empty folder may stand there; anything more is somebody's data.
       await rmdir(this.folder).catch(() => undefined);
       await rename(draft, this.folder);
+      await keepNames(parent);
     } finally {
       await rm(secret, { force: true });
       await rm(draft, { recursive: true, force: true });
@@ -100,7 +101,7 @@ export class Cluster {
     } catch (error) {
       const reasons = (await readFile(log, "utf8").catch(() => "")).match(/FATAL: .*/g) ?? [];
       // Another program was quicker to take the port.
-      if (reasons.some((reason) => /lock file "[^"]*PGSQL|TCP.IP sockets/.test(reason))) {
+      if (reasons.some((reason) => /PGSQL|TCP\/IP/.test(reason))) {
         return this.start({ first: port + 1, last }, options);
       }
       throw reasons.length > 0 ? new Error(reasons.join("\n")) : error;

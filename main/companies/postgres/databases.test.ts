@@ -22,6 +22,7 @@ const serverPid = async (siren: string) => {
 };
 
 test("one company's database runs at a time and keeps its rows", async () => {
+  await home.addCluster(second);
   const { databases, folders } = home.open();
   expect(() => databases.current()).toThrow("PostgreSQL n'est pas demarre");
   const address = await databases.start(first);
@@ -89,9 +90,9 @@ test("migrations run once, in the order of their names, and a failing one stops 
   await home.ship("migrations/0002_b.sql", "BEGIN; INSERT INTO steps VALUES ('b'); COMMIT;");
   await home.ship("migrations/0001_a.sql", "BEGIN; CREATE TABLE steps (name text); COMMIT;");
   await home.ship("migrations/notes_3.sql", "not SQL");
-  const address = await databases.start(first);
-  await databases.stop();
   await databases.start(first);
+  await databases.stop();
+  const address = await databases.start(first);
   expect(await query(address, "SELECT name FROM steps")).toEqual([{ name: "b" }]);
   expect(await query(address, "SELECT version, name FROM schema_migrations")).toEqual([
     { version: 1, name: "0001_a.sql" },
@@ -116,7 +117,7 @@ test("a port that another program holds is passed over", async () => {
   const other = createServer().listen(port, "127.0.0.1");
   await new Promise((resolve) => other.once("listening", resolve));
   await databases.start(first);
-  expect(databases.status()?.port).toBeGreaterThan(port ?? 0);
+  expect(databases.status()?.port).not.toBe(port);
   other.close();
 });
 

@@ -39,8 +39,10 @@ export class PostgresTools {
     if (isRoot() && (tool === "initdb" || tool === "pg_ctl")) {
       command.unshift("unshare", "--user", "--map-user=1000", "--map-group=1000");
     }
+    // Settings that the user made for other servers must not lead these programs astray.
+    const inherited = Object.entries(process.env).filter(([name]) => !/^PG/i.test(name));
     const env: NodeJS.ProcessEnv = {
-      ...process.env,
+      ...Object.fromEntries(inherited),
       PATH: [bin, process.env.PATH].filter(Boolean).join(delimiter),
       ...options.env,
     };
@@ -80,12 +82,12 @@ function runProgram(
       stopped ??= reason;
       child.kill("SIGKILL");
     };
-    const timer = setTimeout(() => stop(`${tool} : delai depasse`), timeLimit);
+    const timer = setTimeout(() => stop(`${tool}\u00a0: délai dépassé`), timeLimit);
 
     for (const name of ["stdout", "stderr"] as const) {
       child[name].setEncoding("utf8").on("data", (text: string) => {
         output[name] += text;
-        if (output[name].length > outputLimit) stop(`${tool} : reponse trop longue`);
+        if (output[name].length > outputLimit) stop(`${tool}\u00a0: réponse trop longue`);
       });
     }
     // A program that ended early reads no more, and its exit tells why.
@@ -96,7 +98,9 @@ function runProgram(
       const { exitCode } = child;
       if (exitCode === 0) return resolve(output.stdout.trim());
       const text = output.stderr.trim() || output.stdout.trim();
-      reject(new Error(stopped ?? (text || `${tool} : echec (${exitCode ?? child.signalCode})`)));
+      reject(
+        new Error(stopped ?? (text || `${tool}\u00a0: échec (${exitCode ?? child.signalCode})`)),
+      );
     };
     child.once("error", (error) => {
       clearTimeout(timer);

@@ -1,0 +1,30 @@
+import { mkdtemp, readdir, rm, stat } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+
+const prefix = "tolvo-dump-";
+const longestUse = 3_600_000;
+
+/** Lends a file for a dump, in a folder that nobody else on the machine can read. */
+export async function withDumpFile<Result>(
+  work: (dump: string) => Promise<Result>,
+): Promise<Result> {
+  await removeForgotten();
+  const folder = await mkdtemp(join(tmpdir(), prefix));
+  try {
+    return await work(join(folder, "database.sql"));
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+/** A killed application leaves a copy of somebody's books behind. */
+async function removeForgotten(): Promise<void> {
+  const names = await readdir(tmpdir()).catch(() => []);
+  for (const name of names.filter((name) => name.startsWith(prefix))) {
+    const path = join(tmpdir(), name);
+    const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }));
+    if (mtimeMs > Date.now() - longestUse) continue;
+    await rm(path, { recursive: true, force: true }).catch(() => undefined);
+  }
+}

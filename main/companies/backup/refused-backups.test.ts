@@ -1,0 +1,78 @@
+import { existsSync } from "node:fs";
+import { readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { buffer, text } from "node:stream/consumers";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { ZipFile } from "yazl";
+import { withArchive } from "../archive";
+import type { CompanyServices } from "../services";
+import { type CompanyHome, makeCompanyHome, query } from "../testing/company-home";
+
+const siren = "123456789";
+
+let home: CompanyHome;
+let companies: CompanyServices;
+let address: string;
+let entries: Map<string, string>;
+
+beforeAll(async () => {
+  home = await makeCompanyHome();
+  await home.addCluster(siren);
+  companies = home.open();
+  const { workdir } = await companies.registry.createCompanyEntry(siren);
+  address = await companies.startCompanyPostgres(siren);
+  await query(address, "INSERT INTO company (name) VALUES ('Ancienne')");
+  await writeFile(join(workdir, "pieces/a.txt"), "old");
+  const backup = await companies.backups.writeCompanyBackup(siren, join(home.folder, "backup.zip"));
+  entries = await withArchive(backup, async (entries) => {
+    const contents = entries.map(async (entry) => {
+      return [entry.name, await text(await entry.read())] as const;
+    });
+    return new Map(await Promise.all(contents));
+  });
+  await query(address, "UPDATE company SET name = 'Actuelle'");
+  await writeFile(join(workdir, "pieces/a.txt"), "current");
+});
+afterAll(() => home.remove());
+
+/** The backup with one entry replaced or added. */
+async function forge(name: string, content: string): Promise<string> {
+  const zip = new ZipFile();
+  for (const [entry, text] of new Map(entries).set(name, content)) {
+    // The library refuses a climbing name: it is written over afterwards.
+    zip.addBuffer(Buffer.from(text), entry.replaceAll("..", "__"));
+  }
+  zip.end();
+  const bytes = await buffer(zip.outputStream);
+  for (let at = bytes.indexOf("__/"); at >= 0; at = bytes.indexOf("__/", at)) bytes.write("..", at);
+  const path = join(home.folder, "forged.zip");
+  await writeFile(path, bytes);
+  return path;
+}
+
+test.each([
+  ["another company", "manifest.json", '{"siren": "987654321"}', /est pour 987654321, mais/],
+  ["a file outside its folder", "files/../../x", "", /^Archive invalide: chemin de fichier/],
+  ["a shell command of the client", "database.sql", "\\! touch TOUCHED", /est refusée/],
+  [
+    "a shell command of the server",
+    "database.sql",
+    "COPY company TO PROGRAM 'touch TOUCHED';",
+    /est refusée/,
+  ],
+  ["a lifted restriction", "database.sql", "\\unrestrict x\n\\! touch TOUCHED", /est refusée/],
+  ["broken SQL", "database.sql", "SELECT nothing;", /n’a pas été modifiée/],
+])("a backup with %s is refused and changes nothing", async (_case, name, content, message) => {
+  const touched = join(home.folder, "touched");
+  const added = content.replace("TOUCHED", touched);
+  const before = name === "database.sql" ? `${entries.get(name)}\n` : "";
+  const forged = await forge(name, `${before}${added}\n`);
+  await expect(companies.backups.restoreCompanyBackup(forged)).rejects.toThrow(message);
+
+  expect(await query(address, "SELECT name FROM company")).toEqual([{ name: "Actuelle" }]);
+  const workdir = companies.folders.workdir(siren);
+  expect(await readdir(workdir, { recursive: true })).toHaveLength(3);
+  expect(await readFile(join(workdir, "pieces/a.txt"), "utf8")).toBe("current");
+  expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
+  expect(existsSync(touched)).toBe(false);
+});
