@@ -1,7 +1,11 @@
+import { type Accessor, createEffect, onCleanup } from "solid-js";
+
 /** A floating surface and the element that it opened from; neither exists before it is mounted. */
 export interface PopoverLayer {
   content: () => HTMLElement | undefined;
   trigger: () => HTMLElement | undefined;
+  /** Set for the popup of a select or a menu: it closes on Escape before the popovers do. */
+  isPopup?: boolean;
 }
 
 /**
@@ -10,3 +14,45 @@ export interface PopoverLayer {
  * further inside.
  */
 export const tolvoPopoverLayers = new Set<PopoverLayer>();
+
+/** Keeps a surface among the open ones while it is open. */
+export function trackPopoverLayer(layer: PopoverLayer, isOpen: Accessor<boolean>) {
+  createEffect(() => {
+    if (!isOpen()) return;
+    tolvoPopoverLayers.add(layer);
+    onCleanup(() => tolvoPopoverLayers.delete(layer));
+  });
+}
+
+export const tolvoLayerContains = (layer: PopoverLayer, node: Node) =>
+  Boolean(layer.content()?.contains(node) || layer.trigger()?.contains(node));
+
+/** Whether the node lies in a surface that was opened from inside the owner, at any depth. */
+export function tolvoDescendantPortalContains(
+  owner: PopoverLayer,
+  node: Node,
+  visited: Set<PopoverLayer>,
+): boolean {
+  for (const layer of tolvoPopoverLayers) {
+    if (layer === owner || visited.has(layer) || !layer.content()?.contains(node)) continue;
+    const trigger = layer.trigger();
+    if (!trigger) continue;
+    if (tolvoLayerContains(owner, trigger)) return true;
+    visited.add(layer);
+    if (tolvoDescendantPortalContains(owner, trigger, visited)) return true;
+  }
+  return false;
+}
+
+/** Whether something happening at the node happens inside the surface, as the user sees it. */
+export const isInsideLayer = (layer: PopoverLayer, node: Node) =>
+  tolvoDescendantPortalContains(layer, node, new Set()) || tolvoLayerContains(layer, node);
+
+/**
+ * A modal dialog hides what is added to the page later from assistive technology, also a surface
+ * opened from the dialog itself, unless it carries this mark at that moment.
+ */
+export function exposeAboveDialogs(surface: HTMLElement) {
+  surface.dataset.kbTopLayer = "";
+  setTimeout(() => delete surface.dataset.kbTopLayer);
+}

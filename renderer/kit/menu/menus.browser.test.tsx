@@ -1,0 +1,141 @@
+import * as KitDialog from "@kobalte/core/dialog";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { DialogProvider, useDialog } from "../dialog/stack";
+import { show } from "../testing";
+import { tolvoMenuRowClass } from "./classes";
+import { ContextMenu, DropdownMenu } from "./menus";
+import { TolvoMenuEmpty, TolvoMenuRow, TolvoMenuSearchInput } from "./rows";
+
+const item = (name: string) => page.getByRole("menuitem", { name });
+
+function Rename() {
+  const dialog = useDialog();
+  const open = () =>
+    dialog.show(() => (
+      <KitDialog.Content>
+        <input aria-label="Nom" />
+      </KitDialog.Content>
+    ));
+  return <DropdownMenu.Item onSelect={open}>Renommer</DropdownMenu.Item>;
+}
+
+function Menu(props: { onSelect?: (name: string) => void }) {
+  return (
+    <DialogProvider>
+      <DropdownMenu>
+        <DropdownMenu.Trigger class="">Actions</DropdownMenu.Trigger>
+        <DropdownMenu.Portal>
+          <DropdownMenu.Content class="extra" data-component="mine">
+            <DropdownMenu.Item disabled>Extourner</DropdownMenu.Item>
+            <DropdownMenu.Item onSelect={() => props.onSelect?.("export")}>
+              Exporter
+            </DropdownMenu.Item>
+            <Rename />
+            <DropdownMenu.Sub>
+              <DropdownMenu.SubTrigger>Période</DropdownMenu.SubTrigger>
+              <DropdownMenu.Portal>
+                <DropdownMenu.SubContent>
+                  <DropdownMenu.Item onSelect={() => props.onSelect?.("mars")}>
+                    Mars
+                  </DropdownMenu.Item>
+                </DropdownMenu.SubContent>
+              </DropdownMenu.Portal>
+            </DropdownMenu.Sub>
+          </DropdownMenu.Content>
+        </DropdownMenu.Portal>
+      </DropdownMenu>
+    </DialogProvider>
+  );
+}
+
+test("works by keyboard: arrows, letters, submenus, Escape", async () => {
+  const onSelect = vi.fn();
+  show(() => <Menu onSelect={onSelect} />);
+  const trigger = page.getByRole("button", { name: "Actions" });
+
+  await userEvent.tab();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(item("Exporter")).toHaveFocus();
+  await userEvent.keyboard("p");
+  await expect.element(item("Période")).toHaveFocus();
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.element(item("Mars")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  expect(onSelect).toHaveBeenCalledExactlyOnceWith("mars");
+  await expect.element(trigger).toHaveFocus();
+
+  await userEvent.keyboard("{Enter}");
+  await expect.element(item("Exporter")).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(trigger).toHaveFocus();
+  await expect.element(item("Exporter")).not.toBeInTheDocument();
+});
+
+test("carries the classes and attributes that the styles select on", async () => {
+  show(() => <Menu />);
+  const trigger = page.getByRole("button", { name: "Actions" });
+  await userEvent.click(trigger);
+  expect(trigger.element().className).toBe("");
+  const surface = page.getByRole("menu").element();
+  expect([surface.className, surface.getAttribute("data-component")]).toEqual([
+    "tolvo-canon-menu extra",
+    "dropdown-menu-content",
+  ]);
+  expect(item("Extourner").element()).toHaveAttribute("data-slot", "dropdown-menu-item");
+  expect(item("Extourner").element().className).toBe("tolvo-canon-menu-row");
+});
+
+test("a dialog opened from an item gives the focus back to the menu's trigger", async () => {
+  show(() => <Menu />);
+  const trigger = page.getByRole("button", { name: "Actions" });
+  await userEvent.click(trigger);
+  await userEvent.click(item("Renommer"));
+  await expect.element(page.getByLabelText("Nom")).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(trigger).toHaveFocus();
+});
+
+test("a secondary click opens the context menu above all dropdowns", async () => {
+  show(() => (
+    <ContextMenu>
+      <ContextMenu.Trigger>
+        <div style={{ padding: "40px" }}>Dossier</div>
+      </ContextMenu.Trigger>
+      <ContextMenu.Portal>
+        <ContextMenu.Content>
+          <ContextMenu.Item>Retirer</ContextMenu.Item>
+        </ContextMenu.Content>
+      </ContextMenu.Portal>
+    </ContextMenu>
+  ));
+  await userEvent.click(page.getByText("Dossier"), { button: "right" });
+  await expect.element(item("Retirer")).toBeVisible();
+  expect(getComputedStyle(page.getByRole("menu").element()).zIndex).toBe("100");
+});
+
+test("rows of menu-like surfaces mark what they are, and nothing else", () => {
+  const host = show(() => (
+    <>
+      <TolvoMenuRow active={false}>Société Générale</TolvoMenuRow>
+      <TolvoMenuRow active muted tone="critical" type="submit" class="wide" />
+      <TolvoMenuEmpty data-muted="false">Aucune pièce candidate</TolvoMenuEmpty>
+      <TolvoMenuSearchInput />
+    </>
+  ));
+  const attributes = [...host.children].map((element) =>
+    Object.fromEntries([...element.attributes].map(({ name, value }) => [name, value])),
+  );
+  expect(attributes).toEqual([
+    { type: "button", class: "tolvo-canon-menu-row" },
+    {
+      type: "submit",
+      class: tolvoMenuRowClass("wide"),
+      "data-active": "true",
+      "data-muted": "true",
+      "data-tone": "critical",
+    },
+    { class: "tolvo-canon-menu-row", "data-muted": "true" },
+    { type: "search", class: "tolvo-canon-menu-search-input" },
+  ]);
+});

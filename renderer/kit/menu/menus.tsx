@@ -1,0 +1,179 @@
+import * as KitContextMenu from "@kobalte/core/context-menu";
+import * as KitDropdownMenu from "@kobalte/core/dropdown-menu";
+import {
+  type Component,
+  createContext,
+  createSignal,
+  type JSX,
+  type Setter,
+  splitProps,
+  useContext,
+} from "solid-js";
+import { mergedClasses } from "../classes";
+import { useDialogStackingOrder } from "../dialog/stack";
+import { exposeAboveDialogs, trackPopoverLayer } from "../popover/layers";
+import {
+  tolvoMenuCheckClass,
+  tolvoMenuEndClass,
+  tolvoMenuLabelClass,
+  tolvoMenuRowClass,
+  tolvoMenuSeparatorClass,
+  tolvoMenuSurfaceClass,
+} from "./classes";
+import "../styles/floating.css";
+import "./menu.css";
+
+interface MenuElements {
+  setTrigger: Setter<HTMLElement | undefined>;
+  setContent: Setter<HTMLElement | undefined>;
+}
+
+const MenuElementsContext = createContext<MenuElements>();
+
+interface RootProps {
+  open?: boolean;
+  defaultOpen?: boolean;
+  onOpenChange?: (open: boolean) => void;
+  children?: JSX.Element;
+}
+
+interface PartProps {
+  ref?: HTMLElement | ((element: HTMLElement) => void) | undefined;
+  class?: string;
+  classList?: Record<string, boolean | undefined>;
+  style?: JSX.CSSProperties;
+}
+
+/** A wrapped part takes what the control kit's part takes. */
+type Wrap = <Part>(part: Part, ...names: string[]) => Part;
+
+const asComponent = (part: unknown) => part as Component<Record<string, unknown>>;
+
+/** The root of a menu or submenu: while it is open, it counts among the open surfaces. */
+function root<Part>(part: Part, component?: string): Part {
+  const Kit = asComponent(part);
+  const Root = (props: RootProps) => {
+    const [trigger, setTrigger] = createSignal<HTMLElement>();
+    const [content, setContent] = createSignal<HTMLElement>();
+    const [freeOpen, setFreeOpen] = createSignal(props.defaultOpen ?? false);
+    trackPopoverLayer({ trigger, content, isPopup: true }, () => props.open ?? freeOpen());
+    return (
+      <MenuElementsContext.Provider value={{ setTrigger, setContent }}>
+        <Kit
+          {...props}
+          {...(component && { "data-component": component })}
+          onOpenChange={(open: boolean) => {
+            setFreeOpen(open);
+            props.onOpenChange?.(open);
+          }}
+        />
+      </MenuElementsContext.Provider>
+    );
+  };
+  return Root as Part;
+}
+
+const callRef = (ref: PartProps["ref"], element: HTMLElement) => {
+  if (typeof ref === "function") ref(element);
+};
+
+function surface<Part>(part: Part, component: string): Part {
+  const Kit = asComponent(part);
+  const Surface = (props: PartProps) => {
+    const elements = useContext(MenuElementsContext);
+    const dialogOrder = useDialogStackingOrder();
+    const [local, rest] = splitProps(props, ["ref", "class", "style"]);
+    return (
+      <Kit
+        {...rest}
+        ref={(element: HTMLElement) => {
+          elements?.setContent(element);
+          exposeAboveDialogs(element);
+          callRef(local.ref, element);
+        }}
+        data-component={component}
+        class={tolvoMenuSurfaceClass(local.class)}
+        style={{ "--dialog-order": dialogOrder, ...local.style }}
+      />
+    );
+  };
+  return Surface as Part;
+}
+
+function trigger<Part>(part: Part, slot: string, canonClass?: (name?: string) => string): Part {
+  const Kit = asComponent(part);
+  const Trigger = (props: PartProps) => {
+    const elements = useContext(MenuElementsContext);
+    const [local, rest] = splitProps(props, ["ref", "class", "classList"]);
+    return (
+      <Kit
+        {...rest}
+        ref={(element: HTMLElement) => {
+          elements?.setTrigger(element);
+          callRef(local.ref, element);
+        }}
+        data-slot={slot}
+        {...(canonClass
+          ? { class: canonClass(local.class), classList: local.classList }
+          : { classList: mergedClasses(local) })}
+      />
+    );
+  };
+  return Trigger as Part;
+}
+
+const plain: Wrap = (part, slot) => {
+  const Kit = asComponent(part);
+  const Plain = (props: PartProps) => {
+    const [local, rest] = splitProps(props, ["class", "classList"]);
+    return <Kit {...rest} data-slot={slot} classList={mergedClasses(local)} />;
+  };
+  return Plain as typeof part;
+};
+
+const canon =
+  (canonClass: (name?: string) => string): Wrap =>
+  (part, slot) => {
+    const Kit = asComponent(part);
+    const Canon = (props: PartProps) => (
+      <Kit {...props} data-slot={slot} class={canonClass(props.class)} />
+    );
+    return Canon as typeof part;
+  };
+
+/** The parts that both kinds of menu share. */
+function parts(prefix: string) {
+  const kit = KitDropdownMenu;
+  return {
+    Icon: plain(kit.Icon, `${prefix}-icon`),
+    Portal: kit.Portal,
+    Arrow: plain(kit.Arrow, `${prefix}-arrow`),
+    Separator: canon(tolvoMenuSeparatorClass)(kit.Separator, `${prefix}-separator`),
+    Group: plain(kit.Group, `${prefix}-group`),
+    GroupLabel: canon(tolvoMenuLabelClass)(kit.GroupLabel, `${prefix}-group-label`),
+    Item: canon(tolvoMenuRowClass)(kit.Item, `${prefix}-item`),
+    ItemLabel: plain(kit.ItemLabel, `${prefix}-item-label`),
+    ItemDescription: canon(tolvoMenuEndClass)(kit.ItemDescription, `${prefix}-item-description`),
+    ItemIndicator: canon(tolvoMenuCheckClass)(kit.ItemIndicator, `${prefix}-item-indicator`),
+    RadioGroup: plain(kit.RadioGroup, `${prefix}-radio-group`),
+    RadioItem: canon(tolvoMenuRowClass)(kit.RadioItem, `${prefix}-radio-item`),
+    CheckboxItem: canon(tolvoMenuRowClass)(kit.CheckboxItem, `${prefix}-checkbox-item`),
+    Sub: root(kit.Sub),
+    SubTrigger: trigger(kit.SubTrigger, `${prefix}-sub-trigger`, tolvoMenuRowClass),
+    SubContent: surface(kit.SubContent, `${prefix}-sub-content`),
+  };
+}
+
+/** Opens from a trigger, below it. */
+export const DropdownMenu = Object.assign(root(KitDropdownMenu.Root, "dropdown-menu"), {
+  ...parts("dropdown-menu"),
+  Trigger: trigger(KitDropdownMenu.Trigger, "dropdown-menu-trigger"),
+  Content: surface(KitDropdownMenu.Content, "dropdown-menu-content"),
+});
+
+/** Opens at the pointer, by a secondary click inside its trigger. */
+export const ContextMenu = Object.assign(root(KitContextMenu.Root, "context-menu"), {
+  ...parts("context-menu"),
+  Trigger: trigger(KitContextMenu.Trigger, "context-menu-trigger"),
+  Content: surface(KitContextMenu.Content, "context-menu-content"),
+});

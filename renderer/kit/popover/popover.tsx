@@ -1,0 +1,181 @@
+import * as KitPopover from "@kobalte/core/popover";
+import {
+  type ComponentProps,
+  createEffect,
+  createMemo,
+  createSignal,
+  createUniqueId,
+  type JSX,
+  onCleanup,
+  type ParentProps,
+  Show,
+  splitProps,
+  type ValidComponent,
+} from "solid-js";
+import { useI18n } from "../../i18n/ui";
+import { IconButton } from "../button/icon-button";
+import { mergedClasses } from "../classes";
+import { useDialogStackingOrder } from "../dialog/stack";
+import {
+  exposeAboveDialogs,
+  isInsideLayer,
+  type PopoverLayer,
+  tolvoPopoverLayers,
+  trackPopoverLayer,
+} from "./layers";
+import "../styles/floating.css";
+import "./popover.css";
+
+export interface PopoverProps<Trigger extends ValidComponent = "div">
+  extends ParentProps<Omit<KitPopover.PopoverRootProps, "children">> {
+  trigger?: JSX.Element;
+  triggerAs?: Trigger | undefined;
+  triggerProps?: Omit<ComponentProps<Trigger>, "children"> | undefined;
+  title?: JSX.Element;
+  description?: JSX.Element;
+  class?: string | undefined;
+  classList?: Record<string, boolean | undefined> | undefined;
+  style?: JSX.CSSProperties | undefined;
+  /** False draws the panel beside the trigger. */
+  portal?: boolean | undefined;
+}
+
+type Dismissal = "escape" | "outside";
+
+const isPopupOpen = () => [...tolvoPopoverLayers].some((layer) => layer.isPopup);
+
+/** A panel that opens from its trigger, and stays open while the user works in what it opened. */
+export function Popover<Trigger extends ValidComponent = "div">(props: PopoverProps<Trigger>) {
+  const { t } = useI18n();
+  const dialogOrder = useDialogStackingOrder();
+  const triggerId = createUniqueId();
+  const [local, root] = splitProps(props, [
+    "trigger",
+    "triggerAs",
+    "triggerProps",
+    "title",
+    "description",
+    "class",
+    "classList",
+    "style",
+    "portal",
+    "children",
+    "open",
+    "defaultOpen",
+    "onOpenChange",
+  ]);
+
+  const [panel, setPanel] = createSignal<HTMLElement>();
+  const [trigger, setTrigger] = createSignal<HTMLElement>();
+  const [freeOpen, setFreeOpen] = createSignal(props.defaultOpen ?? false);
+  const isOpen = createMemo(() => local.open ?? freeOpen());
+  let dismissal: Dismissal | undefined;
+
+  function changeOpen(open: boolean) {
+    if (open) dismissal = undefined;
+    local.onOpenChange?.(open);
+    if (local.open === undefined) setFreeOpen(open);
+  }
+
+  function dismiss(reason: Dismissal) {
+    dismissal = reason;
+    changeOpen(false);
+  }
+
+  const layer: PopoverLayer = { content: panel, trigger };
+  trackPopoverLayer(layer, isOpen);
+
+  function onKeyDown(event: KeyboardEvent) {
+    const isCovered = panel()?.closest('[aria-hidden="true"]');
+    if (event.key !== "Escape" || isPopupOpen() || isCovered) return;
+    dismiss("escape");
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  function onOutside(event: Event) {
+    if (event.target instanceof Node && !isInsideLayer(layer, event.target)) dismiss("outside");
+  }
+
+  createEffect(() => {
+    if (!isOpen()) return;
+    const listeners = { keydown: onKeyDown, pointerdown: onOutside, focusin: onOutside };
+    for (const [type, listener] of Object.entries(listeners)) {
+      window.addEventListener(type, listener as EventListener, true);
+    }
+    onCleanup(() => {
+      for (const [type, listener] of Object.entries(listeners)) {
+        window.removeEventListener(type, listener as EventListener, true);
+      }
+      // At once, not after the panel's exit: the next key is meant for the trigger.
+      if (dismissal !== "outside" && panel()?.contains(document.activeElement)) {
+        trigger()?.focus({ preventScroll: true });
+      }
+    });
+  });
+
+  const Panel = () => (
+    <KitPopover.Content
+      ref={(element: HTMLElement) => {
+        setPanel(element);
+        exposeAboveDialogs(element);
+      }}
+      data-component="popover-content"
+      {...(!local.title && { "aria-labelledby": trigger()?.id })}
+      classList={mergedClasses(local)}
+      style={{ "--dialog-order": dialogOrder, ...local.style }}
+      onEscapeKeyDown={(event: Event) => event.preventDefault()}
+      onInteractOutside={(event: Event) => event.preventDefault()}
+      onCloseAutoFocus={(event: Event) => {
+        if (dismissal === "outside") event.preventDefault();
+        dismissal = undefined;
+      }}
+    >
+      <Show when={local.title}>
+        <div data-slot="popover-header">
+          <KitPopover.Title as="div" data-slot="popover-title">
+            {local.title}
+          </KitPopover.Title>
+          <KitPopover.CloseButton
+            as={IconButton}
+            icon="close"
+            variant="ghost"
+            data-slot="popover-close-button"
+            aria-label={t("ui.common.close")}
+          />
+        </div>
+      </Show>
+      <Show when={local.description}>
+        <KitPopover.Description data-slot="popover-description">
+          {local.description}
+        </KitPopover.Description>
+      </Show>
+      <div data-slot="popover-body">{local.children}</div>
+    </KitPopover.Content>
+  );
+
+  return (
+    <KitPopover.Root
+      gutter={4}
+      {...root}
+      open={isOpen()}
+      onOpenChange={changeOpen}
+      modal={root.modal ?? false}
+    >
+      <KitPopover.Trigger
+        ref={setTrigger}
+        as={(local.triggerAs ?? "div") as ValidComponent}
+        id={triggerId}
+        data-slot="popover-trigger"
+        {...(local.triggerProps as object)}
+      >
+        {local.trigger}
+      </KitPopover.Trigger>
+      <Show when={local.portal !== false} fallback={<Panel />}>
+        <KitPopover.Portal>
+          <Panel />
+        </KitPopover.Portal>
+      </Show>
+    </KitPopover.Root>
+  );
+}
