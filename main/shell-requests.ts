@@ -67,9 +67,9 @@ export function registerShellIpc(context: ShellIpcContext): void {
       return resolveWindowsAppPath(name);
     },
     openPath: (_caller, path, application) => openPath(path, application, app.platform, system),
-    wslPath: (_caller, path, form) => {
-      if (app.platform !== "windows" || form === null) return path;
-      throw new Error("WSL paths cannot be converted");
+    wslPath: async (_caller, path, form) => {
+      const { convertWslPath } = await import("./wsl/terminal");
+      return convertWslPath(path, form);
     },
 
     openDirectoryPicker: async (_caller, options = {}) =>
