@@ -1,0 +1,20 @@
+import { type ComponentProps, type JSX, splitProps } from "solid-js";
+import "./inline-input.css";
+
+export interface InlineInputProps extends ComponentProps<"input"> {
+  /** A CSS length; it wins over the width of `style`. */
+  width?: string | undefined;
+}
+
+function withWidth(style: JSX.CSSProperties | string | undefined, width: string | undefined) {
+  if (width === undefined) return style;
+  return typeof style === "string" ? `${style};width:${width}` : { ...style, width };
+}
+
+/** Renames something where it stands; the row around it decides what the keys do. */
+export function InlineInput(props: InlineInputProps) {
+  const [local, rest] = splitProps(props, ["width", "style"]);
+  return (
+    <input {...rest} data-component="inline-input" style={withWidth(local.style, local.width)} />
+  );
+}

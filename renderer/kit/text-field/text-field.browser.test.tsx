@@ -1,0 +1,114 @@
+import { createSignal } from "solid-js";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { show } from "../testing";
+import { InlineInput } from "./inline-input";
+import { TextField } from "./text-field";
+import { TolvoNumberInput, TolvoTextInput } from "./tolvo-text-input";
+
+const textbox = page.getByRole("textbox");
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+test("a field is named by its label, described by its help, and tells its error when invalid", async () => {
+  const [state, setState] = createSignal<"valid" | "invalid">("valid");
+  show(() => (
+    <TextField
+      label="SIREN"
+      hideLabel
+      description="Neuf chiffres"
+      error="Trop court"
+      validationState={state()}
+    />
+  ));
+  const field = page.getByRole("textbox", { name: "SIREN" });
+  await expect.element(field).toHaveAccessibleDescription("Neuf chiffres");
+  await expect.element(page.getByText("Trop court")).not.toBeInTheDocument();
+
+  setState("invalid");
+  await expect.element(field).toBeInvalid();
+  await expect.element(page.getByText("Trop court")).toBeVisible();
+});
+
+test("a click on the button copies once; the button says so for two seconds after the first copy", async () => {
+  const write = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
+  show(() => (
+    <TextField label="Lien" value="https://exemple.fr" readOnly copyable copyKind="link" />
+  ));
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+
+  const button = page.getByRole("button");
+  await expect.element(button).toHaveAccessibleName("Copy link");
+  button.element().dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  await expect.element(button).toHaveAccessibleName("Copied");
+  expect(write.mock.calls).toEqual([["https://exemple.fr"]]);
+
+  vi.advanceTimersByTime(1_000);
+  textbox.element().dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  expect(write).toHaveBeenCalledTimes(2);
+  vi.advanceTimersByTime(1_000);
+  await expect.element(button).toHaveAccessibleName("Copy link");
+});
+
+test("a refused copy is not called a copy", async () => {
+  const write = vi.spyOn(navigator.clipboard, "writeText").mockRejectedValue(new Error("refused"));
+  show(() => <TextField label="Clé" copyable />);
+
+  await userEvent.click(textbox);
+  expect(write).toHaveBeenCalledWith("");
+  await expect.element(page.getByRole("button")).toHaveAccessibleName("Copy to clipboard");
+});
+
+test("a multi-line field grows with its text", async () => {
+  show(() => <TextField label="Note" multiline />);
+  const height = () => textbox.element().getBoundingClientRect().height;
+  const before = height();
+
+  await userEvent.type(textbox, "un{Enter}deux{Enter}trois");
+  await vi.waitFor(() => expect(height()).toBeGreaterThan(before * 2));
+});
+
+test("the frame around a value and its unit shows the focus, and gives way to a caller's class", async () => {
+  const events: string[] = [];
+  const host = show(() => (
+    <div style={{ width: "600px" }}>
+      <TolvoNumberInput
+        aria-label="Montant"
+        unit="€"
+        align="right"
+        type="number"
+        onFocus={() => events.push("focus")}
+        onBlur={() => events.push("blur")}
+      />
+      <TolvoTextInput aria-label="Libre" unit="%" class="w" style="width: 9px" />
+    </div>
+  ));
+  const [frame, free] = host.querySelectorAll<HTMLElement>(".tolvo-canon-textfield");
+  const amount = page.getByRole("textbox", { name: "Montant" });
+
+  expect(frame?.getBoundingClientRect().width).toBeCloseTo(36 * 4.45, 1);
+  expect(free?.getAttribute("style")).toBeFalsy();
+  await expect.element(amount).toHaveAttribute("inputmode", "decimal");
+
+  await userEvent.keyboard("{Tab}12,50");
+  await expect.element(amount).toHaveValue("12,50");
+  expect(frame?.dataset.focus).toBe("true");
+  expect(frame && getComputedStyle(frame).boxShadow).toContain("3px");
+
+  await userEvent.keyboard("{Tab}");
+  expect(frame?.dataset.focus).toBeUndefined();
+  expect(events).toEqual(["focus", "blur"]);
+});
+
+test.each([
+  [{ width: "80px" }, "width: 80px;"],
+  [{ width: "80px", style: "color: red" }, "color: red; width: 80px;"],
+  [{ width: "80px", style: { color: "red", width: "9px" } }, "color: red; width: 80px;"],
+  [{}, null],
+])("an inline input given %j has the style %s", (props, style) => {
+  const host = show(() => <InlineInput {...props} />);
+  expect(host.querySelector("input")?.getAttribute("style")).toBe(style);
+});

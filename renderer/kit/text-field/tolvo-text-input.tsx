@@ -1,0 +1,87 @@
+import { type ComponentProps, createSignal, type JSX, mergeProps, splitProps } from "solid-js";
+import { classNames } from "../classes";
+import type { Tone } from "../tone";
+import "./tolvo-text-input.css";
+
+export interface TolvoTextInputProps extends Omit<ComponentProps<"input">, "onFocus" | "onBlur"> {
+  /** Written after the value. Whether there is one is settled when the input is made. */
+  unit?: string | undefined;
+  tone?: Tone | undefined;
+  density?: "compact" | undefined;
+  /** For figures: they stand under each other. */
+  align?: "right" | undefined;
+  mono?: boolean | undefined;
+  "data-invalid"?: "true" | "false" | undefined;
+  onFocus?: ((event: FocusEvent) => void) | undefined;
+  onBlur?: ((event: FocusEvent) => void) | undefined;
+}
+
+const FRAME = ["class", "classList", "style", "tone", "density"] as const;
+const OWN = ["unit", "align", "mono", "data-invalid", "onFocus", "onBlur"] as const;
+
+/** At the end of its row, unless the caller's classes place it. */
+const ownPlace: JSX.CSSProperties = {
+  display: "flex",
+  "margin-left": "auto",
+  width: "min(100%, calc(var(--charte-canon-control-height) * 4.45))",
+};
+
+/** The input of the product's own screens. */
+export function TolvoTextInput(props: TolvoTextInputProps) {
+  const [frame, own, input] = splitProps(props, FRAME, OWN);
+  const [focused, setFocused] = createSignal(false);
+
+  const textStyle = (): JSX.CSSProperties => ({
+    ...(own.align === "right" && { "text-align": "right", "font-variant-numeric": "tabular-nums" }),
+    ...(own.mono && { "font-family": "var(--font-family-mono)" }),
+  });
+  const frameStyle = (): JSX.CSSProperties => ({
+    ...(own.unit && !frame.class && !frame.classList && ownPlace),
+    ...(typeof frame.style === "object" && frame.style),
+    ...(frame.density === "compact" && { height: "var(--charte-canon-nav-row-height)" }),
+  });
+  const looks = mergeProps({
+    get class() {
+      return classNames("tolvo-canon-textfield", frame.class);
+    },
+    get classList() {
+      return frame.classList;
+    },
+    get "data-focus"() {
+      return focused() ? "true" : undefined;
+    },
+    get "data-invalid"() {
+      return own["data-invalid"];
+    },
+    get "data-tone"() {
+      return frame.tone;
+    },
+  });
+  const handlers = {
+    onFocus(event: FocusEvent) {
+      setFocused(true);
+      own.onFocus?.(event);
+    },
+    onBlur(event: FocusEvent) {
+      setFocused(false);
+      own.onBlur?.(event);
+    },
+  };
+
+  if (!own.unit) {
+    return (
+      <input {...input} {...looks} {...handlers} style={{ ...frameStyle(), ...textStyle() }} />
+    );
+  }
+  return (
+    <span {...looks} style={frameStyle()}>
+      <input {...input} {...handlers} data-invalid={own["data-invalid"]} style={textStyle()} />
+      <span data-slot="tolvo-input-unit">{own.unit}</span>
+    </span>
+  );
+}
+
+/** For figures typed on a decimal keypad; the caller reads and checks them. */
+export function TolvoNumberInput(props: TolvoTextInputProps) {
+  return <TolvoTextInput {...props} type="text" inputMode={props.inputMode ?? "decimal"} />;
+}
