@@ -673,6 +673,20 @@ BEGIN
   END LOOP;
 END $$;
 
+-- An undo puts rows back in the order of their changes, which is not that of their references:
+-- it checks them at its end.
+DO $$
+DECLARE
+  reference record;
+BEGIN
+  FOR reference IN
+    SELECT conrelid::regclass AS source, conname AS name FROM pg_constraint
+    WHERE contype = 'f' AND connamespace = 'public'::regnamespace AND NOT condeferrable
+  LOOP
+    EXECUTE format('ALTER TABLE %s ALTER CONSTRAINT %I DEFERRABLE', reference.source, reference.name);
+  END LOOP;
+END $$;
+
 ------------------------------------------------------------------------------------------------
 -- Guards
 ------------------------------------------------------------------------------------------------

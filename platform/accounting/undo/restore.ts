@@ -1,11 +1,30 @@
 import { changedColumns, type RecordedChange, type Row } from "../changes/recorded";
 import { quote, type Transaction } from "../core/database";
 
-/** Puts rows back as they were, the last change first. */
+/**
+ * Puts rows back as they were, the last change first. What a deletion took along was recorded
+ * after it, so references only hold again at the end.
+ */
 export async function restoreRows(
   tx: Transaction,
   changes: readonly RecordedChange[],
 ): Promise<void> {
+  const references = await referenceNames(tx);
+  await tx.run(`SET CONSTRAINTS ${references} DEFERRED`);
+  await restoreEach(tx, changes);
+  await tx.run(`SET CONSTRAINTS ${references} IMMEDIATE`);
+}
+
+async function referenceNames(tx: Transaction): Promise<string> {
+  const references = await tx.all<{ name: string }>(
+    `SELECT DISTINCT conname::text AS name FROM pg_constraint
+     WHERE contype = 'f' AND connamespace = 'public'::regnamespace
+       AND condeferrable AND NOT condeferred`,
+  );
+  return references.map(({ name }) => quote(name)).join(", ");
+}
+
+async function restoreEach(tx: Transaction, changes: readonly RecordedChange[]): Promise<void> {
   const keys = await primaryKeys(tx);
   for (const { table_name, before, after } of changes.toReversed()) {
     const table = quote(table_name);

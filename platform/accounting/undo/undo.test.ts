@@ -1,5 +1,8 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
+import { recorder, undo } from "../testing/recorder";
 
 let books: TestBooks;
 beforeAll(async () => {
@@ -7,39 +10,8 @@ beforeAll(async () => {
 }, 60_000);
 afterAll(() => books.close());
 
-/** Every row of the books but the history, without the moments of change. */
-async function snapshot() {
-  const tables = await books.rows<{ name: string }>(
-    `SELECT relname::text AS name FROM pg_class
-     WHERE relnamespace = 'public'::regnamespace AND relkind = 'r' AND relname NOT LIKE 'audit_%'
-       AND relname NOT LIKE 'ref_%' ORDER BY relname`,
-  );
-  return Object.fromEntries(
-    await Promise.all(
-      tables.map(async ({ name }) => [
-        name,
-        await books.rows(
-          `SELECT to_jsonb(t) - 'updated_at' AS row FROM ${name} t ORDER BY t::text`,
-        ),
-      ]),
-    ),
-  );
-}
-
-const undo = (correlation_id: unknown) =>
-  books.call("undo_action", { action: "UNDO", params: { correlation_id } });
-
-function correlationOf(answer: Readonly<Record<string, unknown>>) {
-  return (answer.presentation as { _correlation_id?: string })._correlation_id;
-}
-
-test("steps undone from the last to the first bring every table back", async () => {
-  const states: unknown[] = [await snapshot()];
-  const done: (string | undefined)[] = [];
-  const step = async (tool: string, args: Readonly<Record<string, unknown>>) => {
-    done.push(correlationOf(await books.done(tool, args)));
-    states.push(await snapshot());
-  };
+test("settings and periods, undone from the last step to the first, are as before", async () => {
+  const { done, step, takeBack } = await recorder(books);
   await step("init_company", { siren: monthlyRegime.siren, name: "Atelier" });
   await step("init_fiscal_config", monthlyRegime);
   await step("init_fiscal_config", { ...monthlyRegime, regime_tva: "TRIMESTRIEL" });
@@ -47,27 +19,82 @@ test("steps undone from the last to the first bring every table back", async () 
     "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date LIMIT 1",
   );
   const period_id = ended?.id;
-  await step("period_action", {
-    action: "SKIP_BLOCKING",
-    params: { period_id, code: "decloyer_required" },
-  });
-  await step("period_action", { action: "CLOSE", params: { period_id } });
-  await step("period_action", { action: "REOPEN", params: { period_id, reason: "Oubli" } });
+  const period = (action: string, params: object) =>
+    step("period_action", { action, params: { period_id, ...params } });
+  await period("SKIP_BLOCKING", { code: "decloyer_required" });
+  await period("CLOSE", {});
+  await period("REOPEN", { reason: "Oubli" });
 
-  expect(await undo(done[1])).toMatchObject({
+  expect(await undo(books, done[1])).toMatchObject({
     status: "ERROR",
     suggested_alternative: expect.any(String),
   });
-  for (const id of done.toReversed()) {
-    expect(await snapshot()).toEqual(states.pop());
-    expect(await undo(id)).toMatchObject({ status: "OK", message: expect.any(String) });
-  }
-  expect(await snapshot()).toEqual(states.pop());
+  await takeBack();
 
-  const twice = await undo(done[0]);
+  const twice = await undo(books, done[0]);
   expect(twice).toMatchObject({ status: "ERROR", error: "Cette action est déjà annulée." });
   const [last] = await books.rows<{ id: string }>(
     "SELECT correlation_id AS id FROM audit_action WHERE undo_of IS NOT NULL LIMIT 1",
   );
-  expect(await undo(last?.id)).toMatchObject({ status: "ERROR" });
+  expect(await undo(books, last?.id)).toMatchObject({ status: "ERROR" });
+});
+
+test("pieces with their files, entries and settlement, undone, leave no trace", async () => {
+  await books.done("init_company", { siren: monthlyRegime.siren, name: "Atelier" });
+  const { exercises } = await books.done("init_fiscal_config", monthlyRegime);
+  const year = (exercises as { start_date: string }[])[0]?.start_date.slice(0, 4);
+  const { step, takeBack } = await recorder(books);
+  const bring = async (nature: string, extract_json: object) => {
+    const path = join(books.folder, "..", `${nature}.pdf`);
+    await writeFile(path, nature);
+    const { id } = await step("document_action", { action: "IMPORT", params: { path, nature } });
+    const params = { document_id: id, nature, extract_json };
+    await step("document_action", { action: "ANNOTATE", params });
+    return String(id);
+  };
+  const account = { label: "Compte courant", iban: "FR7630006000011234567890189" };
+  await step("entity_action", { entity: "bank_account", action: "CREATE", params: account });
+  const invoice = await bring("FACTURE_FOURNISSEUR", {
+    numero_facture: "F-1",
+    date_facture: `${year}-03-12`,
+    accounting_category: "fournitures_consommables",
+    montants: { ttc: 120, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }] },
+    sender: { nom: "Papeterie du Port" },
+    receiver: { nom: "Atelier", registration_number: monthlyRegime.siren },
+  });
+  await bring("RELEVE_BANCAIRE", {
+    iban: account.iban,
+    operations: [
+      {
+        type: "SOLDE",
+        date_operation: `${year}-03-01`,
+        libelle: "Solde",
+        sens: "CREDIT",
+        montant: 500,
+      },
+      {
+        type: "MOUVEMENT",
+        date_operation: `${year}-03-20`,
+        libelle: "PAPETERIE",
+        sens: "DEBIT",
+        montant: 120,
+      },
+      {
+        type: "SOLDE",
+        date_operation: `${year}-03-31`,
+        libelle: "Solde",
+        sens: "CREDIT",
+        montant: 380,
+      },
+    ],
+  });
+  const [movement] = await books.rows<{ id: string }>("SELECT id FROM bank_transaction");
+  const lignes = [{ type: "TXN", txn_id: movement?.id, amount: 120 }];
+  await step("reconciliation_action", {
+    action: "RECONCILE_DOC",
+    params: { doc_id: invoice, lignes },
+  });
+  expect(await books.rows("SELECT 1 FROM journal_entry_header")).not.toEqual([]);
+  await step("entity_action", { entity: "document", action: "DELETE", params: { id: invoice } });
+  await takeBack();
 });
