@@ -107,12 +107,16 @@ export function settlementQuestions(
       }),
     ];
   }
-  return [
-    raise("no_match", "Aucune transaction bancaire ne correspond à cette pièce.", {
-      ...builder,
-      ...(candidates.length > 0 && { details: { display: candidates.map(displayed) } }),
-    }),
-  ];
+  const [only] = candidates;
+  if (only) {
+    return [
+      raise("no_match", "Un mouvement bancaire du même montant attend d’être rapproché.", {
+        ...builder,
+        details: { display: [displayed(only)] },
+      }),
+    ];
+  }
+  return [raise("no_match", "Aucune transaction bancaire ne correspond à cette pièce.", builder)];
 }
 
 function displayed({ label, value_date, amount }: Movement) {
