@@ -34,9 +34,14 @@ export class PiecesWatcher {
       if (folder === null) return;
       if (!existsSync(folder)) throw new Error(`Dossier introuvable: ${folder}`);
       this.current = { siren, folder, digests: new Map(), close: async () => undefined };
-      await this.rescan();
-      const close = await watchFolder(folder, () => this.onChange());
-      this.current = { ...this.current, close };
+      try {
+        await this.rescan();
+        const close = await watchFolder(folder, () => this.onChange());
+        this.current = { ...this.current, close };
+      } catch (error) {
+        await this.close();
+        throw error;
+      }
     });
   }
 
