@@ -39,18 +39,22 @@ test("a click on the button copies once; the button says so for two seconds afte
     <TextField label="Lien" value="https://exemple.fr" readOnly copyable copyKind="link" />
   ));
   vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const button = page.getByRole("button").element();
+  const click = async (element: Element) => {
+    element.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+    await Promise.resolve();
+  };
 
-  const button = page.getByRole("button");
-  await expect.element(button).toHaveAccessibleName("Copy link");
-  button.element().dispatchEvent(new MouseEvent("click", { bubbles: true }));
-  await expect.element(button).toHaveAccessibleName("Copied");
+  expect(button).toHaveAccessibleName("Copy link");
+  await click(button);
+  expect(button).toHaveAccessibleName("Copied");
   expect(write.mock.calls).toEqual([["https://exemple.fr"]]);
 
   vi.advanceTimersByTime(1_000);
-  textbox.element().dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  await click(textbox.element());
   expect(write).toHaveBeenCalledTimes(2);
   vi.advanceTimersByTime(1_000);
-  await expect.element(button).toHaveAccessibleName("Copy link");
+  expect(button).toHaveAccessibleName("Copy link");
 });
 
 test("a refused copy is not called a copy", async () => {
