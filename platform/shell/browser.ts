@@ -5,6 +5,7 @@ import type { Readable, Writable } from "node:stream";
 import { type Connection, connect } from "./connection";
 import { findProgram, runProgram } from "./programs";
 import { StartError } from "./start-error";
+import { requestWindow } from "./window-request";
 
 export interface BrowserOptions {
   readonly profile: string;
@@ -140,6 +141,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
         await connection.send("Target.createTarget", { url, newWindow: true, ...size });
         return;
       }
+      if (process.platform !== "win32" && (await requestWindow(options.profile, url))) return;
       // A second start with the same profile hands its window over to the running browser.
       const { signal } = openings;
       const { code, errors } = await runProgram(program, [...common, `--app=${url}`], { signal });

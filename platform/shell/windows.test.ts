@@ -4,6 +4,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { startScreen } from "../../scripts/lib/screen.mjs";
 import { type Browser, startBrowser } from "./browser";
 import type { Session } from "./connection";
 import { bundle } from "./fixtures/bundle";
@@ -20,6 +21,7 @@ const consoleLines: string[] = [];
 let browser: Browser;
 let windows: Windows;
 let window: PageWindow;
+let screen: Awaited<ReturnType<typeof startScreen>>;
 let server: Server;
 let closedServer: string;
 
@@ -31,7 +33,14 @@ beforeAll(async () => {
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   closedServer = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  browser = await startBrowser({ profile: join(folder, "profile"), headless: true, switches: [] });
+  // Real windows wherever a screen can be had: headless ones open another way.
+  screen = await startScreen();
+  if (screen) vi.stubEnv("DISPLAY", screen.display);
+  browser = await startBrowser({
+    profile: join(folder, "profile"),
+    headless: !screen,
+    switches: [],
+  });
   browser.connection.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
     sessions.set(targetInfo.targetId, browser.connection.session(sessionId));
   });
@@ -60,6 +69,8 @@ beforeAll(async () => {
 afterAll(async () => {
   server.close();
   await browser.close();
+  screen?.stop();
+  vi.unstubAllEnvs();
   rmSync(folder, { recursive: true, force: true });
 });
 
@@ -133,8 +144,10 @@ test("neither page code nor a frame in the page reaches the shell", async () => 
 test("a window opens in the middle of the screen when asked to", async () => {
   const bounds = { width: 640, height: 480 };
   const centred = await windows.open({ page: "index.html", bounds, centered: true });
-  const screen = await inPage<number[]>(window, "[screen.availWidth, screen.availHeight]");
-  const [left, top] = [(screen[0] ?? 0) - 640, (screen[1] ?? 0) - 480].map((rest) => rest / 2);
+  const available = await inPage<number[]>(window, "[screen.availWidth, screen.availHeight]");
+  const [left, top] = [(available[0] ?? 0) - 640, (available[1] ?? 0) - 480].map(
+    (rest) => rest / 2,
+  );
   expect(await centred.bounds()).toEqual({ ...bounds, x: left, y: top });
   await centred.close();
 });
