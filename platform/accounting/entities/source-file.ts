@@ -28,6 +28,11 @@ async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void>
     if (piece.nature !== "RELEVE_BANCAIRE") await refuseLocked(tx, piece.id);
   }
   await tx.update("source_file", id, { extract_json: data });
+  // A piece that was taken back and then corrected is booked anew.
+  await tx.run(
+    "UPDATE document SET stage = 'extracted' WHERE source_file_id = $1 AND stage = 'reversed'",
+    [id],
+  );
   if (!("is_avoir" in changes)) return;
   for (const piece of pieces) {
     const nature = natureFor(piece.nature, data.is_avoir === true);

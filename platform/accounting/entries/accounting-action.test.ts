@@ -68,6 +68,15 @@ async function movement(month: string, amount: number, iban = "FR763000600001123
   return { statement, txn_id: found?.id ?? "" };
 }
 
+async function correct(id: string, extract_json: object) {
+  const [file] = await books.rows<{ id: string }>(
+    "SELECT source_file_id AS id FROM document WHERE id = $1",
+    [id],
+  );
+  const params = { id: file?.id, patch: { extract_json } };
+  await books.done("entity_action", { entity: "source_file", action: "PATCH", params });
+}
+
 const skipPayment = (document_id: string) =>
   ok("document_action", "SKIP_BLOCKING", { document_id, code: "no_match" });
 
@@ -103,13 +112,7 @@ test("a pending entry follows its piece, an approved one is numbered and stays",
     decision: "PENDING",
     lines: ["6132 100", "4458 20", "401 -120"],
   });
-  const [file] = await books.rows<{ id: string }>(
-    "SELECT source_file_id AS id FROM document WHERE id = $1",
-    [id],
-  );
-  const patch = { extract_json: { accounting_category: "petit_materiel" } };
-  const change = { entity: "source_file", action: "PATCH", params: { id: file?.id, patch } };
-  expect(await books.call("entity_action", change)).toMatchObject({ status: "OK" });
+  await correct(id, { accounting_category: "petit_materiel" });
   expect(await entriesOf(id)).toEqual([
     { ...pending, lines: ["6063 100", "44566 20", "401 -120"] },
   ]);
@@ -123,10 +126,7 @@ test("a pending entry follows its piece, an approved one is numbered and stays",
   const numbers = [...(await entriesOf(id)), ...(await entriesOf(next))];
   expect(numbers.map(({ ecriture_num }) => ecriture_num)).toEqual(["1", "2"]);
   expect(await stageOf(id)).toBe("done");
-  expect(await books.call("entity_action", change)).toMatchObject({
-    status: "ERROR",
-    error: "approved_entries_immutable",
-  });
+  await expect(correct(id, { description: "Autre" })).rejects.toThrow("approved_entries_immutable");
 });
 
 test("the user's reversal counts at once, the agent's once it is approved", async () => {
@@ -159,6 +159,8 @@ test("the user's reversal counts at once, the agent's once it is approved", asyn
       status: "ERROR",
       message: "Cette écriture a déjà une contrepassation.",
     });
+    await correct(id, { description: "Loyer de mars" });
+    expect(await entriesOf(id)).toMatchObject([{ id: pending?.id }, { decision: "PENDING" }]);
   }
 });
 
@@ -192,6 +194,20 @@ test("a movement approved on 471 leaves it when its piece comes", async () => {
     [id],
   );
   expect(lettered).toEqual({ account_code: "401", is_balanced: true, lines: 2 });
+});
+
+test("VAT of an approved payment follows its piece, by one more entry", async () => {
+  const { statement, txn_id } = await movement("07", -120);
+  const id = await invoice();
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await ok("reconciliation_action", "RECONCILE_DOC", { doc_id: id, lignes });
+  await approve(statement);
+  await correct(id, { accounting_category: "petit_materiel" });
+  expect(await entriesOf(id)).toMatchObject([{ lines: ["6063 100", "44566 20", "401 -120"] }]);
+  expect(await entriesOf(statement)).toMatchObject([
+    { decision: "APPROVED", lines: ["512 -120", "401 120", "44566 20", "4458 -20"] },
+    { decision: "PENDING", lines: ["44566 -20", "4458 20"] },
+  ]);
 });
 
 test("a reversed movement is booked again once it is explained anew", async () => {

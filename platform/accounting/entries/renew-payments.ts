@@ -2,7 +2,7 @@ import type { Transaction } from "../core/database";
 import { add, type Cents, negate, toCents } from "../money";
 import { amountDue } from "../pieces/settlement";
 import { accounts } from "./accounts";
-import { type Entry, type Line, mergeLines, mirrored } from "./entry";
+import { type Entry, mergeLines, mirrored } from "./entry";
 import { onOpenDay } from "./ledger";
 import { bookPayment, type PaymentItem } from "./payment";
 import type { SettledItem, Settlement } from "./settlements";
@@ -23,7 +23,7 @@ export async function renewMovement(
   const final = stored.filter(isFinal);
   const pending = stored.find(({ decision }) => decision === "PENDING");
   const whole = movementEntry(movement, work);
-  const entry = whole && final.length > 0 ? clearing(whole, final) : whole;
+  const entry = whole && final.length > 0 ? correction(whole, final) : whole;
   // What someone reversed comes back in another form only.
   const refused = stored.find(({ id, reversed }) => reversed && id === header_id);
   if (!entry || (refused && saysTheSame(refused, entry))) {
@@ -59,20 +59,18 @@ function movementEntry(movement: Settlement, work: Work): Entry | undefined {
 }
 
 /**
- * An approved movement that waited for its piece is final: one more entry takes it off the waiting
- * account.
+ * What was approved stays. When a piece comes later, or turns out to be another one, one more entry
+ * takes the movement off the waiting account, and its VAT to where it belongs.
  */
-function clearing(whole: Entry, final: readonly StoredEntry[]): Entry | undefined {
+function correction(whole: Entry, final: readonly StoredEntry[]): Entry | undefined {
   const known = final.flatMap(({ lines }) => lines.map(readLine));
-  const waits = (lines: readonly Line[]) =>
-    mergeLines(lines.map(({ account, amount }) => ({ account, amount }))).some(
-      ({ account }) => account === accounts.waiting,
-    );
-  if (!waits(known) || waits(whole.lines)) return undefined;
   const lines = mergeLines(
     [...whole.lines, ...known.map(mirrored)].map(({ label: _, ...line }) => line),
   );
-  return { ...whole, journal: "OD", label: `Débouclage ${whole.label}`, lines };
+  if (lines.length === 0) return undefined;
+  const waited = lines.some(({ account }) => account === accounts.waiting);
+  const label = `${waited ? "Débouclage" : "Régularisation"} ${whole.label}`;
+  return { ...whole, journal: "OD", label, lines };
 }
 
 /** A payment from the cash box or the manager's own pocket. */

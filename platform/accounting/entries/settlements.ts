@@ -69,7 +69,7 @@ export interface Progress {
   readonly after: Cents;
 }
 
-/** By item. Approved payments come first, since nothing changes them any more. */
+/** By item, in the order of approval: nothing changes approved payments any more. */
 export async function loadPaymentProgress(
   tx: Reader,
   pieceIds: readonly string[],
@@ -81,8 +81,7 @@ export async function loadPaymentProgress(
      LEFT JOIN journal_entry_header header
        ON header.id = coalesce(txn.header_id, recon.metadata->>'entry_id')
      WHERE doc_id = ANY ($1) AND role IN ('PAYMENT', 'CREDIT_NOTE', 'ADVANCE', 'MAIN')
-     ORDER BY (header.decision = 'APPROVED') IS NOT TRUE, coalesce(value_date, recon.created_at::date),
-       item.id`,
+     ORDER BY approved_at NULLS LAST, coalesce(value_date, recon.created_at::date), item.id`,
     [pieceIds],
   );
   const paid = new Map<string, Cents>();

@@ -31,13 +31,19 @@ export async function findPiece(tx: Reader, id: string): Promise<StoredPiece> {
   return piece;
 }
 
-/** Approved entries are final, and with them what they were written from; so is a closed year. */
+/**
+ * Approved entries are final, and with them what they were written from, until they are reversed;
+ * so is a closed year.
+ */
 export async function refuseLocked(tx: Reader, documentId: string): Promise<void> {
   const locked = await tx.first<{ decision: string; entry_date: Day }>(
     `SELECT decision, entry_date
      FROM journal_entry_header header JOIN period ON period.id = exercise_id
      WHERE (decision = 'APPROVED' OR period.stage = 'closed') AND (source_doc_id = $1
        OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1))
+       AND NOT EXISTS (SELECT 1 FROM journal_entry_header reversal
+                       WHERE reversal.reversal_of_header_id = header.id
+                         AND reversal.decision = 'APPROVED')
      ORDER BY decision LIMIT 1`,
     [documentId],
   );
@@ -94,7 +100,7 @@ export async function changeNature(
     `UPDATE document SET nature = $2, stage = $3,
        metadata = metadata - '{qualification,skipped_blockings,answers,rejection_reason}'::text[]
      WHERE id = $1`,
-    [id, nature, stage === "rejected" ? "pending" : stage],
+    [id, nature, stage === "rejected" || stage === "reversed" ? "pending" : stage],
   );
   if (nature !== "RELEVE_BANCAIRE") await deleteStatementMovements(tx, id);
 }
