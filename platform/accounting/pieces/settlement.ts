@@ -1,6 +1,7 @@
 import type { Reader } from "../core/database";
 import { formatDay } from "../core/days";
-import { add, type Cents, formatAmount, noCents, subtract, toCents, toEuros } from "../money";
+import { add, type Cents, formatAmount, noCents, subtract, toCents } from "../money";
+import { type Candidate, findCandidates } from "../reconciliation/candidates";
 import { acknowledge, choices, type Raised, raise } from "./blocking";
 import type { Facts, Piece } from "./facts";
 
@@ -26,18 +27,12 @@ export function amountDue(facts: Facts): Cents {
   }
 }
 
-export interface Movement {
-  readonly label: string;
-  readonly value_date: string | null;
-  readonly amount: number;
-}
-
 export interface Settlement {
   /** Without sign: what is due, and what was paid of it. */
   readonly due: Cents;
   readonly settled: Cents;
   /** Free movements of exactly this amount. */
-  readonly candidates: readonly Movement[];
+  readonly candidates: readonly Candidate[];
 }
 
 export async function loadSettlement(tx: Reader, { id, facts }: Piece): Promise<Settlement> {
@@ -48,19 +43,14 @@ export async function loadSettlement(tx: Reader, { id, facts }: Piece): Promise<
     [id],
   );
   const settled = toCents(items?.settled ?? 0);
-  const open = settled === 0 && due !== 0;
+  const matches =
+    settled === 0 && due !== 0
+      ? await findCandidates(tx, { open: due, date: facts.date }, { exact: true })
+      : [];
   return {
     due: Math.abs(due) as Cents,
     settled,
-    candidates: open
-      ? await tx.all<Movement>(
-          `SELECT label, value_date, amount FROM bank_transaction txn
-           WHERE amount = $1 AND value_date BETWEEN $2::date - 7 AND $2::date + 120
-             AND NOT EXISTS (SELECT 1 FROM reconciliation_group WHERE txn_id = txn.id)
-           ORDER BY value_date, id LIMIT 10`,
-          [toEuros(due), facts.date ?? null],
-        )
-      : [],
+    candidates: matches.map(({ movement }) => movement),
   };
 }
 
@@ -119,9 +109,8 @@ export function settlementQuestions(
   return [raise("no_match", "Aucune transaction bancaire ne correspond à cette pièce.", builder)];
 }
 
-function displayed({ label, value_date, amount }: Movement) {
-  const day = value_date ? formatDay(value_date) : "Sans date";
-  return { label: day, value: `${label} (${formatAmount(toCents(amount))})` };
+function displayed({ label, date, amount }: Candidate) {
+  return { label: formatDay(date), value: `${label} (${formatAmount(amount)})` };
 }
 
 interface OpenMovements {

@@ -7,8 +7,8 @@ export interface Debt {
   /** With the sign of the movement that settles it. */
   readonly open: Cents;
   readonly date: Day | undefined;
-  readonly thirdParty: string | undefined;
-  readonly number: string | undefined;
+  readonly thirdParty?: string | undefined;
+  readonly number?: string | undefined;
 }
 
 export interface FreeMovement {

@@ -12,7 +12,7 @@ import {
   replaceItems,
 } from "./groups";
 import { checkedItems, type Item, itemParams } from "./items";
-import { findMovementsFor, settleByMovements, settleOutside } from "./settle-piece";
+import { settleByMovements, settleOutside, suggestMovements } from "./settle-piece";
 
 const positive = amount.pipe(z.number().positive("Montant supérieur à 0 attendu"));
 const outsideBank = z.object({
@@ -31,7 +31,7 @@ export const reconciliationAction: ActionTool = {
     FIND_TRANSACTIONS_FOR_DOC: reads({
       label: "Recherche des mouvements d’une pièce",
       params: z.object({ doc_id: text }),
-      run: async ({ doc_id }, { tx }) => ({ candidates: await findMovementsFor(tx, doc_id) }),
+      run: async ({ doc_id }, { tx }) => ({ candidates: await suggestMovements(tx, doc_id) }),
     }),
     RECONCILE_DOC: changes({
       label: done,

@@ -1,14 +1,13 @@
 import type { Reader, Transaction } from "../core/database";
-import type { Day } from "../core/days";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { type Cents, formatAmount, subtract, toCents, toEuros } from "../money";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { amountDue } from "../pieces/settlement";
+import { findCandidates } from "./candidates";
 import { decisionOf, explainMovement, findMovement } from "./groups";
 import type { Item } from "./items";
-import { type FreeMovement, matchMovements } from "./matching";
 
 interface OpenPiece {
   readonly piece: Piece;
@@ -37,57 +36,25 @@ async function findOpenPiece(tx: Reader, id: string): Promise<OpenPiece> {
   };
 }
 
-interface Candidate extends FreeMovement {
-  readonly label: string;
-  readonly waitingGroup: string | null;
-}
-
-/** The movements that may settle a piece, those that wait for one included. */
-export async function findMovementsFor(tx: Reader, documentId: string) {
+/** What the pages offer to settle a piece with, the likeliest first. */
+export async function suggestMovements(tx: Reader, documentId: string) {
   const { piece, open, thirdParty } = await findOpenPiece(tx, documentId);
-  const rows = await tx.all<{
-    id: string;
-    label: string;
-    reference: string | null;
-    date: Day;
-    amount: number;
-    group_id: string | null;
-  }>(
-    `SELECT txn.id, txn.label, reference, coalesce(value_date, operation_date) AS date, amount,
-       recon.id AS group_id
-     FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
-     WHERE amount * $1 > 0 AND coalesce(value_date, operation_date) IS NOT NULL
-       AND (recon.id IS NULL OR (recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
-         SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL)))`,
-    [Math.sign(open)],
-  );
-  const movements = rows.map(
-    (row): Candidate => ({
-      id: row.id,
-      label: row.label,
-      date: row.date,
-      text: `${row.label} ${row.reference ?? ""}`,
-      amount: toCents(row.amount),
-      waitingGroup: row.group_id,
-    }),
-  );
   const { facts } = piece;
   const number = facts.kind === "invoice" ? facts.number : undefined;
-  return matchMovements({ open, date: facts.date, thirdParty, number }, movements).map(
-    ({ movement, gap, exact, named }) => ({
-      txn_id: movement.id,
-      label: movement.label,
-      value_date: movement.date,
-      amount_eur: toEuros(movement.amount),
-      diff: toEuros(gap),
-      exact,
-      evidence_ok: named,
-      ...(movement.waitingGroup && {
-        regularizable_group_id: movement.waitingGroup,
-        regularizable_mode: "WAITING_471",
-      }),
+  const matches = await findCandidates(tx, { open, date: facts.date, thirdParty, number });
+  return matches.map(({ movement, gap, exact, named }) => ({
+    txn_id: movement.id,
+    label: movement.label,
+    value_date: movement.date,
+    amount_eur: toEuros(movement.amount),
+    diff: toEuros(gap),
+    exact,
+    evidence_ok: named,
+    ...(movement.waitingGroup && {
+      regularizable_group_id: movement.waitingGroup,
+      regularizable_mode: "WAITING_471",
     }),
-  );
+  }));
 }
 
 export interface MovementShare {

@@ -1,0 +1,47 @@
+import type { Reader } from "../core/database";
+import type { Day } from "../core/days";
+import { toCents, toEuros } from "../money";
+import { type Debt, type FreeMovement, type Match, matchMovements } from "./matching";
+
+export interface Candidate extends FreeMovement {
+  readonly label: string;
+  /** Set while the movement waits for its piece on the suspense account. */
+  readonly waitingGroup: string | null;
+}
+
+interface MovementRow {
+  readonly id: string;
+  readonly label: string;
+  readonly reference: string | null;
+  readonly date: Day;
+  readonly amount: number;
+  readonly group_id: string | null;
+}
+
+/** The movements that may settle a debt, those that wait for a piece included. */
+export async function findCandidates(
+  tx: Reader,
+  debt: Debt,
+  { exact = false } = {},
+): Promise<Match<Candidate>[]> {
+  const rows = await tx.all<MovementRow>(
+    `SELECT txn.id, txn.label, reference, coalesce(value_date, operation_date) AS date, amount,
+       recon.id AS group_id
+     FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
+     WHERE ($2 AND amount = $1 OR NOT $2 AND sign(amount) = sign($1::numeric))
+       AND coalesce(value_date, operation_date) IS NOT NULL
+       AND (recon.id IS NULL OR (recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
+         SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL)))
+     ORDER BY date, txn.id`,
+    [toEuros(debt.open), exact],
+  );
+  const movements = rows.map(({ id, label, reference, date, amount, group_id }) => ({
+    id,
+    label,
+    date,
+    text: `${label} ${reference ?? ""}`,
+    amount: toCents(amount),
+    waitingGroup: group_id,
+  }));
+  return matchMovements(debt, movements);
+}
