@@ -1,0 +1,36 @@
+import * as KitSwitch from "@kobalte/core/switch";
+import { type JSX, Show, splitProps } from "solid-js";
+import "./switch.css";
+
+export interface SwitchProps extends Omit<KitSwitch.SwitchRootProps<HTMLDivElement>, "children"> {
+  /** The label. */
+  children?: JSX.Element;
+  /** Keeps the label for assistive technology alone. */
+  hideLabel?: boolean | undefined;
+  description?: JSX.Element;
+  class?: string | undefined;
+  classList?: Record<string, boolean | undefined> | undefined;
+}
+
+export function Switch(props: SwitchProps) {
+  const [local, rest] = splitProps(props, ["children", "hideLabel", "description"]);
+  return (
+    <KitSwitch.Root {...rest} data-component="switch">
+      <KitSwitch.Input data-slot="switch-input" />
+      <Show when={local.children}>
+        <KitSwitch.Label data-slot="switch-label" classList={{ "sr-only": local.hideLabel }}>
+          {local.children}
+        </KitSwitch.Label>
+      </Show>
+      <Show when={local.description}>
+        <KitSwitch.Description data-slot="switch-description">
+          {local.description}
+        </KitSwitch.Description>
+      </Show>
+      <KitSwitch.ErrorMessage data-slot="switch-error" />
+      <KitSwitch.Control data-slot="switch-control">
+        <KitSwitch.Thumb data-slot="switch-thumb" />
+      </KitSwitch.Control>
+    </KitSwitch.Root>
+  );
+}

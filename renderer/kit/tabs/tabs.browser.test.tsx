@@ -1,0 +1,54 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { show } from "../testing";
+import { Tabs } from "./tabs";
+
+const tab = (name: string) => page.getByRole("tab", { name });
+
+test("arrow keys choose the tab, and a panel kept mounted keeps its state out of sight", async () => {
+  show(() => (
+    <Tabs defaultValue="view">
+      <Tabs.List>
+        <Tabs.Trigger value="view">Vue</Tabs.Trigger>
+        <Tabs.Trigger value="data">Données</Tabs.Trigger>
+      </Tabs.List>
+      <Tabs.Content value="view" forceMount>
+        <input aria-label="Filtre" />
+      </Tabs.Content>
+      <Tabs.Content value="data">Tableau</Tabs.Content>
+    </Tabs>
+  ));
+  const filter = page.getByLabelText("Filtre");
+  await userEvent.type(filter, "401");
+
+  await userEvent.click(tab("Vue"));
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.element(tab("Données")).toHaveFocus();
+  await expect.element(page.getByRole("tabpanel")).toHaveTextContent("Tableau");
+  await expect.element(filter).not.toBeVisible();
+
+  await userEvent.keyboard("{ArrowLeft}");
+  await expect.element(filter).toHaveValue("401");
+  await expect.element(filter).toBeVisible();
+  await expect.element(page.getByText("Tableau")).not.toBeInTheDocument();
+});
+
+test("a middle click anywhere on a tab closes it once and selects nothing", async () => {
+  const close = vi.fn();
+  show(() => (
+    <Tabs defaultValue="a">
+      <Tabs.List>
+        <Tabs.Trigger value="a">Un</Tabs.Trigger>
+        <Tabs.Trigger value="b" onMiddleClick={close} closeButton="×" hideCloseButton>
+          Deux
+        </Tabs.Trigger>
+      </Tabs.List>
+    </Tabs>
+  ));
+
+  await userEvent.click(tab("Un"), { button: "middle" });
+  await userEvent.click(tab("Deux"), { button: "middle" });
+  expect(close).toHaveBeenCalledOnce();
+  await expect.element(tab("Un")).toHaveAttribute("aria-selected", "true");
+  await expect.element(page.getByText("×")).not.toBeVisible();
+});

@@ -1,0 +1,114 @@
+import * as KitTabs from "@kobalte/core/tabs";
+import { type ComponentProps, type JSX, type ParentProps, Show, splitProps } from "solid-js";
+import { mergedClasses } from "../classes";
+import "./tabs.css";
+
+interface Classes {
+  class?: string | undefined;
+  classList?: Record<string, boolean | undefined> | undefined;
+}
+
+export interface TabsProps extends KitTabs.TabsRootProps<HTMLDivElement>, ParentProps, Classes {
+  variant?: "normal" | "alt" | "pill" | "settings" | undefined;
+}
+
+function Root(props: TabsProps) {
+  const [local, rest] = splitProps(props, ["variant", "class", "classList"]);
+  return (
+    <KitTabs.Root
+      {...rest}
+      data-component="tabs"
+      data-variant={local.variant ?? "normal"}
+      data-orientation={rest.orientation ?? "horizontal"}
+      classList={mergedClasses(local)}
+    />
+  );
+}
+
+function List(props: ComponentProps<"div">) {
+  const [local, rest] = splitProps(props, ["class", "classList"]);
+  return <KitTabs.List {...rest} data-slot="tabs-list" classList={mergedClasses(local)} />;
+}
+
+export interface TabsTriggerProps extends Omit<ComponentProps<"button">, "type" | "value"> {
+  value: string;
+  /** Usually an icon button with a tooltip. */
+  closeButton?: JSX.Element;
+  hideCloseButton?: boolean | undefined;
+  onMiddleClick?: (() => void) | undefined;
+  /** Classes of inner parts. */
+  classes?: { button?: string | undefined } | undefined;
+}
+
+const TRIGGER = [
+  "value",
+  "closeButton",
+  "hideCloseButton",
+  "onMiddleClick",
+  "classes",
+  "class",
+  "classList",
+] as const;
+
+function Trigger(props: TabsTriggerProps) {
+  const [local, rest] = splitProps(props, TRIGGER);
+
+  function onMiddle(event: MouseEvent, action?: () => void) {
+    if (!local.onMiddleClick || event.button !== 1) return;
+    event.preventDefault();
+    action?.();
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a short cut of the mouse to the close button
+    <div
+      role="presentation"
+      data-slot="tabs-trigger-wrapper"
+      data-value={local.value}
+      classList={mergedClasses(local)}
+      // Else the press starts scrolling by the wheel button.
+      onMouseDown={(event) => onMiddle(event)}
+      onAuxClick={(event) => onMiddle(event, local.onMiddleClick)}
+    >
+      <KitTabs.Trigger
+        {...rest}
+        value={local.value}
+        data-slot="tabs-trigger"
+        data-value={local.value}
+        class={local.classes?.button}
+      />
+      <Show when={local.closeButton}>
+        <div
+          data-slot="tabs-trigger-close-button"
+          data-hidden={local.hideCloseButton ? "true" : undefined}
+        >
+          {local.closeButton}
+        </div>
+      </Show>
+    </div>
+  );
+}
+
+export interface TabsContentProps extends ComponentProps<"div"> {
+  value: string;
+  /** Keeps the panel's state while another one is shown. */
+  forceMount?: boolean | undefined;
+}
+
+function Content(props: TabsContentProps) {
+  const [local, rest] = splitProps(props, ["class", "classList"]);
+  return (
+    <KitTabs.Content
+      {...rest}
+      data-force-mounted={rest.forceMount ? "" : undefined}
+      data-slot="tabs-content"
+      classList={mergedClasses(local)}
+    />
+  );
+}
+
+function SectionTitle(props: ParentProps) {
+  return <div data-slot="tabs-section-title">{props.children}</div>;
+}
+
+export const Tabs = Object.assign(Root, { List, Trigger, Content, SectionTitle });
