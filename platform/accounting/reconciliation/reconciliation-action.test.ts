@@ -1,0 +1,160 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+}, 60_000);
+afterAll(() => desk.books.close());
+
+const justification = "Essai";
+
+function groupsOf(txn_ids: readonly string[]) {
+  return desk.books.rows(
+    `SELECT txn_id, metadata - 'justification' AS metadata,
+       (SELECT jsonb_agg(role || ' ' || trim_scale(amount) ORDER BY item_no)
+        FROM reconciliation_item WHERE group_id = recon.id) AS items
+     FROM reconciliation_group recon WHERE txn_id = ANY ($1) ORDER BY created_at, id`,
+    [txn_ids],
+  );
+}
+
+test("a transfer between own accounts has both sides, and loses both", async () => {
+  const from = await desk.movement("01", -500);
+  const to = await desk.movement("01", 500, "FR7610107001011234567890129");
+  const pair = { txn_id_1: from.txn_id, txn_id_2: to.txn_id, justification };
+  const wrong = { ...pair, txn_id_2: from.txn_id };
+  expect(await desk.call("reconciliation_action", "MATCH_TXN_TO_TXN", wrong)).toMatchObject({
+    status: "ERROR",
+  });
+  const { group_id } = await desk.done("reconciliation_action", "MATCH_TXN_TO_TXN", pair);
+  expect(await desk.entriesOf(from.statement)).toMatchObject([{ lines: ["512 -500", "580 500"] }]);
+  expect(await desk.entriesOf(to.statement)).toMatchObject([{ lines: ["512 500", "580 -500"] }]);
+
+  const unchanged = {
+    group_id,
+    items: [{ role: "TXN_TO_TXN", amount_eur: 500, metadata: { paired_txn_id: to.txn_id } }],
+    justification,
+  };
+  await desk.done("reconciliation_action", "UPDATE_ITEMS", unchanged);
+  await desk.done("reconciliation_action", "CANCEL_GROUP", { group_id, reason: "Erreur" });
+  expect(await groupsOf([from.txn_id, to.txn_id])).toEqual([]);
+  expect(await desk.entriesOf(to.statement)).toEqual([]);
+});
+
+test("a movement is explained once; its parts can be changed until it is approved", async () => {
+  const { statement, txn_id } = await desk.movement("02", -122);
+  const id = await desk.invoice();
+  const payment = { role: "PAYMENT", document_id: id, amount_eur: 120 };
+  const created = { txn_id, items: [payment], justification };
+  const { group_id } = await desk.done("reconciliation_action", "CREATE_GROUP", created);
+  expect(await desk.call("reconciliation_action", "CREATE_GROUP", created)).toMatchObject({
+    status: "ERROR",
+  });
+  const items = [payment, { role: "FEE", amount_eur: "2,00" }];
+  await desk.done("reconciliation_action", "UPDATE_ITEMS", { group_id, items, justification });
+  expect(await desk.entriesOf(statement)).toMatchObject([
+    { lines: ["512 -122", "401 120", "44566 20", "4458 -20", "627 2"] },
+  ]);
+  await desk.approve(statement);
+  const change = { group_id, items: [payment], justification };
+  expect(await desk.call("reconciliation_action", "UPDATE_ITEMS", change)).toMatchObject({
+    status: "ERROR",
+    suggested_alternative: "Contrepasser l’écriture",
+  });
+});
+
+test.each([
+  ["a payment without piece", { role: "PAYMENT", amount_eur: 5 }, "document_id"],
+  ["a category without name", { role: "DIRECT", amount_eur: 5 }, "metadata"],
+  ["a payment below zero", { role: "DIRECT", amount_eur: -5 }, "amount_eur"],
+])("%s is refused, and says where", async (_, item, field) => {
+  const [movement] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM bank_transaction txn WHERE NOT EXISTS (SELECT 1 FROM reconciliation_group WHERE txn_id = txn.id) LIMIT 1",
+  );
+  const params = { txn_id: movement?.id, items: [item], justification };
+  expect(await desk.call("reconciliation_action", "CREATE_GROUP", params)).toMatchObject({
+    status: "ERROR",
+    validation_errors: [{ loc: ["items", 0, field] }],
+  });
+});
+
+test("the cash box pays a piece once", async () => {
+  const id = await desk.invoice();
+  const pay = (amount_settled: number) =>
+    desk.call("reconciliation_action", "MATCH_530_CASH_PAYMENT", { doc_id: id, amount_settled });
+  expect(await pay(50)).toMatchObject({ status: "OK" });
+  expect(await pay(71)).toMatchObject({ status: "ERROR" });
+  expect(await pay(70)).toMatchObject({ status: "OK" });
+  expect(await pay(70)).toMatchObject({
+    status: "ERROR",
+    message: "Cette pièce est déjà réglée.",
+  });
+  expect(await desk.entriesOf(id)).toMatchObject([
+    { lines: ["6132 100", "4458 20", "401 -120"] },
+    { lines: ["530 -50", "401 50", "44566 8.33", "4458 -8.33"] },
+    { lines: ["530 -70", "401 70", "44566 11.67", "4458 -11.67"] },
+  ]);
+});
+
+test("a foreign invoice paid at another rate leaves nothing open", async () => {
+  const { statement, txn_id } = await desk.movement("04", -95);
+  const id = await desk.invoice({
+    sender: { nom: "Bolt Inc", country_code: "US" },
+    accounting_category: "achat_marchandises",
+    devise: "USD",
+    booking_rate: 0.92,
+    fiscal_categories: [{ category_type: "type_operation_tva", value: "autres_non_imposables" }],
+    montants: { ttc: 100, has_taxes: false },
+  });
+  const lignes = [{ type: "TXN", txn_id, amount: 95 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: id, lignes });
+  expect(await desk.entriesOf(id)).toMatchObject([{ lines: ["607 92", "401 -92"] }]);
+  expect(await desk.entriesOf(statement)).toMatchObject([
+    { lines: ["512 -95", "401 92", "656 3"] },
+  ]);
+  expect(await desk.books.rows("SELECT settlement_rate FROM document WHERE id = $1", [id])).toEqual(
+    [{ settlement_rate: 0.95 }],
+  );
+});
+
+test("a statement is passed over as a whole, what was settled before left as it is", async () => {
+  const out = await desk.movement("05", -30);
+  const into = await desk.movement("06", 40);
+  const lost = await desk.movement("07", -7);
+  await desk.done("reconciliation_action", "MARK_TXN_LOST", { txn_id: lost.txn_id, reason: "?" });
+  const inflow = { txn_id: into.txn_id, resolution_action: "POST_TO_471" };
+  expect(await desk.call("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", inflow)).toMatchObject({
+    status: "ERROR",
+  });
+  const outflows = [out, lost].map(({ txn_id }) => ({
+    txn_id,
+    resolution_action: "POST_TO_471",
+    reason: "En attente",
+  }));
+  const inflows = [{ txn_id: into.txn_id, resolution_action: "MARK_PENDING", reason: "À revoir" }];
+  for (const _ of ["first", "again"]) {
+    await desk.done("bank_action", "RESOLVE_SUPPORTING_DOCUMENTS", { items: outflows });
+    await desk.done("bank_action", "RESOLVE_UNRECONCILED_INFLOWS", { items: inflows });
+  }
+  expect(await groupsOf([out.txn_id, into.txn_id, lost.txn_id])).toMatchObject([
+    { txn_id: lost.txn_id, metadata: { mode: "LOST_DOC", lost_document: true } },
+    { txn_id: out.txn_id, metadata: { mode: "WAITING_471" }, items: ["DIRECT 30"] },
+  ]);
+  expect(await desk.entriesOf(lost.statement)).toMatchObject([{ lines: ["512 -7", "658 7"] }]);
+  expect(await desk.entriesOf(into.statement)).toEqual([]);
+});
+
+test("two bank accounts never share an IBAN", async () => {
+  const accounts = await desk.books.rows<{ id: string; iban: string }>(
+    "SELECT id, iban FROM bank_account ORDER BY iban",
+  );
+  const [one, other] = accounts;
+  const take = (iban: string | undefined) =>
+    desk.call("bank_action", "SET_BANK_ACCOUNT_IDENTITY", { bank_account_id: one?.id, iban });
+  expect(await take(other?.iban)).toMatchObject({ status: "ERROR" });
+  expect(await take("FR14 2004 1010 0505 0001 3M02 606")).toMatchObject({
+    status: "OK",
+    data: { bank_account_id: one?.id },
+  });
+});

@@ -1,0 +1,116 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Answer } from "../core/tool";
+import { monthlyRegime, openTestBooks } from "./books";
+
+type Actor = "USER" | "LLM";
+
+export interface StoredEntry {
+  readonly id: string;
+  readonly decision: string;
+  readonly ecriture_num: string | null;
+  /** "401 -120" is a credit of 120 euros. */
+  readonly lines: readonly string[];
+}
+
+/** Someone who brings pieces and movements into the books of a small company, and approves them. */
+export async function openBookkeeping() {
+  const books = await openTestBooks();
+  await books.done("init_company", { siren: monthlyRegime.siren, name: "Atelier Lumen" });
+  const { exercises } = await books.done("init_fiscal_config", monthlyRegime);
+  // The year before this one is wholly past, whenever the tests run.
+  const year = (exercises as { start_date: string }[])[0]?.start_date.slice(0, 4) ?? "";
+  const context = { reason: "Essai" };
+
+  const call = (tool: string, action: string, params: object, actor: Actor = "USER") =>
+    books.call(tool, { action, params, context }, { actor });
+  /** Fails unless the answer is OK. */
+  const done = (tool: string, action: string, params: object, actor: Actor = "USER") =>
+    books.done(tool, { action, params, context }, { actor });
+
+  let pieces = 0;
+  async function bring(nature: string, extract_json: object): Promise<string> {
+    pieces += 1;
+    const path = join(books.folder, "..", `${pieces}.pdf`);
+    await writeFile(path, `${pieces}`);
+    const { id } = await done("document_action", "IMPORT", { path }, "LLM");
+    const annotation = { document_id: id, nature, extract_json };
+    await done("document_action", "ANNOTATE", annotation, "LLM");
+    return String(id);
+  }
+
+  return {
+    books,
+    year,
+    call,
+    done,
+    bring,
+    /** Rent of 100 euros and 20 of VAT, unless told otherwise. */
+    invoice: (more: object = {}) =>
+      bring("FACTURE_FOURNISSEUR", {
+        numero_facture: `F-${pieces}`,
+        date_facture: `${year}-03-12`,
+        accounting_category: "loyer",
+        rent_details: { local_type: "commercial" },
+        montants: {
+          ttc: 120,
+          has_taxes: true,
+          detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }],
+        },
+        sender: { nom: "SCI des Quais" },
+        receiver: { nom: "Atelier Lumen" },
+        ...more,
+      }),
+    /** A statement with one movement; its month tells it from the others. */
+    async movement(month: string, amount: number, iban = "FR7630006000011234567890189") {
+      const statement = await bring("RELEVE_BANCAIRE", {
+        iban,
+        operations: [
+          {
+            type: "MOUVEMENT",
+            date_operation: `${year}-${month}-20`,
+            libelle: `Mouvement ${month}`,
+            sens: amount < 0 ? "DEBIT" : "CREDIT",
+            montant: Math.abs(amount),
+          },
+        ],
+      });
+      const [found] = await books.rows<{ id: string }>(
+        "SELECT id FROM bank_transaction WHERE document_id = $1",
+        [statement],
+      );
+      return { statement, txn_id: found?.id ?? "" };
+    },
+    async correct(id: string, extract_json: object): Promise<Answer> {
+      const [file] = await books.rows<{ id: string }>(
+        "SELECT source_file_id AS id FROM document WHERE id = $1",
+        [id],
+      );
+      const params = { id: file?.id, patch: { extract_json } };
+      return books.done("entity_action", { entity: "source_file", action: "PATCH", params });
+    },
+    skipPayment: (document_id: string) =>
+      done("document_action", "SKIP_BLOCKING", { document_id, code: "no_match" }),
+    approve: (document_id: string) =>
+      done("document_action", "RESOLVE_BLOCKING", {
+        document_id,
+        code: "accounting_validation_pending",
+      }),
+    /** Entries of a piece, for a statement those of its movements. */
+    entriesOf: (id: string) =>
+      books.rows<StoredEntry>(
+        `SELECT id, decision, ecriture_num,
+           (SELECT array_agg(account_code || ' ' || trim_scale(debit - credit) ORDER BY line_no)
+            FROM journal_entry_line WHERE header_id = header.id) AS lines
+         FROM journal_entry_header header WHERE source_doc_id = $1
+         ORDER BY created_at, entry_date, id`,
+        [id],
+      ),
+    async stageOf(id: string): Promise<string | undefined> {
+      const sql = "SELECT stage FROM document WHERE id = $1";
+      return (await books.rows<{ stage: string }>(sql, [id]))[0]?.stage;
+    },
+  };
+}
+
+export type Bookkeeping = Awaited<ReturnType<typeof openBookkeeping>>;
