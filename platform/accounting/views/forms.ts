@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { text } from "../core/fields";
 import { savedView } from "./saved-view";
 
 export const forms = savedView({
@@ -9,5 +10,56 @@ export const forms = savedView({
     sql: `SELECT code, label, form_type, frequency, cerfa,
             (metadata->>'display_order')::integer AS display_order, regime
           FROM ref_fiscal_form WHERE is_active ORDER BY display_order, code`,
+  }),
+});
+
+export const form = savedView({
+  name: "formulaire",
+  label: "Formulaire fiscal",
+  file: "views/formulaires.mdx",
+  scoped: true,
+  params: z.object({ form_code: text }),
+  statement: ({ form_code }, { periodId }) => ({
+    // Taxes on the result are declared for periods of their own, with the days of the exercise.
+    sql: `WITH asked AS (SELECT * FROM period WHERE id = $2),
+          year AS (
+            SELECT 0 AS back, id, start_date, end_date FROM asked
+            UNION ALL
+            SELECT 1, period.id, period.start_date, period.end_date FROM period, asked
+            WHERE period.type = asked.type
+              AND (asked.end_date - interval '1 year')::date
+                BETWEEN period.start_date AND period.end_date
+          ),
+          declared AS (
+            SELECT back, coalesce((
+              SELECT period.id FROM period JOIN fiscal_obligation ON period_id = period.id
+              WHERE form_code = $1 AND period.start_date = year.start_date
+                AND period.end_date = year.end_date), id) AS period_id
+            FROM year
+          ),
+          filed AS (
+            SELECT *, (
+              SELECT payload_json -> $1 FROM fiscal_declaration declaration
+              WHERE declaration.period_id = declared.period_id AND payload_json ? $1
+                AND state IN ('SUBMITTED', 'RECTIFIED')
+              ORDER BY submitted_at DESC NULLS LAST, created_at DESC LIMIT 1) AS cells
+            FROM declared
+          ),
+          value AS (
+            SELECT back, key AS cell_ref, (value ->> 'amount')::numeric AS amount,
+              value ->> 'text_value' AS text_value
+            FROM filed, jsonb_each(cells)
+            UNION ALL
+            SELECT back, current.* FROM filed, form_cell_values(period_id, $1) AS current
+            WHERE cells IS NULL
+          )
+          SELECT cell_ref, pdf_code, cell_label, row_type, column_type, column_group, display_order,
+            depth, computed, not_applicable, cross_refs, now.amount, before.amount AS amount_n1,
+            now.text_value
+          FROM ref_fiscal_form_cell cell
+          LEFT JOIN (SELECT * FROM value WHERE back = 0) AS now USING (cell_ref)
+          LEFT JOIN (SELECT * FROM value WHERE back = 1) AS before USING (cell_ref)
+          WHERE form_code = $1 ORDER BY display_order`,
+    values: [form_code, periodId],
   }),
 });

@@ -1,0 +1,44 @@
+import { z } from "zod";
+import { optional, text, verbatim } from "../core/fields";
+import { savedView } from "./saved-view";
+
+/**
+ * Condition on `storage_url` for a path of any form. Addresses that are not the same to the letter
+ * are compared from the folder on that the application itself makes.
+ */
+const atPath = `(storage_url = $1 OR right('/' || replace(storage_url, '\\', '/'), length($2)) = $2)`;
+
+function pathValues(path: string): [string, string | null] {
+  const tail = /^(?:.*\/)?((?:pieces|exports|reports)\/.+)$/s.exec(path.replaceAll("\\", "/"));
+  return [path, tail?.[1] ? `/${tail[1]}` : null];
+}
+
+export const pieceByPath = savedView({
+  name: "document-by-path",
+  label: "Pièce d’un fichier",
+  params: z.object({ path: verbatim.min(1) }),
+  statement: ({ path }) => ({
+    sql: `SELECT document.id, nature, stage, source_file_id
+          FROM document JOIN source_file ON source_file.id = source_file_id
+          WHERE ${atPath} ORDER BY storage_url = $1 DESC, document.created_at, document.id LIMIT 1`,
+    values: pathValues(path),
+  }),
+});
+
+export const declarationByFile = savedView({
+  name: "declaration-artifact",
+  label: "Déclaration d’un fichier",
+  params: z
+    .object({ declaration_id: optional(text), path: optional(verbatim) })
+    .refine(({ declaration_id, path }) => declaration_id ?? path, "Valeur obligatoire"),
+  statement: ({ declaration_id, path }) => ({
+    sql: `SELECT declaration.id AS declaration_id, period_id, form_code, form.label AS form_label,
+            filename, state, submitted_at, storage_url
+          FROM fiscal_declaration declaration
+          JOIN ref_fiscal_form form ON form.code = form_code
+          LEFT JOIN source_file ON source_file.id = source_file_id
+          WHERE CASE WHEN $3::text IS NULL THEN ${atPath} ELSE declaration.id = $3 END
+          ORDER BY storage_url = $1 DESC, declaration.created_at DESC LIMIT 1`,
+    values: [...pathValues(path ?? ""), declaration_id ?? null],
+  }),
+});
