@@ -3,13 +3,14 @@ import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { liveSync } from "./bench/live-sync.mjs";
 import { fail, findProgram, out } from "./lib/project.mjs";
 import { freePort, lookAtPage, userFolders } from "./lib/running.mjs";
 import { startScreen } from "./lib/screen.mjs";
 import { browsers, ensureReady } from "./lib/setup.mjs";
 
 /** Every benchmark by its name; it prints its figures and tells whether they are within bounds. */
-const benchmarks = { start };
+const benchmarks = { start, "live-sync": liveSync };
 
 const RUNS = 7;
 
