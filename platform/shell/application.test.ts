@@ -164,7 +164,7 @@ test("ended during its start it leaves nothing", async () => {
 
 test.each([
   ["no screen", { TOLVO_HEADLESS: "", DISPLAY: "", WAYLAND_DISPLAY: "" }, "écran"],
-  ["a dead screen", { TOLVO_HEADLESS: "", DISPLAY: ":4999", WAYLAND_DISPLAY: "" }, "navigateur"],
+  ["a dead screen", { TOLVO_HEADLESS: "", DISPLAY: ":4999", WAYLAND_DISPLAY: "" }, ":4999"],
   ["no browser", { TOLVO_BROWSER: "/nowhere/browser" }, "/nowhere/browser"],
   ["no folder", { FIXTURE_USER_DATA: "/dev/null/tolvo" }, "/dev/null/tolvo"],
 ])("%s: one sentence and an end", async (_name, env, word) => {

@@ -1,7 +1,9 @@
 import { type ChildProcess, spawn } from "node:child_process";
+
 import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import { setTimeout as pause } from "node:timers/promises";
 import { type Connection, connect } from "./connection";
 import { findProgram, runProgram } from "./programs";
 import { StartError } from "./start-error";
@@ -53,8 +55,8 @@ function browserProgram(): string {
   if (program) return program;
   throw new StartError(
     wanted
-      ? `Le navigateur indiqué dans TOLVO_BROWSER est introuvable : ${wanted}`
-      : "Aucun navigateur trouvé : installez Chromium, Chrome ou Edge, ou indiquez-en un dans TOLVO_BROWSER.",
+      ? `Le navigateur indiqué dans TOLVO_BROWSER est introuvable\u00a0: ${wanted}`
+      : "Aucun navigateur trouvé\u00a0: installez Chromium, Chrome ou Edge, ou indiquez-en un dans TOLVO_BROWSER.",
   );
 }
 
@@ -116,7 +118,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     // Asked politely it still writes down what the pages stored last.
     child.kill("SIGTERM");
   });
-  const complaints = lastLines(child);
+  const complaint = firstComplaint(child);
+  const closed = new Promise((resolve) => child.on("close", resolve));
   const ended = new Promise<void>((resolve) => {
     child.on("exit", () => resolve());
     child.on("error", () => resolve());
@@ -127,10 +130,9 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   try {
     await connection.send("Browser.getVersion");
   } catch {
-    await ended;
-    throw new StartError(
-      `Le navigateur n’a pas pu démarrer (${program}). ${complaints()}`.trimEnd(),
-    );
+    // Its last words may arrive after its end.
+    await Promise.race([closed, pause(500)]);
+    throw new StartError(failureSentence(program, complaint()));
   }
 
   return {
@@ -181,22 +183,29 @@ function killIfThere(pid: number): void {
 function requireDisplay(): void {
   if (process.env.DISPLAY || process.env.WAYLAND_DISPLAY) return;
   throw new StartError(
-    "Aucun écran disponible : Tolvo a besoin d’une session graphique (DISPLAY ou WAYLAND_DISPLAY).",
+    "Aucun écran disponible\u00a0: Tolvo a besoin d’une session graphique (DISPLAY ou WAYLAND_DISPLAY).",
   );
 }
 
-/** The last readable line that the browser wrote, for the case that it does not start. */
-function lastLines(child: ChildProcess): () => string {
+/** What the browser first wrote about itself, for the case that it does not start. */
+function firstComplaint(child: ChildProcess): () => string {
   let text = "";
   child.stderr?.on("data", (chunk: Buffer) => {
-    text = (text + chunk.toString("utf8")).slice(-4_000);
+    if (text.length < 20_000) text += chunk.toString("utf8");
   });
-  return () =>
-    text
-      .split("\n")
-      .map((line) => line.replace(/^\[[^\]]*\]\s*/, "").trim())
-      .filter((line) => line !== "" && !line.includes("dbus"))
-      .at(-1) ?? "";
+  return () => {
+    // Machines without a message bus get many lines about that, and it never matters.
+    const lines = text.matchAll(/^\[[^\]]*:(?:ERROR|FATAL):([^\]]*)\] *(.+)$/gm);
+    return [...lines].find(([, source]) => !source?.startsWith("dbus"))?.[2]?.trim() ?? "";
+  };
+}
+
+function failureSentence(program: string, complaint: string): string {
+  if (/X server|display/i.test(complaint)) {
+    const name = process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+    return `L’écran «\u00a0${name}\u00a0» ne répond pas\u00a0: Tolvo ne peut pas ouvrir de fenêtre.`;
+  }
+  return `Le navigateur n’a pas pu démarrer (${program}). ${complaint}`.trimEnd();
 }
 
 /**
@@ -222,7 +231,7 @@ async function endForgottenBrowser(profile: string): Promise<void> {
   const deadline = Date.now() + CLOSE_LIMIT;
   while (await usesProfile(pid)) {
     if (Date.now() > deadline) killIfThere(pid);
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    await pause(50);
   }
   for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"]) {
     rmSync(join(profile, name), { force: true });

@@ -1,3 +1,4 @@
+import { accessSync, constants, mkdirSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import packageInfo from "../../package.json" with { type: "json" };
 import { type Browser, startBrowser } from "./browser";
@@ -24,6 +25,16 @@ interface Identity {
   readonly name: string;
   readonly userData: string;
   readonly profile: string;
+}
+
+/** Everything that the application keeps lies there, so that nothing works without it. */
+function requireFolder(userData: string): void {
+  try {
+    mkdirSync(userData, { recursive: true });
+    accessSync(userData, constants.W_OK);
+  } catch {
+    throw new StartError(`Tolvo ne peut pas écrire dans son dossier\u00a0: ${userData}`);
+  }
 }
 
 export function createShell(): Shell {
@@ -79,6 +90,7 @@ export function createShell(): Shell {
       },
     },
     identify({ name, userData, sessionData }) {
+      requireFolder(userData);
       identity = { name, userData, profile: sessionData ?? join(userData, "browser") };
     },
     appendSwitch(name, value) {
@@ -86,11 +98,7 @@ export function createShell(): Shell {
     },
     async lock(onSecondStart) {
       const { userData } = identified();
-      try {
-        lock = await takeInstanceLock(userData, process.argv.slice(2), onSecondStart);
-      } catch {
-        throw new StartError(`Tolvo ne peut pas écrire dans son dossier : ${userData}`);
-      }
+      lock = await takeInstanceLock(userData, process.argv.slice(2), onSecondStart);
       if (!lock) return false;
       // The browser starts while the application prepares itself; `ready` tells how that went.
       browser = launch();

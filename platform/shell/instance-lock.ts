@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { closeSync, mkdirSync, openSync, rmSync, statSync } from "node:fs";
+import { closeSync, openSync, rmSync, statSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { join, relative } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
@@ -22,7 +22,6 @@ export async function takeInstanceLock(
   args: string[],
   onSecondStart: (args: string[]) => void,
 ): Promise<InstanceLock | null> {
-  mkdirSync(folder, { recursive: true });
   const address = lockAddress(folder);
   const deadline = Date.now() + HANDOVER_LIMIT;
   while (Date.now() < deadline) {

@@ -39,14 +39,14 @@ export async function askForPath(windows: Windows, request: PickerRequest): Prom
 export function problemWith(request: PickerRequest, paths: readonly string[]): string {
   if (paths.length === 0) return "Indiquez un chemin.";
   for (const path of paths) {
-    if (!isAbsolute(path)) return `Indiquez le chemin complet : ${path}`;
+    if (!isAbsolute(path)) return `Indiquez le chemin complet\u00a0: ${path}`;
     const wanted = request.kind === "save" ? dirname(path) : path;
     const found = statSync(wanted, { throwIfNoEntry: false });
-    if (!found) return `Introuvable : ${wanted}`;
+    if (!found) return `Introuvable\u00a0: ${wanted}`;
     if (request.kind !== "files" && !found.isDirectory())
-      return `Ce n’est pas un dossier : ${wanted}`;
+      return `Ce n’est pas un dossier\u00a0: ${wanted}`;
     if (request.kind === "files" && found.isDirectory() && !request.directories) {
-      return `C’est un dossier : ${wanted}`;
+      return `C’est un dossier\u00a0: ${wanted}`;
     }
   }
   return "";

@@ -26,14 +26,14 @@ export interface ShellApp {
   readonly packaged: boolean;
   readonly version: string;
   readonly folders: ShellFolders;
-  /** Fixes who the application is; to be called before `lock` and `ready`. */
+  /**
+   * Fixes who the application is; to be called first. Like `ready` it fails with a `StartError`
+   * when the machine lacks what the application needs.
+   */
   identify(identity: { name: string; id: string; userData: string; sessionData?: string }): void;
   /** Extra switches of the web view, before `ready`. */
   appendSwitch(name: string, value?: string): void;
-  /**
-   * False when another instance runs: that one has then received this start's arguments. Like
-   * `ready` it fails with a `StartError` when the machine lacks what the application needs.
-   */
+  /** False when another instance runs: that one has then received this start's arguments. */
   lock(onSecondStart: (args: string[]) => void): Promise<boolean>;
   onOpenUrl(listener: (url: string) => void): void;
   registerScheme(scheme: string): Promise<void>;

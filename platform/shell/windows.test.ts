@@ -315,7 +315,7 @@ test("without a dialog program a small window asks for the path", async () => {
   await submit("/nulle/part");
   await vi.waitFor(async () =>
     expect(await inPage(dialog, "document.querySelector('p')?.textContent")).toBe(
-      "Introuvable : /nulle/part",
+      "Introuvable\u00a0: /nulle/part",
     ),
   );
   await submit(folder);

@@ -46,7 +46,7 @@ ConvertTo-Json -InputObject ($answer -eq 'OK')
 export const windowsDialogs: DialogProgram = {
   pick: async (request) => ((await runPowerShell(pickScript, request)) as string[] | null) ?? [],
   async ask({ message, detail, buttons }) {
-    const choice = buttons.length > 1 ? `OK : ${buttons[0]}` : undefined;
+    const choice = buttons.length > 1 ? `OK\u00a0: ${buttons[0]}` : undefined;
     const text = [message, detail, choice].filter(Boolean).join("\n\n");
     const accepted = await runPowerShell(askScript, { text, buttons });
     return accepted === true ? 0 : buttons.length - 1;
