@@ -1,0 +1,30 @@
+import { type ComponentProps, type JSX, splitProps } from "solid-js";
+import { classNames } from "../classes";
+import type { Tone } from "../tone";
+import "./tag.css";
+
+export interface TolvoTagProps extends ComponentProps<"span"> {
+  variant?: Tone | undefined;
+  size?: "small" | "normal" | "large" | undefined;
+}
+
+const planned: JSX.CSSProperties = {
+  color: "var(--charte-canon-text-muted)",
+  background: "var(--charte-canon-surface)",
+};
+
+export function TolvoTag(props: TolvoTagProps) {
+  const [local, rest] = splitProps(props, ["variant", "size", "class", "style"]);
+  return (
+    <span
+      {...rest}
+      class={classNames("tolvo-canon-badge", local.class)}
+      data-tone={local.variant ?? "neutral"}
+      data-size={local.size ?? "small"}
+      style={{
+        ...(local.variant === "planned" && planned),
+        ...(typeof local.style === "object" && local.style),
+      }}
+    />
+  );
+}
