@@ -2376,7 +2376,7 @@ FROM (VALUES
   ('CA3', 120, 'B5', 'Régularisations', '?'),
   ('CA3', 140, 'E1', 'Exportations hors UE', 'base export_hors_ue /7'),
   ('CA3', 150, 'E2', 'Autres opérations non imposables',
-    'base autres_non_imposables franchise transmission_universalite prestation_etranger '
+    'base - autres_non_imposables franchise transmission_universalite prestation_etranger '
     'sous_traitance_btp dechets_recuperation telecom_autoliq quotas_ges /7'),
   ('CA3', 160, 'E3', 'Ventes à distance taxables dans un autre État membre', 'base vad_autre_em /7'),
   ('CA3', 170, 'E4', 'Importations non taxées', '?'),
@@ -2394,7 +2394,7 @@ FROM (VALUES
   ('CA12', 30, '01', 'Achats en franchise', '?'),
   ('CA12', 40, '02', 'Exportations hors UE', 'base export_hors_ue /7'),
   ('CA12', 50, '03', 'Autres opérations non imposables',
-    'base autres_non_imposables franchise transmission_universalite prestation_etranger '
+    'base - autres_non_imposables franchise transmission_universalite prestation_etranger '
     'sous_traitance_btp dechets_recuperation telecom_autoliq quotas_ges vad_autre_em /7'),
   ('CA12', 60, '04', 'Livraisons intracommunautaires', 'base livraison_intracom /7')
 ) AS line (form, place, box, label, rule);
