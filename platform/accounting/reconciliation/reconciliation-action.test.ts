@@ -97,6 +97,35 @@ test("the cash box pays a piece once", async () => {
   ]);
 });
 
+test("a payment settles the instalment of its commitment, until it is cancelled", async () => {
+  const { txn_id } = await desk.movement("08", -120);
+  const id = await desk.invoice({ date_facture: `${desk.year}-08-01` });
+  const [piece] = await desk.books.rows<{ third_party_id: string }>(
+    "SELECT third_party_id FROM document WHERE id = $1",
+    [id],
+  );
+  const lease = {
+    type: "LEASE",
+    label: "Atelier",
+    start_date: `${desk.year}-07-15`,
+    end_date: `${desk.year}-09-15`,
+    frequency: "MONTHLY",
+    period_amount: 120,
+    ...piece,
+  };
+  await desk.books.done("entity_action", { entity: "commitment", action: "CREATE", params: lease });
+  const paid = () =>
+    desk.books.rows(
+      "SELECT due_date, paid_txn_id FROM commitment_schedule WHERE paid_at IS NOT NULL",
+    );
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  const payment = { doc_id: id, lignes };
+  const { group_id } = await desk.done("reconciliation_action", "RECONCILE_DOC", payment);
+  expect(await paid()).toEqual([{ due_date: `${desk.year}-08-15`, paid_txn_id: txn_id }]);
+  await desk.done("reconciliation_action", "CANCEL_GROUP", { group_id, reason: "Erreur" });
+  expect(await paid()).toEqual([]);
+});
+
 test("a foreign invoice paid at another rate leaves nothing open", async () => {
   const { statement, txn_id } = await desk.movement("04", -95);
   const id = await desk.invoice({

@@ -103,7 +103,7 @@ export async function openBookkeeping() {
            (SELECT array_agg(account_code || ' ' || trim_scale(debit - credit) ORDER BY line_no)
             FROM journal_entry_line WHERE header_id = header.id) AS lines
          FROM journal_entry_header header WHERE source_doc_id = $1
-         ORDER BY created_at, entry_date, id`,
+         ORDER BY created_at, journal_code, total_debit, id`,
         [id],
       ),
     async stageOf(id: string): Promise<string | undefined> {
