@@ -143,10 +143,13 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
         await connection.send("Target.createTarget", { url, newWindow: true, ...size });
         return;
       }
-      if (process.platform !== "win32" && (await requestWindow(options.profile, url))) return;
+      const args = [...common, `--app=${url}`];
+      const { profile } = options;
+      if (process.platform !== "win32" && (await requestWindow(profile, [program, ...args])))
+        return;
       // A second start with the same profile hands its window over to the running browser.
       const { signal } = openings;
-      const { code, errors } = await runProgram(program, [...common, `--app=${url}`], { signal });
+      const { code, errors } = await runProgram(program, args, { signal });
       if (code !== 0) throw new Error(`The browser opened no window: ${errors.trim()}`);
     },
     async close() {

@@ -6,11 +6,11 @@ import { join } from "node:path";
  * Asks the running browser for a window in the words by which a second start of it would, and so
  * saves that start. False when it does not answer as expected: then only a real second start helps.
  */
-export function requestWindow(profile: string, url: string): Promise<boolean> {
+export function requestWindow(profile: string, start: readonly string[]): Promise<boolean> {
   return new Promise((resolve) => {
     let answer = "";
     const socket = connect(socketOf(profile), () => {
-      socket.end(["START", process.cwd(), "browser", `--app=${url}`].join("\0"));
+      socket.end(["START", process.cwd(), ...start].join("\0"));
     });
     socket.setTimeout(2_000, () => socket.destroy());
     socket.on("data", (chunk) => {
