@@ -1,4 +1,5 @@
 import { createSignal, For, Match, onCleanup, type ParentProps, Show, Switch } from "solid-js";
+import { Button } from "../../kit/button/button";
 import { Splash } from "../../kit/marks/marks";
 import { ServerConnection, serverName } from "../../sync/connections/connection";
 import { useServer } from "../../sync/connections/context";
@@ -83,12 +84,13 @@ export function ConnectionError(props: {
             <For each={others()}>
               {(connection) => (
                 <li>
-                  <button
-                    type="button"
+                  <Button
+                    variant="ghost"
+                    size="large"
                     onClick={() => props.onServerSelected(ServerConnection.key(connection))}
                   >
-                    {serverName(connection)}
-                  </button>
+                    <span>{serverName(connection)}</span>
+                  </Button>
                 </li>
               )}
             </For>

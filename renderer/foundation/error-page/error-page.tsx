@@ -1,5 +1,7 @@
 import { createMemo, createSignal, onMount, Show } from "solid-js";
+import { Button } from "../../kit/button/button";
 import { Logo } from "../../kit/marks/marks";
+import { TextField } from "../../kit/text-field/text-field";
 import { useLanguage } from "../language/context";
 import { usePlatform } from "../platform/context";
 import { errorDescriptionKey, formatError } from "./format-error";
@@ -32,16 +34,26 @@ export function ErrorPage(props: { error: unknown }) {
   return (
     <main data-component="error-page">
       <Logo class="error-page-logo" />
-      <h1>{t("error.page.title")}</h1>
-      <p>{t(errorDescriptionKey(props.error))}</p>
-      <textarea readOnly rows={12} aria-label={t("error.page.details.label")} value={details()} />
+      <header>
+        <h1>{t("error.page.title")}</h1>
+        <p>{t(errorDescriptionKey(props.error))}</p>
+      </header>
+      <TextField
+        label={t("error.page.details.label")}
+        hideLabel
+        value={details()}
+        readOnly
+        multiline
+        copyable
+        class="error-page-details"
+      />
       <div data-slot="actions">
-        <button type="button" onClick={() => void platform.restart()}>
+        <Button size="large" onClick={() => void platform.restart()}>
           {t("error.page.action.restart")}
-        </button>
-        <button type="button" onClick={() => void exportLogs()}>
+        </Button>
+        <Button size="large" variant="ghost" onClick={() => void exportLogs()}>
           {t("error.page.action.exportLogs")}
-        </button>
+        </Button>
       </div>
       <Show when={actionError()}>
         {(text) => (
@@ -52,9 +64,14 @@ export function ErrorPage(props: { error: unknown }) {
       </Show>
       <footer>
         {t("error.page.report.prefix")}
-        <button type="button" onClick={() => platform.openLink(TOLVO_SUPPORT_URL)}>
+        <Button
+          size="small"
+          variant="ghost"
+          icon="help"
+          onClick={() => platform.openLink(TOLVO_SUPPORT_URL)}
+        >
           Support
-        </button>
+        </Button>
       </footer>
       <Show when={platform.version}>
         <small>{t("error.page.version", { version: platform.version })}</small>
