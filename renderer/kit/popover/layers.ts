@@ -48,6 +48,20 @@ export function tolvoDescendantPortalContains(
 export const isInsideLayer = (layer: PopoverLayer, node: Node) =>
   tolvoDescendantPortalContains(layer, node, new Set()) || tolvoLayerContains(layer, node);
 
+/** Reports presses and moves of the focus that happen outside an open surface. */
+export function watchOutside(layer: PopoverLayer, isOpen: Accessor<boolean>, report: () => void) {
+  const check = ({ target }: Event) => {
+    if (target instanceof Node && !isInsideLayer(layer, target)) report();
+  };
+  createEffect(() => {
+    if (!isOpen()) return;
+    for (const type of ["pointerdown", "focusin"]) window.addEventListener(type, check, true);
+    onCleanup(() => {
+      for (const type of ["pointerdown", "focusin"]) window.removeEventListener(type, check, true);
+    });
+  });
+}
+
 /**
  * A modal dialog hides what is added to the page later from assistive technology, also a surface
  * opened from the dialog itself, unless it carries this mark at that moment.

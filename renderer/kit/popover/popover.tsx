@@ -18,10 +18,10 @@ import { mergedClasses } from "../classes";
 import { useDialogStackingOrder } from "../dialog/stack";
 import {
   exposeAboveDialogs,
-  isInsideLayer,
   type PopoverLayer,
   tolvoPopoverLayers,
   trackPopoverLayer,
+  watchOutside,
 } from "./layers";
 import "../styles/floating.css";
 import "./popover.css";
@@ -93,20 +93,13 @@ export function Popover<Trigger extends ValidComponent = "div">(props: PopoverPr
     event.stopPropagation();
   }
 
-  function onOutside(event: Event) {
-    if (event.target instanceof Node && !isInsideLayer(layer, event.target)) dismiss("outside");
-  }
+  watchOutside(layer, isOpen, () => dismiss("outside"));
 
   createEffect(() => {
     if (!isOpen()) return;
-    const listeners = { keydown: onKeyDown, pointerdown: onOutside, focusin: onOutside };
-    for (const [type, listener] of Object.entries(listeners)) {
-      window.addEventListener(type, listener as EventListener, true);
-    }
+    window.addEventListener("keydown", onKeyDown, true);
     onCleanup(() => {
-      for (const [type, listener] of Object.entries(listeners)) {
-        window.removeEventListener(type, listener as EventListener, true);
-      }
+      window.removeEventListener("keydown", onKeyDown, true);
       // At once, not after the panel's exit: the next key is meant for the trigger.
       if (dismissal !== "outside" && panel()?.contains(document.activeElement)) {
         trigger()?.focus({ preventScroll: true });

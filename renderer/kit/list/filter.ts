@@ -1,0 +1,54 @@
+import fuzzysort from "fuzzysort";
+
+export interface ListGroup<Item> {
+  /** Empty for the group without a header. */
+  category: string;
+  items: Item[];
+}
+
+export interface FilterRules<Item> {
+  /** Fields that the typed text is matched with, nested ones with dots; left out for texts. */
+  filterKeys?: readonly string[] | undefined;
+  /** Items that stay whatever is typed. */
+  skipFilter?: ((item: Item) => boolean) | undefined;
+}
+
+export interface GroupRules<Item> {
+  groupBy?: ((item: Item) => string) | undefined;
+  sortBy?: ((a: Item, b: Item) => number) | undefined;
+  sortGroupsBy?: ((a: ListGroup<Item>, b: ListGroup<Item>) => number) | undefined;
+}
+
+// The library keeps ten good matches unless told otherwise.
+const ALL = { limit: Number.POSITIVE_INFINITY, threshold: 0 };
+
+function match<Item>(needle: string, items: Item[], keys: readonly string[] | undefined): Item[] {
+  if (!keys && items.every((item) => typeof item === "string")) {
+    return fuzzysort.go(needle, items, ALL).map(({ target }) => target) as Item[];
+  }
+  return fuzzysort.go(needle, items, { ...ALL, keys: [...(keys ?? [])] }).map(({ obj }) => obj);
+}
+
+/** The items that match, best first, and behind them those that are never filtered. */
+export function filterItems<Item>(items: Item[], text: string, rules: FilterRules<Item>): Item[] {
+  if (!text) return items;
+  const skipped = items.filter((item) => rules.skipFilter?.(item));
+  const others = skipped.length > 0 ? items.filter((item) => !rules.skipFilter?.(item)) : items;
+  return [...match(text.toLowerCase(), others, rules.filterKeys), ...skipped];
+}
+
+/** Groups in the order of their first items, so that the best match comes first. */
+export function groupItems<Item>(items: Item[], rules: GroupRules<Item>): ListGroup<Item>[] {
+  const groups = new Map<string, Item[]>();
+  for (const item of items) {
+    const category = rules.groupBy?.(item) ?? "";
+    const group = groups.get(category);
+    if (group) group.push(item);
+    else groups.set(category, [item]);
+  }
+  const records = [...groups].map(([category, members]) => ({
+    category,
+    items: rules.sortBy ? members.sort(rules.sortBy) : members,
+  }));
+  return rules.sortGroupsBy ? records.sort(rules.sortGroupsBy) : records;
+}

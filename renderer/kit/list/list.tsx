@@ -1,0 +1,339 @@
+import {
+  createEffect,
+  createMemo,
+  createSelector,
+  createSignal,
+  createUniqueId,
+  type JSX,
+  on,
+  onCleanup,
+  Show,
+} from "solid-js";
+import { useI18n } from "../../i18n/ui";
+import { IconButton } from "../button/icon-button";
+import { Icon, type IconName } from "../icons/icon";
+import { TextField } from "../text-field/text-field";
+import type { ListGroup } from "./filter";
+import { type FilteredListProps, isEnter, stepOf, useFilteredList } from "./filtered-list";
+import { EmptyMessage, GroupHeader, Groups } from "./parts";
+import { Rows } from "./rows";
+import "./list.css";
+
+export interface ListSearch {
+  placeholder?: string | undefined;
+  autofocus?: boolean | undefined;
+  hideIcon?: boolean | undefined;
+  class?: string | undefined;
+  /** Stands behind the search frame. */
+  action?: JSX.Element;
+}
+
+export interface ListHandle {
+  /** For keys that are caught elsewhere. */
+  onKeyDown: (event: KeyboardEvent) => void;
+  setScrollRef: (element: HTMLElement | undefined) => void;
+  setFilter: (text: string) => void;
+}
+
+export interface ListProps<Item> extends FilteredListProps<Item> {
+  children: (item: Item) => JSX.Element;
+  class?: string | undefined;
+  search?: ListSearch | boolean | undefined;
+  emptyMessage?: string | undefined;
+  loadingMessage?: string | undefined;
+  filter?: string | undefined;
+  onFilter?: ((text: string) => void) | undefined;
+  onMove?: ((item: Item | undefined) => void) | undefined;
+  /** Sees every key but Escape first, and keeps it from the list by preventing its default. */
+  onKeyEvent?: ((event: KeyboardEvent, item: Item | undefined) => void) | undefined;
+  ref?: ((handle: ListHandle) => void) | undefined;
+  activeIcon?: IconName | undefined;
+  divider?: boolean | undefined;
+  /** One more row after the last. */
+  add?: { render: () => JSX.Element; class?: string | undefined } | undefined;
+  itemWrapper?: ((item: Item, row: JSX.Element) => JSX.Element) | undefined;
+  groupHeader?: ((group: ListGroup<Item>) => JSX.Element) | undefined;
+}
+
+/** A list to choose from, with its search field. */
+export function List<Item>(props: ListProps<Item>) {
+  const { t } = useI18n();
+  const list = useFilteredList(props);
+  const id = createUniqueId();
+  const [ownScroller, setOwnScroller] = createSignal<HTMLElement>();
+  const [otherScroller, setOtherScroller] = createSignal<HTMLElement>();
+  const scroller = () => otherScroller() ?? ownScroller();
+  const [mouseActive, setMouseActive] = createSignal(false);
+  const [shownText, setShownText] = createSignal("");
+  let field: HTMLInputElement | undefined;
+
+  const search = (): ListSearch | undefined =>
+    props.search === true ? {} : props.search || undefined;
+  const activeItem = () => list.flat()[list.activeIndex()];
+  const currentIndex = createMemo(() => {
+    const { current } = props;
+    if (current === undefined) return -1;
+    return list.flat().findIndex((item) => props.key(item) === props.key(current));
+  });
+  const isActive = createSelector(list.active);
+  const rowId = (index: number) => `${id}-${index}`;
+
+  function type(text: string) {
+    setShownText(text);
+    list.onInput(text);
+    props.onFilter?.(text);
+  }
+
+  function clear() {
+    type("");
+    queueMicrotask(() => field?.focus());
+  }
+
+  function setFilter(text: string) {
+    const isSame = text === list.filter();
+    type(text);
+    if (isSame) list.refetch();
+    else queueMicrotask(list.refetch);
+  }
+
+  createEffect(() => {
+    const { filter } = props;
+    if (filter === undefined || filter === shownText()) return;
+    setShownText(filter);
+    list.onInput(filter);
+  });
+
+  const findByKey = (key: string) =>
+    scroller()?.querySelector<HTMLElement>(
+      `[data-slot="list-item"][data-key="${CSS.escape(key)}"]`,
+    );
+
+  function centre(key: string) {
+    const area = scroller();
+    const row = findByKey(key);
+    if (!area || !row) return;
+    const [frame, box] = [area.getBoundingClientRect(), row.getBoundingClientRect()];
+    area.scrollTop += box.top - frame.top - (area.clientHeight - box.height) / 2;
+  }
+
+  createEffect(
+    on([list.flat, list.active, scroller], ([items, key, area]) => {
+      const [first] = items;
+      if (first === undefined || !area || mouseActive()) return;
+      if (key === props.key(first)) area.scrollTop = 0;
+      else if (key) centre(key);
+    }),
+  );
+  createEffect(() => {
+    const { current } = props;
+    if (!scroller() || current === undefined) return;
+    const frame = requestAnimationFrame(() => centre(props.key(current)));
+    onCleanup(() => cancelAnimationFrame(frame));
+  });
+  createEffect(
+    on(
+      list.filter,
+      () => {
+        const area = scroller();
+        if (area) area.scrollTop = 0;
+      },
+      { defer: true },
+    ),
+  );
+  createEffect(on([list.active, list.flat], () => props.onMove?.(activeItem())));
+
+  function onKeyDown(event: KeyboardEvent) {
+    setMouseActive(false);
+    if (event.key === "Escape") return;
+    props.onKeyEvent?.(event, activeItem());
+    if (event.defaultPrevented) return;
+    if (isEnter(event) || stepOf(event) || !search()) list.onKeyDown(event);
+    // Without a search field the focus is on a row, and goes along.
+    if (!search() && stepOf(event)) findByKey(list.active() ?? "")?.focus({ preventScroll: true });
+  }
+
+  function onPointerMove(event: MouseEvent, item: Item) {
+    // Rows that scroll by under a resting pointer don't count.
+    if (event.movementX === 0 && event.movementY === 0) return;
+    setMouseActive(true);
+    list.setActive(props.key(item));
+  }
+
+  props.ref?.({ onKeyDown, setScrollRef: setOtherScroller, setFilter });
+
+  const Add = () => (
+    <Show when={props.add}>
+      {(add) => (
+        <div data-slot="list-item-add" class={add().class}>
+          {add().render()}
+        </div>
+      )}
+    </Show>
+  );
+
+  const Empty = () => (
+    <div data-slot="list-empty-state">
+      <div data-slot="list-message" role="status">
+        <EmptyMessage
+          isLoading={list.grouped.loading}
+          filter={list.filter()}
+          loadingMessage={props.loadingMessage}
+          emptyMessage={props.emptyMessage}
+        />
+      </div>
+    </div>
+  );
+
+  const row = (item: Item, index: number, place: number, isLast: boolean) => {
+    const key = props.key(item);
+    return (
+      <button
+        type="button"
+        role="option"
+        id={rowId(place)}
+        data-slot="list-item"
+        data-key={key}
+        data-active={isActive(key)}
+        data-selected={item === props.current}
+        aria-selected={item === props.current}
+        tabIndex={!search() && (isActive(key) || (place === 0 && list.activeIndex() < 0)) ? 0 : -1}
+        onClick={() => props.onSelect?.(item, index)}
+        onKeyDown={onKeyDown}
+        onMouseMove={(event) => onPointerMove(event, item)}
+        onMouseLeave={() => {
+          if (mouseActive()) list.setActive(null);
+        }}
+      >
+        {props.children(item)}
+        <Show when={item === props.current}>
+          <span data-slot="list-item-selected-icon">
+            <Icon name="check-small" />
+          </span>
+        </Show>
+        <Show when={props.activeIcon}>
+          {(name) => (
+            <span data-slot="list-item-active-icon">
+              <Icon name={name()} />
+            </span>
+          )}
+        </Show>
+        <Show when={props.divider && !isLast}>
+          <span data-slot="list-item-divider" />
+        </Show>
+      </button>
+    );
+  };
+
+  return (
+    <div data-component="list" class={props.class}>
+      <Show when={search()}>
+        {(options) => (
+          <div data-slot="list-search-wrapper">
+            <div
+              data-slot="list-search"
+              class={options().class}
+              onPointerDown={(event) => {
+                event.stopPropagation();
+                if (event.target === field) return;
+                if (event.target instanceof Element && event.target.closest("button")) return;
+                event.preventDefault();
+                field?.focus();
+              }}
+            >
+              <div data-slot="list-search-container">
+                <Show when={!options().hideIcon}>
+                  <Icon name="magnifying-glass" />
+                </Show>
+                <TextField
+                  ref={(element: HTMLInputElement) => {
+                    field = element;
+                  }}
+                  variant="ghost"
+                  type="text"
+                  data-slot="list-search-input"
+                  role="combobox"
+                  aria-label={options().placeholder}
+                  aria-expanded="true"
+                  aria-controls={id}
+                  aria-activedescendant={
+                    list.activeIndex() >= 0 ? rowId(list.activeIndex()) : undefined
+                  }
+                  placeholder={options().placeholder}
+                  autofocus={options().autofocus}
+                  spellcheck={false}
+                  autocorrect="off"
+                  autocomplete="off"
+                  autocapitalize="off"
+                  value={shownText()}
+                  onChange={type}
+                  onKeyDown={onKeyDown}
+                />
+              </div>
+              <Show when={shownText()}>
+                <IconButton
+                  icon="circle-x"
+                  variant="ghost"
+                  aria-label={t("ui.list.clearFilter")}
+                  onClick={clear}
+                />
+              </Show>
+            </div>
+            {options().action}
+          </div>
+        )}
+      </Show>
+      <div
+        ref={setOwnScroller}
+        id={id}
+        role="listbox"
+        aria-label={search()?.placeholder}
+        data-slot="list-scroll"
+      >
+        <Show
+          when={list.flat().length > 0}
+          fallback={
+            <Show when={props.add} fallback={<Empty />}>
+              <div data-slot="list-group">
+                <div data-slot="list-items">
+                  <Add />
+                </div>
+              </div>
+            </Show>
+          }
+        >
+          <Groups groups={list.grouped.latest ?? []}>
+            {(group, offset, isLastGroup) => (
+              // biome-ignore lint/a11y/useSemanticElements: a listbox holds no fieldset
+              <div data-slot="list-group" role="group" aria-label={group.category || undefined}>
+                <Show when={group.category}>
+                  <GroupHeader scroller={scroller()}>
+                    {props.groupHeader?.(group) ?? group.category}
+                  </GroupHeader>
+                </Show>
+                <div data-slot="list-items">
+                  <Rows
+                    items={group.items}
+                    offset={offset}
+                    total={list.flat().length}
+                    needed={[list.activeIndex(), currentIndex()]}
+                    scroller={scroller()}
+                  >
+                    {(item, index) => {
+                      const isLast =
+                        index() === group.items.length - 1 && !(isLastGroup && props.add);
+                      const drawn = row(item, index(), offset + index(), isLast);
+                      return props.itemWrapper?.(item, drawn) ?? drawn;
+                    }}
+                  </Rows>
+                  <Show when={isLastGroup}>
+                    <Add />
+                  </Show>
+                </div>
+              </div>
+            )}
+          </Groups>
+        </Show>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,392 @@
+import * as KitPopover from "@kobalte/core/popover";
+import {
+  createEffect,
+  createMemo,
+  createSelector,
+  createSignal,
+  createUniqueId,
+  For,
+  type JSX,
+  on,
+  onCleanup,
+  Show,
+} from "solid-js";
+import { useDialogStackingOrder } from "../dialog/stack";
+import { Icon } from "../icons/icon";
+import { Rows } from "../list/rows";
+import {
+  tolvoMenuCheckClass,
+  tolvoMenuLabelClass,
+  tolvoMenuRowClass,
+  tolvoMenuSurfaceClass,
+} from "../menu/classes";
+import { TolvoMenuEmpty, TolvoMenuSearch, TolvoMenuSearchInput } from "../menu/rows";
+import {
+  exposeAboveDialogs,
+  type PopoverLayer,
+  trackPopoverLayer,
+  watchOutside,
+} from "../popover/layers";
+import type { Tone } from "../tone";
+import { findByLetters, type OptionSection } from "./options";
+import "../styles/floating.css";
+import "./select.css";
+
+/** How long typed letters count as one word. */
+const LETTERS_MS = 700;
+const PAGE = 8;
+
+/** What the trigger must carry, whatever it looks like. */
+export interface ChooserTrigger {
+  ref: (element: HTMLElement) => void;
+  id: string;
+  "aria-haspopup": "listbox";
+  "aria-expanded": boolean;
+  "aria-controls": string | undefined;
+  "data-expanded": "" | undefined;
+  onMouseDown: (event: MouseEvent) => void;
+  onClick: (event: MouseEvent) => void;
+  onKeyDown: (event: KeyboardEvent) => void;
+}
+
+interface ChooserSearch<Option> {
+  text: string;
+  onInput: (text: string) => void;
+  /** Nothing while the text is blank; a chosen option stays in the list without being found. */
+  isFound: ((option: Option) => boolean) | undefined;
+}
+
+export interface ChooserProps<Option> {
+  /** What the search leaves. */
+  sections: OptionSection<Option>[];
+  keyOf: (option: Option) => string;
+  textOf: (option: Option) => string;
+  isChosen: (option: Option) => boolean;
+  onChoose: (option: Option) => void;
+  /** Several can be chosen, one after the other. */
+  multiple?: boolean | undefined;
+  /** Called when the user points at an option, but not for the one on which the list opens. */
+  onPoint?: ((option: Option) => void) | undefined;
+  onOpenChange?: ((open: boolean) => void) | undefined;
+  /** Present when there is a search field. */
+  search?: ChooserSearch<Option> | undefined;
+  row: (option: Option) => JSX.Element;
+  label: string | undefined;
+  disabled: boolean | undefined;
+  tone: Tone | undefined;
+  triggerStyle: string | undefined;
+  class?: string | undefined;
+  classList?: Record<string, boolean | undefined> | undefined;
+  children: (trigger: ChooserTrigger) => JSX.Element;
+}
+
+/** A trigger with a list to choose from: what selects and comboboxes have in common. */
+export function Chooser<Option>(props: ChooserProps<Option>) {
+  const dialogOrder = useDialogStackingOrder();
+  const id = createUniqueId();
+  const listId = `${id}-list`;
+  const [trigger, setTrigger] = createSignal<HTMLElement>();
+  const [popup, setPopup] = createSignal<HTMLElement>();
+  const [list, setList] = createSignal<HTMLElement>();
+  const [field, setField] = createSignal<HTMLElement>();
+  const [isOpen, setOpen] = createSignal(false);
+  const [highlighted, setHighlighted] = createSignal<string>();
+  let letters = "";
+  let lastLetter = 0;
+
+  const options = createMemo(() => props.sections.flatMap((section) => section.options));
+  const highlightedIndex = createMemo(() => {
+    const key = highlighted();
+    return key === undefined ? -1 : options().findIndex((option) => props.keyOf(option) === key);
+  });
+  const isHighlighted = createSelector(highlighted);
+  const rowId = (index: number) => `${id}-${index}`;
+  const activeRowId = () => (highlightedIndex() >= 0 ? rowId(highlightedIndex()) : undefined);
+
+  const layer: PopoverLayer = { content: popup, trigger, isPopup: true };
+  trackPopoverLayer(layer, isOpen);
+  watchOutside(layer, isOpen, () => changeOpen(false));
+
+  // Not when the popup is mounted: one that opens again during its exit is still there.
+  createEffect(() => {
+    if (!isOpen()) return;
+    const frame = requestAnimationFrame(() => {
+      (field() ?? list())?.focus({ preventScroll: true });
+      document.getElementById(activeRowId() ?? "")?.scrollIntoView({ block: "nearest" });
+    });
+    onCleanup(() => cancelAnimationFrame(frame));
+  });
+
+  function changeOpen(open: boolean) {
+    if (open === isOpen() || (open && props.disabled)) return;
+    if (open) {
+      const first = options().find(props.isChosen) ?? options()[0];
+      setHighlighted(first === undefined ? undefined : props.keyOf(first));
+    }
+    letters = "";
+    setOpen(open);
+    props.onOpenChange?.(open);
+  }
+
+  function close() {
+    changeOpen(false);
+    trigger()?.focus({ preventScroll: true });
+  }
+
+  function highlight(index: number) {
+    const option = options()[index];
+    if (option === undefined) return;
+    setHighlighted(props.keyOf(option));
+    document.getElementById(rowId(index))?.scrollIntoView({ block: "nearest" });
+    props.onPoint?.(option);
+  }
+
+  function choose(option: Option | undefined) {
+    if (option === undefined) return;
+    props.onChoose(option);
+    if (!props.multiple) close();
+  }
+
+  function moveByLetter(letter: string, at: number) {
+    letters = at - lastLetter > LETTERS_MS ? letter : letters + letter;
+    lastLetter = at;
+    highlight(findByLetters(options().map(props.textOf), letters, highlightedIndex()));
+  }
+
+  const isLetter = (event: KeyboardEvent) =>
+    event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
+
+  function onTriggerKeyDown(event: KeyboardEvent) {
+    if (isOpen()) return;
+    const opens = event.key === "ArrowDown" || event.key === "ArrowUp";
+    // The space bar presses the button, as Enter does.
+    const isWord = isLetter(event) && event.key !== " " && !props.search;
+    if (!opens && !isWord) return;
+    event.preventDefault();
+    event.stopPropagation();
+    changeOpen(true);
+    if (isWord) moveByLetter(event.key, event.timeStamp);
+  }
+
+  function onListKeyDown(event: KeyboardEvent) {
+    // The surfaces around it close by this one; all other keys are the list's own.
+    if (event.key === "Escape") return;
+    event.stopPropagation();
+    if (event.isComposing) return;
+
+    const count = options().length;
+    const index = highlightedIndex();
+    const targets: Record<string, number> = {
+      ArrowDown: (index + 1) % count,
+      ArrowUp: (Math.max(index, 0) - 1 + count) % count,
+      PageDown: Math.min(index + PAGE, count - 1),
+      PageUp: Math.max(index - PAGE, 0),
+      // In a search field these two belong to its text.
+      ...(!props.search && { Home: 0, End: count - 1 }),
+    };
+    const target = targets[event.key];
+    const isTyping = letters !== "" && event.timeStamp - lastLetter <= LETTERS_MS;
+
+    if (event.key === "Tab") {
+      close();
+      return;
+    }
+    if (target !== undefined) highlight(target);
+    else if (event.key === "Enter") choose(options()[index]);
+    else if (props.search) return;
+    else if (event.key === " " && !isTyping) choose(options()[index]);
+    else if (isLetter(event)) moveByLetter(event.key, event.timeStamp);
+    else return;
+    event.preventDefault();
+  }
+
+  // A search puts the mark on its first find.
+  createEffect(
+    on(
+      () => props.search?.text,
+      () => {
+        if (!isOpen()) return;
+        const first = options().find(props.search?.isFound ?? props.isChosen) ?? options()[0];
+        setHighlighted(first === undefined ? undefined : props.keyOf(first));
+      },
+      { defer: true },
+    ),
+  );
+
+  /** The option under the pointer. */
+  function optionAt(event: Event) {
+    const element = event.target instanceof Element && event.target.closest('[role="option"]');
+    if (!element) return undefined;
+    const key = element.getAttribute("data-key");
+    return options().find((option) => props.keyOf(option) === key);
+  }
+
+  function onPointerMove(event: PointerEvent) {
+    const option = optionAt(event);
+    if (option === undefined) return;
+    setHighlighted(props.keyOf(option));
+    props.onPoint?.(option);
+  }
+
+  const row = (option: Option, place: number) => {
+    const key = props.keyOf(option);
+    return (
+      <div
+        role="option"
+        id={rowId(place)}
+        data-slot="select-select-item"
+        data-key={key}
+        data-highlighted={isHighlighted(key) ? "" : undefined}
+        data-selected={props.isChosen(option) ? "" : undefined}
+        aria-selected={props.isChosen(option)}
+        tabIndex={-1}
+        class={tolvoMenuRowClass(props.class)}
+        classList={props.classList ?? {}}
+      >
+        <span data-slot="select-select-item-label">{props.row(option)}</span>
+        <Show when={props.isChosen(option)}>
+          <span data-slot="select-select-item-indicator" class={tolvoMenuCheckClass()}>
+            <Icon name="check-small" size="small" />
+          </span>
+        </Show>
+      </div>
+    );
+  };
+
+  const Sections = () => {
+    const placed = createMemo(() => {
+      let offset = 0;
+      return props.sections.map((section) => {
+        const place = { section, offset };
+        offset += section.options.length;
+        return place;
+      });
+    });
+    return (
+      <For each={placed()}>
+        {({ section, offset }) => (
+          <>
+            <Show when={section.category}>
+              <div role="presentation" data-slot="select-section" class={tolvoMenuLabelClass()}>
+                {section.category}
+              </div>
+            </Show>
+            <Rows
+              items={section.options}
+              offset={offset}
+              total={options().length}
+              needed={[highlightedIndex()]}
+              scroller={list()}
+            >
+              {(option, index) => row(option, offset + index())}
+            </Rows>
+          </>
+        )}
+      </For>
+    );
+  };
+
+  const Popup = () => (
+    <>
+      <Show when={props.search}>
+        {(search) => (
+          <TolvoMenuSearch data-slot="select-search">
+            <Icon name="magnifying-glass" size="small" />
+            <TolvoMenuSearchInput
+              ref={setField}
+              data-slot="select-search-input"
+              role="combobox"
+              aria-expanded="true"
+              aria-controls={listId}
+              aria-activedescendant={activeRowId()}
+              aria-label="Rechercher"
+              placeholder="Rechercher..."
+              value={search().text}
+              onInput={(event) => search().onInput(event.currentTarget.value)}
+              onKeyDown={onListKeyDown}
+            />
+          </TolvoMenuSearch>
+        )}
+      </Show>
+      <div
+        ref={setList}
+        id={listId}
+        role="listbox"
+        aria-label={props.label}
+        aria-labelledby={props.label ? undefined : trigger()?.id}
+        aria-multiselectable={props.multiple}
+        aria-activedescendant={props.search ? undefined : activeRowId()}
+        tabIndex={props.search ? -1 : 0}
+        data-slot="select-select-content-list"
+        onKeyDown={onListKeyDown}
+        onPointerMove={onPointerMove}
+        // The focus stays where the keys are read.
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={(event) => choose(optionAt(event))}
+      >
+        <Sections />
+        <Show when={options().length === 0}>
+          <TolvoMenuEmpty data-slot="select-empty" role="status">
+            Aucun résultat
+          </TolvoMenuEmpty>
+        </Show>
+      </div>
+    </>
+  );
+
+  return (
+    <KitPopover.Root
+      open={isOpen()}
+      onOpenChange={changeOpen}
+      anchorRef={trigger}
+      placement={props.triggerStyle === "settings" ? "bottom-end" : "bottom-start"}
+      gutter={4}
+    >
+      {props.children({
+        ref: setTrigger,
+        id,
+        "aria-haspopup": "listbox",
+        get "aria-expanded"() {
+          return isOpen();
+        },
+        get "aria-controls"() {
+          return isOpen() ? listId : undefined;
+        },
+        get "data-expanded"() {
+          return isOpen() ? ("" as const) : undefined;
+        },
+        onMouseDown(event) {
+          if (event.button !== 0) return;
+          event.preventDefault();
+          if (isOpen()) close();
+          else changeOpen(true);
+        },
+        onClick(event) {
+          // Pressed by key or by assistive technology: a mouse has opened it already.
+          if (event.detail === 0) changeOpen(!isOpen());
+        },
+        onKeyDown: onTriggerKeyDown,
+      })}
+      <KitPopover.Portal>
+        <KitPopover.Content
+          ref={(element: HTMLElement) => {
+            setPopup(element);
+            exposeAboveDialogs(element);
+          }}
+          role="presentation"
+          data-component="select-content"
+          data-tone={props.tone}
+          data-trigger-style={props.triggerStyle}
+          class={tolvoMenuSurfaceClass(props.class)}
+          classList={props.classList ?? {}}
+          style={{ "--dialog-order": dialogOrder }}
+          onOpenAutoFocus={(event: Event) => event.preventDefault()}
+          onInteractOutside={(event: Event) => event.preventDefault()}
+          onEscapeKeyDown={() => trigger()?.focus({ preventScroll: true })}
+        >
+          <Popup />
+        </KitPopover.Content>
+      </KitPopover.Portal>
+    </KitPopover.Root>
+  );
+}

@@ -1,0 +1,37 @@
+import { splitProps } from "solid-js";
+import { Select, type SelectProps } from "./select";
+
+export interface ComboboxOption {
+  value: string;
+  label: string;
+}
+
+export type ComboboxProps = Pick<
+  SelectProps<ComboboxOption>,
+  | "options"
+  | "current"
+  | "onSelect"
+  | "placeholder"
+  | "disabled"
+  | "triggerVariant"
+  | "triggerProps"
+  | "variant"
+  | "tone"
+  | "class"
+  | "classList"
+>;
+
+/** A select with a search field, for the forms of the books. */
+export function Combobox(props: ComboboxProps) {
+  const [local, rest] = splitProps(props, ["variant"]);
+  return (
+    <Select
+      {...rest}
+      search
+      size="small"
+      variant={local.variant ?? "primary"}
+      value={(option) => option.value}
+      label={(option) => option.label}
+    />
+  );
+}

@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { findByLetters, searchFor, sectionsOf } from "./options";
+
+test("a search finds texts in any case and without accents", () => {
+  const options = ["Écritures", "Relevés", "Factures"];
+  const search = (query: string) =>
+    options.filter(searchFor(query, (option) => [option]) ?? Boolean);
+  expect(search("  ")).toEqual(options);
+  expect(search("ECRI")).toEqual(["Écritures"]);
+  expect(search(" relevé ")).toEqual(["Relevés"]);
+  expect(search("zzz")).toEqual([]);
+});
+
+test("sections come in the order of their first options", () => {
+  expect(sectionsOf(["b1", "a1", "b2"], (option) => option.charAt(0))).toEqual([
+    { category: "b", options: ["b1", "b2"] },
+    { category: "a", options: ["a1"] },
+  ]);
+});
+
+test("letters lead to the next text that begins with them", () => {
+  const months = ["Janvier", "Juin", "Juillet", "Août"];
+  expect(findByLetters(months, "j", -1)).toBe(0);
+  expect(findByLetters(months, "j", 0)).toBe(1);
+  expect(findByLetters(months, "jjj", 2)).toBe(0);
+  expect(findByLetters(months, "juil", 1)).toBe(2);
+  expect(findByLetters(months, "aout", 0)).toBe(3);
+  expect(findByLetters(months, "x", 0)).toBe(-1);
+});

@@ -1,0 +1,46 @@
+export interface OptionSection<Option> {
+  /** Empty for the section without a header. */
+  category: string;
+  options: Option[];
+}
+
+/** As people type it: no capitals, no accents. */
+const plain = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+
+/** Whether an option has the query in one of its texts; nothing for a blank query. */
+export function searchFor<Option>(query: string, texts: (option: Option) => string[]) {
+  const needle = plain(query.trim());
+  if (!needle) return undefined;
+  return (option: Option) => texts(option).some((text) => plain(text).includes(needle));
+}
+
+export function sectionsOf<Option>(
+  options: Option[],
+  groupBy: ((option: Option) => string) | undefined,
+): OptionSection<Option>[] {
+  const sections = new Map<string, Option[]>();
+  for (const option of options) {
+    const category = groupBy?.(option) ?? "";
+    const section = sections.get(category);
+    if (section) section.push(option);
+    else sections.set(category, [option]);
+  }
+  return [...sections].map(([category, members]) => ({ category, options: members }));
+}
+
+/**
+ * Where letters typed in a list lead: to the next text that begins with them. One letter typed
+ * again and again walks through the texts with that letter.
+ */
+export function findByLetters(texts: string[], letters: string, from: number): number {
+  const needle = plain(letters);
+  const [first = ""] = needle;
+  const isRepeated = needle.length > 1 && [...needle].every((letter) => letter === first);
+  const wanted = isRepeated ? first : needle;
+  const start = wanted.length === 1 ? from + 1 : Math.max(from, 0);
+  for (let step = 0; step < texts.length; step++) {
+    const index = (start + step) % texts.length;
+    if (plain(texts[index] ?? "").startsWith(wanted)) return index;
+  }
+  return -1;
+}

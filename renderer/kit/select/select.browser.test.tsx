@@ -1,0 +1,208 @@
+import * as KitDialog from "@kobalte/core/dialog";
+import { createSignal } from "solid-js";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { DialogProvider, useDialog } from "../dialog/stack";
+import { Popover } from "../popover/popover";
+import { show } from "../testing";
+import { Combobox, type ComboboxOption } from "./combobox";
+import { Select, type SelectProps } from "./select";
+
+const months = ["Janvier", "Février", "Juin", "Juillet"];
+const option = (name: string) => page.getByRole("option", { name });
+const rows = () =>
+  page
+    .getByRole("option")
+    .elements()
+    .map((row) => row.textContent);
+const highlighted = () => document.querySelector("[data-highlighted]")?.textContent;
+const isClosed = () => expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+
+function Month(props: Partial<SelectProps<string>>) {
+  const [month, setMonth] = createSignal<string | undefined>("Février");
+  return (
+    <Select
+      options={months}
+      placeholder="Choisir un mois"
+      triggerProps={{ "aria-label": "Mois" }}
+      {...props}
+      current={month()}
+      onSelect={(chosen) => {
+        setMonth(chosen);
+        props.onSelect?.(chosen);
+      }}
+    />
+  );
+}
+const trigger = () => page.getByRole("button", { name: "Mois" });
+
+test("by keyboard: opens on the choice, follows arrows and letters, gives the focus back", async () => {
+  const onSelect = vi.fn();
+  show(() => <Month onSelect={onSelect} />);
+  await userEvent.tab();
+  await expect.element(trigger()).toHaveAttribute("aria-expanded", "false");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("listbox", { name: "Mois" })).toHaveFocus();
+  expect(highlighted()).toBe("Février");
+
+  await userEvent.keyboard("{ArrowDown}");
+  expect(highlighted()).toBe("Juin");
+  await userEvent.keyboard("juil");
+  expect(highlighted()).toBe("Juillet");
+  await userEvent.keyboard("{Enter}");
+  expect(onSelect).toHaveBeenLastCalledWith("Juillet");
+  await expect.element(trigger()).toHaveFocus();
+  await expect.element(trigger()).toHaveTextContent("Juillet");
+  await isClosed();
+
+  await userEvent.keyboard("f");
+  await expect.poll(highlighted).toBe("Février");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(trigger()).toHaveFocus();
+  expect(onSelect).toHaveBeenCalledOnce();
+});
+
+test("choosing the choice again clears it, unless it was searched for", async () => {
+  const onSelect = vi.fn();
+  show(() => <Month search onSelect={onSelect} />);
+  await userEvent.click(trigger());
+  await userEvent.keyboard("FEV");
+  await expect.poll(rows).toEqual(["Février"]);
+  await userEvent.keyboard("{Enter}");
+  expect(onSelect).not.toHaveBeenCalled();
+
+  await userEvent.click(trigger());
+  await expect.element(page.getByRole("combobox")).toHaveValue("");
+  await userEvent.keyboard("juil");
+  expect(rows()).toEqual(["Février", "Juillet"]);
+  expect(highlighted()).toBe("Juillet");
+  await userEvent.keyboard("{Escape}");
+  await isClosed();
+  expect(onSelect).not.toHaveBeenCalled();
+
+  await userEvent.click(trigger());
+  await userEvent.click(option("Février"));
+  expect(onSelect).toHaveBeenCalledExactlyOnceWith(undefined);
+  await expect.element(trigger()).toHaveTextContent("Choisir un mois");
+});
+
+test("a preview follows the pointer once for each option, and ends after the choice", async () => {
+  const calls: string[] = [];
+  show(() => (
+    <>
+      <Month
+        onSelect={(month) => calls.push(`select ${month}`)}
+        onHighlight={(month) => {
+          calls.push(month);
+          return () => calls.push(`end ${month}`);
+        }}
+      />
+      <button type="button" style={{ "margin-left": "240px" }}>
+        Ailleurs
+      </button>
+    </>
+  ));
+  await userEvent.click(trigger());
+  expect(calls).toEqual([]);
+  await userEvent.hover(option("Juin"));
+  await userEvent.hover(option("Juin"), { position: { x: 4, y: 4 } });
+  await userEvent.click(option("Juillet"));
+  expect(calls).toEqual(["Juin", "end Juin", "Juillet", "select Juillet", "end Juillet"]);
+
+  calls.length = 0;
+  await userEvent.click(trigger());
+  await userEvent.hover(option("Juin"));
+  await userEvent.click(page.getByRole("button", { name: "Ailleurs" }));
+  await isClosed();
+  expect(calls).toEqual(["Juin", "end Juin"]);
+});
+
+test("several can be chosen, in sections", async () => {
+  const [chosen, setChosen] = createSignal<{ id: number; name: string }[]>([{ id: 2, name: "" }]);
+  show(() => (
+    <Select
+      multiple
+      options={[
+        { id: 1, name: "Loyer" },
+        { id: 2, name: "Énergie" },
+        { id: 3, name: "Autre" },
+      ]}
+      value={({ id }) => String(id)}
+      label={({ name }) => name}
+      groupBy={({ id }) => (id < 3 ? "Locaux" : "")}
+      currentMultiple={chosen()}
+      onSelectMultiple={setChosen}
+    />
+  ));
+  await userEvent.click(page.getByRole("button", { name: "Énergie" }));
+  await userEvent.click(option("Loyer"));
+  await userEvent.click(option("Autre"));
+  await expect.element(page.getByRole("button", { name: "Énergie, Loyer, Autre" })).toBeVisible();
+  await userEvent.click(option("Énergie"));
+  expect(chosen().map(({ id }) => id)).toEqual([1, 3]);
+  expect(
+    [...document.querySelectorAll('[data-slot="select-section"]')].map(
+      (label) => label.textContent,
+    ),
+  ).toEqual(["Locaux"]);
+});
+
+test("a combobox searches labels and values, and says when nothing matches", async () => {
+  const onSelect = vi.fn();
+  const accounts: ComboboxOption[] = [
+    { value: "401", label: "Fournisseurs" },
+    { value: "411", label: "Clients" },
+  ];
+  show(() => (
+    <Combobox options={accounts} triggerVariant="canon" placeholder="Compte" onSelect={onSelect} />
+  ));
+  const canon = page.getByRole("button", { name: "Compte" });
+  await expect.element(canon).toHaveAttribute("data-empty", "true");
+  await userEvent.click(canon);
+  await userEvent.keyboard("zzz");
+  await expect.element(page.getByText("Aucun résultat")).toBeVisible();
+  await userEvent.keyboard("{Backspace}{Backspace}{Backspace}411{Enter}");
+  expect(onSelect).toHaveBeenCalledExactlyOnceWith(accounts[1]);
+});
+
+test("dialog over popover over select: each Escape closes one, from the inside out", async () => {
+  function Screen() {
+    const dialog = useDialog();
+    const open = () =>
+      dialog.show(() => (
+        <KitDialog.Content style={{ width: "600px", height: "500px", "pointer-events": "auto" }}>
+          <h2>Filtres</h2>
+          <Popover triggerAs="button" trigger="Période" title="Période">
+            <Month />
+          </Popover>
+        </KitDialog.Content>
+      ));
+    return (
+      <button type="button" onClick={open}>
+        Ouvrir
+      </button>
+    );
+  }
+  show(() => (
+    <DialogProvider>
+      <Screen />
+    </DialogProvider>
+  ));
+  await userEvent.click(page.getByRole("button", { name: "Ouvrir" }));
+  await userEvent.click(page.getByRole("button", { name: "Période" }));
+  await userEvent.click(trigger());
+  await userEvent.click(option("Juin"));
+  await isClosed();
+  await expect.element(trigger()).toHaveTextContent("Juin");
+
+  await userEvent.click(trigger());
+  await userEvent.keyboard("{Escape}");
+  await isClosed();
+  await expect.element(trigger()).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(trigger()).not.toBeInTheDocument();
+  await expect.element(page.getByRole("button", { name: "Période" })).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByText("Filtres")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("button", { name: "Ouvrir" })).toHaveFocus();
+});

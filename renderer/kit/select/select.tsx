@@ -1,0 +1,226 @@
+import {
+  type ComponentProps,
+  createMemo,
+  createSignal,
+  type JSX,
+  onCleanup,
+  Show,
+  splitProps,
+} from "solid-js";
+import { Button, type ButtonProps } from "../button/button";
+import { classNames } from "../classes";
+import { Icon } from "../icons/icon";
+import type { Tone } from "../tone";
+import { Chooser } from "./chooser";
+import { searchFor, sectionsOf } from "./options";
+
+export interface SelectProps<Option>
+  extends Omit<ComponentProps<"div">, "children" | "onSelect" | "class" | "classList"> {
+  options: Option[];
+  current?: Option | undefined;
+  /** The key of an option; itself when absent. */
+  value?: ((option: Option) => string) | undefined;
+  label?: ((option: Option) => string) | undefined;
+  children?: ((option: Option) => JSX.Element) | undefined;
+  groupBy?: ((option: Option) => string) | undefined;
+  placeholder?: string | undefined;
+  /** Gets nothing when the chosen option is chosen once more, which clears the choice. */
+  onSelect?: ((option: Option | undefined) => void) | undefined;
+  multiple?: boolean | undefined;
+  currentMultiple?: Option[] | undefined;
+  onSelectMultiple?: ((options: Option[]) => void) | undefined;
+  /** Shows what an option would do; what it returns takes that back. */
+  // biome-ignore lint/suspicious/noConfusingVoidType: callers that have nothing to take back return nothing
+  onHighlight?: ((option: Option) => (() => void) | undefined | void) | undefined;
+  onOpenChange?: ((open: boolean) => void) | undefined;
+  search?: boolean | undefined;
+  tone?: Tone | undefined;
+  triggerVariant?: "settings" | "canon" | undefined;
+  triggerStyle?: JSX.CSSProperties | undefined;
+  triggerProps?: ButtonProps | undefined;
+  valueClass?: string | undefined;
+  /** For the trigger, the popup and every row. */
+  class?: string | undefined;
+  classList?: Record<string, boolean | undefined> | undefined;
+  size?: ButtonProps["size"];
+  variant?: ButtonProps["variant"];
+  disabled?: boolean | undefined;
+}
+
+const OWN = [
+  "options",
+  "current",
+  "value",
+  "label",
+  "children",
+  "groupBy",
+  "placeholder",
+  "onSelect",
+  "multiple",
+  "currentMultiple",
+  "onSelectMultiple",
+  "onHighlight",
+  "onOpenChange",
+  "search",
+  "tone",
+  "triggerVariant",
+  "triggerStyle",
+  "triggerProps",
+  "valueClass",
+  "class",
+  "classList",
+  "size",
+  "variant",
+  "disabled",
+] as const;
+
+export function Select<Option>(props: SelectProps<Option>) {
+  const [local, root] = splitProps(props, OWN);
+  const [query, setQuery] = createSignal("");
+  let preview: { key: string; end: (() => void) | undefined } | undefined;
+
+  const keyOf = (option: Option) => local.value?.(option) ?? String(option);
+  const textOf = (option: Option) => local.label?.(option) ?? String(option);
+
+  const chosen = createMemo(() => {
+    const single = local.current === undefined || local.current === null ? [] : [local.current];
+    return local.multiple ? (local.currentMultiple ?? []) : single;
+  });
+  const chosenKeys = createMemo(() => new Set(chosen().map(keyOf)));
+  const isChosen = (option: Option) => chosenKeys().has(keyOf(option));
+
+  const isFound = createMemo(() =>
+    searchFor(query(), (option: Option) => [textOf(option), keyOf(option)]),
+  );
+  const sections = createMemo(() => {
+    const found = isFound();
+    const options = found
+      ? local.options.filter((option) => found(option) || isChosen(option))
+      : local.options;
+    return sectionsOf(options, local.groupBy);
+  });
+
+  const search = createMemo(() =>
+    local.search ? { text: query(), onInput: setQuery, isFound: isFound() } : undefined,
+  );
+
+  const text = () => {
+    if (chosen().length === 0) return local.placeholder ?? "";
+    // The options know the present text of a choice that was made earlier.
+    const known = (option: Option) =>
+      local.options.find((other) => keyOf(other) === keyOf(option)) ?? option;
+    return chosen()
+      .map((option) => textOf(known(option)))
+      .join(", ");
+  };
+
+  function endPreview() {
+    preview?.end?.();
+    preview = undefined;
+  }
+  onCleanup(endPreview);
+
+  function point(option: Option) {
+    const key = keyOf(option);
+    if (!local.onHighlight || preview?.key === key) return;
+    preview?.end?.();
+    preview = { key, end: local.onHighlight(option) ?? undefined };
+  }
+
+  function choose(option: Option) {
+    if (local.multiple) {
+      const others = chosen().filter((other) => keyOf(other) !== keyOf(option));
+      local.onSelectMultiple?.(isChosen(option) ? others : [...others, option]);
+      return;
+    }
+    // Whoever has searched for the chosen option wants to keep it.
+    if (!isChosen(option)) local.onSelect?.(option);
+    else if (!isFound()) local.onSelect?.(undefined);
+    endPreview();
+  }
+
+  return (
+    <div
+      {...root}
+      data-component="select"
+      data-tone={local.tone}
+      data-trigger-style={local.triggerVariant}
+    >
+      <Chooser
+        sections={sections()}
+        keyOf={keyOf}
+        textOf={textOf}
+        isChosen={isChosen}
+        onChoose={choose}
+        multiple={local.multiple}
+        onPoint={point}
+        onOpenChange={(open) => {
+          local.onOpenChange?.(open);
+          if (open) return;
+          endPreview();
+          setQuery("");
+        }}
+        search={search()}
+        row={(option) => local.children?.(option) ?? textOf(option)}
+        label={local.triggerProps?.["aria-label"]}
+        disabled={local.disabled}
+        tone={local.tone}
+        triggerStyle={local.triggerVariant}
+        class={local.class}
+        classList={local.classList}
+      >
+        {(trigger) => {
+          const parts = (
+            <>
+              <span data-slot="select-select-trigger-value" class={local.valueClass}>
+                {text()}
+              </span>
+              <span data-slot="select-select-trigger-icon">
+                <Icon
+                  name={local.triggerVariant === "settings" ? "selector" : "chevron-down"}
+                  size="small"
+                />
+              </span>
+            </>
+          );
+          return (
+            <Show
+              when={local.triggerVariant === "canon"}
+              fallback={
+                <Button
+                  {...local.triggerProps}
+                  {...trigger}
+                  data-slot="select-select-trigger"
+                  type="button"
+                  size={local.size}
+                  variant={local.variant}
+                  tone={local.tone}
+                  style={local.triggerStyle}
+                  disabled={local.disabled}
+                  class={local.class}
+                  classList={local.classList}
+                >
+                  {parts}
+                </Button>
+              }
+            >
+              <button
+                {...local.triggerProps}
+                {...trigger}
+                data-slot="select-select-trigger"
+                data-empty={chosen().length === 0 ? "true" : undefined}
+                type="button"
+                style={local.triggerStyle}
+                disabled={local.disabled}
+                class={classNames("tolvo-canon-select", local.class)}
+                classList={local.classList}
+              >
+                {parts}
+              </button>
+            </Show>
+          );
+        }}
+      </Chooser>
+    </div>
+  );
+}
