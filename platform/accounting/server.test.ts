@@ -1,3 +1,5 @@
+import { readFile, symlink } from "node:fs/promises";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { monthlyRegime, openTestBooks, type TestBooks } from "./testing/books";
 
@@ -95,6 +97,15 @@ test.each([
   const answer = await books.call(tool, args);
   expect(answer).toMatchObject({ status: "ERROR", error: expect.stringMatching(/\S/), ...details });
   expect(answer.message).toBe(answer.error);
+});
+
+test("a view file is written inside of the folder, never through a link that leaves it", async () => {
+  const written = await books.done("view_write", { path: "views/caisse.mdx", content: "# Caisse" });
+  expect(written).toMatchObject({ relative_path: "views/caisse.mdx" });
+  expect(await readFile(join(books.folder, "views/caisse.mdx"), "utf8")).toBe("# Caisse");
+  await symlink(join(books.folder, ".."), join(books.folder, "dehors"));
+  const outside = { path: "dehors/fuite.mdx", content: "" };
+  expect(await books.call("view_write", outside)).toMatchObject({ status: "ERROR" });
 });
 
 test("tables are read by pages in a fixed order", async () => {

@@ -95,6 +95,27 @@ test("formalities of an ended exercise: skipped means filed outside, and can be 
   });
 });
 
+test("the kind of annual return is asked for each exercise that the settings leave open", async () => {
+  const { siren } = monthlyRegime;
+  const period_id = exercises[0]?.period_id;
+  const question = { period_id, code: "liasse_regime_choice" };
+  const returns = () =>
+    books.rows(
+      "SELECT form_code FROM fiscal_obligation WHERE form_code LIKE 'LIASSE%' ORDER BY form_code",
+    );
+  await books.done("init_fiscal_config", { siren, regime_fiscal: "" });
+  expect(await returns()).toEqual([]);
+  expect(await act("SKIP_BLOCKING", question)).toMatchObject({ status: "ERROR" });
+  await books.done("period_action", {
+    action: "RESOLVE_BLOCKING",
+    params: { ...question, resolution: { regime_fiscal: "RN" } },
+  });
+  expect(await returns()).toEqual([{ form_code: "LIASSE_RN" }]);
+  expect(await contextOf(period_id)).toMatchObject({ phase: "ready_to_declare" });
+  await books.done("init_fiscal_config", { siren, regime_fiscal: "RSI" });
+  expect(await returns()).toEqual([{ form_code: "LIASSE_RN" }, { form_code: "LIASSE_RSI" }]);
+});
+
 test("closing an exercise carries its balances over; reopened, only the difference follows", async () => {
   const [former, latest] = exercises;
   const sell = (id: string, amount: number) =>

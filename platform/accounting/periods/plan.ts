@@ -167,16 +167,20 @@ export async function planObligations(
   settings: StoredSettings,
 ): Promise<PlanOutcome> {
   const rules = await loadObligationRules(tx);
-  const periods = await tx.all<PlannedPeriod & { id: string }>(
-    `SELECT id, type, start_date AS start, end_date AS "end" FROM period
-     WHERE stage = 'open' AND NOT managed_externally`,
+  const periods = await tx.all<
+    PlannedPeriod & Pick<StoredSettings, "regime_fiscal"> & { id: string }
+  >(
+    `SELECT id, type, start_date AS start, end_date AS "end",
+       coalesce(metadata->>'regime_fiscal', $1) AS regime_fiscal
+     FROM period WHERE stage = 'open' AND NOT managed_externally`,
+    [settings.regime_fiscal],
   );
   const exercises: Span[] = await tx.all(
     `SELECT start_date AS start, end_date AS "end" FROM period WHERE type = 'EXERCICE'`,
   );
-  const expected = periods.flatMap((period) =>
-    expectedForms(period, exercises, settings, rules).map((form_code) => ({
-      period_id: period.id,
+  const expected = periods.flatMap(({ id, regime_fiscal, ...period }) =>
+    expectedForms(period, exercises, { ...settings, regime_fiscal }, rules).map((form_code) => ({
+      period_id: id,
       form_code,
     })),
   );

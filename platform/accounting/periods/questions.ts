@@ -4,6 +4,8 @@ import { json, type Transaction } from "../core/database";
 import { choice, parse } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import { formalityForm } from "./formalities";
+import { planObligations } from "./plan";
+import { loadSettings } from "./settings";
 
 interface QuestionedPeriod {
   readonly id: string;
@@ -25,14 +27,24 @@ export async function resolveQuestion(
       z.object({ regime_fiscal: choice(["RN", "RSI"]) }),
       resolution ?? {},
     );
-    await tx.run(
-      `UPDATE period SET metadata = metadata || jsonb_build_object('regime_fiscal', $2::text)
-       WHERE id = $1`,
-      [periodId, regime_fiscal],
-    );
-    return;
+    return chooseAnnualReturn(tx, periodId, regime_fiscal);
   }
   await fileFormality(tx, periodId, code);
+}
+
+/** The kind of annual return of one exercise, whatever the settings say for the others. */
+export async function chooseAnnualReturn(
+  tx: Transaction,
+  periodId: string,
+  regime: "RN" | "RSI",
+): Promise<void> {
+  await tx.run(
+    `UPDATE period SET metadata = metadata || jsonb_build_object('regime_fiscal', $2::text)
+     WHERE id = $1`,
+    [periodId, regime],
+  );
+  const settings = await loadSettings(tx);
+  if (settings) await planObligations(tx, settings);
 }
 
 /** Puts a soft question aside: the formality is taken as filed outside of the application. */
