@@ -696,7 +696,7 @@ DECLARE
   exercise public.period;
 BEGIN
   IF TG_OP <> 'INSERT' AND OLD.decision = 'APPROVED' THEN
-    RAISE 'approved_entries_immutable : une écriture approuvée ne peut plus être modifiée.';
+    RAISE 'approved_entries_immutable : une écriture approuvée ne peut plus être modifiée.';
   END IF;
   IF TG_OP = 'DELETE' THEN
     RETURN OLD;
@@ -714,7 +714,7 @@ BEGIN
   END IF;
   IF exercise.stage = 'closed' AND (TG_OP = 'INSERT' OR NEW.decision = 'APPROVED'
       OR OLD.exercise_id <> NEW.exercise_id) THEN
-    RAISE 'L’exercice est clôturé : aucune écriture ne peut y être ajoutée.';
+    RAISE 'L’exercice est clôturé : aucune écriture ne peut y être ajoutée.';
   END IF;
   RETURN NEW;
 END $$;
@@ -726,7 +726,7 @@ CREATE FUNCTION guard_entry_line() RETURNS trigger LANGUAGE plpgsql AS $$
 BEGIN
   IF EXISTS (SELECT FROM public.journal_entry_header
              WHERE decision = 'APPROVED' AND id IN (OLD.header_id, NEW.header_id)) THEN
-    RAISE 'approved_entries_immutable : une écriture approuvée ne peut plus être modifiée.';
+    RAISE 'approved_entries_immutable : une écriture approuvée ne peut plus être modifiée.';
   END IF;
   RETURN coalesce(NEW, OLD);
 END $$;
@@ -743,16 +743,14 @@ BEGIN
       coalesce(sum(l.debit), 0) AS debit, coalesce(sum(l.credit), 0) AS credit
     FROM public.journal_entry_header h
     LEFT JOIN public.journal_entry_line l ON l.header_id = h.id
-    WHERE h.id = CASE TG_TABLE_NAME
-      WHEN 'journal_entry_header' THEN to_jsonb(NEW) ->> 'id'
-      ELSE to_jsonb(coalesce(NEW, OLD)) ->> 'header_id' END
+    WHERE h.id = to_jsonb(coalesce(NEW, OLD)) ->> TG_ARGV[0]
     GROUP BY h.id
   LOOP
     IF entry.lines < 2 THEN
-      RAISE 'L’écriture « % » doit avoir au moins deux lignes.', entry.label;
+      RAISE 'L’écriture « % » doit avoir au moins deux lignes.', entry.label;
     END IF;
     IF entry.debit <> entry.credit OR entry.debit <> entry.total_debit THEN
-      RAISE 'L’écriture « % » n’est pas équilibrée : débit %, crédit %, total annoncé %.',
+      RAISE 'L’écriture « % » n’est pas équilibrée : débit %, crédit %, total annoncé %.',
         entry.label, entry.debit, entry.credit, entry.total_debit;
     END IF;
   END LOOP;
@@ -761,9 +759,9 @@ END $$;
 
 -- At the end of the transaction: an entry is written line by line.
 CREATE CONSTRAINT TRIGGER guard_entry_balance AFTER INSERT OR UPDATE ON journal_entry_header
-  DEFERRABLE INITIALLY DEFERRED FOR EACH ROW EXECUTE FUNCTION guard_entry_balance();
+  DEFERRABLE INITIALLY DEFERRED FOR EACH ROW EXECUTE FUNCTION guard_entry_balance('id');
 CREATE CONSTRAINT TRIGGER guard_entry_balance AFTER INSERT OR UPDATE OR DELETE ON journal_entry_line
-  DEFERRABLE INITIALLY DEFERRED FOR EACH ROW EXECUTE FUNCTION guard_entry_balance();
+  DEFERRABLE INITIALLY DEFERRED FOR EACH ROW EXECUTE FUNCTION guard_entry_balance('header_id');
 
 -- These addresses stand for no file: a company whose folder moves keeps them as they are.
 CREATE FUNCTION keep_internal_address() RETURNS trigger LANGUAGE plpgsql AS $$
@@ -2894,5 +2892,14 @@ UPDATE ref_fiscal_form SET payable_cell = payable.cell_ref
 FROM (VALUES ('CA3', '32_TAXE'), ('CA12', '54_TAXE'), ('2571', 'total_a_payer'),
   ('2572', 'solde_a_payer')) AS payable (form_code, cell_ref)
 WHERE code = form_code;
+
+-- Signs that French sets apart stay on the line of their word.
+UPDATE ref_account SET label = regexp_replace(label, ' ([:;%€])', U&'\00A0\\1', 'g');
+UPDATE ref_fiscal_form SET label = regexp_replace(label, ' ([:;%€])', U&'\00A0\\1', 'g');
+UPDATE ref_fiscal_form_cell
+SET cell_label = regexp_replace(cell_label, ' ([:;%€])', U&'\00A0\\1', 'g');
+UPDATE qualification_rule SET
+  title = regexp_replace(title, ' ([:;%€])', U&'\00A0\\1', 'g'),
+  description = regexp_replace(description, ' ([:;%€])', U&'\00A0\\1', 'g');
 
 COMMIT;
