@@ -109,30 +109,28 @@ function movement(row: Row): Description {
 async function namesBehind(tx: Reader, entities: readonly Entity[]): Promise<Names> {
   const ids = (column: string) =>
     entities.flatMap((entity) => (entity.row?.[column] ? [entity.row[column]] : []));
-  const thirdParties = ids("third_party_id");
-  const transactions = ids("txn_id");
   return {
-    thirdParties: new Map(
-      thirdParties.length === 0
-        ? []
-        : (
-            await tx.all<{ id: string; name: string }>(
-              "SELECT id, name FROM third_party WHERE id = ANY ($1)",
-              [thirdParties],
-            )
-          ).map(({ id, name }) => [id, name]),
+    thirdParties: await lookUp(
+      tx,
+      "SELECT id, name AS value FROM third_party WHERE id = ANY ($1)",
+      ids("third_party_id"),
     ),
-    transactions: new Map(
-      transactions.length === 0
-        ? []
-        : (
-            await tx.all<{ id: string; row: Row }>(
-              "SELECT id, to_jsonb(txn) AS row FROM bank_transaction txn WHERE id = ANY ($1)",
-              [transactions],
-            )
-          ).map(({ id, row }) => [id, row]),
+    transactions: await lookUp(
+      tx,
+      "SELECT id, to_jsonb(txn) AS value FROM bank_transaction txn WHERE id = ANY ($1)",
+      ids("txn_id"),
     ),
   };
+}
+
+async function lookUp<Value>(
+  tx: Reader,
+  sql: string,
+  ids: readonly unknown[],
+): Promise<ReadonlyMap<unknown, Value>> {
+  if (ids.length === 0) return new Map();
+  const found = await tx.all<{ id: string; value: Value }>(sql, [ids]);
+  return new Map(found.map(({ id, value }) => [id, value]));
 }
 
 function text(value: unknown): string | undefined {
