@@ -1,8 +1,7 @@
-import { execFileSync } from "node:child_process";
-import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
+import { withPackages } from "./lib/packages.mjs";
 import { root } from "./lib/project.mjs";
 
 // Renews the typefaces that ship with the pages, each with its licence beside it.
@@ -88,30 +87,25 @@ const kept = [
   )
   .join("");
 
-const folder = mkdtempSync(join(tmpdir(), "tolvo-fonts-"));
-const specifiers = [subsetter, ...packages.map(([specifier]) => specifier)];
-execFileSync(
-  "npm",
-  ["install", "--ignore-scripts", "--no-audit", "--prefix", folder, ...specifiers],
-  {
-    stdio: "inherit",
-  },
-);
+await withPackages([subsetter, ...packages.map(([specifier]) => specifier)], async (modules) => {
+  const { default: subset } = await import(
+    pathToFileURL(join(modules, "subset-font/index.js")).href
+  );
 
-const modules = join(folder, "node_modules");
-const { default: subset } = await import(pathToFileURL(join(modules, "subset-font/index.js")).href);
-
-rmSync(target, { recursive: true, force: true });
-mkdirSync(target, { recursive: true });
-for (const [specifier, licence, files] of packages) {
-  const source = join(modules, specifier.slice(0, specifier.lastIndexOf("@")));
-  for (const [name, file] of Object.entries(files)) {
-    const font = readFileSync(join(source, file));
-    const shipped =
-      font.length > TRIM_ABOVE ? await subset(font, kept, { targetFormat: "woff2" }) : font;
-    writeFileSync(join(target, `${name}.woff2`), shipped);
+  rmSync(target, { recursive: true, force: true });
+  mkdirSync(target, { recursive: true });
+  for (const [specifier, licence, files] of packages) {
+    const source = join(modules, specifier.slice(0, specifier.lastIndexOf("@")));
+    for (const [name, file] of Object.entries(files)) {
+      const font = readFileSync(join(source, file));
+      const shipped =
+        font.length > TRIM_ABOVE ? await subset(font, kept, { targetFormat: "woff2" }) : font;
+      writeFileSync(join(target, `${name}.woff2`), shipped);
+    }
+    const [first = ""] = Object.keys(files);
+    copyFileSync(
+      join(source, licence),
+      join(target, `${first.replace("-Regular", "")}.LICENSE.txt`),
+    );
   }
-  const [first = ""] = Object.keys(files);
-  copyFileSync(join(source, licence), join(target, `${first.replace("-Regular", "")}.LICENSE.txt`));
-}
-rmSync(folder, { recursive: true });
+});

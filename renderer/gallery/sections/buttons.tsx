@@ -3,6 +3,7 @@ import { Button, type ButtonProps } from "../../kit/button/button";
 import { IconButton, type IconButtonProps } from "../../kit/button/icon-button";
 import { IconButtonV2, type IconButtonV2Props } from "../../kit/button/icon-button-v2";
 import { TolvoButton, type TolvoButtonProps } from "../../kit/button/tolvo-button";
+import { Icon } from "../../kit/icons/icon";
 import { IconV2 } from "../../kit/icons/icon-v2";
 import type { Section } from "../section";
 
@@ -42,6 +43,22 @@ function Buttons() {
           </p>
         )}
       </For>
+
+      <h2>Canon icon button: at rest, hovered, pressed, focused, disabled</h2>
+      <p class="gallery-row">
+        <For each={states}>
+          {(state) => (
+            <button
+              type="button"
+              class="tolvo-canon-iconbtn"
+              data-state={state}
+              aria-label="Barre latérale"
+            >
+              <Icon name="sidebar" size="small" />
+            </button>
+          )}
+        </For>
+      </p>
 
       <h2>Button: sizes, with an icon, disabled</h2>
       <For each={canonVariants}>
