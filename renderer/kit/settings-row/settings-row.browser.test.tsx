@@ -1,0 +1,33 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { show } from "../testing";
+import { SettingsRow, SettingsSelectRow } from "./settings-row";
+
+test("a description of 0 shows, an empty one does not", () => {
+  const host = show(() => [
+    <SettingsRow title="A" description={0} />,
+    <SettingsRow title="B" description="" />,
+  ]);
+  const descriptions = host.querySelectorAll(".tolvo-canon-fieldrow-desc");
+  expect([...descriptions].map(({ textContent }) => textContent)).toEqual(["0"]);
+});
+
+test("a select row tells real changes only", async () => {
+  const onSelect = vi.fn();
+  show(() => (
+    <SettingsSelectRow
+      title="TVA"
+      options={[
+        { value: "month", label: "Mensuelle" },
+        { value: "quarter", label: "Trimestrielle" },
+      ]}
+      current="month"
+      onSelect={onSelect}
+    />
+  ));
+  for (const name of ["Mensuelle", "Trimestrielle"]) {
+    await userEvent.click(page.getByRole("button"));
+    await userEvent.click(page.getByRole("option", { name }));
+  }
+  expect(onSelect.mock.calls).toEqual([["quarter"]]);
+});

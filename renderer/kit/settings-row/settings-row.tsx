@@ -1,0 +1,63 @@
+import { type JSX, type ParentProps, Show } from "solid-js";
+import { Select } from "../select/select";
+import "./field-row.css";
+
+export interface SettingsRowProps extends ParentProps {
+  title: JSX.Element;
+  description?: JSX.Element;
+}
+
+/** A name, what it means, and the control that sets it. */
+export function SettingsRow(props: SettingsRowProps) {
+  const hasDescription = () => props.description !== undefined && props.description !== "";
+  return (
+    <div class="tolvo-canon-fieldrow">
+      <div class="tolvo-canon-fieldrow-text">
+        <span class="tolvo-canon-fieldrow-label">{props.title}</span>
+        <Show when={hasDescription()}>
+          <span class="tolvo-canon-fieldrow-desc">{props.description}</span>
+        </Show>
+      </div>
+      <div class="tolvo-canon-fieldrow-control">{props.children}</div>
+    </div>
+  );
+}
+
+interface Choice<Value extends string> {
+  value: Value;
+  label: string;
+}
+
+export interface SettingsSelectRowProps<Value extends string> {
+  title: JSX.Element;
+  description?: JSX.Element;
+  options: Choice<Value>[];
+  current?: Value | undefined;
+  /** Hears of real changes only. */
+  onSelect: (value: Value) => void;
+  placeholder?: string | undefined;
+  disabled?: boolean | undefined;
+}
+
+export function SettingsSelectRow<Value extends string>(props: SettingsSelectRowProps<Value>) {
+  function select(choice: Choice<Value> | undefined) {
+    if (props.disabled || !choice || choice.value === props.current) return;
+    props.onSelect(choice.value);
+  }
+  return (
+    <SettingsRow title={props.title} description={props.description}>
+      <Select
+        options={props.options}
+        current={props.options.find(({ value }) => value === props.current)}
+        value={({ value }) => value}
+        label={({ label }) => label}
+        onSelect={select}
+        placeholder={props.placeholder}
+        disabled={props.disabled}
+        variant="secondary"
+        size="small"
+        triggerVariant="settings"
+      />
+    </SettingsRow>
+  );
+}
