@@ -3,7 +3,7 @@ import { choice, clearable, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { bankAccount, iban } from "../entities/bank-account";
-import { explainMovement, findMovement } from "../reconciliation/groups";
+import { explainMovement, findMovement, type Movement } from "../reconciliation/groups";
 
 const single = <const Action extends string>(action: Action) =>
   z.object({ txn_id: text, resolution_action: choice([action]) });
@@ -21,7 +21,7 @@ export const bankAction: ActionTool = {
       label: "Mouvement mis en attente",
       params: single("POST_TO_471"),
       run: async ({ txn_id }, call) => {
-        await waitForPiece(call, txn_id, undefined);
+        await waitForPiece(call, await findMovement(call.tx, txn_id), undefined);
         call.detail("471");
       },
     }),
@@ -30,7 +30,8 @@ export const bankAction: ActionTool = {
       params: several("POST_TO_471"),
       run: async ({ items }, call) => {
         for (const { txn_id, reason } of items) {
-          if (!(await isSettled(call, txn_id))) await waitForPiece(call, txn_id, reason);
+          const movement = await findMovement(call.tx, txn_id);
+          if (!movement.group_id) await waitForPiece(call, movement, reason);
         }
         call.detail("471");
       },
@@ -38,14 +39,15 @@ export const bankAction: ActionTool = {
     RESOLVE_UNRECONCILED_INFLOW: changes({
       label: "Encaissement à revoir",
       params: single("MARK_PENDING"),
-      run: ({ txn_id }, call) => leaveForReview(call, txn_id),
+      run: async ({ txn_id }, call) => leaveForReview(call, await findMovement(call.tx, txn_id)),
     }),
     RESOLVE_UNRECONCILED_INFLOWS: changes({
       label: "Encaissements à revoir",
       params: several("MARK_PENDING"),
       run: async ({ items }, call) => {
         for (const { txn_id } of items) {
-          if (!(await isSettled(call, txn_id))) await leaveForReview(call, txn_id);
+          const movement = await findMovement(call.tx, txn_id);
+          if (!movement.group_id) await leaveForReview(call, movement);
         }
       },
     }),
@@ -65,14 +67,8 @@ export const bankAction: ActionTool = {
   },
 };
 
-/** In a whole list, what was settled meanwhile is no obstacle. */
-async function isSettled({ tx }: ChangeCall, id: string): Promise<boolean> {
-  return (await findMovement(tx, id)).group_id !== null;
-}
-
 /** An outflow without piece waits on the suspense account. */
-async function waitForPiece(call: ChangeCall, id: string, reason: string | undefined) {
-  const movement = await findMovement(call.tx, id);
+async function waitForPiece(call: ChangeCall, movement: Movement, reason: string | undefined) {
   if (movement.waits) return;
   if (movement.amount > 0) {
     throw new Refusal("Seul un décaissement peut attendre son justificatif sur le compte 471.");
@@ -84,8 +80,7 @@ async function waitForPiece(call: ChangeCall, id: string, reason: string | undef
   });
 }
 
-async function leaveForReview({ tx }: ChangeCall, id: string): Promise<void> {
-  const movement = await findMovement(tx, id);
+async function leaveForReview({ tx }: ChangeCall, movement: Movement): Promise<void> {
   if (movement.amount < 0) {
     throw new Refusal("Seul un encaissement peut être laissé à revoir.");
   }
@@ -95,6 +90,6 @@ async function leaveForReview({ tx }: ChangeCall, id: string): Promise<void> {
   await tx.run(
     `UPDATE bank_transaction
      SET metadata = metadata || '{"unreconciled_inflow": {"status": "pending_review"}}' WHERE id = $1`,
-    [id],
+    [movement.id],
   );
 }

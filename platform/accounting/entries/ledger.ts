@@ -42,17 +42,15 @@ export async function loadBooks(tx: Reader, pieces: readonly Piece[]): Promise<B
 
 /** The exercise of an entry; refuses days without one and closed periods. */
 export async function exerciseFor(tx: Reader, { date, lines }: Entry): Promise<string> {
-  await refuseClosed(tx, date, bearsVat(lines));
-  return exerciseAt(tx, date);
-}
-
-async function exerciseAt(tx: Reader, day: Day): Promise<string> {
-  const exercise = await tx.first<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date",
-    [day],
+  const found = await tx.first<{ id: string; locked: boolean }>(
+    `SELECT id, EXISTS (SELECT 1 FROM period closed WHERE closed.stage = 'closed'
+       AND $1 BETWEEN closed.start_date AND closed.end_date) AS locked
+     FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date`,
+    [date],
   );
-  if (exercise) return exercise.id;
-  throw new Refusal("Aucun exercice ne contient la date de cette écriture.");
+  if (!found) throw new Refusal("Aucun exercice ne contient la date de cette écriture.");
+  if (found.locked) await refuseClosed(tx, date, bearsVat(lines));
+  return found.id;
 }
 
 /** Moves an entry out of a closed period: what is learnt later is booked later. */
