@@ -813,10 +813,11 @@ RETURNS TABLE (account_code text, movement numeric, balance numeric, fiscal_meta
 LANGUAGE sql STABLE AS $$
   SELECT l.account_code,
     CASE
-      WHEN h.entry_date < p.start_date OR h.journal_code = 'AN' THEN 0
-      WHEN l.account_code LIKE '445%' AND EXISTS (
-        SELECT FROM public.journal_entry_line settled
-        WHERE settled.header_id = h.id AND settled.account_code ~ '^(44551|44567)'
+      WHEN h.entry_date < p.start_date THEN 0
+      WHEN l.account_code LIKE '445%' AND (
+        h.journal_code = 'AN' OR d.nature = 'OPENING_BALANCES' OR EXISTS (
+          SELECT FROM public.journal_entry_line settled
+          WHERE settled.header_id = h.id AND settled.account_code ~ '^(44551|44567)')
       ) THEN 0
       ELSE l.debit - l.credit
     END,
@@ -2532,7 +2533,8 @@ INSERT INTO printed_cell VALUES
   ('2065', 80, 1, 'Crédits d’impôt imputés sur l’impôt sur les sociétés', 'MONTANT',
     'credits_impot', '?');
 
--- Balance sheet and income statement, normal regime
+-- Balance sheet and income statement, normal regime. The result that accounts 12 hold is that of
+-- the year before, until it is allocated.
 
 INSERT INTO printed_cell VALUES
   ('2050', 10, 0, 'Actif immobilisé'),
@@ -2616,8 +2618,8 @@ FROM (VALUES
   (60, 'DE', 'Réserves statutaires ou contractuelles', 'C 1063'),
   (70, 'DF', 'Réserves réglementées', 'C 1064'),
   (80, 'DG', 'Autres réserves', 'C 106 !1061 !1063 !1064'),
-  (90, 'DH', 'Report à nouveau', 'C 11'),
-  (100, 'DI', 'Résultat de l’exercice (bénéfice ou perte)', 'C 12 6 7'),
+  (90, 'DH', 'Report à nouveau', 'C 11 12'),
+  (100, 'DI', 'Résultat de l’exercice (bénéfice ou perte)', 'C 6 7'),
   (110, 'DJ', 'Subventions d’investissement', 'C 13'),
   (115, 'DK', 'Provisions réglementées', 'C 14'),
   (120, 'DL', 'Total des capitaux propres', '= DA + DB + DC + DD + DE + DF + DG + DH + DI + DJ + DK'),
@@ -2810,8 +2812,8 @@ FROM (VALUES
   ('2033A', 230, '126', 'Réserve légale', 'C 1061'),
   ('2033A', 240, '130', 'Réserves réglementées', 'C 1064'),
   ('2033A', 250, '132', 'Autres réserves', 'C 106 !1061 !1064'),
-  ('2033A', 260, '134', 'Report à nouveau', 'C 11'),
-  ('2033A', 270, '136', 'Résultat de l’exercice', 'C 12 6 7'),
+  ('2033A', 260, '134', 'Report à nouveau', 'C 11 12'),
+  ('2033A', 270, '136', 'Résultat de l’exercice', 'C 6 7'),
   ('2033A', 280, '140', 'Provisions réglementées et subventions d’investissement', 'C 13 14'),
   ('2033A', 290, '142', 'Total des capitaux propres',
     '= 120 + 124 + 126 + 130 + 132 + 134 + 136 + 140'),

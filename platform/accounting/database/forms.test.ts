@@ -3,113 +3,41 @@ import { book, type Entry, type Ledger, openLedger } from "./testing/ledger";
 
 let ledger: Ledger;
 
-const plain = { taux_tva: "20.00", base_ht: 10_000 };
-const reduced = { taux_tva: "10.00", base_ht: 1_000 };
-const abroad = { taux_tva: "20.00", base_ht: 100, type_operation_tva: "acquisition_intracom" };
-
-// One year of a small workshop: result 6 715 € after tax, of which VAT knows March alone.
-const year: readonly (readonly [day: string, lines: Entry["lines"], more?: Partial<Entry>])[] = [
-  [
-    "2025-01-01",
-    [
-      ["512", 900],
-      ["44571", -900],
-    ],
-    { journal: "AN" },
-  ],
-  [
-    "2025-01-02",
-    [
-      ["512", 10_000],
-      ["101", -10_000],
-    ],
-  ],
-  [
-    "2025-03-10",
-    [
-      ["411", 12_000],
-      ["706", -10_000],
-      ["44571", -2_000, plain],
-    ],
-  ],
-  [
-    "2025-03-11",
-    [
-      ["411", 1_100],
-      ["707", -1_000],
-      ["44571", -100, reduced],
-    ],
-  ],
-  [
-    "2025-03-12",
-    [
-      ["411", 500],
-      ["707", -500, { type_operation_tva: "export_hors_ue" }],
-    ],
-  ],
-  [
-    "2025-03-15",
-    [
-      ["6226", 3_000],
-      ["44566", 600],
-      ["401", -3_600],
-    ],
-  ],
-  [
-    "2025-03-16",
-    [
-      ["2183", 2_000],
-      ["44562", 400],
-      ["404", -2_400],
-    ],
-  ],
-  [
-    "2025-03-17",
-    [
-      ["6156", 100],
-      ["44566", 20],
-      ["4452", -20, abroad],
-      ["401", -100],
-    ],
-  ],
+// One year of a small workshop: 6 715 € are left after tax, and VAT knows March alone.
+const year: readonly Entry[] = [
+  { day: "2025-01-01", journal: "AN", lines: "512 1000, 44571 -900, 708 -100" },
+  { day: "2025-01-02", lines: "512 10000, 101 -10000" },
+  {
+    day: "2025-03-10",
+    lines: "411 12000, 706 -10000, 44571 -2000",
+    vat: { 44571: { taux_tva: "20.00", base_ht: 10_000 } },
+  },
+  {
+    day: "2025-03-11",
+    lines: "411 1100, 707 -1000, 44571 -100",
+    vat: { 44571: { taux_tva: "10.00", base_ht: 1_000 } },
+  },
+  {
+    day: "2025-03-12",
+    lines: "411 500, 707 -500",
+    vat: { 707: { type_operation_tva: "export_hors_ue" } },
+  },
+  { day: "2025-03-15", lines: "6226 3000, 44566 600, 401 -3600" },
+  { day: "2025-03-16", lines: "2183 2000, 44562 400, 404 -2400" },
+  {
+    day: "2025-03-17",
+    lines: "6156 100, 44566 20, 4452 -20, 401 -100",
+    vat: { 4452: { taux_tva: "20.00", base_ht: 100, type_operation_tva: "acquisition_intracom" } },
+  },
   // Settles what stands above: the month's return must not read zero because of it.
-  [
-    "2025-03-31",
-    [
-      ["44571", 2_100],
-      ["4452", 20],
-      ["44566", -620],
-      ["44562", -400],
-      ["44551", -1_100],
-    ],
-  ],
-  [
-    "2025-12-31",
-    [
-      ["6811", 500],
-      ["28183", -500],
-    ],
-  ],
-  [
-    "2025-12-31",
-    [
-      ["695", 1_185],
-      ["444", -1_185],
-    ],
-  ],
-  [
-    "2025-12-31",
-    [
-      ["706", 10_000],
-      ["707", 1_500],
-      ["6226", -3_000],
-      ["6156", -100],
-      ["6811", -500],
-      ["695", -1_185],
-      ["120", -6_715],
-    ],
-    { document: "doc_closing" },
-  ],
+  { day: "2025-03-31", lines: "44571 2100, 4452 20, 44566 -620, 44562 -400, 44551 -1100" },
+  { day: "2025-12-31", lines: "6811 600, 28183 -600" },
+  { day: "2025-12-31", lines: "695 1185, 444 -1185" },
+  {
+    day: "2025-12-31",
+    document: "doc_closing",
+    lines: "706 10000, 707 1500, 708 100, 6226 -3000, 6156 -100, 6811 -600, 695 -1185, 120 -6715",
+  },
 ];
 
 beforeAll(async () => {
@@ -130,7 +58,7 @@ beforeAll(async () => {
      VALUES ('doc_closing', 'OD', '{"type_od": "cloture_resultat"}')`,
   );
   await ledger.write(async (tx) => {
-    for (const [day, lines, more] of year) await book(tx, { day, lines, ...more });
+    for (const entry of year) await book(tx, entry);
   });
 });
 afterAll(() => ledger.close());
@@ -185,13 +113,13 @@ test("balance sheets balance, in both regimes", async () => {
   const [actif, passif, simple] = await Promise.all(
     ["2050", "2051", "2033A"].map((form) => filled("per_2025", form)),
   );
-  expect(actif).toMatchObject({ AT: 2_000, AU: 500, BX: 13_600, CF: 10_900, CO_NET: 26_000 });
+  expect(actif).toMatchObject({ AT: 2_000, AU: 600, BX: 13_600, CF: 11_000, CO_NET: 26_000 });
   expect(passif).toMatchObject({ DA: 10_000, DI: 6_715, DY: 3_185, EE: 26_000 });
   expect(simple).toMatchObject({ "110_NET": 26_000, "180": 26_000, "136": 6_715 });
 });
 
 test("from the result to the tax, and to next year's instalments", async () => {
-  expect(await filled("per_2025", "2053")).toMatchObject({ HL: 11_500, HM: 4_785, HN: 6_715 });
+  expect(await filled("per_2025", "2053")).toMatchObject({ HL: 11_600, HM: 4_885, HN: 6_715 });
   expect(await filled("per_2025", "2033B")).toMatchObject({ "310": 6_715, "370": 7_900 });
   const balance = await filled("per_is", "2572");
   expect(balance).toMatchObject({

@@ -16,11 +16,7 @@ afterAll(() => ledger.close());
 
 const sale: Entry = {
   day: "2025-03-10",
-  lines: [
-    ["411", 120],
-    ["706", -100],
-    ["44571", -20],
-  ],
+  lines: "411 120, 706 -100, 44571 -20",
 };
 
 test.each<[string, Entry, RegExp]>([
@@ -28,14 +24,11 @@ test.each<[string, Entry, RegExp]>([
     "sides that differ",
     {
       ...sale,
-      lines: [
-        ["411", 120],
-        ["706", -100],
-      ],
+      lines: "411 120, 706 -100",
     },
     /entry_totals_equal/,
   ],
-  ["a single line", { ...sale, lines: [] }, /au moins deux lignes/],
+  ["no lines", { ...sale, lines: "" }, /au moins deux lignes/],
   [
     "a date outside the exercise",
     { ...sale, day: "2026-01-01" },

@@ -42,20 +42,11 @@ beforeAll(async () => {
       day,
       journal: "AN",
       document: "opening",
-      lines: [
-        ["411", 300],
-        ["401", -120],
-        ["512", 820],
-        ["101", -1_000],
-      ],
+      lines: "411 300, 401 -120, 512 820, 101 -1000",
     });
     await book(tx, {
       day,
-      lines: [
-        ["411", 600],
-        ["706", -500],
-        ["44571", -100],
-      ],
+      lines: "411 600, 706 -500, 44571 -100",
     });
     await tx.run(
       `WITH lettering AS (

@@ -37,27 +37,17 @@ beforeAll(async () => {
      VALUES ('decl_1', 'per_2025', 'CA3', 'PREPARED', '{}', 'sf_ca3')`,
   );
   await ledger.write(async (tx) => {
-    const sale = [
-      ["411", 120],
-      ["706", -100],
-      ["44571", -20],
-    ] as const;
+    const sale = "411 120, 706 -100, 44571 -20";
     await book(tx, { day: "2024-03-10", exercise: "per_2024", lines: sale });
     await book(tx, { day: "2025-03-10", document: "doc_a", journal: "VE", lines: sale });
     await book(tx, {
       day: "2025-04-02",
       journal: "BQ",
-      lines: [
-        ["512", 70],
-        ["411", -70],
-      ],
+      lines: "512 70, 411 -70",
     });
     await enter(tx, {
       day: "2025-05-02",
-      lines: [
-        ["471", 5],
-        ["401", -5],
-      ],
+      lines: "471 5, 401 -5",
     });
   });
 });

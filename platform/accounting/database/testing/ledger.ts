@@ -1,16 +1,12 @@
 import { startPostgres } from "../../../../tests/support/postgres";
-import { Database, json, type Transaction } from "../../core/database";
-
-/** Account, amount (debit positive), and what the line tells about VAT. */
-export type Line = readonly [
-  account: string,
-  amount: number,
-  vat?: Readonly<Record<string, unknown>>,
-];
+import { Database, type Transaction } from "../../core/database";
 
 export interface Entry {
   readonly day: string;
-  readonly lines: readonly Line[];
+  /** "411 120, 706 -100, 44571 -20": debits count up, credits down. */
+  readonly lines: string;
+  /** What the lines of an account tell about VAT. */
+  readonly vat?: Readonly<Record<string, object>>;
   readonly journal?: string;
   readonly document?: string;
   readonly exercise?: string;
@@ -45,25 +41,27 @@ export async function openLedger(): Promise<Ledger> {
 
 /** Enters lines that wait for approval, as they stand: the database has to judge them. */
 export async function enter(tx: Transaction, entry: Entry): Promise<string> {
-  const side = (sign: number) =>
-    entry.lines.reduce((sum, [, amount]) => sum + Math.max(sign * amount, 0), 0);
+  const lines = [...entry.lines.matchAll(/(\w+) (\S+?)(?:,|$)/g)].map(([, account = "", text]) => {
+    const amount = Number(text);
+    return { account, debit: Math.max(amount, 0), credit: Math.max(-amount, 0) };
+  });
   const id = await tx.insert("journal_entry_header", {
     exercise_id: entry.exercise ?? "per_2025",
     journal_code: entry.journal ?? "OD",
     entry_date: entry.day,
     label: "Essai",
     source_doc_id: entry.document,
-    total_debit: side(1),
-    total_credit: side(-1),
+    total_debit: lines.reduce((sum, { debit }) => sum + debit, 0),
+    total_credit: lines.reduce((sum, { credit }) => sum + credit, 0),
   });
-  for (const [index, [account, amount, vat]] of entry.lines.entries()) {
+  for (const [index, { account, debit, credit }] of lines.entries()) {
     await tx.insert("journal_entry_line", {
       header_id: id,
       line_no: index + 1,
       account_code: account,
-      debit: Math.max(amount, 0),
-      credit: Math.max(-amount, 0),
-      fiscal_metadata: vat && json(vat),
+      debit,
+      credit,
+      fiscal_metadata: entry.vat?.[account],
     });
   }
   return id;
