@@ -1,0 +1,142 @@
+import { type ComponentProps, createSignal, onCleanup, onMount, Show, splitProps } from "solid-js";
+import { useI18n } from "../../i18n/ui";
+import { classNames } from "../classes";
+import { type ScrollCommand, scrollKey } from "./scroll-key";
+import { thumbOf } from "./thumb";
+import "./scroll-view.css";
+
+const PAGE_STEP = 0.8;
+const LINE_STEP = 40;
+
+const EDITABLE = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
+
+type ViewportHandlers = {
+  onScroll?: (event: Event) => void;
+  onWheel?: (event: WheelEvent) => void;
+  onTouchStart?: (event: TouchEvent) => void;
+  onTouchMove?: (event: TouchEvent) => void;
+  onTouchEnd?: (event: TouchEvent) => void;
+  onTouchCancel?: (event: TouchEvent) => void;
+  onPointerDown?: (event: PointerEvent) => void;
+  onClick?: (event: MouseEvent) => void;
+  onKeyDown?: (event: KeyboardEvent) => void;
+};
+
+export interface ScrollViewProps
+  extends Omit<ComponentProps<"div">, keyof ViewportHandlers>,
+    ViewportHandlers {
+  viewportRef?: (element: HTMLDivElement) => void;
+  orientation?: "vertical";
+}
+
+function scrollBy(viewport: HTMLElement, command: ScrollCommand) {
+  const page = PAGE_STEP * viewport.clientHeight;
+  const targets: Record<ScrollCommand, number> = {
+    "page-down": viewport.scrollTop + page,
+    "page-up": viewport.scrollTop - page,
+    home: 0,
+    end: viewport.scrollHeight,
+    up: viewport.scrollTop - LINE_STEP,
+    down: viewport.scrollTop + LINE_STEP,
+  };
+  viewport.scrollTo({ top: targets[command], behavior: "smooth" });
+}
+
+/** A pane that scrolls under a thin thumb of its own, seen only while the pointer is over it. */
+export function ScrollView(props: ScrollViewProps) {
+  const { t } = useI18n();
+  const [local, handlers, root] = splitProps(
+    props,
+    ["children", "class", "viewportRef", "orientation", "onScroll", "onKeyDown"],
+    [
+      "onWheel",
+      "onTouchStart",
+      "onTouchMove",
+      "onTouchEnd",
+      "onTouchCancel",
+      "onPointerDown",
+      "onClick",
+    ],
+  );
+  let viewport: HTMLDivElement | undefined;
+  const [thumb, setThumb] = createSignal<ReturnType<typeof thumbOf>>();
+  const [isHovered, setHovered] = createSignal(false);
+  const [drag, setDrag] = createSignal<{ pointer: number; scrollTop: number }>();
+
+  const updateThumb = () => setThumb(viewport && thumbOf(viewport));
+
+  onMount(() => {
+    if (!viewport) return;
+    local.viewportRef?.(viewport);
+    const observer = new ResizeObserver(updateThumb);
+    observer.observe(viewport);
+    if (viewport.firstElementChild) observer.observe(viewport.firstElementChild);
+    onCleanup(() => observer.disconnect());
+    updateThumb();
+  });
+
+  function onKeyDown(event: KeyboardEvent) {
+    const command = scrollKey(event);
+    if (viewport && command && !document.activeElement?.matches(EDITABLE)) {
+      event.preventDefault();
+      scrollBy(viewport, command);
+    }
+    local.onKeyDown?.(event);
+  }
+
+  function startDrag(event: PointerEvent & { currentTarget: HTMLElement }) {
+    event.preventDefault();
+    event.stopPropagation();
+    event.currentTarget.setPointerCapture(event.pointerId);
+    setDrag({ pointer: event.clientY, scrollTop: viewport?.scrollTop ?? 0 });
+  }
+
+  function moveDrag(event: PointerEvent) {
+    const start = drag();
+    if (!start || !viewport) return;
+    const way = viewport.clientHeight - (thumb()?.height ?? 0);
+    if (way <= 0) return;
+    const largest = viewport.scrollHeight - viewport.clientHeight;
+    viewport.scrollTop = start.scrollTop + ((event.clientY - start.pointer) * largest) / way;
+  }
+
+  return (
+    <div
+      {...root}
+      class={classNames("scroll-view", local.class)}
+      onPointerEnter={() => setHovered(true)}
+      onPointerLeave={() => setHovered(false)}
+    >
+      {/* biome-ignore lint/a11y/useSemanticElements: a section would be one more landmark in the page's outline */}
+      <div
+        {...handlers}
+        ref={viewport}
+        class="scroll-view__viewport"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: who has no pointer scrolls it by keyboard
+        tabIndex={0}
+        role="region"
+        aria-label={t("ui.scrollView.ariaLabel")}
+        onScroll={(event) => {
+          updateThumb();
+          local.onScroll?.(event);
+        }}
+        onKeyDown={onKeyDown}
+      >
+        {local.children}
+      </div>
+      <Show when={thumb()}>
+        {(place) => (
+          <div
+            class="scroll-view__thumb"
+            data-visible={isHovered() || drag() !== undefined}
+            data-dragging={drag() !== undefined}
+            style={{ height: `${place().height}px`, transform: `translateY(${place().top}px)` }}
+            onPointerDown={startDrag}
+            onPointerMove={moveDrag}
+            onLostPointerCapture={() => setDrag(undefined)}
+          />
+        )}
+      </Show>
+    </div>
+  );
+}
