@@ -70,3 +70,15 @@ test("two windows follow one conversation, also over a restart of the server", a
     await vi.waitFor(() => expect(sync.data.session_working(sessionID)).toBe(false));
   }
 });
+
+test("a session begun while the page was away is listed when it comes back", async () => {
+  const [window] = windows;
+  dispatchEvent(new PageTransitionEvent("pagehide"));
+  const begun = await window?.client.session.create();
+  expect(window?.sync.session.get(begun?.data.id ?? "")).toBeUndefined();
+  // Later than the moment in which a reconnection has nothing to tell.
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2_000 });
+  dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
+  await vi.waitFor(() => expect(window?.sync.session.get(begun?.data.id ?? "")).toBeDefined());
+  vi.useRealTimers();
+});

@@ -126,7 +126,8 @@ export async function liveSync() {
     await page.getByText(`${SESSIONS}/${MESSAGES}`).waitFor({ timeout: 60_000 });
 
     const client = await page.context().newCDPSession(page);
-    await client.send("Performance.enable");
+    // The page's own time on a core: what else the machine does meanwhile does not count.
+    await client.send("Performance.enable", { timeDomain: "threadTicks" });
     const busy = async () => {
       const { metrics } = await client.send("Performance.getMetrics");
       return metrics.find(({ name }) => name === "TaskDuration")?.value ?? 0;

@@ -1,4 +1,4 @@
-import { type Accessor, createSignal } from "solid-js";
+import { type Accessor, batch, createSignal } from "solid-js";
 import { reconcile, type SetStoreFunction, type Store, unwrap } from "solid-js/store";
 import { usePlatform } from "../platform/context";
 import type { Platform } from "../platform/platform";
@@ -28,6 +28,8 @@ function openLegacyStorage(platform: StoragePlatform): StorageAdapter {
   return desktop ? desktop(LEGACY_STORAGE) : localStorageDirect();
 }
 
+const copyOf = (state: object): unknown => JSON.parse(JSON.stringify(unwrap(state)));
+
 /** Binds a store to its place on disk: read once, then written on every change. */
 export function persisted<T extends object>(
   targetOrKey: string | PersistTarget,
@@ -35,7 +37,7 @@ export function persisted<T extends object>(
 ): Persisted<T> {
   const platform = usePlatform();
   const target = typeof targetOrKey === "string" ? { key: targetOrKey } : targetOrKey;
-  const defaults: unknown = JSON.parse(JSON.stringify(unwrap(state)));
+  const defaults = copyOf(state);
   const current = openStorage(platform, target.storage);
 
   const [ready, setReady] = createSignal(false);
@@ -50,10 +52,15 @@ export function persisted<T extends object>(
   };
 
   const finish = (text: string | null) => {
-    if (text !== null) apply(reconcile(JSON.parse(text)));
-    // Changes made while the value was being read are made again on top of it.
-    for (const change of early) apply(...change);
-    setReady(true);
+    batch(() => {
+      if (text !== null) {
+        // Early changes put objects of their own into the store: what was read must not alter them.
+        if (early.length > 0) apply(copyOf(state));
+        apply(reconcile(JSON.parse(text)));
+        for (const change of early) apply(...change);
+      }
+      setReady(true);
+    });
     if (early.length > 0) write();
   };
 

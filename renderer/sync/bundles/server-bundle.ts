@@ -34,6 +34,7 @@ export function createServerSyncContext(
         child: root.child,
         client: root.client,
         events: sdk.event,
+        read: root.read,
         setSessionTodo: root.todo.set,
         toggleMcp: root.toggleMcp,
       }),

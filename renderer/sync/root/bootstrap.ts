@@ -2,14 +2,11 @@ import type { QueryClient } from "@tanstack/solid-query";
 import { batch } from "solid-js";
 import { reconcile, unwrap } from "solid-js/store";
 import type { FerrolinClient, Project, Session } from "../../../platform/agent-server/client";
-import type { Translate } from "../../i18n/template";
-import { showToast } from "../../kit/toast/toast";
 import { searchById, sortById } from "../records/sorted";
-import { getFilename } from "../requests/path-names";
 import { retry } from "../requests/retry";
-import { formatServerError } from "../requests/server-error";
 import type { DirectoryReader, DirectoryWriter, VcsInfo } from "../stores/directory-store";
 import type { ServerGlobalStore } from "../stores/global-store";
+import type { ReadAnswer } from "./answers";
 import type { QueryOptionsApi } from "./queries";
 
 /** Loads what a server holds for all folders; what fails keeps its last answer. */
@@ -87,38 +84,48 @@ export interface DirectoryBootstrap {
   readonly setStore: DirectoryWriter;
   readonly saveVcs: (vcs: VcsInfo) => void;
   readonly loadSessions: (directory: string) => Promise<void>;
-  readonly translate: Translate;
+  readonly read: ReadAnswer;
+  readonly reportFailure: (error: unknown) => void;
   readonly queryOptions: QueryOptionsApi;
   readonly queryClient: QueryClient;
 }
 
 /** Loads that write into the store; each runs by itself and may fail by itself. */
 function directoryLoads(input: DirectoryBootstrap, seeded: { project: boolean; path: boolean }) {
-  const { directory, mcp, global, sdk, store, setStore, queryOptions, queryClient } = input;
+  const { directory, mcp, global, sdk, store, setStore, read, queryOptions, queryClient } = input;
 
-  async function loadRequests<Kind extends "permission" | "question">(
-    kind: Kind,
-    requests: readonly SessionRequest[],
-  ) {
-    const grouped = groupBySession(requests);
-    await warmSessions({ ids: grouped.keys(), store, setStore, sdk });
-    const write = setStore as (...change: unknown[]) => void;
-    batch(() => {
-      for (const sessionID of new Set([...Object.keys(unwrap(store)[kind]), ...grouped.keys()])) {
-        write(kind, sessionID, reconcile(sortById(grouped.get(sessionID) ?? []), { key: "id" }));
-      }
-    });
-  }
+  const loadRequests = (
+    kind: "permission" | "question",
+    list: () => Promise<readonly SessionRequest[]>,
+  ) =>
+    read(
+      directory,
+      `${kind}.`,
+      async () => {
+        const grouped = groupBySession(await retry(list));
+        await warmSessions({ ids: grouped.keys(), store, setStore, sdk });
+        return grouped;
+      },
+      (grouped) => {
+        const write = setStore as (...change: unknown[]) => void;
+        for (const sessionID of new Set([...Object.keys(unwrap(store)[kind]), ...grouped.keys()])) {
+          write(kind, sessionID, reconcile(sortById(grouped.get(sessionID) ?? []), { key: "id" }));
+        }
+      },
+    );
 
   return [
     () => input.loadSessions(directory),
     async () =>
       setStore("agent", await queryClient.ensureQueryData(queryOptions.agents(directory))),
     async () => setStore("config", reconcile((await retry(() => sdk.config.get())).data)),
-    async () => {
-      const { data } = await retry(() => sdk.session.status());
-      setStore("session_status", data);
-    },
+    () =>
+      read(
+        directory,
+        "session.",
+        () => retry(() => sdk.session.status()),
+        ({ data }) => setStore("session_status", data),
+      ),
     async () => {
       if (!seeded.project) setStore("project", (await retry(() => sdk.project.current())).data.id);
     },
@@ -128,17 +135,22 @@ function directoryLoads(input: DirectoryBootstrap, seeded: { project: boolean; p
       const project = projectID(path.directory || directory, global.project);
       if (project) setStore("project", project);
     },
-    async () => {
-      const { data } = await retry(() => sdk.vcs.get());
-      if (!data) return;
-      setStore("vcs", data);
-      input.saveVcs(data);
-    },
+    () =>
+      read(
+        directory,
+        "vcs.",
+        () => retry(() => sdk.vcs.get()),
+        ({ data }) => {
+          if (!data) return;
+          setStore("vcs", reconcile(data));
+          input.saveVcs(data);
+        },
+      ),
     async () => {
       if (mcp) setStore("command", (await retry(() => sdk.command.list())).data ?? []);
     },
-    async () => loadRequests("permission", (await retry(() => sdk.permission.list())).data),
-    async () => loadRequests("question", (await retry(() => sdk.question.list())).data),
+    () => loadRequests("permission", async () => (await sdk.permission.list()).data),
+    () => loadRequests("question", async () => (await sdk.question.list()).data),
     async () => {
       if (mcp) await queryClient.fetchQuery({ ...queryOptions.mcp(directory), staleTime: 0 });
     },
@@ -150,7 +162,7 @@ const waitForPaint = () =>
 
 /** Seeds a folder's store at once from what is known, then loads the rest in the background. */
 export function bootstrapDirectory(input: DirectoryBootstrap): void {
-  const { directory, global, store, setStore, translate, queryOptions, queryClient } = input;
+  const { directory, global, store, setStore, reportFailure, queryOptions, queryClient } = input;
   const wasLoading = store.status !== "complete";
   const project = projectID(directory, global.project);
   const seeded = { project: project !== undefined, path: global.path.directory === directory };
@@ -162,13 +174,6 @@ export function bootstrapDirectory(input: DirectoryBootstrap): void {
     }
     if (wasLoading) setStore("status", "partial");
   });
-
-  const reportFailure = (error: unknown) =>
-    showToast({
-      variant: "error",
-      title: translate("toast.project.reloadFailed.title", { project: getFilename(directory) }),
-      description: formatServerError(error, translate),
-    });
 
   void (async () => {
     await waitForPaint();

@@ -177,13 +177,12 @@ export function createChildStores(input: ChildStoresInput) {
     return child;
   }
 
-  function disposeDirectory(key: string): boolean {
+  function disposeDirectory(key: string) {
     const child = children.get(key);
-    if (!key || !child || child.pins > 0 || input.isBusy(key)) return false;
+    if (!key || !child || child.pins > 0 || input.isBusy(key)) return;
     children.delete(key);
     child.dispose();
     input.onDispose(key);
-    return true;
   }
 
   function evict(skip?: string) {
@@ -258,7 +257,7 @@ export function createChildStores(input: ChildStoresInput) {
       return child?.handle;
     },
     directories: () => [...children.keys()],
-    saveVcs: (directory: string, vcs: VcsInfo) => ensure(directory).save({ vcs }),
+    saveVcs: (directory: string, vcs: VcsInfo) => children.get(pathKey(directory))?.save({ vcs }),
     projectMeta(directory: string, patch: ProjectMeta) {
       const child = ensure(directory);
       const [store, setStore] = child.handle;
@@ -288,9 +287,10 @@ export function createChildStores(input: ChildStoresInput) {
       child.mcp = false;
       child.switchMcp(false);
     },
-    disposeDirectory,
+    /** At the end of the root, whatever still loads. */
     disposeAll() {
-      for (const key of [...children.keys()]) disposeDirectory(key);
+      for (const { dispose } of children.values()) dispose();
+      children.clear();
     },
   };
 }

@@ -39,8 +39,11 @@ export function createRefreshQueue(options: {
       if (!paused()) schedule();
     },
     clear: (directory: string) => void waiting.delete(key(directory)),
+    /** Goes on with what came during a pause. */
+    resume: schedule,
     dispose() {
       clearTimeout(timer);
+      waiting.clear();
     },
   };
 }

@@ -1,7 +1,13 @@
 import type { QueryClient } from "@tanstack/solid-query";
 import { batch, createSignal, getOwner, onCleanup, onMount, untrack } from "solid-js";
 import { createStore, produce, reconcile, type SetStoreFunction, unwrap } from "solid-js/store";
-import type { FerrolinClient, Project, Todo } from "../../../platform/agent-server/client";
+import type {
+  FerrolinClient,
+  FolderPayload,
+  Project,
+  Session,
+  Todo,
+} from "../../../platform/agent-server/client";
 import { pathKey } from "../../foundation/storage/keys";
 import type { Translate } from "../../i18n/template";
 import { showToast } from "../../kit/toast/toast";
@@ -15,11 +21,12 @@ import { cleanupDroppedSessionCaches } from "../sessions/caches";
 import { clearSessionPrefetchDirectory } from "../sessions/prefetch";
 import { estimateRootSessionTotal, loadRootSessionsWithFallback } from "../sessions/root-sessions";
 import { SESSION_RECENT_LIMIT, trimSessions } from "../sessions/trim";
-import { applyDirectoryEvent } from "../stores/directory-events";
+import { applyDirectoryEvent, type DirectoryEventTarget } from "../stores/directory-events";
 import type { DirectoryWriter } from "../stores/directory-store";
 import { applyGlobalEvent } from "../stores/global-events";
 import { noPath, type ServerGlobalStore } from "../stores/global-store";
 import { observeQuery } from "../stores/observe-query";
+import { createAnswerReader } from "./answers";
 import { bootstrapDirectory, bootstrapGlobal } from "./bootstrap";
 import { createChildStores } from "./child-stores";
 import { makeQueryOptionsApi } from "./queries";
@@ -33,6 +40,12 @@ export interface ServerAccess {
   readonly client: FerrolinClient<true>;
   readonly event: ServerEvents;
   createClient(options: { directory: string; throwOnError: true }): FerrolinClient<true>;
+}
+
+interface SessionListOptions {
+  readonly limit?: number;
+  /** Asks the server even for a list that is long enough: it may have changed unheard. */
+  readonly fresh?: boolean;
 }
 
 /** In what the two roots of a window differ. */
@@ -65,6 +78,7 @@ export function createSyncRoot(input: {
   const sessionLoads = new Map<string, Promise<void>>();
   const loadedLimits = new Map<string, number>();
   const [bootedAt, setBootedAt] = createSignal(0);
+  let ended = false;
 
   function sdkFor(directory: string): FerrolinClient<true> {
     const key = pathKey(directory);
@@ -128,12 +142,15 @@ export function createSyncRoot(input: {
     title: "toast.project.reloadFailed.title" | "toast.session.listFailed.title",
     directory: string,
     error: unknown,
-  ) =>
+  ) => {
+    // Nobody waits any more for what a removed server still owed.
+    if (ended) return;
     showToast({
       variant: "error",
       title: translate(title, { project: getFilename(directory) }),
       description: formatServerError(error, translate),
     });
+  };
 
   async function loadCommands(directory: string, setDirectoryStore: DirectoryWriter) {
     try {
@@ -161,6 +178,22 @@ export function createSyncRoot(input: {
     },
   });
 
+  function targetOf(directory: string): DirectoryEventTarget | undefined {
+    const handle = children.existing(directory);
+    return (
+      handle && {
+        directory,
+        store: handle[0],
+        setStore: handle[1],
+        push: refreshQueue.push,
+        setSessionTodo,
+        retainedLimit: kind.reloadsAfterRunning ? loadedLimits.get(pathKey(directory)) : undefined,
+        saveVcs: (vcs) => children.saveVcs(directory, vcs),
+      }
+    );
+  }
+  const read = createAnswerReader(access.event, targetOf);
+
   function bootstrapInstance(directory: string): Promise<void> {
     const key = pathKey(directory);
     const running = booting.get(key);
@@ -177,8 +210,10 @@ export function createSyncRoot(input: {
           store: directoryStore,
           setStore: setDirectoryStore,
           saveVcs: (vcs) => children.saveVcs(directory, vcs),
-          loadSessions,
-          translate,
+          loadSessions: () => loadSessions(directory, { fresh: true }),
+          read,
+          reportFailure: (error) =>
+            reportFailure("toast.project.reloadFailed.title", directory, error),
           queryOptions,
           queryClient,
         }),
@@ -192,46 +227,47 @@ export function createSyncRoot(input: {
     return settled;
   }
 
-  async function loadSessionList(directory: string, extraLimit: number) {
+  async function loadSessionList(directory: string, { limit = 0, fresh }: SessionListOptions) {
     const key = pathKey(directory);
     const [directoryStore, setDirectoryStore] = children.peek(directory, { bootstrap: false });
     const wantedLimit = () =>
-      Math.max(unwrap(directoryStore).limit, extraLimit, loadedLimits.get(key) ?? 0);
+      Math.max(unwrap(directoryStore).limit, limit, loadedLimits.get(key) ?? 0);
 
-    function keep(sessions: Parameters<typeof trimSessions>[0], limit: number) {
+    function keep(sessions: readonly Session[]) {
       const { permission } = unwrap(directoryStore);
-      const kept = trimSessions(sessions, { limit, permission });
+      const kept = trimSessions(sessions, { limit: wantedLimit(), permission });
       setDirectoryStore("session", reconcile(kept, { key: "id" }));
       cleanupDroppedSessionCaches(directoryStore, setDirectoryStore, kept, setSessionTodo);
     }
 
-    const known = loadedLimits.get(key);
-    if (known !== undefined && known >= wantedLimit()) {
-      batch(() => keep(unwrap(directoryStore).session, known));
+    if (!fresh && loadedLimits.get(key) === wantedLimit()) {
+      batch(() => keep(unwrap(directoryStore).session));
       return;
     }
-    const answer = await loadRootSessionsWithFallback({
+    await read(
       directory,
-      limit: wantedLimit() + SESSION_RECENT_LIMIT,
-      list: async (query) => (await access.client.session.list(query)).data,
-    });
-    const roots = sortById(answer.data).filter((session) => !session.time.archived);
-    const limit = wantedLimit();
-    batch(() => {
-      const listed = new Set(roots.map((root) => root.id));
-      const childSessions = unwrap(directoryStore).session.filter(
-        (session) => session.parentID && !listed.has(session.id),
-      );
-      setDirectoryStore(
-        "sessionTotal",
-        estimateRootSessionTotal({ ...answer, count: roots.length }),
-      );
-      keep([...roots, ...childSessions], limit);
-    });
-    loadedLimits.set(key, limit);
+      "session.",
+      () =>
+        loadRootSessionsWithFallback({
+          directory,
+          limit: wantedLimit() + SESSION_RECENT_LIMIT,
+          list: async (query) => (await access.client.session.list(query)).data,
+        }),
+      (answer) => {
+        const roots = sortById(answer.data).filter((session) => !session.time.archived);
+        const listed = new Set(roots.map((root) => root.id));
+        const childSessions = unwrap(directoryStore).session.filter(
+          (session) => session.parentID && !listed.has(session.id),
+        );
+        const total = estimateRootSessionTotal({ ...answer, count: roots.length });
+        setDirectoryStore("sessionTotal", total);
+        keep([...roots, ...childSessions]);
+        loadedLimits.set(key, wantedLimit());
+      },
+    );
   }
 
-  async function loadSessions(directory: string, options: { limit?: number } = {}): Promise<void> {
+  async function loadSessions(directory: string, options: SessionListOptions = {}): Promise<void> {
     const key = pathKey(directory);
     const running = sessionLoads.get(key);
     if (running) {
@@ -243,13 +279,14 @@ export function createSyncRoot(input: {
     const load = queryClient
       .fetchQuery({
         queryKey: kind.sessionsKey(directory),
-        queryFn: () => loadSessionList(directory, options.limit ?? 0).then(() => null),
+        queryFn: () => loadSessionList(directory, options).then(() => null),
         staleTime: 0,
         retry: false,
       })
       .then(
         () => {},
         (error: unknown) => {
+          if (ended) return;
           console.error("Failed to load sessions", error);
           reportFailure("toast.session.listFailed.title", directory, error);
         },
@@ -281,20 +318,10 @@ export function createSyncRoot(input: {
       if (restarted && !recent) for (const key of children.directories()) refreshQueue.push(key);
       return;
     }
-    const handle = children.existing(name);
-    if (!handle) return;
-    applyDirectoryEvent(details as Parameters<typeof applyDirectoryEvent>[0], {
-      directory: name,
-      store: handle[0],
-      setStore: handle[1],
-      push: refreshQueue.push,
-      setSessionTodo,
-      retainedLimit: kind.reloadsAfterRunning ? loadedLimits.get(pathKey(name)) : undefined,
-      saveVcs: (vcs) => children.saveVcs(name, vcs),
-    });
+    const target = targetOf(name);
+    if (target) applyDirectoryEvent(details as FolderPayload, target);
   });
 
-  let ended = false;
   onMount(() => {
     requestAnimationFrame(() =>
       setTimeout(() => {
@@ -327,6 +354,7 @@ export function createSyncRoot(input: {
       icon: children.projectIcon,
     },
     todo: { set: setSessionTodo },
+    read,
     queryOptions,
     disableMcp: children.disableMcp,
     client: sdkFor,
@@ -346,6 +374,7 @@ export function createSyncRoot(input: {
         await access.client.global.config.update({ config });
       } finally {
         setStore("reload", undefined);
+        refreshQueue.resume();
       }
       await Promise.all([
         bootstrap(),

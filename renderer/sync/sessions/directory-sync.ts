@@ -6,6 +6,7 @@ import type { ServerEvents } from "../events/event-reader";
 import { diffs, isShownPart, normaliseMessage } from "../records/normalise";
 import { mergeById, searchById, sortById, withRecord } from "../records/sorted";
 import { retry } from "../requests/retry";
+import type { ReadAnswer } from "../root/answers";
 import { mergeSession } from "../root/bootstrap";
 import type { ChildOptions } from "../root/child-stores";
 import type { DirectoryHandle } from "../stores/directory-store";
@@ -44,7 +45,8 @@ export interface DirectorySyncRoot {
   readonly data: ServerGlobalStore;
   readonly child: (directory: string, options?: ChildOptions) => DirectoryHandle;
   readonly client: (directory: string) => FerrolinClient<true>;
-  readonly events: ServerEvents;
+  readonly events: Pick<ServerEvents, "on">;
+  readonly read: ReadAnswer;
   readonly setSessionTodo: SetSessionTodo;
   readonly toggleMcp: (directory: string, name: string) => Promise<void>;
 }
@@ -137,8 +139,14 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     if (untrack(() => pages[sessionID]?.loading)) return;
     setPages(sessionID, { loading: true });
     try {
-      const page = await fetchMessages(client, { sessionID, limit, ...(before && { before }) });
-      if (isTracked(sessionID)) showPage(sessionID, page, before !== undefined);
+      await root.read(
+        directory,
+        "message.",
+        () => fetchMessages(client, { sessionID, limit, ...(before && { before }) }),
+        (page) => {
+          if (isTracked(sessionID)) showPage(sessionID, page, before !== undefined);
+        },
+      );
     } catch (error) {
       if (isTracked(sessionID) || !isNotFound(error)) throw error;
     } finally {
@@ -149,8 +157,14 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
 
   async function loadSession(sessionID: string) {
     try {
-      const { data } = await retry(() => client.session.get({ sessionID }));
-      if (isTracked(sessionID) && data) mergeSession(store, setStore, data);
+      await root.read(
+        directory,
+        "session.",
+        () => retry(() => client.session.get({ sessionID })),
+        ({ data }) => {
+          if (isTracked(sessionID) && data) mergeSession(store, setStore, data);
+        },
+      );
     } catch (error) {
       if (isTracked(sessionID) || !isNotFound(error)) throw error;
     }
@@ -199,11 +213,17 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
   }
 
   const loadDiff = (sessionID: string) =>
-    runInflight(`diff ${sessionID}`, async () => {
-      const { data } = await retry(() => client.session.diff({ sessionID }));
-      if (!isTracked(sessionID)) return;
-      setStore("session_diff", sessionID, reconcile(diffs(data), { key: "file" }));
-    });
+    runInflight(`diff ${sessionID}`, () =>
+      root.read(
+        directory,
+        "session.",
+        () => retry(() => client.session.diff({ sessionID })),
+        ({ data }) => {
+          if (!isTracked(sessionID)) return;
+          setStore("session_diff", sessionID, reconcile(diffs(data), { key: "file" }));
+        },
+      ),
+    );
 
   async function todo(sessionID: string, { force = false }: Force = {}) {
     root.child(directory);
@@ -219,13 +239,19 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
   }
 
   const loadTodo = (sessionID: string) =>
-    runInflight(`todo ${sessionID}`, async () => {
-      const { data } = await retry(() => client.session.todo({ sessionID }));
-      if (!isTracked(sessionID)) return;
-      const todos = data ?? [];
-      setStore("todo", sessionID, reconcile(todos, { key: "id" }));
-      root.setSessionTodo(sessionID, todos);
-    });
+    runInflight(`todo ${sessionID}`, () =>
+      root.read(
+        directory,
+        "todo.",
+        () => retry(() => client.session.todo({ sessionID })),
+        ({ data }) => {
+          if (!isTracked(sessionID)) return;
+          const todos = data ?? [];
+          setStore("todo", sessionID, reconcile(todos, { key: "id" }));
+          root.setSessionTodo(sessionID, todos);
+        },
+      ),
+    );
 
   /** Reads again what the server may have told while no stream was open, the latest used first. */
   async function catchUp() {

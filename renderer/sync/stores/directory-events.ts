@@ -203,3 +203,19 @@ export function applyDirectoryEvent(event: FolderPayload, target: DirectoryEvent
     | undefined;
   handler?.(event.properties, target);
 }
+
+/** Applies events once more, over an answer that may hold some of them already. */
+export function replayDirectoryEvents(
+  events: readonly FolderPayload[],
+  target: DirectoryEventTarget,
+): void {
+  for (const event of events) {
+    const leaves =
+      event.type === "session.deleted" ||
+      (event.type === "session.updated" && event.properties.info.time.archived !== undefined);
+    const { session } = unwrap(target.store);
+    // A session that is gone from the answer was taken off its count, too.
+    if (leaves && !searchById(session, event.properties.info.id).found) continue;
+    applyDirectoryEvent(event, target);
+  }
+}

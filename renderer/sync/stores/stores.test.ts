@@ -1,5 +1,5 @@
 import { createRoot } from "solid-js";
-import { createStore, unwrap } from "solid-js/store";
+import { unwrap } from "solid-js/store";
 import { expect, test } from "vitest";
 import type {
   FolderPayload,
@@ -8,7 +8,8 @@ import type {
   PermissionRequest,
   Session,
 } from "../../../platform/agent-server/client";
-import { applyDirectoryEvent, type DirectoryEventTarget } from "./directory-events";
+import { openStore } from "../testing/open-store";
+import { applyDirectoryEvent } from "./directory-events";
 import type { DirectoryStore } from "./directory-store";
 import { applyGlobalEvent } from "./global-events";
 
@@ -32,32 +33,11 @@ const part = (id: string, text = ""): Part => ({
 const message = (id: string) =>
   ({ id, sessionID: "s1", role: "assistant", time: { created: now } }) as Message;
 
-/** A folder's store, and what reached it by the given events. */
+/** A folder's store after the given events. */
 function follow(state: Partial<DirectoryStore>, ...events: FolderPayload[]) {
-  const [store, setStore] = createStore({
-    session: [],
-    sessionTotal: 0,
-    session_status: {},
-    session_diff: {},
-    todo: {},
-    permission: {},
-    question: {},
-    message: {},
-    part: {},
-    part_text_accum_delta: {},
-    limit: 5,
-    ...state,
-  } as unknown as DirectoryStore);
-  const pushed: string[] = [];
-  const target: DirectoryEventTarget = {
-    directory: "/a",
-    store,
-    setStore,
-    push: (directory) => pushed.push(directory),
-    setSessionTodo: () => {},
-  };
+  const { target, pushed } = openStore(state);
   for (const event of events) applyDirectoryEvent(event, target);
-  return { store: unwrap(store), pushed };
+  return { store: unwrap(target.store), pushed };
 }
 
 const delta = (partID: string, offset: number, text: string): FolderPayload => ({

@@ -1,0 +1,27 @@
+import { expect, test, vi } from "vitest";
+import { createRefreshQueue } from "./refresh-queue";
+
+test("folders load again two at a time, each once, and after a pause without another push", async () => {
+  let paused = true;
+  let running = 0;
+  const steps: string[] = [];
+  const queue = createRefreshQueue({
+    paused: () => paused,
+    key: (directory) => directory.toLowerCase(),
+    async bootstrapInstance(directory) {
+      running++;
+      await Promise.resolve();
+      steps.push(`${directory}${running}`);
+      running--;
+    },
+  });
+  for (const directory of ["a", "b", "c", "gone", "A"]) queue.push(directory);
+  queue.clear("gone");
+  await new Promise((done) => setTimeout(done, 5));
+  expect(steps).toEqual([]);
+
+  paused = false;
+  queue.resume();
+  await vi.waitFor(() => expect(steps).toHaveLength(3));
+  expect(steps).toEqual(["A2", "b1", "c1"]);
+});

@@ -1,0 +1,68 @@
+import { createRoot } from "solid-js";
+import { unwrap } from "solid-js/store";
+import { expect, test } from "vitest";
+import type { FolderPayload, Message, Part } from "../../../platform/agent-server/client";
+import type { ServerEvents } from "../events/event-reader";
+import { createAnswerReader } from "../root/answers";
+import { applyDirectoryEvent } from "../stores/directory-events";
+import { openStore } from "../testing/open-store";
+import { createDirectorySync, type DirectorySyncRoot } from "./directory-sync";
+
+const info = (id: string) =>
+  ({ id, sessionID: "s", role: "assistant", time: { created: 1 } }) as Message;
+const part = (text: string): Part => ({
+  type: "text",
+  id: "p",
+  messageID: "m1",
+  sessionID: "s",
+  text,
+});
+const delta = (offset: number, text: string): FolderPayload => ({
+  type: "message.part.delta",
+  properties: {
+    sessionID: "s",
+    messageID: "m1",
+    partID: "p",
+    field: "text",
+    delta: text,
+    offset,
+  },
+});
+
+test("a conversation opened while its answer streams in misses nothing of it", async () => {
+  const { target } = openStore();
+  const listeners = new Set<Parameters<ServerEvents["listen"]>[0]>();
+  const tell = (details: FolderPayload) => {
+    applyDirectoryEvent(details, target);
+    for (const listener of listeners) listener({ name: "/a", details });
+  };
+  const listen: ServerEvents["listen"] = (listener) => {
+    listeners.add(listener);
+    return () => listeners.delete(listener);
+  };
+  const messages = async () => {
+    const data = [{ info: info("m1"), parts: [part("Bon")] }];
+    await Promise.resolve();
+    tell(delta(3, "jour"));
+    tell({ type: "message.updated", properties: { info: info("m2") } });
+    return { data, response: new Response() };
+  };
+  const client = { session: { messages, get: async () => ({}) } };
+  const sync = createRoot(() =>
+    createDirectorySync("/a", {
+      scope: "local",
+      data: { session_todo: {} },
+      child: () => [target.store, target.setStore],
+      client: () => client,
+      events: { on: () => () => {} },
+      read: createAnswerReader({ listen }, () => target),
+      setSessionTodo: () => {},
+    } as unknown as DirectorySyncRoot),
+  );
+  await sync.session.sync("s");
+  tell(delta(7, " Ana"));
+
+  const store = unwrap(target.store);
+  expect(store.message.s?.map(({ id }) => id)).toEqual(["m1", "m2"]);
+  expect(store.part.m1).toEqual([part("Bonjour Ana")]);
+});
