@@ -45,7 +45,8 @@ export function TextReveal(props: TextRevealProps) {
         if (text === previous) return;
         if (text !== undefined && previous !== undefined && text.startsWith(previous)) {
           setCurrent(text);
-          widen(entering);
+          // The text is drawn once this effect is over.
+          queueMicrotask(() => widen(entering));
           return;
         }
         setSwapping(true);
