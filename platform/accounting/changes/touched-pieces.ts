@@ -30,7 +30,7 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
       [...idsOf("document"), ...values(pieceColumns)],
       idsOf("source_file"),
       [...idsOf("reconciliation_group"), ...values(["group_id"])],
-      values(["txn_id"]),
+      values(["txn_id", "source_txn_id"]),
     ],
   );
   return found.map(({ id }) => id);

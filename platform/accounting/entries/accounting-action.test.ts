@@ -85,12 +85,20 @@ test("a movement approved on 471 leaves it when its piece comes", async () => {
   ]);
   const lignes = [{ type: "TXN", txn_id, amount: 120 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: id, lignes });
-  expect(await desk.entriesOf(statement)).toMatchObject([
-    { decision: "APPROVED", lines: ["512 -120", "471 120"] },
+  const { reconciliation_groups, linked_ods } = await desk.books.done("database_document", { id });
+  expect(reconciliation_groups).toMatchObject([
+    {
+      metadata: {},
+      clearing_doc: { nature: "OD", stage: "posted", lignes: [{ debit: 120 }, {}, {}, {}] },
+    },
+  ]);
+  const [clearing] = (linked_ods as { children: { id: string }[] }).children;
+  expect(clearing).toMatchObject({ kind: "CLEARING" });
+  expect(await desk.entriesOf(clearing?.id ?? "")).toMatchObject([
     { decision: "PENDING", lines: ["401 120", "44566 20", "4458 -20", "471 -120"] },
   ]);
   await desk.approve(id);
-  await desk.approve(statement);
+  await desk.approve(clearing?.id ?? "");
   expect(await desk.stageOf(statement)).toBe("done");
   const [lettered] = await desk.books.rows(
     `SELECT lettered.account_code, is_balanced, count(*)::int AS lines FROM lettering_group lettered
@@ -113,8 +121,18 @@ test("VAT of an approved payment follows its piece, by one more entry", async ()
   expect(await desk.entriesOf(id)).toMatchObject([{ lines: ["6063 100", "44566 20", "401 -120"] }]);
   expect(await desk.entriesOf(statement)).toMatchObject([
     { decision: "APPROVED", lines: ["512 -120", "401 120", "44566 20", "4458 -20"] },
+  ]);
+  const adjustments = () =>
+    desk.books.rows<{ id: string }>(
+      `SELECT child_id AS id FROM document_link WHERE parent_id = $1 AND kind = 'ADJUSTMENT'`,
+      [id],
+    );
+  const [adjustment] = await adjustments();
+  expect(await desk.entriesOf(adjustment?.id ?? "")).toMatchObject([
     { decision: "PENDING", lines: ["44566 -20", "4458 20"] },
   ]);
+  await desk.correct(id, { accounting_category: "loyer" });
+  expect(await adjustments()).toEqual([]);
 });
 
 test("a reversed movement is booked again once it is explained anew", async () => {

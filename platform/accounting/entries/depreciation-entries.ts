@@ -6,7 +6,7 @@ import { total } from "../money";
 import { accounts } from "./accounts";
 import { loadChart } from "./chart";
 import { credit, debit, type Entry } from "./entry";
-import { addGeneratedPiece } from "./generated-piece";
+import { saveGeneratedPiece } from "./generated-piece";
 import { savePending } from "./store";
 
 interface DueDepreciation {
@@ -52,7 +52,7 @@ export async function postDepreciation(tx: Transaction, periodId: string): Promi
         credit(chart.nearest(writeOffAccount(asset.account_code)), amount),
       ],
     };
-    const piece = await addGeneratedPiece(tx, {
+    const piece = await saveGeneratedPiece(tx, {
       entry,
       kind: "amortissement",
       justification: `Dotation aux amortissements, ${period.label}`,

@@ -1,5 +1,5 @@
 import type { Columns, Transaction } from "../core/database";
-import { type Cents, negate, toEuros } from "../money";
+import { negate, noCents, toEuros } from "../money";
 import type { Entry } from "./entry";
 
 export interface GeneratedPiece {
@@ -10,33 +10,37 @@ export interface GeneratedPiece {
   readonly metadata?: Columns;
 }
 
-/** A piece for an entry that no file stands behind, so that people can open and approve it. */
-export async function addGeneratedPiece(
+/**
+ * A piece for an entry that no file stands behind, so that people can open and approve it. With the
+ * id of one it is written anew.
+ */
+export async function saveGeneratedPiece(
   tx: Transaction,
   { entry, kind, justification, metadata }: GeneratedPiece,
+  known?: string | null,
 ): Promise<string> {
-  const { label, date, lines } = entry;
-  const parties = await tx.all<{ id: string; name: string }>(
-    "SELECT id, name FROM third_party WHERE id = ANY ($1)",
-    [lines.flatMap(({ thirdPartyId }) => thirdPartyId ?? [])],
-  );
-  const side = (amount: Cents) => toEuros(amount > 0 ? amount : (0 as Cents));
-  const source_file_id = await tx.insert("source_file", {
+  const { label, date } = entry;
+  const file = {
     filename: label,
-    type: "OTHER",
     extract_json: {
       type_od: kind,
       date_piece: date,
       libelle: label,
       justification,
-      lignes: lines.map((line) => ({
-        compte: line.account,
-        libelle: line.label ?? label,
-        debit: side(line.amount),
-        credit: side(negate(line.amount)),
-        tiers_name: parties.find(({ id }) => id === line.thirdPartyId)?.name ?? null,
-      })),
+      lignes: await writtenLines(tx, entry),
     },
+  };
+  if (known) {
+    const piece = await tx.first<{ source_file_id: string }>(
+      "SELECT source_file_id FROM document WHERE id = $1",
+      [known],
+    );
+    if (piece) await tx.update("source_file", piece.source_file_id, file);
+    return known;
+  }
+  const source_file_id = await tx.insert("source_file", {
+    ...file,
+    type: "OTHER",
     metadata: { generated: true },
   });
   return tx.insert("document", {
@@ -46,4 +50,32 @@ export async function addGeneratedPiece(
     doc_date: date,
     metadata: { type_od: kind, libelle: label, justification, ...metadata },
   });
+}
+
+async function writtenLines(tx: Transaction, { label, lines }: Entry) {
+  const parties = await tx.all<{ id: string; name: string }>(
+    "SELECT id, name FROM third_party WHERE id = ANY ($1)",
+    [lines.flatMap(({ thirdPartyId }) => thirdPartyId ?? [])],
+  );
+  return lines.map(({ account, amount, thirdPartyId, label: own }) => ({
+    compte: account,
+    libelle: own ?? label,
+    debit: toEuros(amount > 0 ? amount : noCents),
+    credit: toEuros(amount < 0 ? negate(amount) : noCents),
+    tiers_name: parties.find(({ id }) => id === thirdPartyId)?.name ?? null,
+  }));
+}
+
+export async function removeGeneratedPiece(tx: Transaction, id: string): Promise<void> {
+  await tx.run(
+    `UPDATE reconciliation_group SET clearing_doc_id = nullif(clearing_doc_id, $1),
+       adjustment_doc_id = nullif(adjustment_doc_id, $1)
+     WHERE $1 IN (clearing_doc_id, adjustment_doc_id)`,
+    [id],
+  );
+  await tx.run(
+    `WITH gone AS (DELETE FROM document WHERE id = $1 RETURNING source_file_id)
+     DELETE FROM source_file USING gone WHERE source_file.id = source_file_id`,
+    [id],
+  );
 }

@@ -2,7 +2,8 @@ import type { Transaction } from "../core/database";
 import { add, type Cents, negate, toCents } from "../money";
 import { amountDue } from "../pieces/settlement";
 import { accounts } from "./accounts";
-import { type Entry, mergeLines, mirrored } from "./entry";
+import { type Entry, type Line, mergeLines, mirrored } from "./entry";
+import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
 import { onOpenDay } from "./ledger";
 import { bookPayment, type PaymentItem } from "./payment";
 import type { SettledItem, Settlement } from "./settlements";
@@ -20,25 +21,21 @@ export async function renewMovement(
   const stored = work.entries.filter(
     (entry) => entry.source_txn_id === txn_id && !entry.reversal_of_header_id,
   );
+  const entry = movementEntry(movement, work);
   const final = stored.filter(isFinal);
   const pending = stored.find(({ decision }) => decision === "PENDING");
-  const whole = movementEntry(movement, work);
-  const entry = whole && final.length > 0 ? correction(whole, final) : whole;
+  if (final.length > 0) {
+    return renewCorrection(tx, movement, work, entry && correction(entry, final), pending);
+  }
   // What someone reversed comes back in another form only.
   const refused = stored.find(({ id, reversed }) => reversed && id === header_id);
   if (!entry || (refused && saysTheSame(refused, entry))) {
     if (pending) await removePending(tx, [pending]);
     return;
   }
-  const id = await savePending(
-    tx,
-    final.length > 0 ? await onOpenDay(tx, entry, pending?.entry_date) : entry,
-    { source_doc_id: statement_id, source_txn_id: txn_id },
-    pending,
-  );
-  if (txn_id && final.length === 0 && header_id !== id) {
-    await tx.update("bank_transaction", txn_id, { header_id: id });
-  }
+  const source = { source_doc_id: statement_id, source_txn_id: txn_id };
+  const id = await savePending(tx, entry, source, pending);
+  if (txn_id && header_id !== id) await tx.update("bank_transaction", txn_id, { header_id: id });
 }
 
 function movementEntry(movement: Settlement, work: Work): Entry | undefined {
@@ -68,9 +65,45 @@ function correction(whole: Entry, final: readonly StoredEntry[]): Entry | undefi
     [...whole.lines, ...known.map(mirrored)].map(({ label: _, ...line }) => line),
   );
   if (lines.length === 0) return undefined;
-  const waited = lines.some(({ account }) => account === accounts.waiting);
-  const label = `${waited ? "Débouclage" : "Régularisation"} ${whole.label}`;
+  const label = `${isClearing(lines) ? "Débouclage" : "Régularisation"} ${whole.label}`;
   return { ...whole, journal: "OD", label, lines };
+}
+
+function isClearing(lines: readonly Line[]): boolean {
+  return lines.some(({ account }) => account === accounts.waiting);
+}
+
+/** Corrections have a piece of their own, tied to the one that was paid. */
+async function renewCorrection(
+  tx: Transaction,
+  movement: Settlement,
+  work: Work,
+  entry: Entry | undefined,
+  pending: StoredEntry | undefined,
+): Promise<void> {
+  const known = pending?.source_doc_id;
+  if (!entry) {
+    if (pending) await removePending(tx, [pending]);
+    if (known) await removeGeneratedPiece(tx, known);
+    return;
+  }
+  const dated = await onOpenDay(tx, entry, pending?.entry_date);
+  const justification = `Mouvement bancaire «\u00a0${movement.label ?? ""}\u00a0»`;
+  const piece = await saveGeneratedPiece(
+    tx,
+    { entry: dated, kind: "reclassement", justification },
+    known,
+  );
+  await savePending(tx, dated, { source_doc_id: piece, source_txn_id: movement.txn_id }, pending);
+  if (known) return;
+  work.added.push(piece);
+  const clearing = isClearing(entry.lines);
+  const column = clearing ? "clearing_doc_id" : "adjustment_doc_id";
+  await tx.update("reconciliation_group", movement.group_id ?? "", { [column]: piece });
+  for (const id of new Set(work.itemsOf(movement).flatMap(({ doc_id }) => doc_id ?? []))) {
+    const kind = clearing ? "CLEARING" : "ADJUSTMENT";
+    await tx.insert("document_link", { parent_id: id, child_id: piece, kind });
+  }
 }
 
 /** A payment from the cash box or the manager's own pocket. */

@@ -5,15 +5,22 @@ import { renewMovement, renewOutsideBank } from "./renew-payments";
 import { removePending, savePending } from "./store";
 import { isFinal, loadWork, ready, type Work } from "./work";
 
+export interface Renewal {
+  /** Why the entry of a piece cannot be written. */
+  readonly reasons: ReadonlyMap<string, string>;
+  /** Pieces that came with corrections of approved entries. */
+  readonly added: readonly string[];
+}
+
 /**
  * Writes the entries to approve of pieces that are ready, with those of their payments, keeps them
  * in line with the data, and takes them back from pieces that no longer are. Approved entries stay
- * as they are. Tells, by piece, why an entry cannot be written.
+ * as they are.
  */
 export async function renewPendingEntries(
   tx: Transaction,
   pieceIds: readonly string[],
-): Promise<ReadonlyMap<string, string>> {
+): Promise<Renewal> {
   const work = await loadWork(tx, pieceIds);
   const reasons = new Map<string, string>();
   const attempt = async (pieceId: string | null | undefined, write: () => Promise<void>) => {
@@ -36,18 +43,18 @@ export async function renewPendingEntries(
       await attempt(paid, () => renewOutsideBank(tx, settlement, work));
     }
   }
-  return reasons;
+  return { reasons, added: work.added };
 }
 
 async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise<void> {
   if (piece.facts.kind === "statement") return;
   const ofPayments = new Set(work.settlements.map(({ entry_id }) => entry_id));
   const own = work.entries.filter(
-    (entry) =>
-      entry.source_doc_id === piece.id && entry.source_txn_id === null && !ofPayments.has(entry.id),
+    (entry) => entry.source_doc_id === piece.id && !ofPayments.has(entry.id),
   );
-  // Reversals repeat another entry, whatever their piece says.
-  if (own.some((entry) => isFinal(entry) || entry.reversal_of_header_id)) return;
+  // Reversals and corrections follow from other entries, whatever their piece says.
+  const follows = own.some((entry) => entry.reversal_of_header_id || entry.source_txn_id);
+  if (follows || own.some(isFinal)) return;
   const [pending, ...others] = own.filter(({ decision }) => decision === "PENDING");
   await removePending(tx, others);
   const entry = ready.has(piece.stage) ? work.booked(piece).entry : undefined;

@@ -4,7 +4,7 @@ import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { approveEntries, findEntry } from "./approve";
 import { type Entry, mirrored } from "./entry";
-import { addGeneratedPiece } from "./generated-piece";
+import { saveGeneratedPiece } from "./generated-piece";
 import { readLine, type StoredEntry, savePending } from "./store";
 
 /**
@@ -29,7 +29,7 @@ export async function reverseEntries(
       voucherDate: original.piece_date,
       lines: original.lines.map(readLine).map(mirrored),
     };
-    const piece = await addGeneratedPiece(tx, {
+    const piece = await saveGeneratedPiece(tx, {
       entry,
       kind: "extourne",
       justification: `Contrepassation de l’écriture «\u00a0${original.label}\u00a0»`,

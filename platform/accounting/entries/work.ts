@@ -20,6 +20,8 @@ export interface Work {
   readonly entries: readonly StoredEntry[];
   readonly progress: ReadonlyMap<string, Progress>;
   readonly books: Books;
+  /** Pieces that were written on the way. */
+  readonly added: string[];
   itemsOf(settlement: Settlement): readonly SettledItem[];
   /** Refuses what cannot be booked. */
   booked(piece: Piece): BookedPiece;
@@ -36,12 +38,13 @@ export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise
     settlements,
     entries: await tx.all<StoredEntry>(
       `SELECT ${storedEntry} FROM journal_entry_header header
-       WHERE source_txn_id = ANY ($2) OR (source_txn_id IS NULL AND source_doc_id = ANY ($1))
+       WHERE source_txn_id = ANY ($2) OR source_doc_id = ANY ($1)
        ORDER BY entry_date, created_at, id`,
       [[...new Set([...pieceIds, ...paid])], settlements.flatMap(({ txn_id }) => txn_id ?? [])],
     ),
     progress: await loadPaymentProgress(tx, paid),
     books,
+    added: [],
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
     booked: (piece) => bookPiece(piece, books),
   };
