@@ -22,6 +22,8 @@ export interface Line {
   readonly thirdPartyId?: string | null;
   readonly bankAccountId?: string | null;
   readonly vatBase?: VatBase | undefined;
+  /** Fiscal categories by their kind. */
+  readonly categories?: Readonly<Record<string, string>> | undefined;
   readonly foreign?: { readonly currency: string; readonly amount: Cents } | undefined;
 }
 
@@ -63,13 +65,14 @@ export function mirrored(line: Line): Line {
 export function mergeLines(lines: readonly Line[]): Line[] {
   const merged = new Map<string, Line>();
   for (const line of lines) {
-    const { account, thirdPartyId, bankAccountId, label, vatBase, foreign } = line;
+    const { account, thirdPartyId, bankAccountId, label, vatBase, categories, foreign } = line;
     const key = JSON.stringify([
       account,
       thirdPartyId,
       bankAccountId,
       label,
       vatBase && [vatBase.rate, vatBase.operation],
+      categories,
       foreign?.currency,
     ]);
     const known = merged.get(key);

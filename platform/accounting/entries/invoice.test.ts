@@ -122,6 +122,25 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
   expect(balanceOf(lines)).toBe(0);
 });
 
+test("only turnover without VAT is told to the return, each part for itself", () => {
+  const invoice = facts("FACTURE_CLIENT", {
+    accounting_category: "prestation",
+    fiscal_categories: [{ category_type: "zone_geo", value: "corse" }],
+    montants: {
+      ttc: 170,
+      has_taxes: true,
+      detail_ht: [{ montant_ht: 100, taux_tva: 20 }],
+      montant_non_taxable: 50,
+    },
+  });
+  const { lines, waiting } = bookInvoice(invoice, ordinary);
+  expect(lines.filter(({ account }) => account === "706")).toMatchObject([
+    { amount: -10_000, categories: { zone_geo: "corse" } },
+    { amount: -5000, vatBase: { rate: 0, net: 5000, operation: "autres_non_imposables" } },
+  ]);
+  expect(waiting).toMatchObject([{ vatBase: { rate: 20, net: 10_000, operation: undefined } }]);
+});
+
 test("payments in parts release the VAT to the last cent, with its base", () => {
   const invoice = facts("FACTURE_CLIENT", {
     accounting_category: "prestation",

@@ -105,12 +105,18 @@ function bookSale(
   terms: InvoiceTerms,
 ): Parts {
   const { net, vat, vatRate } = line;
-  const vatBase = { rate: vatRate, net, operation: operationOf(facts, account) };
+  const categories = otherCategories(facts);
+  const vatBase = { rate: vatRate, net, operation: operationOf(facts, account, vat !== 0) };
   if (vat === 0) {
-    return { lines: [credit(account, net, terms.chargesVat ? { vatBase } : {})], vat: [] };
+    // Only turnover counts, not what is passed on to a client.
+    const counts = terms.chargesVat && account.startsWith("7");
+    return {
+      lines: [credit(account, net, { categories, ...(counts && { vatBase }) })],
+      vat: [],
+    };
   }
   return {
-    lines: [credit(account, net)],
+    lines: [credit(account, net, { categories })],
     vat: [{ line: credit(accounts.vatCollected, vat, { vatBase }), waits: true }],
   };
 }
@@ -131,13 +137,13 @@ function bookPurchase(
   const deductible = account.startsWith("2") ? accounts.vatOnAssets : accounts.vatOnPurchases;
   const owed = selfAssessed
     ? credit(facts.intraEu ? accounts.vatOwedWithinEu : accounts.vatCollected, vat, {
-        vatBase: { rate, net: line.net, operation: operationOf(facts, account) },
+        vatBase: { rate, net: line.net, operation: operationOf(facts, account, true) },
       })
     : undefined;
   return {
     lines: [
       // VAT that cannot be deducted is part of the price.
-      debit(account, add(own, ownVat, negate(deducted))),
+      debit(account, add(own, ownVat, negate(deducted)), { categories: otherCategories(facts) }),
       debit(accounts.partner, manager),
     ],
     vat: [
@@ -145,4 +151,14 @@ function bookPurchase(
       ...(owed ? [{ line: owed, waits: false }] : []),
     ],
   };
+}
+
+/** What other returns than that on VAT want to know of a charge or an income. */
+function otherCategories({ fiscalCategories }: InvoiceFacts): Line["categories"] {
+  const others = fiscalCategories.filter(
+    ({ type }) => !/^(type_operation_tva|taux_tva)$/.test(type),
+  );
+  return others.length > 0
+    ? Object.fromEntries(others.map(({ type, value }) => [type, value]))
+    : undefined;
 }

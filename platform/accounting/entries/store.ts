@@ -105,13 +105,22 @@ function lineColumns(line: Line, entryLabel: string) {
     bank_account_id: line.bankAccountId ?? null,
     currency: foreign?.currency ?? null,
     currency_amount: foreign ? toEuros(Math.abs(foreign.amount) as Cents) : null,
-    fiscal_metadata: vatBase
-      ? {
-          taux_tva: vatBase.rate.toFixed(2),
-          base_ht: toEuros(vatBase.net),
-          ...(vatBase.operation && { type_operation_tva: vatBase.operation }),
-        }
-      : null,
+    fiscal_metadata: vatBase || line.categories ? fiscalMetadata(line) : null,
+  };
+}
+
+interface FiscalMetadata {
+  readonly taux_tva?: string;
+  readonly base_ht?: number;
+  readonly type_operation_tva?: string;
+  readonly [category: string]: unknown;
+}
+
+function fiscalMetadata({ vatBase, categories }: Line): FiscalMetadata {
+  return {
+    ...categories,
+    ...(vatBase && { taux_tva: vatBase.rate.toFixed(2), base_ht: toEuros(vatBase.net) }),
+    ...(vatBase?.operation && { type_operation_tva: vatBase.operation }),
   };
 }
 
@@ -124,14 +133,19 @@ export function readLine(line: StoredLine): Line {
     label: line.label,
     thirdPartyId: line.third_party_id,
     bankAccountId: line.bank_account_id,
-    ...(tax && {
-      vatBase: {
-        rate: Number(tax.taux_tva),
-        net: toCents(tax.base_ht),
-        operation: tax.type_operation_tva,
-      },
-    }),
+    ...readMetadata(tax ?? {}),
     ...(currency && { foreign: { currency, amount: toCents(currency_amount ?? 0) } }),
+  };
+}
+
+function readMetadata(metadata: FiscalMetadata): Pick<Line, "vatBase" | "categories"> {
+  const { taux_tva, base_ht, type_operation_tva, ...others } = metadata;
+  const categories = Object.entries(others).map(([type, value]) => [type, String(value)]);
+  return {
+    ...(base_ht !== undefined && {
+      vatBase: { rate: Number(taux_tva), net: toCents(base_ht), operation: type_operation_tva },
+    }),
+    ...(categories.length > 0 && { categories: Object.fromEntries(categories) }),
   };
 }
 

@@ -36,16 +36,20 @@ const owedByBuyer: ReadonlySet<string> = new Set([
 ]);
 
 /** The kind of operation that the VAT return wants to know; none for an ordinary one. */
-export function operationOf(facts: InvoiceFacts, account: string): string | undefined {
-  const told = facts.fiscalCategories.find(({ type }) => type === "type_operation_tva")?.value;
+export function operationOf(
+  { side, intraEu, reverseCharge, fiscalCategories }: InvoiceFacts,
+  account: string,
+  taxed: boolean,
+): string | undefined {
+  const told = fiscalCategories.find(({ type }) => type === "type_operation_tva")?.value;
   if (told) return told;
   const isGoods = goods.test(account);
-  if (facts.side === "sale") {
-    if (facts.lines.some(({ vat }) => vat !== 0)) return undefined;
-    return facts.intraEu && isGoods ? "livraison_intracom" : "autres_non_imposables";
+  if (side === "sale") {
+    if (taxed) return undefined;
+    return intraEu && isGoods ? "livraison_intracom" : "autres_non_imposables";
   }
-  if (facts.intraEu) return isGoods ? "acquisition_intracom" : "services_non_etabli_283_2";
-  return facts.reverseCharge ? "autoliquidation_283_2" : undefined;
+  if (intraEu) return isGoods ? "acquisition_intracom" : "services_non_etabli_283_2";
+  return reverseCharge ? "autoliquidation_283_2" : undefined;
 }
 
 /** Whether the company itself owes the VAT on a purchase, and may deduct it at once. */
