@@ -2,6 +2,7 @@ import type { Transaction } from "../core/database";
 import type { Day } from "../core/days";
 import { groupBy } from "../core/group";
 import { notFound } from "../core/refusal";
+import { natureLabel } from "../labels";
 import { total } from "../money";
 import { accounts } from "./accounts";
 import { loadChart } from "./chart";
@@ -45,7 +46,7 @@ export async function postDepreciation(tx: Transaction, periodId: string): Promi
       journal: "OD",
       date: period.end,
       label: `Amortissement ${asset.label}`,
-      reference: null,
+      reference: natureLabel("OD"),
       voucherDate: period.end,
       lines: [
         debit(accounts.depreciation, amount),

@@ -32,7 +32,7 @@ export interface Entry {
   readonly date: Day;
   readonly label: string;
   /** Number and day of the voucher behind it. */
-  readonly reference: string | null;
+  readonly reference: string;
   readonly voucherDate: Day | null;
   readonly lines: readonly Line[];
 }

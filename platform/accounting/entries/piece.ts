@@ -21,6 +21,8 @@ export interface Books {
 /** A piece as the books see it. */
 export interface BookedPiece {
   readonly label: string;
+  /** Its number; the legal export has a reference on every entry. */
+  readonly reference: string;
   /** Its own entry; none for what is no accounting document. */
   readonly entry: Entry | undefined;
   /** Account on which it waits for its payment. */
@@ -31,57 +33,71 @@ export interface BookedPiece {
 }
 
 export function bookPiece(piece: Piece, books: Books): BookedPiece {
-  const { facts, thirdPartyId } = piece;
+  const { facts, nature, thirdPartyId } = piece;
   const number = facts.kind === "invoice" ? facts.number : undefined;
-  const subject = books.nameOf(thirdPartyId) ?? facts.label ?? natureLabel(piece.nature);
+  const subject = books.nameOf(thirdPartyId) ?? facts.label ?? natureLabel(nature);
   const label = [subject, number].filter(Boolean).join(" ");
-  const booked = (
-    journal: Journal,
-    lines: readonly Line[],
-    account: string,
-    waiting: readonly Line[] = [],
-  ) => ({
+  const reference = number ?? natureLabel(nature);
+  const booking = bookFacts(piece, books);
+  return {
     label,
-    account,
-    thirdPartyId: isKeptByThirdParty(account) ? thirdPartyId : null,
-    waiting,
-    entry: facts.date
-      ? {
-          journal,
-          date: facts.date,
-          label,
-          reference: number ?? null,
-          voucherDate: facts.date,
-          lines,
-        }
-      : undefined,
-  });
+    reference,
+    account: booking?.account ?? accounts.waiting,
+    thirdPartyId: booking?.thirdPartyId ?? null,
+    waiting: booking?.waiting ?? [],
+    entry:
+      booking && facts.date
+        ? {
+            journal: booking.journal,
+            date: facts.date,
+            label,
+            reference,
+            voucherDate: facts.date,
+            lines: booking.lines,
+          }
+        : undefined,
+  };
+}
+
+interface Booking extends Pick<BookedPiece, "account" | "thirdPartyId" | "waiting"> {
+  readonly journal: Journal;
+  readonly lines: readonly Line[];
+}
+
+function bookFacts(piece: Piece, books: Books): Booking | undefined {
+  const { facts, thirdPartyId } = piece;
   switch (facts.kind) {
     case "invoice": {
-      const { lines, account, waiting } = bookInvoice(facts, invoiceTerms(piece, facts, books));
-      return booked(facts.side === "sale" ? "VE" : "AC", lines, account, waiting);
+      const journal = facts.side === "sale" ? "VE" : "AC";
+      return {
+        journal,
+        thirdPartyId,
+        ...bookInvoice(facts, invoiceTerms(piece, facts, books)),
+      };
     }
-    case "payslip":
-      return booked("PA", bookPayslip(facts, thirdPartyId), accounts.staff);
-    case "tax_notice":
-      return booked("OD", bookTaxNotice(facts), accounts.otherTaxes);
+    case "payslip": {
+      const lines = bookPayslip(facts, thirdPartyId);
+      return { journal: "PA", lines, account: accounts.staff, thirdPartyId, waiting: [] };
+    }
+    case "tax_notice": {
+      const lines = bookTaxNotice(facts);
+      const account = accounts.otherTaxes;
+      return { journal: "OD", lines, account, thirdPartyId: null, waiting: [] };
+    }
     case "entry": {
       const lines = writtenLines(facts, books);
-      const journal = piece.nature === "OPENING_BALANCES" ? "AN" : "OD";
+      // A mileage claim is paid back to whom it credits.
       const owed = lines.find(({ amount }) => amount < 0);
       return {
-        ...booked(journal, lines, owed?.account ?? accounts.partner),
+        journal: piece.nature === "OPENING_BALANCES" ? "AN" : "OD",
+        lines,
+        account: owed?.account ?? accounts.partner,
         thirdPartyId: owed?.thirdPartyId ?? null,
+        waiting: [],
       };
     }
     default:
-      return {
-        label,
-        entry: undefined,
-        account: accounts.waiting,
-        thirdPartyId: null,
-        waiting: [],
-      };
+      return undefined;
   }
 }
 

@@ -1,4 +1,5 @@
 import type { Transaction } from "../core/database";
+import { natureLabel } from "../labels";
 import { add, type Cents, negate, toCents } from "../money";
 import { amountDue } from "../pieces/settlement";
 import { accounts } from "./accounts";
@@ -49,7 +50,7 @@ function movementEntry(movement: Settlement, work: Work): Entry | undefined {
     journal: "BQ",
     date,
     label: movement.label || "Mouvement bancaire",
-    reference: movement.reference,
+    reference: movement.reference || natureLabel("RELEVE_BANCAIRE"),
     voucherDate: date,
     lines: bookPayment(payment, work.books.chart),
   };
@@ -129,12 +130,13 @@ export async function renewOutsideBank(
     return;
   }
   const cash = source_kind === "CASH";
+  const booked = work.booked(piece);
   const date = piece.facts.date ?? settled_on ?? "";
   const entry: Entry = {
     journal: cash ? "CA" : "OD",
     date,
-    label: `Règlement ${work.booked(piece).label}`,
-    reference: null,
+    label: `Règlement ${booked.label}`,
+    reference: booked.reference,
     voucherDate: date,
     lines: bookPayment(
       { amount, account: cash ? accounts.cash : accounts.partner, items },

@@ -2,6 +2,7 @@ import type { Reader } from "../core/database";
 import type { Day } from "../core/days";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { natureLabel } from "../labels";
 import { approveEntries, findEntry } from "./approve";
 import { type Entry, mirrored } from "./entry";
 import { saveGeneratedPiece } from "./generated-piece";
@@ -25,7 +26,7 @@ export async function reverseEntries(
       journal: "OD",
       date,
       label: `Contrepassation ${original.label}`,
-      reference: original.piece_ref,
+      reference: original.piece_ref ?? natureLabel("OD"),
       voucherDate: original.piece_date,
       lines: original.lines.map(readLine).map(mirrored),
     };

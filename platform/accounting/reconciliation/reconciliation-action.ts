@@ -78,10 +78,9 @@ export const reconciliationAction: ActionTool = {
       run: async ({ group_id, items, justification }, call) => {
         const group = await findGroup(call.tx, group_id);
         const checked = await checkedItems(call.tx, items, group);
-        const explained = checked.some(({ doc_id }) => doc_id !== undefined);
+        // A movement that waits may be explained after its entry was approved.
         const waits = group.mode === "WAITING_471" && !group.has_piece;
-        // A movement that waited for its piece may get it after its entry was approved.
-        if (!(waits && explained)) await refuseBooked(call.tx, group);
+        if (!waits) await refuseBooked(call.tx, group);
         await replaceItems(call, group_id, checked, {
           ...keptTerms(group.mode, checked),
           ...directTerms(checked),

@@ -1,7 +1,8 @@
 import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { type Cents, formatAmount, subtract, toCents, toEuros } from "../money";
+import type { Nature } from "../labels";
+import { type Cents, formatAmount, negate, subtract, toCents, toEuros } from "../money";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { amountDue } from "../pieces/settlement";
@@ -19,21 +20,27 @@ interface OpenPiece {
 async function findOpenPiece(tx: Reader, id: string): Promise<OpenPiece> {
   const [piece] = await loadPieces(tx, [id]);
   if (!piece) throw notFound("Cette pièce n’existe pas, ou n’existe plus.");
-  const state = await tx.first<{ settled: number; name: string | null }>(
-    `SELECT coalesce((SELECT sum(abs(item.amount)) FROM reconciliation_item item
+  const state = await tx.first<{ settled: number; name: string | null; amount: number | null }>(
+    `SELECT document.amount, coalesce((SELECT sum(abs(item.amount)) FROM reconciliation_item item
                       WHERE doc_id = document.id
                         AND role IN ('PAYMENT', 'CREDIT_NOTE', 'ADVANCE', 'MAIN')), 0) AS settled,
        name
      FROM document LEFT JOIN third_party ON third_party.id = third_party_id WHERE document.id = $1`,
     [id],
   );
-  const due = amountDue(piece.facts);
+  // Pieces that came with the books of another program have an amount, but no data.
+  const due = piece.data ? amountDue(piece.facts) : importedDue(piece.nature, state?.amount ?? 0);
   const settled = Math.min(toCents(state?.settled ?? 0), Math.abs(due)) as Cents;
   return {
     piece,
     open: due < 0 ? subtract(due, -settled as Cents) : subtract(due, settled),
     thirdParty: state?.name ?? undefined,
   };
+}
+
+function importedDue(nature: Nature, amount: number): Cents {
+  const inward = nature.endsWith("_CLIENT") !== nature.startsWith("AVOIR");
+  return inward ? toCents(amount) : negate(toCents(amount));
 }
 
 /** What the pages offer to settle a piece with, the likeliest first. */
