@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { correlationOf, undo } from "../testing/recorder";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -83,8 +84,10 @@ test("a movement approved on 471 leaves it when its piece comes", async () => {
   expect(found.candidates).toMatchObject([
     { txn_id, exact: true, diff: 0, regularizable_mode: "WAITING_471" },
   ]);
-  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
-  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: id, lignes });
+  const payment = { doc_id: id, lignes: [{ type: "TXN", txn_id, amount: 120 }] };
+  const first = await desk.done("reconciliation_action", "RECONCILE_DOC", payment);
+  expect(await undo(desk.books, correlationOf(first))).toMatchObject({ status: "OK" });
+  await desk.done("reconciliation_action", "RECONCILE_DOC", payment);
   const { reconciliation_groups, linked_ods } = await desk.books.done("database_document", { id });
   expect(reconciliation_groups).toMatchObject([
     {
@@ -154,6 +157,28 @@ test("a reversed movement is booked again once it is explained anew", async () =
     { lines: ["512 -15", "627 15"] },
     { decision: "PENDING", lines: ["512 -15", "661 15"] },
   ]);
+});
+
+test("an entry on an unknown account waits for a correction, and says so", async () => {
+  const id = await desk.bring("OD", {
+    type_od: "autre",
+    date_piece: `${desk.year}-09-30`,
+    libelle: "Reclassement",
+    lignes: [
+      { compte: "4719", debit: 5 },
+      { compte: "512", credit: 5 },
+    ],
+  });
+  const { document } = await desk.books.done("database_document", { id });
+  expect(document).toMatchObject({
+    stage: "reconciled",
+    blocking_reasons: [
+      {
+        code: "posting_error",
+        description: "Le compte 4719 n’existe pas dans le plan comptable.",
+      },
+    ],
+  });
 });
 
 test("an asset is written off once for each year", async () => {

@@ -3,7 +3,7 @@ import type { Day } from "../core/days";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { natureLabel } from "../labels";
-import { approveEntries, findEntry } from "./approve";
+import { approveEntries, findEntries } from "./approve";
 import { type Entry, mirrored } from "./entry";
 import { saveGeneratedPiece } from "./generated-piece";
 import { readLine, type StoredEntry, savePending } from "./store";
@@ -49,7 +49,7 @@ export async function reverseEntries(
     reversals.push(id);
   }
   if (caller.actor === "USER") {
-    await approveEntries(tx, await Promise.all(reversals.map((id) => findEntry(tx, id))));
+    await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [reversals]));
   }
   call.detail(
     reversals.length > 1
