@@ -1,8 +1,8 @@
 import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import { refuseClosed } from "../periods/locks";
-import { bearsVat } from "./entry";
 import { letterPieces, letterReversal } from "./lettering";
+import { bearsVat } from "./rules/entry";
 import { readLine, type StoredEntry, storedEntry } from "./store";
 
 export async function findEntries(

@@ -4,10 +4,10 @@ import { groupBy } from "../core/group";
 import { notFound } from "../core/refusal";
 import { natureLabel } from "../labels";
 import { total } from "../money";
-import { accounts } from "./accounts";
-import { loadChart } from "./chart";
-import { credit, debit, type Entry } from "./entry";
 import { saveGeneratedPiece } from "./generated-piece";
+import { loadChart } from "./ledger";
+import { accounts } from "./rules/accounts";
+import { credit, debit, type Entry } from "./rules/entry";
 import { savePending } from "./store";
 
 interface DueDepreciation {

@@ -1,6 +1,6 @@
 import type { Columns, Transaction } from "../core/database";
 import { negate, noCents, toEuros } from "../money";
-import type { Entry } from "./entry";
+import type { Entry } from "./rules/entry";
 
 export interface GeneratedPiece {
   readonly entry: Entry;

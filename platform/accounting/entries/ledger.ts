@@ -7,9 +7,9 @@ import { refuseClosed } from "../periods/locks";
 import { loadCompany } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { plainName } from "../pieces/names";
-import { loadChart } from "./chart";
-import { bearsVat, type Entry } from "./entry";
-import type { Books } from "./piece";
+import { type CategoryAccounts, Chart } from "./rules/chart";
+import { bearsVat, type Entry } from "./rules/entry";
+import type { Books } from "./rules/piece";
 
 /** What the rules need to know to book these pieces. */
 export async function loadBooks(tx: Reader, pieces: readonly Piece[]): Promise<Books> {
@@ -61,4 +61,13 @@ export async function onOpenDay(tx: Reader, entry: Entry, later?: Day | null): P
     [entry.date, later ?? null],
   );
   return closed ? { ...entry, date: closed.day } : entry;
+}
+
+export async function loadChart(tx: Reader): Promise<Chart> {
+  const categories = await tx.all<CategoryAccounts>(
+    `SELECT code, account_code, counter_account_code FROM ref_fiscal_category
+     WHERE category_type = 'accounting_category'`,
+  );
+  const codes = await tx.all<{ code: string }>("SELECT code FROM ref_account");
+  return new Chart(categories, new Set(codes.map(({ code }) => code)));
 }

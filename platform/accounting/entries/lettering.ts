@@ -1,7 +1,7 @@
 import type { Transaction } from "../core/database";
 import { groupBy } from "../core/group";
 import { add, type Cents, subtract, toCents, toEuros } from "../money";
-import { isKeptByThirdParty } from "./accounts";
+import { isKeptByThirdParty } from "./rules/accounts";
 import { readLine, type StoredEntry } from "./store";
 
 /** A final line on the account of a third party: debits count up, credits down. */

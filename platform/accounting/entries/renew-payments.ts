@@ -2,14 +2,14 @@ import type { Transaction } from "../core/database";
 import { natureLabel } from "../labels";
 import { add, type Cents, negate, toCents } from "../money";
 import { amountDue } from "../pieces/settlement";
-import { accounts } from "./accounts";
-import { type Entry, type Line, mergeLines, mirrored } from "./entry";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
 import { onOpenDay } from "./ledger";
-import { bookPayment, type PaymentItem } from "./payment";
+import { accounts } from "./rules/accounts";
+import { type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
+import { bookPayment, type PaymentItem } from "./rules/payment";
+import { releasedVat } from "./rules/vat";
 import type { SettledItem, Settlement } from "./settlements";
 import { readLine, removePending, type StoredEntry, savePending, saysTheSame } from "./store";
-import { releasedVat } from "./vat";
 import { isFinal, ready, type Work } from "./work";
 
 /** The entry of a bank movement; none while nothing explains it. */

@@ -4,8 +4,8 @@ import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { natureLabel } from "../labels";
 import { approveEntries, findEntries } from "./approve";
-import { type Entry, mirrored } from "./entry";
 import { saveGeneratedPiece } from "./generated-piece";
+import { type Entry, mirrored } from "./rules/entry";
 import { readLine, type StoredEntry, savePending } from "./store";
 
 /**

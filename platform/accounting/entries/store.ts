@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from "node:util";
 import { type Columns, json, type Transaction } from "../core/database";
 import { type Cents, negate, subtract, toCents, toEuros } from "../money";
-import { type Entry, type Line, refuseUnbalanced, totalOf } from "./entry";
 import { exerciseFor } from "./ledger";
+import { type Entry, type Line, refuseUnbalanced, totalOf } from "./rules/entry";
 
 /** What an entry was written from. */
 export interface Source {

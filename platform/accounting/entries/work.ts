@@ -2,7 +2,7 @@ import type { Reader } from "../core/database";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { loadBooks } from "./ledger";
-import { type BookedPiece, type Books, bookPiece } from "./piece";
+import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
 import {
   loadItems,
   loadPaymentProgress,

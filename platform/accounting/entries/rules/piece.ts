@@ -1,7 +1,7 @@
-import { natureLabel } from "../labels";
-import { type Cents, toCents } from "../money";
-import { type CompanyFacts, isCompany, isManager } from "../pieces/company-facts";
-import type { EntryFacts, InvoiceFacts, Piece } from "../pieces/facts";
+import { natureLabel } from "../../labels";
+import { type Cents, toCents } from "../../money";
+import { type CompanyFacts, isCompany, isManager } from "../../pieces/company-facts";
+import type { EntryFacts, InvoiceFacts, Piece } from "../../pieces/facts";
 import { accounts, isKeptByThirdParty, type Journal } from "./accounts";
 import type { Chart } from "./chart";
 import { credit, debit, type Entry, type Line } from "./entry";

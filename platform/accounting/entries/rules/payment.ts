@@ -1,4 +1,4 @@
-import { type Cents, negate } from "../money";
+import { type Cents, negate } from "../../money";
 import { accounts } from "./accounts";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line } from "./entry";

@@ -1,5 +1,4 @@
-import type { Reader } from "../core/database";
-import { Refusal } from "../core/refusal";
+import { Refusal } from "../../core/refusal";
 
 export interface CategoryAccounts {
   readonly code: string;
@@ -51,13 +50,4 @@ export class Chart {
 
 function unknownAccount(code: string): Refusal {
   return new Refusal(`Le compte ${code || "demandé"} n’existe pas dans le plan comptable.`);
-}
-
-export async function loadChart(tx: Reader): Promise<Chart> {
-  const categories = await tx.all<CategoryAccounts>(
-    `SELECT code, account_code, counter_account_code FROM ref_fiscal_category
-     WHERE category_type = 'accounting_category'`,
-  );
-  const codes = await tx.all<{ code: string }>("SELECT code FROM ref_account");
-  return new Chart(categories, new Set(codes.map(({ code }) => code)));
 }

@@ -1,6 +1,6 @@
-import { add, type Cents, negate, noCents, share, subtract } from "../money";
-import type { AmountLine } from "../pieces/amount-lines";
-import type { InvoiceFacts } from "../pieces/facts";
+import { add, type Cents, negate, noCents, share, subtract } from "../../money";
+import type { AmountLine } from "../../pieces/amount-lines";
+import type { InvoiceFacts } from "../../pieces/facts";
 import { accounts } from "./accounts";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line, mergeLines, mirrored } from "./entry";

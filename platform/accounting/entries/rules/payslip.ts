@@ -1,5 +1,5 @@
-import { add, type Cents, negate, subtract } from "../money";
-import type { PayslipFacts } from "../pieces/facts";
+import { add, type Cents, negate, subtract } from "../../money";
+import type { PayslipFacts } from "../../pieces/facts";
 import { accounts } from "./accounts";
 import { credit, debit, type Line, mergeLines } from "./entry";
 

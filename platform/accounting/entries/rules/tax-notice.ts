@@ -1,6 +1,6 @@
-import { subtract } from "../money";
-import type { TaxNoticeFacts } from "../pieces/facts";
-import { plainName } from "../pieces/names";
+import { subtract } from "../../money";
+import type { TaxNoticeFacts } from "../../pieces/facts";
+import { plainName } from "../../pieces/names";
 import { accounts } from "./accounts";
 import { credit, debit, type Line, mergeLines } from "./entry";
 

@@ -1,5 +1,5 @@
-import { type Cents, share, subtract } from "../money";
-import type { InvoiceFacts } from "../pieces/facts";
+import { type Cents, share, subtract } from "../../money";
+import type { InvoiceFacts } from "../../pieces/facts";
 import { accounts } from "./accounts";
 import { credit, type Line } from "./entry";
 
