@@ -312,4 +312,14 @@ test("whatever a tool does, the database keeps the books sound", async () => {
     exercise?.id,
   ]);
   await expect(books.prepare(anEntry(day, 10))).rejects.toThrow("clôturé");
+
+  const [entry] = await books.rows<{ id: string }>(
+    "SELECT id FROM journal_entry_header WHERE decision = 'APPROVED' LIMIT 1",
+  );
+  const params = { header_id: entry?.id, date_piece: day };
+  const reversal = { action: "REVERSE_ENTRY", params, context };
+  expect(await books.call("accounting_action", reversal)).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("période clôturée"),
+  });
 });

@@ -20,10 +20,8 @@ export const bankAction: ActionTool = {
     RESOLVE_SUPPORTING_DOCUMENT: changes({
       label: "Mouvement mis en attente",
       params: single("POST_TO_471"),
-      run: async ({ txn_id }, call) => {
-        await waitForPiece(call, await findMovement(call.tx, txn_id), undefined);
-        call.detail("471");
-      },
+      run: async ({ txn_id }, call) =>
+        waitForPiece(call, await findMovement(call.tx, txn_id), undefined),
     }),
     RESOLVE_SUPPORTING_DOCUMENTS: changes({
       label: "Mouvements mis en attente",
@@ -33,7 +31,6 @@ export const bankAction: ActionTool = {
           const movement = await findMovement(call.tx, txn_id);
           if (!movement.group_id) await waitForPiece(call, movement, reason);
         }
-        call.detail("471");
       },
     }),
     RESOLVE_UNRECONCILED_INFLOW: changes({

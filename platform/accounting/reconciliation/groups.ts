@@ -1,12 +1,15 @@
 import type { Transaction } from "../core/database";
+import type { Day } from "../core/days";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { refuseClosed } from "../periods/locks";
 import { type Item, writeItems } from "./items";
 
 export interface Movement {
   readonly id: string;
   readonly amount: number;
   readonly label: string;
+  readonly date: Day | null;
   readonly group_id: string | null;
   readonly mode: string | null;
   /** Its group waits for a piece and has none. */
@@ -15,7 +18,7 @@ export interface Movement {
 
 export async function findMovement(tx: Transaction, id: string): Promise<Movement> {
   const movement = await tx.first<Movement>(
-    `SELECT txn.id, amount, label, recon.id AS group_id, recon.metadata->>'mode' AS mode,
+    `SELECT txn.id, amount, label, coalesce(operation_date, value_date) AS date, recon.id AS group_id, recon.metadata->>'mode' AS mode,
        coalesce(recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
          SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL), false)
          AS waits
@@ -57,6 +60,7 @@ export async function explainMovement(
     await replaceItems(call, movement.group_id, items, metadata);
     return movement.group_id;
   }
+  if (movement.date) await refuseClosed(tx, movement.date, false);
   await tx.run(
     `UPDATE bank_transaction SET metadata = metadata - 'unreconciled_inflow'
      WHERE id = $1 AND metadata ? 'unreconciled_inflow'`,

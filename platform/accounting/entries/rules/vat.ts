@@ -4,7 +4,7 @@ import { accounts } from "./accounts";
 import { credit, type Line } from "./entry";
 
 /** Goods bear VAT from their delivery; the rest are services, which bear it from their payment. */
-const goods = /^(2[1-9]|60[1-3678]|70[1237])/;
+const goods = /^(2[1-9]|60[1-3678]|70[1237]|757)/;
 
 const advances: ReadonlySet<string> = new Set([accounts.supplierAdvance, accounts.clientAdvance]);
 
