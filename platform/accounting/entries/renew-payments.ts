@@ -114,13 +114,17 @@ export async function renewOutsideBank(
   work: Work,
 ): Promise<void> {
   const { group_id, entry_id, source_kind, settled_on } = settlement;
-  const stored = work.entries.find(({ id }) => id === entry_id);
-  if (!group_id || stored?.decision === "APPROVED") return;
+  const known = work.entries.find(({ id }) => id === entry_id);
+  if (!group_id || (known && isFinal(known))) return;
   const paid = work.itemsOf(settlement).flatMap(({ doc_id, amount }) => {
     const piece = work.pieces.get(doc_id ?? "");
     return piece ? [{ piece, amount: toCents(amount) }] : [];
   });
   const piece = paid[0]?.piece;
+  // Reversed alone it stays so; reversed with its piece it is booked anew with it.
+  const stands = work.entries.some((entry) => entry.source_doc_id === piece?.id && isFinal(entry));
+  if (known?.reversed && stands) return;
+  const stored = known?.reversed ? undefined : known;
   const amount = add(
     ...paid.map((part) => (amountDue(part.piece.facts) < 0 ? negate(part.amount) : part.amount)),
   );

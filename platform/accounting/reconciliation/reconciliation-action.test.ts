@@ -90,11 +90,20 @@ test("the cash box pays a piece once", async () => {
     status: "ERROR",
     message: "Cette pièce est déjà réglée.",
   });
-  expect(await desk.entriesOf(id)).toMatchObject([
+  const entries = [
     { lines: ["6132 100", "4458 20", "401 -120"] },
     { lines: ["530 -50", "401 50", "44566 8.33", "4458 -8.33"] },
     { lines: ["530 -70", "401 70", "44566 11.67", "4458 -11.67"] },
-  ]);
+  ];
+  expect(await desk.entriesOf(id)).toMatchObject(entries);
+
+  await desk.approve(id);
+  const reversal = { document_id: id, date_piece: `${desk.year}-04-01` };
+  const answer = await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  expect(answer.output).toEqual({ data: { reversed_count: 3 } });
+  expect(await desk.stageOf(id)).toBe("reversed");
+  await desk.correct(id, { description: "Payé en espèces" });
+  expect(await desk.entriesOf(id)).toMatchObject([...entries, ...entries]);
 });
 
 test("a payment settles the instalment of its commitment, until it is cancelled", async () => {
