@@ -27,11 +27,10 @@ function coalescingKey({ directory, payload }: DeliveredEvent): string | undefin
 
 /** Collects events between two deliveries, so that a burst touches the stores once. */
 export function createEventQueue() {
-  let waiting: DeliveredEvent[] = [];
+  let waiting: (DeliveredEvent | undefined)[] = [];
   const positions = new Map<string, number>();
-  /** Where the running text of a part waits, until a full update of the part follows it. */
+  /** Where the text that follows the last full update of a part waits. */
   const texts = new Map<string, number>();
-  const stale = new Set<string>();
 
   function addDelta(event: DeliveredEvent, payload: Delta) {
     const { messageID, partID, delta } = payload.properties;
@@ -57,34 +56,28 @@ export function createEventQueue() {
         addDelta(event, payload);
         return;
       }
-      if (payload.type === "message.part.updated") {
-        const { messageID, id } = payload.properties.part;
-        texts.delete(deltaKey(event.directory, messageID, id));
-      }
       const key = coalescingKey(event);
       const position = key === undefined ? undefined : positions.get(key);
+      if (payload.type === "message.part.updated") {
+        const { messageID, id } = payload.properties.part;
+        const text = deltaKey(event.directory, messageID, id);
+        const overtaken = texts.get(text);
+        // The part takes the place of an earlier one and holds the text between them.
+        if (position !== undefined && overtaken !== undefined) waiting[overtaken] = undefined;
+        texts.delete(text);
+      }
       if (position !== undefined) {
         waiting[position] = event;
-        if (payload.type === "message.part.updated") {
-          const { messageID, id } = payload.properties.part;
-          stale.add(deltaKey(event.directory, messageID, id));
-        }
         return;
       }
       if (key !== undefined) positions.set(key, waiting.length);
       waiting.push(event);
     },
-    /** Everything to deliver, without the text that a full update already holds. */
     take(): DeliveredEvent[] {
-      const events = waiting.filter(({ directory, payload }) => {
-        if (payload.type !== "message.part.delta") return true;
-        const { messageID, partID } = payload.properties;
-        return !stale.has(deltaKey(directory, messageID, partID));
-      });
+      const events = waiting.filter((event) => event !== undefined);
       waiting = [];
       positions.clear();
       texts.clear();
-      stale.clear();
       return events;
     },
   };

@@ -3,6 +3,8 @@ import type { FerrolinClient } from "../../../platform/agent-server/client";
 import { createEventQueue, type DeliveredEvent } from "./event-queue";
 
 const FLUSH_FRAME_MS = 16;
+/** Text that streams in is drawn anew each time: every second frame is fluent enough. */
+const FLUSH_TEXT_MS = 2 * FLUSH_FRAME_MS;
 const STREAM_YIELD_MS = 8;
 const RECONNECT_DELAY_MS = 250;
 const HEARTBEAT_TIMEOUT_MS = 15_000;
@@ -41,13 +43,14 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
   let attempt: AbortController | undefined;
   let heartbeat: ReturnType<typeof setTimeout> | undefined;
   let flushTimer: ReturnType<typeof setTimeout> | undefined;
+  let flushDue = Number.POSITIVE_INFINITY;
   let lastFlush = 0;
   let lastItem = 0;
   let errorLogged = false;
 
   function flush() {
     clearTimeout(flushTimer);
-    flushTimer = undefined;
+    flushDue = Number.POSITIVE_INFINITY;
     if (queue.size === 0) return;
     lastFlush = Date.now();
     const events = queue.take();
@@ -59,8 +62,12 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
     });
   }
 
-  function scheduleFlush() {
-    flushTimer ??= setTimeout(flush, Math.max(0, FLUSH_FRAME_MS - (Date.now() - lastFlush)));
+  function scheduleFlush({ type }: Payload) {
+    const due = lastFlush + (type === "message.part.delta" ? FLUSH_TEXT_MS : FLUSH_FRAME_MS);
+    if (due >= flushDue) return;
+    clearTimeout(flushTimer);
+    flushDue = due;
+    flushTimer = setTimeout(flush, Math.max(0, due - Date.now()));
   }
 
   /** Silence means a connection that died without telling: open another. */
@@ -91,7 +98,7 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
       errorLogged = false;
       if (payload.type !== "sync") {
         queue.add({ directory, payload });
-        scheduleFlush();
+        scheduleFlush(payload);
       }
       if (lastItem - yielded >= STREAM_YIELD_MS) {
         await pause(0);

@@ -23,9 +23,9 @@ test.each([
   ],
   ["running text arrives as one", [part(""), delta("a"), delta("b", 1)], [part(""), delta("ab")]],
   [
-    "a second full update swallows the text around it",
-    [part(""), delta("a"), part("ab"), delta("b")],
-    [part("ab")],
+    "a second full update swallows the text before it, and no later one",
+    [part(""), delta("a"), part("ab"), delta("c", 2)],
+    [part("ab"), delta("c", 2)],
   ],
   [
     "text after the first full update follows it",
