@@ -136,7 +136,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.patch.action.created": "Créé",
   "ui.patch.action.moved": "Déplacé",
   "ui.patch.action.patched": "Modifié",
-  "ui.question.subtitle.answered": "{{count}} répondues",
+  "ui.question.subtitle.answered": "Réponses : {{count}}",
   "ui.question.answer.none": "(sans réponse)",
   "ui.question.review.notAnswered": "(non répondue)",
   "ui.question.multiHint": "Choisissez toutes les réponses qui conviennent",

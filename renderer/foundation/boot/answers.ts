@@ -1,5 +1,5 @@
 import type { Api } from "../../../bridge/api";
-import type { LocalServerCredentials, WindowConfig } from "../../../bridge/shell";
+import type { LocalServerCredentials } from "../../../bridge/shell";
 import type { ServerConnection } from "../../sync/connections/connection";
 import { loadLocaleDict } from "../language/dictionaries";
 import { type Locale, normalizeLocale } from "../language/locales";
@@ -7,7 +7,6 @@ import type { Platform } from "../platform/platform";
 
 /** What the interface waits for. */
 export interface BootAnswers {
-  readonly config: WindowConfig;
   readonly servers: readonly ServerConnection[];
   readonly defaultServer: string;
 }
@@ -47,8 +46,14 @@ export async function readBootAnswers(
   platform: Pick<Platform, "version" | "getDefaultServer">,
   onCredentials: (credentials: LocalServerCredentials) => void,
 ): Promise<BootAnswers> {
-  const [config, credentials, defaultServer] = await Promise.all([
-    api.getWindowConfig().catch(() => ({ updaterEnabled: false, version: platform.version })),
+  // Known as soon as it is told: the error page of a failed start names the version, too.
+  const versionTold = api.getWindowConfig().then(
+    ({ version }) => {
+      if (version) platform.version = version;
+    },
+    () => {},
+  );
+  const [credentials, defaultServer] = await Promise.all([
     api
       .awaitInitialization(() => {})
       .then((credentials) => {
@@ -56,10 +61,10 @@ export async function readBootAnswers(
         return credentials;
       }),
     platform.getDefaultServer(),
+    versionTold,
     api.getWindowCount().catch(() => undefined),
   ]);
   return {
-    config,
     servers: [localConnection(credentials)],
     defaultServer: defaultServer ?? "sidecar",
   };

@@ -26,7 +26,6 @@ export function Boot(props: { zoom: ReturnType<typeof createPageZoom> }) {
       page.serverUrl = url;
       if (password) page.serverPassword = password;
     });
-    platform.version = answers.config.version;
     await language;
     return answers;
   });

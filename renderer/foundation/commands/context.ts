@@ -1,5 +1,5 @@
 import { createEffect, createMemo, createSignal, onCleanup, onMount } from "solid-js";
-import { createStore, produce } from "solid-js/store";
+import { createStore, unwrap } from "solid-js/store";
 import { createSimpleContext } from "../../kit/context";
 import { useDialog } from "../../kit/dialog/stack";
 import { useLanguage } from "../language/context";
@@ -15,6 +15,7 @@ import {
   type CommandSource,
   DEFAULT_PALETTE_KEYBIND,
   effectiveOptions,
+  newEntries,
   PALETTE_ID,
   registeredOptions,
   resolveKeyPress,
@@ -62,15 +63,8 @@ export const { provider: CommandProvider, use: useCommand } = createSimpleContex
 
     createEffect(() => {
       if (!catalogueReady()) return;
-      const titled = registered().filter((option) => option.title);
-      if (titled.length === 0) return;
-      setCatalogue(
-        produce((entries) => {
-          for (const { id, title, description, category, keybind, slash } of titled) {
-            entries[baseId(id)] = { title, description, category, keybind, slash };
-          }
-        }),
-      );
+      const news = newEntries(registered(), unwrap(catalogue));
+      if (Object.keys(news).length > 0) setCatalogue(news);
     });
 
     function register(key: string, options: Registration["options"]): void;

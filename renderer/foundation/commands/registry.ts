@@ -64,6 +64,21 @@ export function registeredOptions(registrations: readonly (readonly CommandOptio
   return [...byId.values()];
 }
 
+/** What the catalogue does not know yet of the options that have a title. */
+export function newEntries(
+  options: readonly CommandOption[],
+  known: Readonly<Record<string, CatalogueEntry>>,
+): Record<string, CatalogueEntry> {
+  const entries = options
+    .filter((option) => option.title)
+    .map(({ id, title, description, category, keybind, slash }) => {
+      return [baseId(id), { title, description, category, keybind, slash }] as const;
+    });
+  return Object.fromEntries(
+    entries.filter(([id, entry]) => JSON.stringify(entry) !== JSON.stringify(known[id])),
+  );
+}
+
 /** The options as the user has them: own shortcuts, and the suggested ones once more on top. */
 export function effectiveOptions(
   registered: readonly CommandOption[],

@@ -1,4 +1,4 @@
-import { createSignal } from "solid-js";
+import { createSignal, untrack } from "solid-js";
 import type { Api } from "../../../bridge/api";
 import {
   callLocalServer,
@@ -85,7 +85,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
 
   async function waitForDesktopDbReady(limit = READY_LIMIT) {
     const start = Date.now();
-    while (dbReady() !== true && Date.now() - start <= limit) {
+    while (untrack(dbReady) !== true && Date.now() - start <= limit) {
       await new Promise((done) => setTimeout(done, READY_POLL));
     }
   }

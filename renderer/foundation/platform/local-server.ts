@@ -36,15 +36,23 @@ export async function fetchWithRetry(url: string, init?: RequestInit): Promise<R
   });
 }
 
+/** What "Basic" authorisation carries; our servers' own user where none is named. */
+export function authTokenFromCredentials(credentials: {
+  readonly username?: string;
+  readonly password?: string;
+}): string {
+  return btoa(`${credentials.username ?? "ferrolin"}:${credentials.password ?? ""}`);
+}
+
 export function buildTolvoSidecarHeaders(options: {
   contentType?: string;
   serverPassword?: string;
   directory?: string;
 }): Record<string, string> {
-  const { contentType, serverPassword, directory } = options;
+  const { contentType, serverPassword: password, directory } = options;
   return {
     ...(contentType && { "Content-Type": contentType }),
-    ...(serverPassword && { Authorization: `Basic ${btoa(`ferrolin:${serverPassword}`)}` }),
+    ...(password && { Authorization: `Basic ${authTokenFromCredentials({ password })}` }),
     ...(directory && { "x-ferrolin-directory": directoryHeader(directory) }),
   };
 }

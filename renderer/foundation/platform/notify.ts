@@ -2,11 +2,22 @@ import type { ShellApi } from "../../../bridge/api";
 
 type Navigate = (href: string) => void;
 
-let navigate: Navigate = (href) => window.location.assign(href);
+let navigate: Navigate | undefined;
 
 /** The application layout leads a clicked notification to its screen without a reload. */
-export function setNotificationNavigation(handler: Navigate) {
+export function setNavigate(handler: Navigate) {
   navigate = handler;
+}
+
+export function handleNotificationClick(href?: string) {
+  window.focus();
+  if (!href) return;
+  if (navigate) {
+    navigate(href);
+    return;
+  }
+  console.warn("No screen leads to the notification's link: the page loads it", href);
+  window.location.assign(href);
 }
 
 /** Tells of something that happened while the user looked elsewhere. */
@@ -17,8 +28,7 @@ export async function notify(api: ShellApi, title: string, description = "", hre
   notification.onclick = () => {
     void api.showWindow();
     void api.setWindowFocus();
-    window.focus();
-    if (href) navigate(href);
+    handleNotificationClick(href);
     notification.close();
   };
 }

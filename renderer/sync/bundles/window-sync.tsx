@@ -50,11 +50,8 @@ export const loadSessionsQueryKey = (directory: string) => [directory, "loadSess
 const GlobalSyncContext = createContext<SyncRoot>();
 
 export function GlobalSyncProvider(props: ParentProps) {
-  return (
-    <GlobalSyncContext.Provider value={createGlobalSync()}>
-      {props.children}
-    </GlobalSyncContext.Provider>
-  );
+  const sync = createGlobalSync();
+  return <GlobalSyncContext.Provider value={sync}>{props.children}</GlobalSyncContext.Provider>;
 }
 
 export function useGlobalSync(): SyncRoot {

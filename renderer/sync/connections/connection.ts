@@ -1,4 +1,5 @@
 import { createFerrolinClient, type FerrolinClient } from "../../../platform/agent-server/client";
+import { authTokenFromCredentials } from "../../foundation/platform/local-server";
 
 /** How a page reaches a server; the URL has no trailing slash. */
 export interface ServerAddress {
@@ -59,13 +60,6 @@ export function serverName(connection?: ServerConnection, ignoreDisplayName = fa
   if (!connection) return "";
   if (connection.displayName && !ignoreDisplayName) return connection.displayName;
   return withoutScheme(connection.http.url).replace(/\/+$/, "");
-}
-
-export function authTokenFromCredentials(credentials: {
-  username?: string;
-  password?: string;
-}): string {
-  return btoa(`${credentials.username ?? "ferrolin"}:${credentials.password ?? ""}`);
 }
 
 type ClientOptions<Throws extends boolean> = Omit<

@@ -1,0 +1,118 @@
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { createCompanyDatabase } from "./company-database";
+
+let health: unknown;
+let query: { status: number; body: unknown };
+const requests: string[] = [];
+const server = createServer(async (request, response) => {
+  const { "x-ferrolin-directory": directory, authorization } = request.headers;
+  let body = "";
+  for await (const chunk of request) body += chunk;
+  const { tool } = JSON.parse(body || "{}");
+  requests.push([request.url, tool, directory, authorization].filter(Boolean).join(" "));
+  const answer = tool === "query" ? query : { status: 200, body: health };
+  response.statusCode = answer.status;
+  response.end(JSON.stringify(answer.body));
+});
+
+beforeAll(async () => {
+  server.listen(0, "127.0.0.1");
+  await once(server, "listening");
+});
+afterAll(() => server.close());
+beforeEach(() => {
+  const serverUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const page = Object.assign(new EventTarget(), {
+    __TOLVO__: { serverUrl, serverPassword: "run" },
+  });
+  vi.stubGlobal("window", page);
+  requests.length = 0;
+  health = { healthy: true };
+});
+
+/** A page's database service, and the companies whose pieces it watches. */
+function open() {
+  const watched: string[] = [];
+  const database = createCompanyDatabase({
+    getCompanyWorkingDir: async (siren) => `/books/${siren}`,
+    startPostgresServer: async () => "postgres://a",
+    checkAutoBackup: async () => false,
+    startPiecesWatcher: async (siren) => {
+      watched.push(siren);
+    },
+  } as Parameters<typeof createCompanyDatabase>[0]);
+  return { ...database, watched };
+}
+
+test("a company's books open behind the tools of its folder", async () => {
+  const database = open();
+  await database.bootDatabase("1");
+  const folder = `/books/1 Basic ${btoa("ferrolin:run")}`;
+  expect(requests).toEqual([
+    `/mcp/vor-evovuz/connect ${folder}`,
+    `/database/mcp-call set_database ${folder}`,
+    `/database/health ${folder}`,
+  ]);
+  expect([database.dbReady(), database.dbError(), database.watched]).toEqual([
+    true,
+    undefined,
+    ["1"],
+  ]);
+});
+
+test("books that don't answer are told in the signals, a missing server to the caller too", async () => {
+  const database = open();
+  health = { healthy: false };
+  await database.bootDatabase("1");
+  expect([database.dbReady(), database.dbError()]).toEqual([false, "DB unhealthy after boot"]);
+
+  vi.stubGlobal("window", {});
+  await expect(database.bootDatabase("1")).rejects.toThrow("Server URL not available");
+  expect([database.dbReady(), database.dbError()]).toEqual([false, "Server URL not available"]);
+  expect(database.watched).toEqual([]);
+});
+
+test("after a sleep the last company's database starts again, unless it was deleted", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval"] });
+  const database = open();
+  await database.bootDatabase("1");
+  const sleep = () => {
+    vi.setSystemTime(Date.now() + 120_000);
+    vi.advanceTimersByTime(5_000);
+  };
+  sleep();
+  await vi.waitFor(() => expect(database.watched).toEqual(["1", "1"]));
+  database.forget("1");
+  sleep();
+  expect(database.dbReady()).toBe(true);
+  vi.useRealTimers();
+});
+
+test("deadlines reach every screen, a refused query only its caller", async () => {
+  const database = open();
+  await database.bootDatabase("1");
+  const told: unknown[] = [];
+  window.addEventListener("tolvo-fiscal-deadlines", (event) => told.push(event));
+
+  query = { status: 200, body: { status: "ERROR", error: "no books" } };
+  await expect(database.syncFiscalDeadlines()).rejects.toThrow("no books");
+  query = { status: 502, body: "bad gateway" };
+  await expect(database.syncFiscalDeadlines()).rejects.toThrow("HTTP 502");
+  expect(told).toEqual([]);
+
+  const row = { id: 7, form_code: "CA3", due_date: "2026-04-21T00:00:00Z", status: null };
+  query = { status: 200, body: { rows: [row] } };
+  const [deadline] = await database.syncFiscalDeadlines();
+  expect(deadline).toMatchObject({
+    id: "7",
+    label: "CA3",
+    due_date: "2026-04-21",
+    prep_date: "",
+    prep_offset_days: 0,
+    status: "PENDING",
+  });
+  expect(told).toHaveLength(1);
+});
