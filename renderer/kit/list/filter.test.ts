@@ -30,7 +30,7 @@ test("without a text every item stays in place, with one the unfiltered come las
 
 test("texts match by themselves, without their accents, and all that match are kept", () => {
   const companies = Array.from({ length: 40 }, (_, index) => `Société ${index}`);
-  expect(filterItems(companies, "societe", {})).toHaveLength(40);
+  expect(filterItems(companies, "societe", {})).toEqual(companies);
   expect(filterItems(["Fournitures", "Fournisseurs", "Clients"], "frns", {})).toHaveLength(2);
 });
 

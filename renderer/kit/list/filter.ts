@@ -22,11 +22,20 @@ export interface GroupRules<Item> {
 // The library keeps ten good matches unless told otherwise.
 const ALL = { limit: Number.POSITIVE_INFINITY, threshold: 0 };
 
-function match<Item>(needle: string, items: Item[], keys: readonly string[] | undefined): Item[] {
+function scoresOf<Item>(needle: string, items: Item[], keys: readonly string[] | undefined) {
   if (!keys && items.every((item) => typeof item === "string")) {
-    return fuzzysort.go(needle, items, ALL).map(({ target }) => target) as Item[];
+    const found = fuzzysort.go(needle, items, ALL);
+    return new Map<unknown, number>(found.map(({ target, score }) => [target, score]));
   }
-  return fuzzysort.go(needle, items, { ...ALL, keys: [...(keys ?? [])] }).map(({ obj }) => obj);
+  const found = fuzzysort.go(needle, items, { ...ALL, keys: [...(keys ?? [])] });
+  return new Map<unknown, number>(found.map(({ obj, score }) => [obj, score]));
+}
+
+/** Best first; equally good ones in their given order, which the library does not keep. */
+function match<Item>(needle: string, items: Item[], keys: readonly string[] | undefined): Item[] {
+  const scores = scoresOf(needle, items, keys);
+  const score = (item: Item) => scores.get(item) ?? 0;
+  return items.filter((item) => scores.has(item)).sort((a, b) => score(b) - score(a));
 }
 
 /** The items that match, best first, and behind them those that are never filtered. */

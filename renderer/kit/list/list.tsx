@@ -17,6 +17,7 @@ import type { ListGroup } from "./filter";
 import { type FilteredListProps, isEnter, stepOf, useFilteredList } from "./filtered-list";
 import { EmptyMessage, GroupHeader, Groups } from "./parts";
 import { Rows } from "./rows";
+import "../styles/scroll-fade.css";
 import "./list.css";
 
 export interface ListSearch {
@@ -225,7 +226,7 @@ export function List<Item>(props: ListProps<Item>) {
   };
 
   return (
-    <div data-component="list" class={props.class}>
+    <div data-component="list" data-choice={props.current !== undefined} class={props.class}>
       <Show when={search()}>
         {(options) => (
           <div data-slot="list-search-wrapper">
@@ -250,7 +251,6 @@ export function List<Item>(props: ListProps<Item>) {
                   }}
                   variant="ghost"
                   type="text"
-                  data-slot="list-search-input"
                   role="combobox"
                   aria-label={options().placeholder}
                   aria-expanded="true"

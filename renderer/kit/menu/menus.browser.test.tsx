@@ -74,9 +74,10 @@ test("works by keyboard: arrows, letters, submenus, Escape", async () => {
 
 test("carries the classes and attributes that the styles select on", async () => {
   show(() => <Menu />);
-  const trigger = page.getByRole("button", { name: "Actions" });
+  const trigger = page.getByRole("button", { name: "Actions" }).element();
+  expect(trigger.className).toBe("");
   await userEvent.click(trigger);
-  expect(trigger.element().className).toBe("");
+  await expect.element(item("Extourner")).toBeVisible();
   const surface = page.getByRole("menu").element();
   expect([surface.className, surface.getAttribute("data-component")]).toEqual([
     "tolvo-canon-menu extra",

@@ -48,10 +48,21 @@ export function tolvoDescendantPortalContains(
 export const isInsideLayer = (layer: PopoverLayer, node: Node) =>
   tolvoDescendantPortalContains(layer, node, new Set()) || tolvoLayerContains(layer, node);
 
+/** Whether a select or menu that was opened from inside the surface is open. */
+function hasOpenPopup(layer: PopoverLayer) {
+  return [...tolvoPopoverLayers].some((other) => {
+    const trigger = other.trigger();
+    return other.isPopup && other !== layer && trigger && isInsideLayer(layer, trigger);
+  });
+}
+
 /** Reports presses and moves of the focus that happen outside an open surface. */
 export function watchOutside(layer: PopoverLayer, isOpen: Accessor<boolean>, report: () => void) {
   const check = ({ target }: Event) => {
-    if (target instanceof Node && !isInsideLayer(layer, target)) report();
+    if (!(target instanceof Node) || isInsideLayer(layer, target)) return;
+    // A menu lets no press through to what is beside it, so the press hits the bare page.
+    if (target === document.documentElement && hasOpenPopup(layer)) return;
+    report();
   };
   createEffect(() => {
     if (!isOpen()) return;

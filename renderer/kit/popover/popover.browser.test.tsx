@@ -68,6 +68,28 @@ test("Escape closes all popovers at once and gives the focus back", async () => 
   await expect.element(button("A")).toHaveFocus();
 });
 
+test("a press beside an open menu closes that menu alone", async () => {
+  show(() => (
+    <Named name="A">
+      <DropdownMenu>
+        <DropdownMenu.Trigger>Menu</DropdownMenu.Trigger>
+        <DropdownMenu.Portal>
+          <DropdownMenu.Content>
+            <DropdownMenu.Item>Supprimer</DropdownMenu.Item>
+          </DropdownMenu.Content>
+        </DropdownMenu.Portal>
+      </DropdownMenu>
+    </Named>
+  ));
+  await userEvent.click(button("A"));
+  await userEvent.click(button("Menu"));
+  const item = page.getByRole("menuitem", { name: "Supprimer" });
+  await expect.element(item).toBeVisible();
+  await userEvent.click(page.getByText("Panneau A"), { force: true });
+  await expect.element(item).not.toBeInTheDocument();
+  await areOpen("Panneau A");
+});
+
 test("a controlled popover asks its owner, and stays open if that does nothing", async () => {
   const onOpenChange = vi.fn();
   const [isOpen, setOpen] = createSignal(false);

@@ -16,6 +16,7 @@ import { useI18n } from "../../i18n/ui";
 import { IconButton } from "../button/icon-button";
 import { mergedClasses } from "../classes";
 import { useDialogStackingOrder } from "../dialog/stack";
+import { firstFocusable } from "../focusable";
 import {
   exposeAboveDialogs,
   type PopoverLayer,
@@ -117,6 +118,15 @@ export function Popover<Trigger extends ValidComponent = "div">(props: PopoverPr
       {...(!local.title && { "aria-labelledby": trigger()?.id })}
       classList={mergedClasses(local)}
       style={{ "--dialog-order": dialogOrder, ...local.style }}
+      onOpenAutoFocus={(event: Event) => {
+        event.preventDefault();
+        const surface = panel();
+        // What the panel is for comes before its close button.
+        const body = surface?.querySelector('[data-slot="popover-body"]') ?? undefined;
+        requestAnimationFrame(() =>
+          (firstFocusable(body) ?? surface)?.focus({ preventScroll: true }),
+        );
+      }}
       onEscapeKeyDown={(event: Event) => event.preventDefault()}
       onInteractOutside={(event: Event) => event.preventDefault()}
       onCloseAutoFocus={(event: Event) => {

@@ -30,6 +30,7 @@ import {
 import type { Tone } from "../tone";
 import { findByLetters, type OptionSection } from "./options";
 import "../styles/floating.css";
+import "../styles/scroll-fade.css";
 import "./select.css";
 
 /** How long typed letters count as one word. */
@@ -112,7 +113,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     if (!isOpen()) return;
     const frame = requestAnimationFrame(() => {
       (field() ?? list())?.focus({ preventScroll: true });
-      document.getElementById(activeRowId() ?? "")?.scrollIntoView({ block: "nearest" });
+      document.getElementById(activeRowId() ?? "")?.scrollIntoView({ block: "center" });
     });
     onCleanup(() => cancelAnimationFrame(frame));
   });

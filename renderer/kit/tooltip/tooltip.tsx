@@ -10,6 +10,7 @@ import {
   splitProps,
 } from "solid-js";
 import { createStore } from "solid-js/store";
+import { firstFocusable } from "../focusable";
 import { exposeAboveDialogs } from "../popover/layers";
 import "./tooltip.css";
 
@@ -30,7 +31,6 @@ export interface TooltipProps
 }
 
 const EXPANDED = '[aria-expanded="true"], [data-expanded]';
-const FOCUSABLE = "button, a[href], input, select, textarea, [tabindex]";
 
 /** A hint over whatever it wraps. It leaves as soon as that is used. */
 export function Tooltip(props: TooltipProps) {
@@ -135,7 +135,7 @@ function ActiveTooltip(props: TooltipProps) {
   /** The hint belongs to the control inside the wrapper, unless it only repeats its name. */
   createEffect(() => {
     const hint = content();
-    const control = trigger()?.querySelector(FOCUSABLE);
+    const control = firstFocusable(trigger());
     if (!state.open || !hint || !control || control.ariaLabel === hint.textContent) return;
     const before = control.getAttribute("aria-describedby");
     control.setAttribute("aria-describedby", [before, hint.id].filter(Boolean).join(" "));
