@@ -38,6 +38,19 @@ test.each([false, true])(
   },
 );
 
+test.each([false, true])(
+  "a store that takes no change gives what it holds (old: %s)",
+  async (old) => {
+    const items = { [old ? "old" : "layout"]: '{"width":9}' };
+    const refuse = () => Promise.reject(new Error("disk full"));
+    const store: StorageAdapter = { ...inMemory(items, true), setItem: refuse };
+    const sources = { current: store, legacy: store, legacyStores: [] };
+    const text = await readStored({ key: "layout", legacy: ["old"] }, { open: true }, sources);
+    expect(text).toBe('{"open":true,"width":9}');
+    expect(Object.values(items)).toEqual(['{"width":9}']);
+  },
+);
+
 test("an unreadable value is kept aside and gives way to the defaults alone", () => {
   const current: Record<string, string> = { layout: '{"width":' };
   const legacy: Record<string, string> = { old: '{"width":9}' };

@@ -40,6 +40,15 @@ export interface Sources {
 /** Yields what a store answers, now or later, and is given back the answer itself. */
 type Reading<Result> = Generator<unknown, Result, unknown>;
 
+/** Whether a store took a change: one that can't be written must still give what it holds. */
+const taken = (change: unknown): unknown =>
+  change instanceof Promise
+    ? change.then(
+        () => true,
+        () => false,
+      )
+    : true;
+
 interface Taken {
   readonly found: boolean;
   readonly text: string | null;
@@ -60,8 +69,7 @@ function* take(
     return { found: true, text: normalised, changed: normalised !== text };
   }
   // What can't be read may still be worth something to its user.
-  yield from.setItem(`${key}.unreadable`, text);
-  yield from.removeItem(key);
+  if (yield taken(from.setItem(`${key}.unreadable`, text))) yield taken(from.removeItem(key));
   return { found: true, text: null };
 }
 
@@ -70,7 +78,7 @@ function* read(target: PersistTarget, defaults: unknown, sources: Sources): Read
   const { current, legacy, legacyStores } = sources;
   const own = yield* take(current, target.key, target, defaults);
   if (own.found) {
-    if (own.text !== null && own.changed) yield current.setItem(target.key, own.text);
+    if (own.text !== null && own.changed) yield taken(current.setItem(target.key, own.text));
     return own.text;
   }
   const older = [
@@ -80,8 +88,7 @@ function* read(target: PersistTarget, defaults: unknown, sources: Sources): Read
   for (const { store, key } of older) {
     const { text } = yield* take(store, key, target, defaults);
     if (text === null) continue;
-    yield current.setItem(target.key, text);
-    yield store.removeItem(key);
+    if (yield taken(current.setItem(target.key, text))) yield taken(store.removeItem(key));
     return text;
   }
   return null;

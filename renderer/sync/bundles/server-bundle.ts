@@ -6,6 +6,7 @@ import type { ServerProjects } from "../connections/server-projects";
 import { createSyncRoot } from "../root/sync-root";
 import { createDirectorySync } from "../sessions/directory-sync";
 import { createRefCountMap } from "./keyed";
+import { createProjectList } from "./project-list";
 import { createServerSdkContext, type ServerSdk } from "./server-sdk";
 
 /** The root of a listed server, with the folders that screens work in. */
@@ -59,24 +60,12 @@ export function createServerCtx(
   const sdk = createServerSdkContext(connection, scope);
   const sync = createServerSyncContext(sdk, queryClient, translate);
 
-  /** The open projects with what the server knows of them. */
-  function list() {
-    return projects.list().map((project) => {
-      const [store] = sync.peek(project.worktree, { bootstrap: false });
-      const known = sync.data.project.find(({ id, worktree }) =>
-        store.project ? id === store.project : worktree === project.worktree,
-      );
-      const icon = store.icon ? { ...known?.icon, override: store.icon } : known?.icon;
-      return { ...known, ...project, ...(icon && { icon }) };
-    });
-  }
-
   return {
     queryClient,
     sdk,
     sync,
     isLocal: ServerConnection.local(connection),
-    projects: { ...projects, list },
+    projects: { ...projects, list: createProjectList(projects.list, sync) },
   };
 }
 
