@@ -10,6 +10,8 @@ export function emitDeepLinks(urls: readonly string[]) {
 }
 
 export function listenForDeepLinks(api: Pick<ShellApi, "consumeInitialDeepLinks" | "onDeepLink">) {
-  api.consumeInitialDeepLinks().then(emitDeepLinks, () => {});
-  api.onDeepLink(emitDeepLinks);
+  // A link waits in the main process until it is taken: left there, a reloaded page would follow it again.
+  const take = () => void api.consumeInitialDeepLinks().then(emitDeepLinks, () => {});
+  take();
+  api.onDeepLink(take);
 }

@@ -1,15 +1,11 @@
 import type { Translate } from "../../i18n/template";
+import { type Fields, isRecord } from "../values";
 
 export const CHAIN_SEPARATOR = `\n${"─".repeat(40)}\n`;
 
-type Data = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is Data =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
 interface InitError {
   readonly name: string;
-  readonly data: Data;
+  readonly data: Fields;
 }
 
 /** An error that the agent server names and describes. */

@@ -1,10 +1,6 @@
+import { isRecord } from "../values";
 import type { StorageAdapter } from "./local-storage";
 import type { PersistTarget } from "./targets";
-
-type JsonRecord = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is JsonRecord =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** Lays a stored value over the defaults, so that fields of later releases get theirs. */
 export function mergeDefaults(value: unknown, defaults: unknown): unknown {
@@ -13,7 +9,7 @@ export function mergeDefaults(value: unknown, defaults: unknown): unknown {
   if (Array.isArray(defaults)) return Array.isArray(value) ? value : defaults;
   if (!isRecord(defaults)) return value;
   if (!isRecord(value)) return defaults;
-  const merged: JsonRecord = { ...defaults };
+  const merged: Record<string, unknown> = { ...defaults };
   for (const [field, stored] of Object.entries(value)) {
     merged[field] = field in defaults ? mergeDefaults(stored, defaults[field]) : stored;
   }

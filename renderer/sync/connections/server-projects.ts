@@ -1,4 +1,5 @@
 import type { SetStoreFunction, Store } from "solid-js/store";
+import { isRecord } from "../../foundation/values";
 import type { StoredServer } from "./server-list";
 
 /** A project open in the sidebar. */
@@ -54,9 +55,6 @@ export function createServerProjects({
     touch: (directory: string) => setStore("lastProject", scope(), directory),
   };
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const worktreeOf = (project: unknown) =>
   isRecord(project) && typeof project.worktree === "string" ? project.worktree : undefined;

@@ -1,9 +1,5 @@
 import type { FileDiff, Message, Part } from "../../../platform/agent-server/client";
-
-type Fields = Readonly<Record<string, unknown>>;
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
+import { type Fields, isRecord } from "../../foundation/values";
 
 const statuses: readonly unknown[] = [undefined, "added", "deleted", "modified"];
 

@@ -1,11 +1,7 @@
+import { type Fields, isRecord } from "../../foundation/values";
 import type { TextKey } from "../../i18n/dictionary";
 import { appDictEn } from "../../i18n/en";
 import { resolveTemplate, type TemplateValues, type Translate } from "../../i18n/template";
-
-type Fields = Readonly<Record<string, unknown>>;
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const toText = (value: unknown) => (typeof value === "string" ? value.trim() : "");
 

@@ -6,6 +6,7 @@ import { searchById, sortById } from "../records/sorted";
 import { retry } from "../requests/retry";
 import type { DirectoryReader, DirectoryWriter, VcsInfo } from "../stores/directory-store";
 import type { ServerGlobalStore } from "../stores/global-store";
+import { afterPaint } from "./after-paint";
 import type { ReadAnswer } from "./answers";
 import type { QueryOptionsApi } from "./queries";
 
@@ -157,9 +158,6 @@ function directoryLoads(input: DirectoryBootstrap, seeded: { project: boolean; p
   ];
 }
 
-const waitForPaint = () =>
-  new Promise<void>((done) => requestAnimationFrame(() => setTimeout(done)));
-
 /** Seeds a folder's store at once from what is known, then loads the rest in the background. */
 export function bootstrapDirectory(input: DirectoryBootstrap): void {
   const { directory, global, store, setStore, reportFailure, queryOptions, queryClient } = input;
@@ -176,7 +174,7 @@ export function bootstrapDirectory(input: DirectoryBootstrap): void {
   });
 
   void (async () => {
-    await waitForPaint();
+    await afterPaint();
     queryClient
       .fetchQuery({ ...queryOptions.providers(directory), staleTime: 0 })
       .catch(reportFailure);

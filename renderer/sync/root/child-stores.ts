@@ -116,7 +116,7 @@ export function createChildStores(input: ChildStoresInput) {
         permission: {},
         question: {},
         get mcp_ready() {
-          return !mcp().isPending;
+          return !mcp().isLoading;
         },
         get mcp() {
           return mcp().data ?? {};

@@ -46,6 +46,9 @@ export function makeQueryOptionsApi(
     queryKey: [scope, ...key],
     queryFn: load,
     retry: false,
+    // Events tell what changes: coming back to the window is no reason to ask for every folder again.
+    refetchOnWindowFocus: false,
+    refetchOnReconnect: false,
   });
 
   return {

@@ -26,6 +26,7 @@ import type { DirectoryWriter } from "../stores/directory-store";
 import { applyGlobalEvent } from "../stores/global-events";
 import { noPath, type ServerGlobalStore } from "../stores/global-store";
 import { observeQuery } from "../stores/observe-query";
+import { afterPaint } from "./after-paint";
 import { createAnswerReader } from "./answers";
 import { bootstrapDirectory, bootstrapGlobal } from "./bootstrap";
 import { createChildStores } from "./child-stores";
@@ -322,12 +323,9 @@ export function createSyncRoot(input: {
     if (target) applyDirectoryEvent(details as FolderPayload, target);
   });
 
-  onMount(() => {
-    requestAnimationFrame(() =>
-      setTimeout(() => {
-        if (!ended) void access.event.start();
-      }),
-    );
+  onMount(async () => {
+    await afterPaint();
+    if (!ended) void access.event.start();
   });
   onCleanup(() => {
     ended = true;
