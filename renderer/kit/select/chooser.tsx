@@ -5,7 +5,6 @@ import {
   createSelector,
   createSignal,
   createUniqueId,
-  For,
   type JSX,
   on,
   onCleanup,
@@ -13,6 +12,8 @@ import {
 } from "solid-js";
 import { useDialogStackingOrder } from "../dialog/stack";
 import { Icon } from "../icons/icon";
+import type { ListGroup } from "../list/filter";
+import { Groups } from "../list/parts";
 import { Rows } from "../list/rows";
 import {
   tolvoMenuCheckClass,
@@ -28,7 +29,7 @@ import {
   watchOutside,
 } from "../popover/layers";
 import type { Tone } from "../tone";
-import { findByLetters, type OptionSection } from "./options";
+import { findByLetters } from "./options";
 import "../styles/floating.css";
 import "../styles/scroll-fade.css";
 import "./select.css";
@@ -59,7 +60,7 @@ interface ChooserSearch<Option> {
 
 export interface ChooserProps<Option> {
   /** What the search leaves. */
-  sections: OptionSection<Option>[];
+  sections: ListGroup<Option>[];
   keyOf: (option: Option) => string;
   textOf: (option: Option) => string;
   isChosen: (option: Option) => boolean;
@@ -95,7 +96,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
   let letters = "";
   let lastLetter = 0;
 
-  const options = createMemo(() => props.sections.flatMap((section) => section.options));
+  const options = createMemo(() => props.sections.flatMap((section) => section.items));
   const highlightedIndex = createMemo(() => {
     const key = highlighted();
     return key === undefined ? -1 : options().findIndex((option) => props.keyOf(option) === key);
@@ -254,38 +255,28 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     );
   };
 
-  const Sections = () => {
-    const placed = createMemo(() => {
-      let offset = 0;
-      return props.sections.map((section) => {
-        const place = { section, offset };
-        offset += section.options.length;
-        return place;
-      });
-    });
-    return (
-      <For each={placed()}>
-        {({ section, offset }) => (
-          <>
-            <Show when={section.category}>
-              <div role="presentation" data-slot="select-section" class={tolvoMenuLabelClass()}>
-                {section.category}
-              </div>
-            </Show>
-            <Rows
-              items={section.options}
-              offset={offset}
-              total={options().length}
-              needed={[highlightedIndex()]}
-              scroller={list()}
-            >
-              {(option, index) => row(option, offset + index())}
-            </Rows>
-          </>
-        )}
-      </For>
-    );
-  };
+  const Sections = () => (
+    <Groups groups={props.sections}>
+      {(section, offset) => (
+        <>
+          <Show when={section.category}>
+            <div role="presentation" data-slot="select-section" class={tolvoMenuLabelClass()}>
+              {section.category}
+            </div>
+          </Show>
+          <Rows
+            items={section.items}
+            offset={offset}
+            total={options().length}
+            needed={[highlightedIndex()]}
+            scroller={list()}
+          >
+            {(option, index) => row(option, offset + index())}
+          </Rows>
+        </>
+      )}
+    </Groups>
+  );
 
   const Popup = () => (
     <>

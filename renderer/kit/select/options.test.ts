@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findByLetters, searchFor, sectionsOf } from "./options";
+import { findByLetters, searchFor } from "./options";
 
 test("a search finds texts in any case and without accents", () => {
   const options = ["Écritures", "Relevés", "Factures"];
@@ -9,13 +9,6 @@ test("a search finds texts in any case and without accents", () => {
   expect(search("ECRI")).toEqual(["Écritures"]);
   expect(search(" relevé ")).toEqual(["Relevés"]);
   expect(search("zzz")).toEqual([]);
-});
-
-test("sections come in the order of their first options", () => {
-  expect(sectionsOf(["b1", "a1", "b2"], (option) => option.charAt(0))).toEqual([
-    { category: "b", options: ["b1", "b2"] },
-    { category: "a", options: ["a1"] },
-  ]);
 });
 
 test("letters lead to the next text that begins with them", () => {

@@ -1,9 +1,3 @@
-export interface OptionSection<Option> {
-  /** Empty for the section without a header. */
-  category: string;
-  options: Option[];
-}
-
 /** As people type it: no capitals, no accents. */
 const plain = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
 
@@ -12,20 +6,6 @@ export function searchFor<Option>(query: string, texts: (option: Option) => stri
   const needle = plain(query.trim());
   if (!needle) return undefined;
   return (option: Option) => texts(option).some((text) => plain(text).includes(needle));
-}
-
-export function sectionsOf<Option>(
-  options: Option[],
-  groupBy: ((option: Option) => string) | undefined,
-): OptionSection<Option>[] {
-  const sections = new Map<string, Option[]>();
-  for (const option of options) {
-    const category = groupBy?.(option) ?? "";
-    const section = sections.get(category);
-    if (section) section.push(option);
-    else sections.set(category, [option]);
-  }
-  return [...sections].map(([category, members]) => ({ category, options: members }));
 }
 
 /**

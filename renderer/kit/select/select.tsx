@@ -10,9 +10,10 @@ import {
 import { Button, type ButtonProps } from "../button/button";
 import { classNames } from "../classes";
 import { Icon } from "../icons/icon";
+import { groupItems } from "../list/filter";
 import type { Tone } from "../tone";
 import { Chooser } from "./chooser";
-import { searchFor, sectionsOf } from "./options";
+import { searchFor } from "./options";
 
 export interface SelectProps<Option>
   extends Omit<ComponentProps<"div">, "children" | "onSelect" | "class" | "classList"> {
@@ -97,7 +98,7 @@ export function Select<Option>(props: SelectProps<Option>) {
     const options = found
       ? local.options.filter((option) => found(option) || isChosen(option))
       : local.options;
-    return sectionsOf(options, local.groupBy);
+    return groupItems(options, { groupBy: local.groupBy });
   });
 
   const search = createMemo(() =>
