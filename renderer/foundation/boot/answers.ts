@@ -27,11 +27,7 @@ export async function readLanguage(storage: Platform["storage"]): Promise<Locale
   return locale;
 }
 
-export function localConnection({
-  url,
-  username,
-  password,
-}: LocalServerCredentials): ServerConnection {
+function localConnection({ url, username, password }: LocalServerCredentials): ServerConnection {
   return {
     displayName: "Local Server",
     type: "sidecar",

@@ -112,7 +112,7 @@ export function buildKeymap(options: readonly CommandOption[]): Map<string, Comm
   return keymap;
 }
 
-export type KeyAction = { type: "palette" } | { type: "run"; option: CommandOption } | undefined;
+type KeyAction = { type: "palette" } | { type: "run"; option: CommandOption } | undefined;
 
 /** What a key press does, given whether the user is typing somewhere. */
 export function resolveKeyPress(

@@ -14,7 +14,7 @@ const SETTINGS_STORE = "ferrolin.settings.dat";
 const OLD_SETTINGS_STORE = "ferrolin.settings";
 const ACTIVE_SIREN = "activeSiren";
 
-export function detectOs(userAgent: string): Platform["os"] {
+function detectOs(userAgent: string): Platform["os"] {
   if (userAgent.includes("Mac")) return "macos";
   if (userAgent.includes("Windows")) return "windows";
   return userAgent.includes("Linux") ? "linux" : undefined;

@@ -2,7 +2,7 @@ import { directoryHeader } from "../../../platform/agent-server/client";
 import type { ToolServerScope } from "./platform";
 
 /** What this page knows of its local agent server, and the links that wait for a screen. */
-export interface TolvoGlobal {
+interface TolvoGlobal {
   serverUrl?: string;
   serverPassword?: string;
   deepLinks?: string[];

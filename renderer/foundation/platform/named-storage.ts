@@ -1,7 +1,7 @@
 import type { StoreApi } from "../../../bridge/api";
 import type { NamedStorage } from "./platform";
 
-export const DEFAULT_STORAGE = "default.dat";
+const DEFAULT_STORAGE = "default.dat";
 
 /** One storage object for each store, for the life of the page. */
 export function createNamedStorages(api: StoreApi) {

@@ -5,7 +5,7 @@ export interface StorageAdapter {
   removeItem(key: string): unknown;
 }
 
-export interface SyncStorageAdapter extends StorageAdapter {
+interface SyncStorageAdapter extends StorageAdapter {
   getItem(key: string): string | null;
   setItem(key: string, value: string): void;
   removeItem(key: string): void;
@@ -48,7 +48,7 @@ const quotaNames = ["QuotaExceededError", "NS_ERROR_DOM_QUOTA_REACHED", "QUOTA_E
 const quotaCodes = [22, 1014];
 
 /** Browsers disagree on how a full storage reports itself. */
-export function isQuotaError(error: unknown): boolean {
+function isQuotaError(error: unknown): boolean {
   if (typeof error !== "object" || error === null) return false;
   const { name, code, message } = error as Record<"name" | "code" | "message", unknown>;
   if (quotaNames.includes(String(name)) || quotaCodes.includes(Number(code))) return true;

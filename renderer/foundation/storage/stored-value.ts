@@ -27,7 +27,7 @@ function normalise(text: string, target: PersistTarget, defaults: unknown): stri
   }
 }
 
-export interface Sources {
+interface Sources {
   readonly current: StorageAdapter;
   readonly legacy: StorageAdapter;
   readonly legacyStores: readonly StorageAdapter[];

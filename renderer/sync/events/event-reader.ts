@@ -19,7 +19,7 @@ export interface ServerEvents {
   start(): Promise<void>;
 }
 
-export interface EventReaderOptions {
+interface EventReaderOptions {
   readonly url: string;
   /** Whose transport reads the stream, for the log. */
   readonly transport: "platform" | "webview";

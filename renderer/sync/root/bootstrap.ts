@@ -76,7 +76,7 @@ export async function warmSessions(input: {
   if (failed) throw failed.reason;
 }
 
-export interface DirectoryBootstrap {
+interface DirectoryBootstrap {
   readonly directory: string;
   readonly mcp: boolean;
   readonly global: Pick<ServerGlobalStore, "config" | "path" | "project" | "provider">;

@@ -294,5 +294,3 @@ export function createChildStores(input: ChildStoresInput) {
     },
   };
 }
-
-export type ChildStores = ReturnType<typeof createChildStores>;

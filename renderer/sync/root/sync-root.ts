@@ -37,7 +37,7 @@ import { createRefreshQueue } from "./refresh-queue";
 const RECENT_BOOTSTRAP_MS = 1_500;
 
 /** The server's events and clients, as its bundle offers them. */
-export interface ServerAccess {
+interface ServerAccess {
   readonly client: FerrolinClient<true>;
   readonly event: ServerEvents;
   createClient(options: { directory: string; throwOnError: true }): FerrolinClient<true>;
@@ -50,7 +50,7 @@ interface SessionListOptions {
 }
 
 /** In what the two roots of a window differ. */
-export interface RootKind {
+interface RootKind {
   readonly name: "ServerSync" | "GlobalSync";
   readonly scope: string;
   /** Loads commands and tool servers of every folder, not only where a screen asked for them. */
