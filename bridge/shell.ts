@@ -1,6 +1,8 @@
 /** Records of the application shell that cross the bridge between the main process and its pages. */
 
-export type ReleaseChannel = "dev" | "beta" | "prod";
+export const releaseChannels = ["dev", "beta", "prod"] as const;
+
+export type ReleaseChannel = (typeof releaseChannels)[number];
 
 /** Where the start stands, as waiting pages follow it. */
 export interface InitStep {

@@ -30,6 +30,8 @@ test("the application opens its window, takes a later link, and ends with all it
   const links = page.evaluate(() => new Promise((resolve) => window.api.onDeepLink(resolve)));
   expect(await application.startAgain("tolvo://second", "--other")).toBe(0);
   expect(await links).toEqual(["tolvo://second"]);
+  // The page has taken it: after a reload it is not followed again.
+  expect(await page.evaluate(() => window.api.consumeInitialDeepLinks())).toEqual([]);
 
   const started = family(application.process.pid ?? 0);
   expect(started.length).toBeGreaterThan(2);

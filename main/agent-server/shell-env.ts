@@ -11,8 +11,13 @@ const timeLimit = 5_000;
 
 export function userShell(): string {
   if (process.env.SHELL) return process.env.SHELL;
-  const { shell } = userInfo();
-  return shell && shell !== "unknown" ? shell : "/bin/sh";
+  try {
+    const { shell } = userInfo();
+    if (shell && shell !== "unknown") return shell;
+  } catch {
+    // Containers run programs under numbers that have no account.
+  }
+  return "/bin/sh";
 }
 
 /**

@@ -2,11 +2,10 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import type { ChannelImportCandidate, CompanyEntry, PostgresDsn } from "../../bridge/companies";
 import { subscriptions } from "../../bridge/methods";
-import type { ReleaseChannel } from "../../bridge/shell";
+import { type ReleaseChannel, releaseChannels } from "../../bridge/shell";
 import type { Application } from "../application";
 import { scopedLogger } from "../logs/logger";
 import { CompanyBackups } from "./backup/company-backups";
-import { finishRestore } from "./backup/restore-backup";
 import {
   importChannelCompany,
   listChannelImportCandidates,
@@ -29,8 +28,6 @@ export class CompanyServices {
   readonly databases: CompanyDatabases;
   readonly backups: CompanyBackups;
   readonly pieces: PiecesWatcher;
-  /** Companies opened in this run, whose restores end by themselves. */
-  private readonly opened = new Set<string>();
 
   constructor(
     private readonly application: Pick<Application, "shell" | "channel" | "stores">,
@@ -63,14 +60,11 @@ export class CompanyServices {
   }
 
   async startCompanyPostgres(siren: string): Promise<PostgresDsn> {
-    const { folders, databases } = this;
-    const dsn = await databases.start(siren);
-    if (this.opened.has(siren)) return dsn;
-    this.opened.add(siren);
+    const dsn = await this.databases.start(siren);
     // What a restore left waiting must not keep the company closed.
-    await finishRestore({ siren, link: databases.current(siren).link, folders }).catch((error) =>
-      log.error("restored files could not be placed", { siren, error }),
-    );
+    await this.backups
+      .finishRestore(siren)
+      .catch((error) => log.error("restored files could not be placed", { siren, error }));
     return dsn;
   }
 
@@ -98,6 +92,8 @@ export class CompanyServices {
   }
 
   private source(channel: ReleaseChannel): SourceChannel {
+    // It becomes part of a path, and comes from a page.
+    if (!releaseChannels.includes(channel)) throw new Error(`Canal inconnu\u00a0: ${channel}`);
     return { channel, folders: channelFolders(this.application.shell.app, channel) };
   }
 }

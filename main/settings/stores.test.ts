@@ -34,9 +34,14 @@ test.each(["../outside", "a/b", "a\\b", "..", ""])("the store name %j is refused
   expect(() => settingsStores(folder()).open(name)).toThrow("Invalid settings store name");
 });
 
-test("a damaged file is reported and left as it is", () => {
-  const home = folder();
-  writeFileSync(join(home, "default.dat"), "{");
-  expect(() => settingsStores(home).open("default.dat")).toThrow();
-  expect(readFileSync(join(home, "default.dat"), "utf8")).toBe("{");
-});
+test.each(["{", "null"])(
+  "a damaged file (%s) is set aside, and the store begins anew",
+  (content) => {
+    const home = folder();
+    writeFileSync(join(home, "default.dat"), content);
+    const store = settingsStores(home).open("default.dat");
+    store.set("key", "new");
+    expect(settingsStores(home).open("default.dat").get("key")).toBe("new");
+    expect(readFileSync(join(home, "default.dat.damaged"), "utf8")).toBe(content);
+  },
+);

@@ -63,7 +63,10 @@ function readValues(path: string): Map<string, unknown> {
   try {
     return new Map(Object.entries(JSON.parse(readFileSync(path, "utf8"))));
   } catch (error) {
-    if (error instanceof Error && "code" in error && error.code === "ENOENT") return new Map();
-    throw error;
+    const isUnreadable = error instanceof Error && "code" in error;
+    if (isUnreadable && error.code !== "ENOENT") throw error;
+    // A power cut may damage a file. Its settings must not keep the application closed for ever.
+    if (!isUnreadable) renameSync(path, `${path}.damaged`);
+    return new Map();
   }
 }

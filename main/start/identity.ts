@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import type { ReleaseChannel } from "../../bridge/shell";
 
 export interface Identity {
@@ -19,6 +19,19 @@ const identities: Record<ReleaseChannel, Identity> = {
 /** Who the application is; a developer's build never touches the folders of an installed one. */
 export function identityOf(channel: ReleaseChannel, packaged: boolean): Identity {
   return identities[packaged ? channel : "dev"];
+}
+
+/** Paths that a developer gave from the folder of the start, which the application then leaves. */
+export function keepGivenPaths(): void {
+  for (const name of [
+    "TOLVO_DATA_DIR",
+    "TOLVO_POSTGRES_HOME",
+    "FERROLIN_CONFIG_DIR",
+    "VOR_EVOVUZ_BIN",
+  ]) {
+    const path = process.env[name];
+    if (path) process.env[name] = resolve(path);
+  }
 }
 
 export interface UserFolders {

@@ -1,8 +1,8 @@
-import { mkdirSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { relayedUrls } from "../../bridge/addresses";
 import { subscriptions } from "../../bridge/methods";
-import type { Shell } from "../../platform/shell/shell";
+import type { Shell, ShellWindow } from "../../platform/shell/shell";
 import { prepareAgentEnv } from "../agent-server/environment";
 import { removeRuntimeConfig } from "../agent-server/runtime-config";
 import type { SidecarHandle } from "../agent-server/spawn";
@@ -23,7 +23,7 @@ import { startWslServers } from "../wsl/start";
 import { startAgentServer } from "./agent-server";
 import { openCompanies } from "./companies";
 import { DeepLinks, linkScheme, linksAmong } from "./deep-links";
-import { identityOf, prepareOnboardingTest } from "./identity";
+import { identityOf, keepGivenPaths, prepareOnboardingTest } from "./identity";
 import { completeLoading, showLongStart } from "./loading-window";
 import { StartProgress } from "./progress";
 import { shutdownServices } from "./shutdown";
@@ -36,8 +36,8 @@ interface Running {
 }
 
 /**
- * Starts the application; resolves when its first window is open. The browser and the agent server
- * start side by side, since the window waits for both.
+ * Starts the application; resolves when its first window is open. The browser, its page and the
+ * agent server start side by side: the page waits for the server by itself.
  */
 export async function runDesktopMain(shell: Shell, programFolder: string): Promise<void> {
   const { app } = shell;
@@ -63,7 +63,7 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
     });
   app.onQuit(async () => {
     running.stopWslServers?.();
-    await Promise.all([stopUsage(), stopServices()]);
+    await Promise.all([stopUsage(), running.companies?.databases.close(), stopServices()]);
   });
 
   const { packaged } = app;
@@ -126,12 +126,14 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   });
 
   const { needsMigration, ended } = await server;
-  const loadingWindow = needsMigration
-    ? await showLongStart(ended, windows.createLoadingWindow)
-    : undefined;
-  await Promise.all([ended, prepared]);
-  progress.setInitStep({ phase: "done" });
-  if (loadingWindow) await completeLoading(loadingWindow, loadingComplete);
+  const done = ended.then(() => progress.setInitStep({ phase: "done" }));
+  await prepared;
+  let loadingWindow: ShellWindow | undefined;
+  if (needsMigration) {
+    loadingWindow = await showLongStart(done, windows.createLoadingWindow);
+    await done;
+    if (loadingWindow) await completeLoading(loadingWindow, loadingComplete);
+  }
   recordStart(await windows.createMainWindow());
   await loadingWindow?.close();
 }
@@ -162,10 +164,8 @@ function identify(shell: Shell, onboardingTest: boolean): Application {
     : { userData: join(app.folders.appData, id) };
   app.identify({ name, id, ...folders });
   const { userData } = folders;
-  try {
-    mkdirSync(userData, { recursive: true });
-    process.chdir(userData);
-  } catch {}
+  keepGivenPaths();
+  process.chdir(userData);
   return { shell, name, channel: releaseChannel, userData, stores: settingsStores(userData) };
 }
 

@@ -30,7 +30,9 @@ export function createLifecycle(): Lifecycle {
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quit);
   process.on("exit", () => {
     if (!restarts) return;
-    const args = [...process.execArgv, ...process.argv.slice(1)];
+    // A link that opened this run has been followed.
+    const own = process.argv.slice(1).filter((arg) => !/^[a-z]+:\/\//.test(arg));
+    const args = [...process.execArgv, ...own];
     spawn(process.execPath, args, { detached: true, stdio: "ignore" }).unref();
   });
 

@@ -6,7 +6,7 @@ import type { CompanyDatabases } from "../postgres/databases";
 import { Queue } from "../queue";
 import { checkSiren } from "../siren";
 import { backupName, isBackupDue, pruneAutoBackups, readSettings } from "./auto-backup";
-import { restoreBackup } from "./restore-backup";
+import { finishRestore, restoreBackup } from "./restore-backup";
 import { writeBackup } from "./write-backup";
 
 const keptBackups = 3;
@@ -40,6 +40,14 @@ export class CompanyBackups {
       const { siren, link } = databases.current();
       await restoreBackup(path, { siren, link, folders, migrate: () => databases.migrate(link) });
       return siren;
+    });
+  }
+
+  /** Takes the files of a restore that was cut short to their place. */
+  finishRestore(siren: string): Promise<void> {
+    return this.restores.run(async () => {
+      const { folders, databases } = this.options;
+      await finishRestore({ siren, link: databases.current(siren).link, folders });
     });
   }
 

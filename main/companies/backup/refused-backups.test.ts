@@ -50,6 +50,16 @@ async function forge(name: string, content: string): Promise<string> {
   return path;
 }
 
+test("a backup brings no repository, whose settings could start programs", async () => {
+  for (const name of ["files/.git/config", "files/x/../.GIT/config", "files/.git"]) {
+    await companies.backups.restoreCompanyBackup(await forge(name, "[core]"));
+  }
+  const workdir = companies.folders.workdir(siren);
+  expect((await readdir(workdir)).sort()).toEqual(["exports", "pieces"]);
+  await query(address, "UPDATE company SET name = 'Actuelle'");
+  await writeFile(join(workdir, "pieces/a.txt"), "current");
+});
+
 test.each([
   ["another company", "manifest.json", '{"siren": "987654321"}', /est pour 987654321, mais/],
   ["a file outside its folder", "files/../../x", "", /^Archive invalide: chemin de fichier/],

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { mkdir, readdir, rename, rm } from "node:fs/promises";
-import { join, resolve } from "node:path";
+import { join, relative, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { z } from "zod";
 import { type ArchiveEntry, extractEntry, isFolder, withArchive } from "../archive";
@@ -100,6 +100,8 @@ function placeOf(entry: ArchiveEntry, workdir: string, waiting: string) {
   if (!isWithin(workdir, resolve(workdir, path)) || !isWithin(waiting, resolve(waiting, path))) {
     throw new Error("Archive invalide: chemin de fichier hors dossier societe");
   }
+  // No backup of ours holds the folder's repository, whose settings could start programs.
+  if (/^\.git([\\/]|$)/i.test(relative(workdir, resolve(workdir, path)))) return [];
   return [{ entry, path: resolve(waiting, path) }];
 }
 

@@ -66,6 +66,16 @@ test("starts that overlap leave one server, and one that died is started again",
   expect(await query(await databases.start(second), "SELECT 1 AS alive")).toEqual([{ alive: 1 }]);
 });
 
+test("a company opened while the application ends leaves no server behind", async () => {
+  await prepared();
+  const { databases } = home.open();
+  await databases.start(first);
+  const closed = databases.close();
+  await expect(databases.start(second)).rejects.toThrow("se ferme");
+  await closed;
+  expect(await Promise.all([first, second].map(serverPid))).toEqual([0, 0]);
+});
+
 test("what a killed application and a power cut left does not stand in the way", async () => {
   await prepared();
   const { databases, folders } = home.open();

@@ -39,12 +39,14 @@ export class CompanyDatabases {
   /** Two windows that open companies at once must not leave a server that nobody knows. */
   private readonly changes = new Queue();
   private abandonedStopped = false;
+  private closed = false;
 
   constructor(private readonly options: DatabasesOptions) {}
 
   async start(siren: string): Promise<PostgresDsn> {
     checkSiren(siren);
     return this.changes.run(async () => {
+      if (this.closed) throw new Error("Tolvo se ferme.");
       const { running } = this;
       if (running?.siren === siren && (!running.health.failing || (await running.health.probe()))) {
         return running.link.dsn;
@@ -57,6 +59,12 @@ export class CompanyDatabases {
 
   stop(): Promise<void> {
     return this.changes.run(() => this.stopRunning());
+  }
+
+  /** Stops for good: a page that asks on while the application ends must leave no server behind. */
+  close(): Promise<void> {
+    this.closed = true;
+    return this.stop();
   }
 
   status(): RunningDatabase | null {

@@ -35,9 +35,10 @@ export class PostgresTools {
   async run(tool: PostgresTool, args: readonly string[], options: ToolOptions = {}) {
     const bin = join(this.findHome(), "bin");
     const command = [join(bin, executable(tool)), ...args];
-    // The server programs refuse to run as root, who is another user in a namespace of their own.
+    // The server programs refuse to run as root, who is another user in a namespace of their own:
+    // one that every system knows, since they look up its name.
     if (isRoot() && (tool === "initdb" || tool === "pg_ctl")) {
-      command.unshift("unshare", "--user", "--map-user=1000", "--map-group=1000");
+      command.unshift("unshare", "--user", "--map-user=1", "--map-group=1");
     }
     // Settings that the user made for other servers must not lead these programs astray.
     const inherited = Object.entries(process.env).filter(([name]) => !/^PG/i.test(name));
