@@ -41,6 +41,7 @@ test("by keyboard: opens on the choice, follows arrows and letters, gives the fo
   show(() => <Month onSelect={onSelect} />);
   await userEvent.tab();
   await expect.element(trigger()).toHaveAttribute("aria-expanded", "false");
+  await expect.element(trigger()).toHaveAccessibleName("Mois Février");
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("listbox", { name: "Mois" })).toHaveFocus();
   expect(highlighted()).toBe("Février");

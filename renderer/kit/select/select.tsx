@@ -171,9 +171,16 @@ export function Select<Option>(props: SelectProps<Option>) {
         classList={local.classList}
       >
         {(trigger) => {
+          const valueId = `${trigger.id}-value`;
+          /** A name given from outside comes before the value, not in its place. */
+          const labelledBy = () => {
+            const given = local.triggerProps?.["aria-labelledby"];
+            const name = given ?? (local.triggerProps?.["aria-label"] && trigger.id);
+            return name && `${name} ${valueId}`;
+          };
           const parts = (
             <>
-              <span data-slot="select-select-trigger-value" class={local.valueClass}>
+              <span id={valueId} data-slot="select-select-trigger-value" class={local.valueClass}>
                 {text()}
               </span>
               <span data-slot="select-select-trigger-icon">
@@ -191,6 +198,7 @@ export function Select<Option>(props: SelectProps<Option>) {
                 <Button
                   {...local.triggerProps}
                   {...trigger}
+                  aria-labelledby={labelledBy()}
                   data-slot="select-select-trigger"
                   type="button"
                   size={local.size}
@@ -208,6 +216,7 @@ export function Select<Option>(props: SelectProps<Option>) {
               <button
                 {...local.triggerProps}
                 {...trigger}
+                aria-labelledby={labelledBy()}
                 data-slot="select-select-trigger"
                 data-empty={chosen().length === 0 ? "true" : undefined}
                 type="button"
