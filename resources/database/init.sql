@@ -789,12 +789,12 @@ LANGUAGE sql STABLE AS $$
         -- Second working day after 1 May.
         (SELECT day FROM generate_series(next_may + 1, next_may + 5, interval '1 day') AS day
          WHERE extract(isodow FROM day) < 6 ORDER BY day OFFSET 1 LIMIT 1)
-      ELSE end_date + interval '3 months' END
+      ELSE end_date + 1 + interval '3 months' - interval '1 day' END
     WHEN $1 = '2571' THEN date_trunc('quarter', end_date) + interval '2 months 14 days'
     WHEN $1 = '2572' THEN
       CASE WHEN calendar_year THEN next_may + interval '14 days'
       ELSE date_trunc('month', end_date) + interval '4 months 14 days' END
-    WHEN $1 = 'DEPOT_COMPTES' THEN end_date + interval '7 months'
+    WHEN $1 = 'DEPOT_COMPTES' THEN end_date + 1 + interval '7 months' - interval '1 day'
     WHEN $1 = 'REVENU_DIRIGEANT' THEN next_may + interval '30 days'
   END::date
   FROM (
@@ -838,7 +838,7 @@ $$;
 --   vat       "measure" base or tax of the lines on collected VAT (or on "prefixes") whose
 --             fiscal_metadata has this "rate" and "zone", one of the "operations" ('' = no special
 --             one) and none of "except"
---   cells     sum of "terms" {ref, sign, form, regime}, kept between "min" and "max"
+--   cells     sum of "terms" {ref, sign, form, regime}, kept between "min" and "max" (for 12 months)
 --   rate      "percent" of the cell "ref"; nothing unless that cell is above "above"
 --   previous  the cell "ref" of the last declaration submitted for an earlier period
 --   input     given by the user; such a value also replaces what any other rule would give
@@ -850,6 +850,7 @@ DECLARE
   target public.period;
   exercise_id text;
   regime text := coalesce((SELECT regime_fiscal FROM public.fiscal_settings), 'RSI');
+  years numeric;
   known jsonb;
   others jsonb := '{}';
   cell record;
@@ -858,6 +859,9 @@ DECLARE
   value numeric;
 BEGIN
   SELECT * INTO target FROM public.period WHERE id = $1;
+  years := (
+    SELECT extract(year FROM span) + extract(month FROM span) / 12 + extract(day FROM span) / 360
+    FROM age(target.end_date + 1, target.start_date) AS span);
   exercise_id := (SELECT id FROM public.period WHERE type = 'EXERCICE'
     AND target.end_date BETWEEN start_date AND end_date);
 
@@ -882,7 +886,8 @@ BEGIN
         'france_continentale') AS zone
     ) AS fact
     WHERE movement <> 0 AND account_code !~ '^44578'
-      AND (account_code ~ '^445[27]' OR fiscal_metadata IS NOT NULL)
+      AND (account_code ~ '^445[27]'
+        OR fiscal_metadata ?| '{taux_tva,base_ht,type_operation_tva}')
   ),
   ruled AS (
     SELECT cell_ref, rule,
@@ -946,7 +951,8 @@ BEGIN
           (CASE WHEN source IS NULL THEN known ELSE others -> source END
             ->> (term ->> 'ref'))::numeric, 0);
       END LOOP;
-      value := least(greatest(value, (cell.rule -> 'min')::numeric), (cell.rule -> 'max')::numeric);
+      value := least(greatest(value, (cell.rule -> 'min')::numeric),
+        round((cell.rule -> 'max')::numeric * years));
     ELSIF cell.kind = 'rate' THEN
       value := coalesce((known ->> (cell.rule ->> 'ref'))::numeric, 0);
       value := CASE WHEN value > coalesce((cell.rule -> 'above')::numeric, value - 1)
@@ -2294,6 +2300,7 @@ WHERE key = 'repas_seul';
 -- One row for each printed cell, headings without a column. "rule" is written short:
 --   D 601 602 !6021     accounts on the debit side (C: credit), without those after "!"
 --   D+ 40               only accounts that stand on that side
+--   D 44581 closing     balance at the end of the period
 --   base 20.00 @dom x   VAT base (tax: the tax) of a rate, a zone, operations ("-": no special
 --                       one), without those after "!", on accounts after "/"
 --   = FA + FB - FC      sum of cells, also of another form (2052:FR) or for one regime only
@@ -2334,7 +2341,8 @@ BEGIN
       'prefixes', (SELECT jsonb_agg(substr(word, 2)) FROM unnest(words) word WHERE word ~ '^/'),
       'operations', (SELECT jsonb_agg(replace(word, '-', ''))
         FROM unnest(words) word WHERE word ~ '^[a-z-]'))
-    ELSE jsonb_build_object('kind', 'accounts', 'side', left(head, 1), 'basis', basis,
+    ELSE jsonb_build_object('kind', 'accounts', 'side', left(head, 1),
+      'basis', CASE WHEN 'closing' = ANY (words) THEN 'closing' ELSE basis END,
       'positive_only', CASE WHEN head ~ '\+$' THEN true END, 'prefixes', plain, 'except', excepted)
   END);
 END $$;
@@ -2474,7 +2482,7 @@ FROM (VALUES
   ('CA12', 350, '26', 'Total de la TVA déductible', '= 20_TAXE + 23_TAXE + 24_TAXE + 25_TAXE'),
   ('CA12', 410, '28', 'TVA due (ligne 19 − ligne 26)', '= 19_TAXE - 26_TAXE min 0'),
   ('CA12', 420, '29', 'Crédit de TVA (ligne 26 − ligne 19)', '= 26_TAXE - 19_TAXE min 0'),
-  ('CA12', 430, '30', 'Acomptes payés au titre de la période', 'D 44581'),
+  ('CA12', 430, '30', 'Acomptes payés au titre de la période', 'D+ 44551 44581 closing'),
   ('CA12', 440, '33', 'Solde à payer', '= 28_TAXE - 30_TAXE min 0'),
   ('CA12', 450, '34', 'Excédent de versement', '= 30_TAXE - 28_TAXE min 0'),
   ('CA12', 460, '35', 'Solde excédentaire', '= 29_TAXE + 34_TAXE'),

@@ -164,6 +164,7 @@ test.each([
   ["2572", "per_is", "2026-05-15"],
   ["2572", "per_is_june", "2026-10-15"],
   ["DEPOT_COMPTES", "per_2025", "2026-07-31"],
+  ["DEPOT_COMPTES", "per_june", "2027-01-31"],
   ["REVENU_DIRIGEANT", "per_june", "2027-05-31"],
   ["2050", "per_2025", null],
 ])("%s for %s is due on %s", async (form, period, day) => {

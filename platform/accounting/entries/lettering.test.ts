@@ -23,6 +23,7 @@ test.each([
     false,
     [10_000, 2000, 12_000],
   ],
+  ["paid twice", [line("invoice", -120), line("a", 120), line("b", 120)], true, [12_000, 12_000]],
   ["not paid", [line("invoice", -120)], undefined, undefined],
 ])("%s", (_, lines, balanced, amounts) => {
   const lettering = letter(lines);

@@ -15,7 +15,7 @@ export interface OpenLine {
 export interface Lettering {
   readonly account: string;
   readonly thirdPartyId: string | null;
-  /** False while a part of the debt is still open. */
+  /** False while a part of one of these lines is still open. */
   readonly balanced: boolean;
   readonly parts: readonly { readonly line: string; readonly amount: Cents }[];
 }
@@ -30,11 +30,14 @@ export function letter(lines: readonly OpenLine[]): Lettering | undefined {
   const credits = sideOf(-1);
   const covered = Math.min(sizeOf(debits), sizeOf(credits)) as Cents;
   if (!first || covered === 0) return undefined;
+  const parts = [...fill(debits, covered), ...fill(credits, covered)];
   return {
     account: first.account,
     thirdPartyId: first.thirdPartyId,
-    balanced: sizeOf(debits) === sizeOf(credits),
-    parts: [...fill(debits, covered), ...fill(credits, covered)],
+    balanced: parts.every(({ line, amount }) =>
+      lines.some((one) => one.id === line && Math.abs(one.amount) === amount),
+    ),
+    parts,
   };
 }
 
@@ -81,22 +84,23 @@ export async function letterPieces(tx: Transaction, pieceIds: readonly string[])
        JOIN document ON document.id = doc_id
      ), payment AS (
        SELECT settlement.id, line.id AS line_id, account_code, third_party_id, debit - credit AS amount,
-         row_number() OVER (PARTITION BY settlement.id, third_party_id, debit + credit
+         entry_date, row_number() OVER (PARTITION BY settlement.id, third_party_id, debit + credit
                             ORDER BY header.created_at, line_no) AS place
        FROM settlement JOIN journal_entry_header header
          ON source_txn_id = txn_id OR header.id = settlement.entry_id
        JOIN journal_entry_line line ON header_id = header.id
        WHERE third_party_id IS NOT NULL AND ${isFinal}
      )
-     SELECT doc_id AS piece, line_id AS id, account_code, third_party_id, payment.amount
+     SELECT doc_id AS piece, line_id AS id, account_code, third_party_id, payment.amount, entry_date
      FROM paid JOIN payment USING (id, third_party_id, place)
      WHERE doc_id = ANY ($1) AND paid.amount = abs(payment.amount)
      UNION ALL
-     SELECT source_doc_id, line.id, account_code, third_party_id, debit - credit
+     SELECT source_doc_id, line.id, account_code, third_party_id, debit - credit, entry_date
      FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
      WHERE source_doc_id = ANY ($1) AND source_txn_id IS NULL AND third_party_id IS NOT NULL
        AND header.id NOT IN (SELECT entry_id FROM settlement WHERE entry_id IS NOT NULL)
-       AND ${isFinal}`,
+       AND ${isFinal}
+     ORDER BY entry_date, id`,
     [pieceIds],
   );
   const debts = groupBy(lines, ({ piece, account_code, third_party_id }) =>

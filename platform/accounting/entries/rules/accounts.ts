@@ -3,6 +3,8 @@ export const accounts = {
   supplier: "401",
   assetSupplier: "404",
   supplierAdvance: "4091",
+  softwareAdvance: "237",
+  equipmentAdvance: "238",
   client: "411",
   clientAdvance: "4191",
   staff: "421",

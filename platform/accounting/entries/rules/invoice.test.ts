@@ -14,6 +14,7 @@ const chart = new Chart(
     { code: "restaurant", account_code: "6256", counter_account_code: null },
     { code: "loyer", account_code: "6132", counter_account_code: null },
     { code: "materiel", account_code: "2183", counter_account_code: "2183" },
+    { code: "caution", account_code: "275", counter_account_code: "275" },
     { code: "acompte", account_code: "4091", counter_account_code: "4091" },
   ],
   new Set(),
@@ -108,6 +109,30 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
     ["607 1000", "4091 -300", "44566 140", "401 -840"],
   ],
   [
+    "an advance on equipment stands with the assets",
+    facts("ACOMPTE_FOURNISSEUR", { accounting_category: "materiel", ...taxed(1000, 20, 1200) }),
+    {},
+    ["238 1000", "4458 200", "404 -1200"],
+  ],
+  [
+    "equipment, less its advance, with a deposit that is no part of it",
+    facts("FACTURE_FOURNISSEUR", {
+      montants: {
+        ttc: 2450,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 2000, taux_tva: 20 }],
+        montant_non_taxable: 50,
+      },
+      lignes_economiques: [
+        { montant_ht: 3000, taux_tva: 20, accounting_category: "materiel" },
+        { montant_ht: -1000, taux_tva: 20, accounting_category: "acompte" },
+        { montant_ht: 50, accounting_category: "caution" },
+      ],
+    }),
+    { assets: [{ account: "2154", amount: toCents(3000) }] },
+    ["2154 3000", "238 -1000", "275 50", "44562 400", "404 -2450"],
+  ],
+  [
     "the manager's own rent: a fifth is the company's, he bears the rest",
     facts("FACTURE_FOURNISSEUR", {
       accounting_category: "loyer",
@@ -138,7 +163,9 @@ test("only turnover without VAT is told to the return, each part for itself", ()
     { amount: -10_000, categories: { zone_geo: "corse" } },
     { amount: -5000, vatBase: { rate: 0, net: 5000, operation: "autres_non_imposables" } },
   ]);
-  expect(waiting).toMatchObject([{ vatBase: { rate: 20, net: 10_000, operation: undefined } }]);
+  expect(waiting).toMatchObject([
+    { vatBase: { rate: 20, net: 10_000, operation: undefined }, categories: { zone_geo: "corse" } },
+  ]);
 });
 
 test("payments in parts release the VAT to the last cent, with its base", () => {

@@ -35,9 +35,9 @@ interface Parts {
 
 export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInvoice {
   const sale = facts.side === "sale";
-  const invoiced = facts.lines.map((line) =>
-    sale ? incomeAccount(line, facts, terms) : chargeAccount(line, facts, terms),
-  );
+  const invoiced = sale
+    ? facts.lines.map((line) => incomeAccount(line, facts, terms))
+    : chargeAccounts(facts, terms);
   const waits = waitsForPayment(facts, invoiced);
   const account = sale
     ? accounts.client
@@ -77,16 +77,29 @@ export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInv
   };
 }
 
-function chargeAccount(
-  { category, net }: AmountLine,
-  { variant }: InvoiceFacts,
-  { chart, assets }: InvoiceTerms,
-): string {
-  if (variant === "advance") return accounts.supplierAdvance;
-  const account = chart.accountOf(category, "out");
-  if (!account.startsWith("2")) return account;
-  const asset = assets.find(({ amount }) => amount === net) ?? assets[0];
-  return asset?.account ?? account;
+/** By line. */
+function chargeAccounts({ lines, variant }: InvoiceFacts, { chart, assets }: InvoiceTerms) {
+  if (variant === "advance") {
+    return lines.map(({ category }) => advanceOn(category && chart.accountOf(category, "out")));
+  }
+  const charged = lines.map(({ category, net }) => {
+    const account = chart.accountOf(category, "out");
+    if (!isEquipment(account)) return account;
+    const asset = assets.find(({ amount }) => amount === net) ?? assets[0];
+    return asset?.account ?? account;
+  });
+  const equipment = charged.find(isEquipment);
+  return charged.map((code) => (code === accounts.supplierAdvance ? advanceOn(equipment) : code));
+}
+
+function isEquipment(account: string): boolean {
+  return /^2[01]/.test(account);
+}
+
+/** What was paid ahead for equipment stands with the assets until it comes. */
+function advanceOn(ordered: string | undefined): string {
+  if (!ordered?.startsWith("2")) return accounts.supplierAdvance;
+  return /^(20|237)/.test(ordered) ? accounts.softwareAdvance : accounts.equipmentAdvance;
 }
 
 function incomeAccount(
@@ -117,7 +130,7 @@ function bookSale(
   }
   return {
     lines: [credit(account, net, { categories })],
-    vat: [{ line: credit(accounts.vatCollected, vat, { vatBase }), waits: true }],
+    vat: [{ line: credit(accounts.vatCollected, vat, { vatBase, categories }), waits: true }],
   };
 }
 
@@ -135,15 +148,17 @@ function bookPurchase(
   const own = share(line.net, professional);
   const manager = subtract(add(line.net, vat), add(own, ownVat));
   const deductible = account.startsWith("2") ? accounts.vatOnAssets : accounts.vatOnPurchases;
+  const categories = otherCategories(facts);
   const owed = selfAssessed
     ? credit(facts.intraEu ? accounts.vatOwedWithinEu : accounts.vatCollected, vat, {
+        categories,
         vatBase: { rate, net: line.net, operation: operationOf(facts, account, true) },
       })
     : undefined;
   return {
     lines: [
       // VAT that cannot be deducted is part of the price.
-      debit(account, add(own, ownVat, negate(deducted)), { categories: otherCategories(facts) }),
+      debit(account, add(own, ownVat, negate(deducted)), { categories }),
       debit(accounts.partner, manager),
     ],
     vat: [

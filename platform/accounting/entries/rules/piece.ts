@@ -46,7 +46,7 @@ export function bookPiece(piece: Piece, books: Books): BookedPiece {
     thirdPartyId: booking?.thirdPartyId ?? null,
     waiting: booking?.waiting ?? [],
     entry:
-      booking && facts.date
+      booking && facts.date && booking.lines.some(({ amount }) => amount !== 0)
         ? {
             journal: booking.journal,
             date: facts.date,

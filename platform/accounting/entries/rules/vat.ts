@@ -82,6 +82,8 @@ export function releasedVat(
   return waiting.flatMap((line) => {
     const amount = part(line.amount);
     const { vatBase } = line;
+    // Nothing is left to fall due with what was paid twice.
+    if (amount === 0) return [];
     return [
       { ...line, amount, ...(vatBase && { vatBase: { ...vatBase, net: part(vatBase.net) } }) },
       credit(accounts.vatWaiting, amount),
