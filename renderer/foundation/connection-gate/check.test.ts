@@ -38,5 +38,5 @@ test.each([
   const outcome = await timed(connection, mode, upAfter);
   expect(outcome.healthy).toBe(healthy);
   expect(outcome.after).toBeGreaterThanOrEqual(after);
-  expect(outcome.after).toBeLessThan(after + 50);
+  expect(outcome.after).toBeLessThan(after + 100);
 });

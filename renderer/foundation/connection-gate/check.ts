@@ -6,6 +6,7 @@ export type CheckMode = "blocking" | "background";
 
 const MINIMUM_DISPLAY = 1_200;
 const CHECK_LIMIT = 10_000;
+const PAUSE_BETWEEN_ANSWERS = 50;
 
 const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 
@@ -22,8 +23,8 @@ export async function checkConnection(
     while (!givenUp) {
       if ((await check(connection.http)).healthy) return true;
       if (mode === "background" || connection.type === "http") return false;
-      // A failed answer is shared for a while: let the page's timers run before asking for it again.
-      await pause(0);
+      // A failed answer is shared for a while: asking for it without pause would only slow the start.
+      await pause(PAUSE_BETWEEN_ANSWERS);
     }
     return false;
   }

@@ -9,7 +9,7 @@ import type { ServerEvents } from "../events/event-reader";
 import { applyDirectoryEvent } from "../stores/directory-events";
 import type { DirectoryStore } from "../stores/directory-store";
 import { openStore } from "../testing/open-store";
-import { createAnswerReader, type ReadAnswer } from "./answers";
+import { createAnswerReader, firstConnection, type ReadAnswer } from "./answers";
 
 const request = (id: string): PermissionRequest => ({
   id,
@@ -39,7 +39,7 @@ async function readPast(
     listeners.add(listener);
     return () => listeners.delete(listener);
   };
-  const read = createAnswerReader({ listen }, () => target);
+  const read = createAnswerReader({ listen }, Promise.resolve(), () => target);
   const ask = async () => {
     for (const details of events) {
       applyDirectoryEvent(details, target);
@@ -50,6 +50,29 @@ async function readPast(
   expect(listeners.size).toBe(0);
   return unwrap(target.store);
 }
+
+test("nothing is asked before the server's events are heard", async () => {
+  let tell = (_payload: { type: "server.connected"; properties: object }) => {};
+  const on: ServerEvents["on"] = (_directory, handler) => {
+    tell = handler as typeof tell;
+    return () => {};
+  };
+  const { target } = openStore();
+  const events = { on, listen: () => () => {} };
+  const read = createAnswerReader(events, firstConnection(events), () => target);
+  const steps: string[] = [];
+  const reading = read(
+    "/a",
+    "todo.",
+    async () => steps.push("asked"),
+    () => steps.push("shown"),
+  );
+  await new Promise((done) => setTimeout(done));
+  steps.push("heard");
+  tell({ type: "server.connected", properties: {} });
+  await reading;
+  expect(steps).toEqual(["heard", "asked", "shown"]);
+});
 
 test("a question answered meanwhile does not come back, nor does a new one go", async () => {
   const state = { permission: { s: [request("old")] } };

@@ -12,12 +12,31 @@ export type ReadAnswer = <Answer>(
   show: (answer: Answer) => void,
 ) => Promise<void>;
 
-/** An answer is older than the events that came while it was on its way: they go over it again. */
+const LONGEST_WAIT_MS = 1_000;
+
+/** Resolves when events arrive; a stream that does not open keeps nobody waiting for long. */
+export function firstConnection(events: Pick<ServerEvents, "on">): Promise<void> {
+  return new Promise((done) => {
+    setTimeout(done, LONGEST_WAIT_MS);
+    const stop = events.on("global", ({ type }) => {
+      if (type !== "server.connected") return;
+      stop();
+      done();
+    });
+  });
+}
+
+/**
+ * An answer is older than the events that came while it was on its way: they go over it again. For
+ * that, nothing is asked before events are heard.
+ */
 export function createAnswerReader(
   events: Pick<ServerEvents, "listen">,
+  connected: Promise<void>,
   targetOf: (directory: string) => DirectoryEventTarget | undefined,
 ): ReadAnswer {
   return async (directory, kind, ask, show) => {
+    await connected;
     const key = pathKey(directory);
     const told: FolderPayload[] = [];
     const stop = events.listen(({ name, details }) => {

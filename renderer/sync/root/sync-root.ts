@@ -27,7 +27,7 @@ import { applyGlobalEvent } from "../stores/global-events";
 import { noPath, type ServerGlobalStore } from "../stores/global-store";
 import { observeQuery } from "../stores/observe-query";
 import { afterPaint } from "./after-paint";
-import { createAnswerReader } from "./answers";
+import { createAnswerReader, firstConnection } from "./answers";
 import { bootstrapDirectory, bootstrapGlobal } from "./bootstrap";
 import { createChildStores } from "./child-stores";
 import { makeQueryOptionsApi } from "./queries";
@@ -193,7 +193,7 @@ export function createSyncRoot(input: {
       }
     );
   }
-  const read = createAnswerReader(access.event, targetOf);
+  const read = createAnswerReader(access.event, firstConnection(access.event), targetOf);
 
   function bootstrapInstance(directory: string): Promise<void> {
     const key = pathKey(directory);

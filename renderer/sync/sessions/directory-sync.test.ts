@@ -55,7 +55,7 @@ test("a conversation opened while its answer streams in misses nothing of it", a
       child: () => [target.store, target.setStore],
       client: () => client,
       events: { on: () => () => {} },
-      read: createAnswerReader({ listen }, () => target),
+      read: createAnswerReader({ listen }, Promise.resolve(), () => target),
       setSessionTodo: () => {},
     } as unknown as DirectorySyncRoot),
   );
