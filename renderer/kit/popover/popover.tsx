@@ -139,12 +139,12 @@ export function Popover<Trigger extends ValidComponent = "div">(props: PopoverPr
           <KitPopover.Title as="div" data-slot="popover-title">
             {local.title}
           </KitPopover.Title>
-          <KitPopover.CloseButton
-            as={IconButton}
+          <IconButton
             icon="close"
             variant="ghost"
             data-slot="popover-close-button"
             aria-label={t("ui.common.close")}
+            onClick={() => changeOpen(false)}
           />
         </div>
       </Show>
