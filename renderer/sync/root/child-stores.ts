@@ -50,6 +50,8 @@ interface Child {
   readonly save: (values: { vcs?: VcsInfo; project?: ProjectMeta; icon?: string }) => void;
   readonly switchMcp: (on: boolean) => void;
   readonly dispose: () => void;
+  /** Sessions whose messages screens have loaded, the one used last at the end. */
+  readonly opened: Set<string>;
   lastAccess: number;
   pins: number;
   mcp: boolean;
@@ -160,6 +162,7 @@ export function createChildStores(input: ChildStoresInput) {
         },
         switchMcp,
         dispose,
+        opened: new Set(),
         lastAccess: Date.now(),
         pins: 0,
         mcp: false,
@@ -256,6 +259,7 @@ export function createChildStores(input: ChildStoresInput) {
       if (child) child.lastAccess = Date.now();
       return child?.handle;
     },
+    opened: (directory: string) => children.get(pathKey(directory))?.opened ?? new Set<string>(),
     directories: () => [...children.keys()],
     saveVcs: (directory: string, vcs: VcsInfo) => children.get(pathKey(directory))?.save({ vcs }),
     projectMeta(directory: string, patch: ProjectMeta) {

@@ -20,7 +20,7 @@ import { formatServerError } from "../requests/server-error";
 import { cleanupDroppedSessionCaches } from "../sessions/caches";
 import { clearSessionPrefetchDirectory } from "../sessions/prefetch";
 import { estimateRootSessionTotal, loadRootSessionsWithFallback } from "../sessions/root-sessions";
-import { SESSION_RECENT_LIMIT, trimSessions } from "../sessions/trim";
+import { isInUse, SESSION_RECENT_LIMIT, trimSessions } from "../sessions/trim";
 import { applyDirectoryEvent, type DirectoryEventTarget } from "../stores/directory-events";
 import type { DirectoryWriter } from "../stores/directory-store";
 import { applyGlobalEvent } from "../stores/global-events";
@@ -186,6 +186,7 @@ export function createSyncRoot(input: {
         directory,
         store: handle[0],
         setStore: handle[1],
+        opened: children.opened(directory),
         push: refreshQueue.push,
         setSessionTodo,
         retainedLimit: kind.reloadsAfterRunning ? loadedLimits.get(pathKey(directory)) : undefined,
@@ -234,9 +235,10 @@ export function createSyncRoot(input: {
     const wantedLimit = () =>
       Math.max(unwrap(directoryStore).limit, limit, loadedLimits.get(key) ?? 0);
 
+    const inUse = isInUse(unwrap(directoryStore), children.opened(directory));
+
     function keep(sessions: readonly Session[]) {
-      const { permission } = unwrap(directoryStore);
-      const kept = trimSessions(sessions, { limit: wantedLimit(), permission });
+      const kept = trimSessions(sessions, { limit: wantedLimit(), inUse });
       setDirectoryStore("session", reconcile(kept, { key: "id" }));
       cleanupDroppedSessionCaches(directoryStore, setDirectoryStore, kept, setSessionTodo);
     }
@@ -257,12 +259,14 @@ export function createSyncRoot(input: {
       (answer) => {
         const roots = sortById(answer.data).filter((session) => !session.time.archived);
         const listed = new Set(roots.map((root) => root.id));
-        const childSessions = unwrap(directoryStore).session.filter(
-          (session) => session.parentID && !listed.has(session.id),
+        const isWhole = !answer.limited || answer.data.length < answer.limit;
+        const others = unwrap(directoryStore).session.filter(
+          (session) =>
+            !listed.has(session.id) && (session.parentID || (!isWhole && inUse(session))),
         );
         const total = estimateRootSessionTotal({ ...answer, count: roots.length });
         setDirectoryStore("sessionTotal", total);
-        keep([...roots, ...childSessions]);
+        keep([...roots, ...others]);
         loadedLimits.set(key, wantedLimit());
       },
     );
@@ -315,8 +319,12 @@ export function createSyncRoot(input: {
         onDbChanged: kind.onDbChanged,
         onAnalyticsChanged: kind.onAnalyticsChanged,
       });
-      const restarted = event.type === "server.connected" || event.type === "global.disposed";
-      if (restarted && !recent) for (const key of children.directories()) refreshQueue.push(key);
+      if (event.type !== "server.connected" && event.type !== "global.disposed") return;
+      for (const key of children.directories()) {
+        // What was loaded before may have changed unheard: who opens it next loads it again.
+        clearSessionPrefetchDirectory(scope, key);
+        if (!recent) refreshQueue.push(key);
+      }
       return;
     }
     const target = targetOf(name);
@@ -356,6 +364,7 @@ export function createSyncRoot(input: {
     queryOptions,
     disableMcp: children.disableMcp,
     client: sdkFor,
+    opened: children.opened,
     async toggleMcp(directory: string, name: string) {
       const [directoryStore] = children.peek(directory, { bootstrap: false });
       const client = sdkFor(directory);

@@ -56,6 +56,7 @@ test("a conversation opened while its answer streams in misses nothing of it", a
       client: () => client,
       events: { on: () => () => {} },
       read: createAnswerReader({ listen }, Promise.resolve(), () => target),
+      opened: () => new Set(),
       setSessionTodo: () => {},
     } as unknown as DirectorySyncRoot),
   );

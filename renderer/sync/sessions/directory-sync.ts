@@ -47,6 +47,8 @@ export interface DirectorySyncRoot {
   readonly client: (directory: string) => FerrolinClient<true>;
   readonly events: Pick<ServerEvents, "on">;
   readonly read: ReadAnswer;
+  /** Sessions whose messages are held, the one used last at the end. */
+  readonly opened: (directory: string) => Set<string>;
   readonly setSessionTodo: SetSessionTodo;
   readonly toggleMcp: (directory: string, name: string) => Promise<void>;
 }
@@ -76,8 +78,7 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
   const [pages, setPages] = createStore<Record<string, PageState>>({});
   const inflight = new Map<string, Promise<void>>();
   const optimistic = new Map<string, Map<string, OptimisticItem>>();
-  /** Sessions whose messages are held, the one used last at the end. */
-  const seen = new Set<string>();
+  const seen = root.opened(directory);
 
   const isTracked = (sessionID: string) => seen.has(sessionID);
   const prefetchKey = pathKey(directory);

@@ -12,7 +12,7 @@ import {
   shouldSkipSessionPrefetch,
 } from "./prefetch";
 import { estimateRootSessionTotal, loadRootSessionsWithFallback } from "./root-sessions";
-import { trimSessions } from "./trim";
+import { isInUse, trimSessions } from "./trim";
 
 const hour = 3_600_000;
 const now = 1_000 * hour;
@@ -29,7 +29,8 @@ test("a list keeps its latest sessions, fifty more of the last hours, and what w
     session("x-kept", 9 * hour, { parentID: name(0) }),
   ];
   const permission = { "x-asks": [{ id: "q", sessionID: "x-asks", permission: "", patterns: [] }] };
-  const kept = trimSessions([...roots, ...children], { limit: 5, permission, now });
+  const inUse = isInUse({ permission, question: {} }, new Set());
+  const kept = trimSessions([...roots, ...children], { limit: 5, inUse, now });
   expect(kept.map(({ id }) => id)).toEqual([
     ...Array.from({ length: 55 }, (_, index) => name(index)),
     "x-asks",

@@ -1,5 +1,6 @@
-import type { PermissionRequest, Session } from "../../../platform/agent-server/client";
+import type { Session } from "../../../platform/agent-server/client";
 import { byId } from "../records/sorted";
+import type { DirectoryStore } from "../stores/directory-store";
 
 const SESSION_RECENT_WINDOW = 4 * 60 * 60 * 1000;
 export const SESSION_RECENT_LIMIT = 50;
@@ -24,30 +25,40 @@ export function takeRecentSessions(
   return [...recent.values()].sort(compareSessionRecent).slice(0, limit);
 }
 
+/** Sessions that screens have open or that wait for the user must stay, whatever their age. */
+export function isInUse(
+  { permission, question }: Pick<DirectoryStore, "permission" | "question">,
+  opened: ReadonlySet<string>,
+) {
+  return ({ id }: Session): boolean =>
+    opened.has(id) || [permission, question].some((requests) => Boolean(requests[id]?.length));
+}
+
 /** What a folder's list keeps: the latest, what is in use, and what waits for an answer. */
 export function trimSessions(
   sessions: readonly Session[],
   options: {
     limit: number;
-    permission: Readonly<Record<string, readonly PermissionRequest[]>>;
+    inUse: (session: Session) => boolean;
     now?: number;
   },
 ): Session[] {
+  const { inUse } = options;
   const limit = Math.max(0, options.limit);
   const cutoff = (options.now ?? Date.now()) - SESSION_RECENT_WINDOW;
   const active = sessions.filter((session) => session.id && !session.time.archived);
   const roots = active.filter((session) => !session.parentID).sort(compareSessionRecent);
-  const keptRoots = [
+  const older = roots.slice(limit);
+  const keptRoots = new Set([
     ...roots.slice(0, limit),
-    ...takeRecentSessions(roots.slice(limit), SESSION_RECENT_LIMIT, cutoff),
-  ];
-  const rootIDs = new Set(keptRoots.map((root) => root.id));
+    ...takeRecentSessions(older, SESSION_RECENT_LIMIT, cutoff),
+    ...older.filter(inUse),
+  ]);
+  const rootIDs = new Set([...keptRoots].map((root) => root.id));
   const keptChildren = active.filter(
     (session) =>
       session.parentID !== undefined &&
-      (rootIDs.has(session.parentID) ||
-        (options.permission[session.id]?.length ?? 0) > 0 ||
-        sessionUpdatedAt(session) > cutoff),
+      (rootIDs.has(session.parentID) || inUse(session) || sessionUpdatedAt(session) > cutoff),
   );
   return [...keptRoots, ...keptChildren].sort(byId);
 }

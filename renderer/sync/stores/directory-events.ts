@@ -7,13 +7,15 @@ import {
   cleanupSessionCaches,
   type SetSessionTodo,
 } from "../sessions/caches";
-import { trimSessions } from "../sessions/trim";
+import { isInUse, trimSessions } from "../sessions/trim";
 import type { DirectoryReader, DirectoryStore, DirectoryWriter, VcsInfo } from "./directory-store";
 
 export interface DirectoryEventTarget {
   readonly directory: string;
   readonly store: DirectoryReader;
   readonly setStore: DirectoryWriter;
+  /** Sessions that screens have open: they stay, whatever their age. */
+  readonly opened: ReadonlySet<string>;
   /** Asks for the folder to be loaded again. */
   readonly push: (directory: string) => void;
   readonly setSessionTodo: SetSessionTodo;
@@ -75,11 +77,11 @@ function removeRecord(
 }
 
 function insertSession(target: DirectoryEventTarget, info: Session): void {
-  const { store, setStore, retainedLimit = 0, setSessionTodo } = target;
-  const { session, limit, permission } = unwrap(store);
-  const kept = trimSessions(withRecord(session, info), {
-    limit: Math.max(limit, retainedLimit),
-    permission,
+  const { store, setStore, opened, retainedLimit = 0, setSessionTodo } = target;
+  const held = unwrap(store);
+  const kept = trimSessions(withRecord(held.session, info), {
+    limit: Math.max(held.limit, retainedLimit),
+    inUse: isInUse(held, opened),
   });
   setStore("session", reconcile(kept, { key: "id" }));
   cleanupDroppedSessionCaches(store, setStore, kept, setSessionTodo);

@@ -116,6 +116,28 @@ test("a session that pushes an old one out of the list takes its messages along"
   expect(store.message).toEqual({});
 });
 
+test("a session stays while it waits for an answer or is being read", () => {
+  const ids = ["asks", "idle", "permits", "read"];
+  const old = ids.map((id) => session(id, { time: { created: 0, updated: 0 } }));
+  const request = { id: "r", permission: "bash", patterns: [], questions: [] };
+  const state: Partial<DirectoryStore> = {
+    limit: 1,
+    session: old,
+    message: { read: [message("m1")] },
+    question: { asks: [{ ...request, sessionID: "asks" }] },
+    permission: { permits: [{ ...request, sessionID: "permits" }] },
+  };
+  const { target } = openStore(state);
+  const opened = new Set(["read"]);
+  applyDirectoryEvent(event("session.created", session("zz")), { ...target, opened });
+  const store = unwrap(target.store);
+  expect(store.session.map(({ id }) => id)).toEqual(["asks", "permits", "read", "zz"]);
+  expect([store.message.read, store.question.asks]).toEqual([
+    state.message?.read,
+    state.question?.asks,
+  ]);
+});
+
 test("requests wait under their session until they are answered", () => {
   const request = (id: string): PermissionRequest => ({
     id,

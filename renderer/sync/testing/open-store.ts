@@ -23,6 +23,7 @@ export function openStore(state: Partial<DirectoryStore> = {}) {
     directory: "/a",
     store,
     setStore,
+    opened: new Set(),
     push: (directory) => pushed.push(directory),
     setSessionTodo: () => {},
   };
