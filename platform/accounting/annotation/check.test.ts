@@ -37,13 +37,19 @@ test("wrong values are told apart from missing ones, with their place", () => {
     numero_facture: null,
     date_facture: "2024-02-30",
     accounting_category: "licorne",
-    montants: { ttc: "beaucoup", has_taxes: true, detail_ht: [{ taux_tva: "19.6" }] },
+    montants: {
+      ttc: "beaucoup",
+      has_taxes: true,
+      detail_ht: [{ taux_tva: "19.6" }],
+      montant_non_taxable: 1e12,
+    },
     sender: "Atelier",
   });
   expect(wrong.map(({ loc }) => loc)).toEqual([
     ["date_facture"],
     ["montants", "ttc"],
     ["montants", "detail_ht", 0, "taux_tva"],
+    ["montants", "montant_non_taxable"],
     ["sender"],
     ["accounting_category"],
   ]);

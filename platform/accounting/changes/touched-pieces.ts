@@ -20,7 +20,9 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
        SELECT id FROM document
        WHERE id = ANY ($1) OR source_file_id = ANY ($2)
          OR id IN (SELECT doc_id FROM reconciliation_item WHERE group_id = ANY ($3))
-         OR id IN (SELECT document_id FROM bank_transaction WHERE id = ANY ($4)))
+         OR id IN (SELECT document_id FROM bank_transaction WHERE id = ANY ($4))
+         -- These wait for a period to be there, or open.
+         OR ($5 AND blocking_reasons @> '[{"code": "period_mismatch"}]'))
      SELECT id FROM touched
      UNION SELECT document_id FROM touched JOIN reconciliation_item ON doc_id = touched.id
        JOIN reconciliation_group recon ON recon.id = group_id
@@ -31,6 +33,7 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
       idsOf("source_file"),
       [...idsOf("reconciliation_group"), ...values(["group_id"])],
       values(["txn_id", "source_txn_id"]),
+      idsOf("period").length > 0,
     ],
   );
   return found.map(({ id }) => id);

@@ -33,7 +33,10 @@ export const verbatim = z.string(orRequired("Texte attendu"));
 
 export const number = z.preprocess(
   fromText((value) => Number(value.replace(/\s/g, "").replace(",", "."))),
-  z.number(orRequired("Nombre attendu")),
+  // The books hold less than a thousand billion.
+  z.number(orRequired("Nombre attendu")).refine((value) => Math.abs(value) < 1e12, {
+    message: "Montant trop grand",
+  }),
 );
 
 export const whole = z.preprocess(
@@ -42,9 +45,7 @@ export const whole = z.preprocess(
 );
 
 /** Euros, rounded to the cent. */
-export const amount = number
-  .refine((value) => Math.abs(value) < 1e12, "Montant trop grand")
-  .transform((value) => (Math.abs(value) < 1e12 ? toEuros(toCents(value)) : value));
+export const amount = number.transform((value) => toEuros(toCents(value)));
 
 export const boolean = z.preprocess(
   (value) => {

@@ -83,6 +83,8 @@ export async function writeOpeningEntry(tx: Transaction, exercise: Exercise): Pr
     journal_code: "AN",
     entry_date: start,
     label,
+    piece_ref: "À-nouveaux",
+    piece_date: start,
     total_debit: sum,
     total_credit: sum,
   });

@@ -1,7 +1,9 @@
 import { z } from "zod";
 import { savedView } from "./saved-view";
 
-const inScope = "($1::date IS NULL OR entry_date BETWEEN $1 AND $2)";
+/** Over several exercises only the first opening balances bring something that is not there yet. */
+const inScope = `CASE WHEN $1::date IS NOT NULL THEN entry_date BETWEEN $1 AND $2
+  ELSE journal_code <> 'AN' OR entry_date = (SELECT min(entry_date) FROM journal_entry_header) END`;
 
 const entries = `journal_entry_line line
   JOIN journal_entry_header header ON header.id = line.header_id

@@ -39,6 +39,7 @@ beforeAll(async () => {
   await ledger.write(async (tx) => {
     const sale = "411 120, 706 -100, 44571 -20";
     await book(tx, { day: "2024-03-10", exercise: "per_2024", lines: sale });
+    await book(tx, { day: "2025-01-01", journal: "AN", lines: "411 120, 44571 -20, 120 -100" });
     await book(tx, { day: "2025-03-10", document: "doc_a", journal: "VE", lines: sale });
     await book(tx, {
       day: "2025-04-02",
@@ -64,18 +65,23 @@ const texts = (rows: readonly Record<string, unknown>[]) =>
 
 test("the trial balance of an exercise, and of all of them", async () => {
   expect(texts(await read("balance", exercise(2025)))).toEqual([
-    "411 | Clients | 120 | 70 | 50",
-    "44571 | TVA collectée | 0 | 20 | -20",
+    expect.stringMatching(/^120 .* 0 \| 100 \| -100$/),
+    "411 | Clients | 240 | 70 | 170",
+    "44571 | TVA collectée | 0 | 40 | -40",
     "512 | Banques | 70 | 0 | 70",
     "706 | Prestations de services | 0 | 100 | -100",
   ]);
-  expect(await read("balance", wholeCompany)).toContainEqual(
-    expect.objectContaining({ code: "411", solde: 170 }),
-  );
+  // What the second year began with is there already.
+  expect(texts(await read("balance", wholeCompany))).toEqual([
+    "411 | Clients | 240 | 70 | 170",
+    "44571 | TVA collectée | 0 | 40 | -40",
+    "512 | Banques | 70 | 0 | 70",
+    "706 | Prestations de services | 0 | 200 | -200",
+  ]);
 });
 
 test("the general ledger names piece and third party of each line", async () => {
-  expect(texts(await read("grand_livre", exercise(2025))).slice(0, 2)).toEqual([
+  expect(texts(await read("grand_livre", exercise(2025))).slice(2, 4)).toEqual([
     "411 | Clients | 2025-03-10 | VE | Alma | FACTURE_CLIENT | F-7 | Essai | 120 | 0",
     "411 | Clients | 2025-04-02 | BQ |  |  |  | Essai | 0 | 70",
   ]);
