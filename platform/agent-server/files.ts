@@ -34,12 +34,12 @@ const skipped = ["**/node_modules/**", "**/.git/**"];
 
 export async function readContents(directory: string, path: string): Promise<FileContents> {
   const file = await inside(directory, path);
-  const { size, isFolder } = await found(path, async () => {
-    const stats = await stat(file);
-    return { size: stats.size, isFolder: stats.isDirectory() };
-  });
-  if (isFolder) throw new RequestError("BadRequestError", `« ${path} » est un dossier.`);
-  if (size > largest) {
+  const stats = await found(path, () => stat(file));
+  // Neither a folder nor a pipe, which would never come to its end.
+  if (!stats.isFile()) {
+    throw new RequestError("BadRequestError", `« ${path} » n’est pas un fichier.`);
+  }
+  if (stats.size > largest) {
     throw new RequestError("BadRequestError", `« ${path} » est trop grand pour être affiché.`);
   }
   const bytes = await found(path, () => readFile(file));

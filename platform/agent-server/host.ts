@@ -45,6 +45,7 @@ export interface Conversations {
    */
   appendText(part: Part, delta: string): void;
   removeMessage(sessionID: string, messageID: string): void;
+  removePart(part: Part): void;
   saveTodos(sessionID: string, todos: Todo[]): void;
 }
 

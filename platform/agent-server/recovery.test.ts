@@ -39,11 +39,13 @@ test.each([0, 40, 400, 1200])(
     const server = await openServer(places);
     const { data: after } = await server.client.session.messages({ sessionID });
     const told = (messages: typeof before) =>
-      messages.map(({ info, parts }) => [
-        info.id,
-        parts.map((part) => "text" in part && part.text),
-      ]);
-    expect(told(after).slice(0, before.length)).toEqual(told(before));
+      messages
+        .map(
+          ({ info, parts }) => info.id + parts.map((part) => "text" in part && part.text).join(""),
+        )
+        .join("\n");
+    // The answer may have grown before the server was killed.
+    expect(told(after).startsWith(told(before))).toBe(true);
     for (const { info } of after) {
       if (info.role === "assistant") expect(info.time.completed).toBeGreaterThan(0);
     }

@@ -35,3 +35,12 @@ export class RequestError extends Error {
     return { name: this.name, data: { message: this.message, ...this.details } };
   }
 }
+
+/** What a person can do something about, told in words for them. */
+export function asRequestError(error: unknown): RequestError | undefined {
+  if (error instanceof RequestError) return error;
+  const code = error instanceof Error && "code" in error ? error.code : undefined;
+  return code === "ENOSPC" || code === "SQLITE_FULL"
+    ? new RequestError("UnknownError", "Le disque est plein. Libérez de la place, puis réessayez.")
+    : undefined;
+}

@@ -103,8 +103,12 @@ export function openServices(env: Environment): Services {
       await within(stepLimit, agent.stop());
       await within(stepLimit, toolServers.close());
       events.close();
-      conversations.flush();
-      closeDatabase(database);
+      try {
+        conversations.flush();
+        closeDatabase(database);
+      } catch (error) {
+        log.failure("closing", error);
+      }
     },
   };
 }
@@ -114,5 +118,5 @@ async function within(limit: number, work: Promise<unknown>): Promise<void> {
   const late = new Promise((resolve) => {
     timer = setTimeout(resolve, limit);
   });
-  await Promise.race([work, late]).finally(() => clearTimeout(timer));
+  await Promise.race([work.catch(() => {}), late]).finally(() => clearTimeout(timer));
 }

@@ -23,6 +23,15 @@ export class Answer {
     return this.streaming.size + this.calls.size === 0;
   }
 
+  /** Forgets half an answer before the next try. The message keeps its place. */
+  restart(): void {
+    for (const part of [...this.streaming.values(), ...this.calls.values()]) {
+      this.conversations.removePart(part);
+    }
+    this.streaming.clear();
+    this.calls.clear();
+  }
+
   /** Opens the part with its first letter: models announce texts that stay empty. */
   stream(kind: Streamed["type"], id: string, delta: string): void {
     if (!delta) return;
@@ -84,15 +93,15 @@ export class Answer {
 
   /** The last word on this answer: nothing of it stays open. */
   complete(error?: AssistantMessage["error"]): void {
-    for (const key of this.streaming.keys()) this.closeStream(key);
-    for (const { toolCallId, tool, state } of this.open) {
-      this.refuse(toolCallId, tool, state.input, "Arrêté.");
-    }
     this.message = {
       ...this.message,
       ...(error && { error }),
       time: { ...this.message.time, completed: Date.now() },
     };
+    for (const key of this.streaming.keys()) this.closeStream(key);
+    for (const { toolCallId, tool, state } of this.open) {
+      this.refuse(toolCallId, tool, state.input, "Arrêté.");
+    }
     this.conversations.saveMessage(this.message);
   }
 

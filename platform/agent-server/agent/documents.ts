@@ -17,13 +17,19 @@ const largest = 24 * 1024 * 1024;
 
 /** Looks at the content: names and types given by others are often wrong. */
 export async function readDocument(path: string): Promise<ReadableDocument> {
-  const { size } = await stat(path);
-  if (size > largest) {
-    throw new Error(`Ce fichier est trop lourd pour être lu (${Math.round(size / 1048576)} Mo).`);
+  const stats = await stat(path);
+  // A pipe or a device would never come to its end.
+  if (!stats.isFile()) throw new Error("Ce n’est pas un fichier.");
+  if (stats.size > largest) {
+    const size = Math.round(stats.size / 1048576);
+    throw new Error(`Ce fichier est trop lourd pour être lu (${size} Mo).`);
   }
-  const data = await readFile(path);
+  return understand(await readFile(path), basename(path));
+}
+
+export function understand(data: Buffer, filename: string): ReadableDocument {
   const mediaType = typeOf(data);
-  if (mediaType) return { kind: "file", file: { data, mediaType, filename: basename(path) } };
+  if (mediaType) return { kind: "file", file: { data, mediaType, filename } };
   if (data.subarray(0, 8192).includes(0)) {
     throw new Error(
       "Ce format de fichier ne peut pas être lu. Il faut un PDF, une image JPEG ou PNG, ou un texte.",

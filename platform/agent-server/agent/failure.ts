@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { MessageError } from "../client/records";
 import type { ReadyModel } from "../providers";
-import { RequestError } from "../request-error";
+import { asRequestError } from "../request-error";
 
 export interface Failure {
   readonly error: MessageError;
@@ -26,9 +26,10 @@ const thrown = z.object({
 type Thrown = z.infer<typeof thrown>;
 
 export function readFailure(error: unknown, model?: ReadyModel): Failure {
-  if (error instanceof RequestError) {
-    const { message, details } = error;
-    return error.name === "ProviderAuthError"
+  const known = asRequestError(error);
+  if (known) {
+    const { message, details, name } = known;
+    return name === "ProviderAuthError"
       ? { error: { name: "ProviderAuthError", data: { ...details, message } } }
       : { error: { name: "UnknownError", data: { message } } };
   }

@@ -9,9 +9,10 @@ import type {
 } from "ai";
 import type { FilePart, Part, ToolPart } from "../client/records";
 import { type Entry, isRequest, type Recent, toolParts } from "./conversation";
-import { type Attachment, lines, readDocument } from "./documents";
+import { type Attachment, lines, readDocument, understand } from "./documents";
 import { forModel } from "./model-output";
 import { lighterPhoto } from "./photos";
+import { toolFailure } from "./toolbox";
 import { shorten } from "./tools/tool";
 
 type Content = Exclude<UserContent, string>;
@@ -65,34 +66,38 @@ async function requestContent(part: Part, memory: TurnMemory): Promise<Content> 
   return [];
 }
 
-async function fileContent(part: FilePart): Promise<Content> {
-  const data = /^data:([^;,]*)[^,]*,(.*)$/s.exec(part.url);
-  const filename = part.filename ?? "fichier";
-  if (data) {
-    const [, mediaType = "", body = ""] = data;
-    const bytes = part.url.slice(0, -body.length).includes(";base64")
-      ? Buffer.from(body, "base64")
-      : Buffer.from(decodeURIComponent(body));
-    if (/^text\//.test(mediaType)) return [text(`${filename} :\n${bytes.toString()}`)];
-    return [await file({ data: bytes, mediaType, filename })];
+/** Stands in every later call too, so whatever is wrong with it must not stop one. */
+async function fileContent({ url, filename = "fichier" }: FilePart): Promise<Content> {
+  try {
+    return url.startsWith("data:") ? await enclosed(url, filename) : await mentioned(new URL(url));
+  } catch (error) {
+    return [text(`(${filename} n’a pas pu être lu : ${toolFailure(error)})`)];
   }
-  const url = new URL(part.url);
+}
+
+async function enclosed(url: string, filename: string): Promise<Content> {
+  const start = url.indexOf(",") + 1;
+  const body = url.slice(start);
+  const isBase64 = url.slice(0, start).includes(";base64");
+  const data = isBase64 ? Buffer.from(body, "base64") : Buffer.from(decodeURIComponent(body));
+  const document = understand(data, filename);
+  return document.kind === "file"
+    ? [await file(document.file)]
+    : [text(`${filename} :\n${document.text}`)];
+}
+
+async function mentioned(url: URL): Promise<Content> {
   const first = Number(url.searchParams.get("start")) || 1;
   const last = Number(url.searchParams.get("end")) || Number.POSITIVE_INFINITY;
   url.search = "";
   const path = fileURLToPath(url);
-  try {
-    if ((await stat(path)).isDirectory()) {
-      return [text(`Dossier ${path} :\n${(await readdir(path)).join("\n")}`)];
-    }
-    const document = await readDocument(path);
-    if (document.kind === "file") return [text(`Fichier ${path} :`), await file(document.file)];
-    const part = lines(document.text, first, last);
-    return [text(`Fichier ${path} :\n${shorten(part, "Lisez la suite avec read.")}`)];
-  } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
-    return [text(`(Le fichier ${path} n’a pas pu être lu : ${reason})`)];
+  if ((await stat(path)).isDirectory()) {
+    return [text(`Dossier ${path} :\n${(await readdir(path)).join("\n")}`)];
   }
+  const document = await readDocument(path);
+  if (document.kind === "file") return [text(`Fichier ${path} :`), await file(document.file)];
+  const part = lines(document.text, first, last);
+  return [text(`Fichier ${path} :\n${shorten(part, "Lisez la suite avec read.")}`)];
 }
 
 function answerMessages(entry: Entry, memory: TurnMemory): ModelMessage[] {

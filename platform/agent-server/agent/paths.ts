@@ -1,4 +1,4 @@
-import { realpath } from "node:fs/promises";
+import { readlink, realpath } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path";
 
 export interface Place {
@@ -37,7 +37,10 @@ async function realPath(path: string): Promise<string> {
   } catch (error) {
     const parent = dirname(path);
     if (parent === path || !isMissing(error)) throw error;
-    return join(await realPath(parent), basename(path));
+    const folder = await realPath(parent);
+    // What is written through a link to nothing comes into being at its other end.
+    const target = await readlink(path).catch(() => undefined);
+    return target === undefined ? join(folder, basename(path)) : realPath(resolve(folder, target));
   }
 }
 

@@ -25,6 +25,7 @@ export class Permissions {
   private readonly pending = new Map<string, Pending>();
   /** Given with "always", for as long as the server runs. */
   private readonly granted = new Set<string>();
+  private readonly opened = new Map<string, Set<string>>();
 
   constructor(private readonly host: AgentHost) {}
 
@@ -34,12 +35,20 @@ export class Permissions {
       .map(({ request }) => request);
   }
 
+  /** Files outside its folders that a conversation has got at with the user's leave. */
+  openedFiles(sessionID: string): Set<string> {
+    const files = this.opened.get(sessionID) ?? new Set();
+    this.opened.set(sessionID, files);
+    return files;
+  }
+
   /** Returns once the action may be done, else throws. */
   async require(
     session: Pick<Session, "id" | "directory">,
     asked: Asked,
     signal: AbortSignal,
   ): Promise<void> {
+    signal.throwIfAborted();
     const { permission, patterns } = asked;
     const configured = this.host.config.config().permission;
     const actions = patterns.map((pattern) => decide(configured, permission, pattern));
@@ -48,7 +57,6 @@ export class Permissions {
     }
     const allowed = !asked.always && actions.every((action) => action === "allow");
     if (allowed || this.isGranted(session.directory, asked)) return;
-    signal.throwIfAborted();
 
     const request = { id: newID("per"), sessionID: session.id, permission, patterns };
     const response = await new Promise<PermissionResponse>((resolve) => {

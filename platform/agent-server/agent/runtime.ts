@@ -16,13 +16,13 @@ import { inventTitle, isDefaultTitle } from "./titles";
 import { toolScope } from "./tool-scope";
 import { builtInTools } from "./toolbox";
 import { bash } from "./tools/bash";
-import { type Ending, type Start, Turn, type TurnServices } from "./turn";
+import { type Start, Turn, type TurnServices } from "./turn";
 
 export class Runtime implements AgentRuntime {
   private readonly permissions: Permissions;
   private readonly questions: Questions;
   private readonly turns = new Map<string, Turn>();
-  /** Conversations with a message that came while their turn was being stopped. */
+  /** Conversations with a message that came while they had a turn. */
   private readonly waiting = new Set<string>();
   /** What goes on beside the turns: titles and reports of background tasks. */
   private readonly jobs = new Set<Promise<void>>();
@@ -54,7 +54,7 @@ export class Runtime implements AgentRuntime {
         }),
       scope: (session, signal, update) =>
         toolScope(host, this.permissions, session, signal, update),
-      ended: (sessionID, ending) => this.ended(sessionID, ending),
+      ended: (sessionID) => this.ended(sessionID),
     };
   }
 
@@ -104,6 +104,7 @@ export class Runtime implements AgentRuntime {
 
   async abort(sessionID: string): Promise<void> {
     const turn = this.turns.get(sessionID);
+    this.waiting.delete(sessionID);
     turn?.stop();
     await turn?.done;
     if (!turn) this.host.setStatus(sessionID, { type: "idle" });
@@ -222,7 +223,7 @@ export class Runtime implements AgentRuntime {
   private begin(sessionID: string, start?: Start): Turn {
     const running = this.turns.get(sessionID);
     if (running) {
-      if (running.signal.aborted) this.waiting.add(sessionID);
+      this.waiting.add(sessionID);
       this.host.setStatus(sessionID, running.status);
       return running;
     }
@@ -232,12 +233,12 @@ export class Runtime implements AgentRuntime {
     return turn;
   }
 
-  private ended(sessionID: string, ending: Ending): void {
+  /** A turn that was stopped or failed leaves messages behind that came meanwhile. */
+  private ended(sessionID: string): void {
     this.turns.delete(sessionID);
-    if (this.stopper.signal.aborted) return;
+    if (!this.waiting.delete(sessionID) || this.stopper.signal.aborted) return;
     const last = this.host.conversations.messages(sessionID).at(-1);
-    const unanswered = ending === "failed" && last?.info.role === "user";
-    if (this.waiting.delete(sessionID) || unanswered) this.begin(sessionID);
+    if (last?.info.role === "user") this.begin(sessionID);
   }
 
   private delegate(session: Session, name: string, prompt: string): Turn {

@@ -21,11 +21,13 @@ export function toolScope(
     require,
     async locate(path, access) {
       const [own = directory, ...others] = host.config.readable(directory);
-      const folders = access === "read" ? [own, ...others] : [own];
+      const folders = access === "write" ? [own] : [own, ...others];
       const { inside, ...place } = await locate(directory, folders, path);
-      if (!inside) {
+      const opened = permissions.openedFiles(session.id);
+      if (!inside && !(access === "import" && opened.has(place.path))) {
         const pattern = join(dirname(place.path), "*");
         await require({ permission: "external_directory", patterns: [pattern] });
+        opened.add(place.path);
       }
       return place;
     },

@@ -1,8 +1,10 @@
+import { isAbsolute } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { z } from "zod";
 import type { ToolOutcome, ToolServers } from "../host";
 import type { OfferedTool } from "./model-call";
 import type { BuiltInTool, ToolScope } from "./tools/tool";
+import { unlessStopped } from "./unless-stopped";
 
 /** A tool of any origin, as a turn runs it. */
 export interface RunnableTool extends OfferedTool {
@@ -43,20 +45,25 @@ export async function serverTools(
     async run(input, scope) {
       const { session, signal } = scope;
       await scope.require({ permission: tool.name, patterns: ["*"] });
+      // A file taken into the books can be read there.
+      const path = fileOf(input);
+      if (path !== undefined) await scope.locate(path, "import");
       signal.throwIfAborted();
       // Never cancelled: half an action in the books would be worse than a late one.
       const call = servers.call(tool.name, input, { directory, sessionID: session.id });
-      return Promise.race([call, givenUp(signal, patience)]);
+      return unlessStopped(call, signal, async () => {
+        await wait(patience(), undefined, { ref: false });
+        return { state: "error", error: unknownOutcome, output: unknownOutcome, metadata: {} };
+      });
     },
   }));
 }
 
-async function givenUp(signal: AbortSignal, patience: () => number): Promise<ToolOutcome> {
-  if (!signal.aborted) {
-    await new Promise((resolve) => signal.addEventListener("abort", resolve, { once: true }));
-  }
-  await wait(patience(), undefined, { ref: false });
-  return { state: "error", error: unknownOutcome, output: unknownOutcome, metadata: {} };
+/** The file anywhere on this machine that a call is about. */
+function fileOf(input: Record<string, unknown>): string | undefined {
+  const given = z.object({ path: z.string() });
+  const { path } = given.safeParse(input.params ?? input).data ?? {};
+  return path !== undefined && isAbsolute(path) ? path : undefined;
 }
 
 const systemErrors: Record<string, string> = {

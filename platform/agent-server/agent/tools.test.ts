@@ -92,6 +92,51 @@ test("outside the folder the user is asked, also behind a link; received pieces 
   ]);
 });
 
+test("no link and no pattern leads out of the folder without a question", async () => {
+  writeFileSync(join(agent.root, "secret.txt"), "secret");
+  symlinkSync(join(agent.root, "ailleurs", "à venir.md"), join(agent.directory, "notes.md"));
+  const asked = agent.next("permission.asked").then(({ id, permission }) => {
+    agent.run("permission.respond", { permissionID: id, response: "reject" });
+    return permission;
+  });
+  const states = await call(
+    ["write", { filePath: "notes.md", content: "dehors" }],
+    ["glob", { pattern: "\\.\\./*.txt" }],
+  );
+  expect(states).toMatchObject([{ status: "error" }, { output: "Rien trouvé." }]);
+  expect(await asked).toBe("external_directory");
+});
+
+test("the books take no file from elsewhere that the user didn't let the agent read", async () => {
+  const path = join(agent.root, "ailleurs", "facture.pdf");
+  writeFileSync(path, "%PDF-1.7");
+  agent.toolServers.tools = async () => [
+    { name: "document_action", description: "", inputSchema: { type: "object" } },
+  ];
+  const imported: unknown[] = [];
+  agent.toolServers.call = async (_name, input) => {
+    imported.push(input);
+    return { state: "completed", output: "{}", metadata: {} };
+  };
+  const answers = ["reject", "once"];
+  const respond = async (): Promise<void> => {
+    const { id, permission } = await agent.next("permission.asked");
+    expect(permission).toBe("external_directory");
+    void respond();
+    agent.run("permission.respond", { permissionID: id, response: answers.shift() });
+  };
+  void respond();
+  const input = { action: "IMPORT", params: { path } };
+  const states = await call(
+    ["document_action", input],
+    ["read", { filePath: path }],
+    ["document_action", input],
+  );
+  expect(states.map(({ status }) => status)).toEqual(["error", "completed", "completed"]);
+  expect(imported).toEqual([input]);
+  expect(answers).toEqual([]);
+});
+
 test('"always" allows the same again and answers what waits, until the settings forbid it', async () => {
   const input = { command: "printenv OPENAI_API_KEY; echo ok", description: "Essai" };
   const asked = agent.next("permission.asked").then(({ id }) => {
@@ -138,6 +183,18 @@ test("a piece reaches the model as the file it is, from a tool, a mention or a d
     { role: "tool", content: [{ toolName: "read" }] },
     { role: "user", content: [file] },
   ]);
+});
+
+test("a file that can't be understood is told to the model, and spoils no conversation", async () => {
+  const parts = ["file://%zz", "file://ailleurs/a.pdf", "data:text/plain,%zz", "data:,%00"].map(
+    (url) => ({ type: "file", mime: "text/plain", url, filename: "a" }),
+  );
+  agent.answers("Je ne peux pas les lire.");
+  await agent.ask("Lis", { parts });
+  expect(agent.last()).not.toHaveProperty("error");
+  expect(agent.sent()[0]?.prompt.at(-1)?.content).toMatchObject(
+    parts.map(() => ({ type: "text", text: expect.stringContaining("n’a pas pu être lu") })),
+  );
 });
 
 test("questions wait for the user; put aside, the agent goes on", async () => {

@@ -134,6 +134,48 @@ test("a failing network is tried again without half an answer, a refusal ends th
   });
 });
 
+test("a message sent before an answer is tried again gets its own answer", async () => {
+  agent.answers(
+    [{ text: "Je com" }, { fail: { status: 529, retryAfter: 50 } }],
+    { when: "Aussi", steps: "Deux." },
+    "Un.",
+  );
+  const retried = agent.next("session.status", ({ status }) => status.type === "retry");
+  const ended = agent.next("session.idle");
+  await agent.run("session.prompt", { parts: [{ type: "text", text: "D’abord" }] });
+  await retried;
+  await agent.run("session.prompt", { parts: [{ type: "text", text: "Aussi" }] });
+  await ended;
+  expect(agent.messages().map(({ parts }) => parts)).toMatchObject([
+    [{ text: "D’abord" }],
+    [{ text: "Un." }],
+    [{ text: "Aussi" }],
+    [{ text: "Deux." }],
+  ]);
+});
+
+test("on a full disk a turn ends, says so, and isn't begun again", async () => {
+  agent.answers("Un.", "Deux.");
+  const { saveMessage } = agent.conversations;
+  let refused = 0;
+  agent.conversations.saveMessage = function (message) {
+    if (message.role === "user") return saveMessage.call(this, message);
+    refused += 1;
+    throw Object.assign(new Error("database or disk is full"), { code: "SQLITE_FULL" });
+  };
+  const failed = agent.next("session.error");
+  await agent.ask("Commence");
+  expect(await failed).toMatchObject({ error: expect.stringContaining("disque est plein") });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(refused).toBeLessThan(4);
+  agent.conversations.saveMessage = saveMessage;
+  await agent.ask("Continue");
+  expect(agent.last()).toMatchObject({
+    role: "assistant",
+    time: { completed: expect.any(Number) },
+  });
+});
+
 test("without a connected provider a prompt is refused, and nothing is stored", async () => {
   agent.configure({ disabled_providers: ["test", "openai"] });
   const prompt = () => agent.run("session.prompt", { parts: [{ type: "text", text: "Bonjour" }] });

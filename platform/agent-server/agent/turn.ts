@@ -11,6 +11,7 @@ import { instructions } from "./instructions";
 import { callModel, type ModelCall } from "./model-call";
 import { type RunnableTool, toolFailure } from "./toolbox";
 import type { ToolScope } from "./tools/tool";
+import { unlessStopped } from "./unless-stopped";
 
 export interface TurnServices {
   readonly host: AgentHost;
@@ -18,7 +19,7 @@ export interface TurnServices {
   tools(agent: string, session: Session): Promise<RunnableTool[]>;
   scope(session: Session, signal: AbortSignal, update: ToolScope["update"]): ToolScope;
   /** Called in the same moment in which the conversation turns idle. */
-  ended(sessionID: string, ending: Ending): void;
+  ended(sessionID: string): void;
 }
 
 export type Ending = "answered" | "stopped" | "failed";
@@ -109,9 +110,10 @@ export class Turn {
       return true;
     }
     const { session } = this;
-    const begun = this.open(request);
+    const answer = this.open(request);
     const agent = this.services.host.config.agents().find(({ name }) => name === request.agent);
-    const tools = await this.services.tools(request.agent, session);
+    const offered = this.services.tools(request.agent, session);
+    const tools = await unlessStopped(offered, this.signal, async () => []);
     const call: ModelCall = {
       model,
       variant: request.model.variant,
@@ -120,13 +122,12 @@ export class Turn {
       tools,
       signal: this.signal,
     };
-    let answer: Answer;
     try {
-      answer = await this.call(begun, request, call);
+      await this.call(answer, call);
     } catch (error) {
-      if (this.hasMadeRoom || !this.answer || !isTooLong(error)) throw error;
+      if (this.hasMadeRoom || !isTooLong(error)) throw error;
       this.hasMadeRoom = true;
-      this.conversations.removeMessage(this.sessionID, this.answer.info.id);
+      this.conversations.removeMessage(this.sessionID, answer.info.id);
       await this.summarize(request.model);
       return true;
     }
@@ -151,7 +152,8 @@ export class Turn {
     const id = this.conversations.nextPartID(sessionID);
     this.conversations.savePart({ id, messageID: request.id, sessionID, type: "compaction" });
     const model = this.readyModel(request);
-    const answer = await this.call(this.open(request), request, {
+    const answer = this.open(request);
+    await this.call(answer, {
       model,
       system: summaryRequest,
       messages: [{ role: "user", content: transcript(entries) }],
@@ -200,20 +202,15 @@ export class Turn {
     return this.answer;
   }
 
-  private async call(begun: Answer, request: UserMessage, call: ModelCall): Promise<Answer> {
-    let answer = begun;
+  private async call(answer: Answer, call: ModelCall): Promise<void> {
     for (let attempt = 1; ; attempt += 1) {
       try {
         this.memory.answers.set(answer.info.id, await callModel(call, answer));
-        return answer;
+        return;
       } catch (error) {
         const { error: failure, retry } = readFailure(error, call.model);
         if (this.signal.aborted || !retry || attempt > retries) throw error;
-        if (!answer.isEmpty) {
-          // Half an answer would stand before the whole one.
-          this.conversations.removeMessage(this.sessionID, answer.info.id);
-          answer = this.open(request);
-        }
+        answer.restart();
         const pause = Math.min(retry.after ?? Math.min(1000 * 2 ** attempt, 30_000), 2 ** 31 - 1);
         const { message } = failure.data;
         this.setStatus({ type: "retry", attempt, message, next: Date.now() + pause });
@@ -295,13 +292,10 @@ export class Turn {
   }
 
   private finish(ending: Ending, cause?: unknown): Ending {
-    try {
-      const session = this.conversations.session(this.sessionID);
-      // Deleted meanwhile: nothing is left to tell.
-      if (session) this.tellEnding(session.directory, ending, cause);
-    } finally {
-      this.services.ended(this.sessionID, ending);
-    }
+    const session = this.conversations.session(this.sessionID);
+    // Deleted meanwhile: nothing is left to tell.
+    if (session) this.tellEnding(session.directory, ending, cause);
+    this.services.ended(this.sessionID);
     return ending;
   }
 
@@ -311,12 +305,19 @@ export class Turn {
     const { host } = this.services;
     const failure = ending === "failed" ? readFailure(cause, this.model).error : undefined;
     const stopped = { name: "MessageAbortedError", data: { message: "Arrêté." } } as const;
-    if (ending !== "answered") {
-      const request = lastUserMessage(this.entries);
-      const answer = this.answer ?? (request && this.open(request));
-      answer?.complete(failure ?? stopped);
+    try {
+      if (ending !== "answered") {
+        const request = lastUserMessage(this.entries);
+        const answer = this.answer ?? (request && this.open(request));
+        answer?.complete(failure ?? stopped);
+      }
+      this.conversations.updateSession(sessionID, {});
+    } catch {
+      // On a full disk nothing can be stored; pages must still see that the work has ended.
+      const info = this.answer?.info;
+      if (info)
+        host.publish({ directory, payload: { type: "message.updated", properties: { info } } });
     }
-    this.conversations.updateSession(sessionID, {});
     if (failure) {
       const properties = { sessionID, error: failure.data.message };
       host.publish({ directory, payload: { type: "session.error", properties } });

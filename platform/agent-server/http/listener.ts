@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { Log } from "../log";
-import { RequestError } from "../request-error";
+import { asRequestError, RequestError } from "../request-error";
 import {
   type AccessRules,
   checkCaller,
@@ -66,9 +66,8 @@ export async function listenHttp(
   function refusal(error: unknown, path: string): Answer {
     if (!(error instanceof RequestError)) log.failure(`request ${path.slice(0, 60)}`, error);
     const known =
-      error instanceof RequestError
-        ? error
-        : new RequestError("UnknownError", "Le serveur a rencontré une erreur inattendue.");
+      asRequestError(error) ??
+      new RequestError("UnknownError", "Le serveur a rencontré une erreur inattendue.");
     const isPlain = /^\/(database|mcp)\//.test(path);
     return { status: known.status, body: isPlain ? { error: known.message } : known.body };
   }

@@ -121,7 +121,11 @@ export class ConversationStore implements Conversations {
     limit = Number.MAX_SAFE_INTEGER,
     before = Number.MAX_SAFE_INTEGER,
   ): { messages: StoredMessage[]; next?: number } {
-    this.flush();
+    try {
+      this.flush();
+    } catch {
+      // On a full disk what was stored can still be read.
+    }
     const found = this.queries.sequences(sessionID, before, Math.min(limit + 1, 2 ** 31));
     const shown = found.slice(0, limit);
     const first = shown.at(-1);
@@ -181,6 +185,14 @@ export class ConversationStore implements Conversations {
       for (const remove of this.queries.removeMessage) remove.run([sessionID, messageID]);
     })();
     this.tell(sessionID, { type: "message.removed", properties: { sessionID, messageID } });
+  }
+
+  removePart({ sessionID, messageID, id: partID }: Part): void {
+    if (!this.session(sessionID)) return;
+    this.streaming.delete(partID);
+    this.queries.removePart.run([sessionID, partID]);
+    const properties = { sessionID, messageID, partID };
+    this.tell(sessionID, { type: "message.part.removed", properties });
   }
 
   saveTodos(sessionID: string, todos: Todo[]): void {
@@ -313,6 +325,7 @@ function prepare(database: Database) {
       run("DELETE FROM part WHERE session = ? AND message = ?"),
       run("DELETE FROM message WHERE session = ? AND id = ?"),
     ],
+    removePart: run("DELETE FROM part WHERE session = ? AND id = ?"),
     saveTodos: run(
       `INSERT INTO todo (session, record) VALUES (?, ?)
        ON CONFLICT (session) DO UPDATE SET record = excluded.record`,

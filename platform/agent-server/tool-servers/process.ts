@@ -20,7 +20,7 @@ export class LostCall extends Error {}
 export interface ToolProcess {
   readonly closed: boolean;
   readonly busy: boolean;
-  /** Time of its last answer. */
+  /** Time of its last answer, by the clock that nobody sets. */
   readonly lastUsed: number;
   tools(): Promise<Tool[]>;
   call(call: ToolCall): Promise<CallToolResult>;
@@ -35,10 +35,16 @@ export interface ToolProcess {
 const callLimit = 10 * 60_000;
 const startLimit = 10_000;
 const closeLimit = 2_000;
+/** Of a list of tools; one without end would hold every turn up. */
+const mostPages = 50;
 /** Answers hold whole tables now and then. */
 const largestAnswer = 256 * 1024 * 1024;
 
-export async function startToolProcess(program: ToolProgram): Promise<ToolProcess> {
+export async function startToolProcess(
+  program: ToolProgram,
+  /** Gives the start up. */
+  signal: AbortSignal,
+): Promise<ToolProcess> {
   const [{ Client }, { StdioClientTransport }, types] = await Promise.all([
     import("@modelcontextprotocol/sdk/client/index.js"),
     import("@modelcontextprotocol/sdk/client/stdio.js"),
@@ -54,26 +60,28 @@ export async function startToolProcess(program: ToolProgram): Promise<ToolProces
     stderr: "ignore",
     maxBufferSize: largestAnswer,
   });
-  const state = { closed: false, retired: false, running: 0, lastUsed: Date.now() };
+  const state = { closed: false, retired: false, running: 0, lastUsed: performance.now() };
   client.onclose = () => {
     state.closed = true;
   };
+  const givenUp = AbortSignal.any([signal, AbortSignal.timeout(startLimit)]);
+  // What never got to its work has nothing to end in order.
+  const discard = () => killNow(transport.pid);
+  givenUp.addEventListener("abort", discard);
   try {
-    await client.connect(transport, { timeout: startLimit });
+    await client.connect(transport, { signal: givenUp });
   } catch (error) {
     await client.close();
     throw error;
+  } finally {
+    givenUp.removeEventListener("abort", discard);
   }
 
   /** Its input ends first; one that goes on all the same is killed. */
   async function close(): Promise<void> {
     const { pid } = transport;
     const timer = setTimeout(() => {
-      try {
-        if (pid && !state.closed) kill(pid, "SIGKILL");
-      } catch {
-        // Gone in the last moment.
-      }
+      if (!state.closed) killNow(pid);
     }, closeLimit);
     await client.close();
     clearTimeout(timer);
@@ -99,7 +107,7 @@ export async function startToolProcess(program: ToolProgram): Promise<ToolProces
     async tools() {
       const tools: Tool[] = [];
       let cursor: string | undefined;
-      do {
+      for (let count = 0; count < mostPages; count += 1) {
         const page = await client.request(
           { method: "tools/list", params: { ...(cursor && { cursor }) } },
           types.ListToolsResultSchema,
@@ -107,7 +115,8 @@ export async function startToolProcess(program: ToolProgram): Promise<ToolProces
         );
         tools.push(...page.tools);
         cursor = page.nextCursor;
-      } while (cursor);
+        if (!cursor) break;
+      }
       return tools;
     },
 
@@ -124,7 +133,7 @@ export async function startToolProcess(program: ToolProgram): Promise<ToolProces
         throw error;
       } finally {
         state.running -= 1;
-        state.lastUsed = Date.now();
+        state.lastUsed = performance.now();
         if (state.retired && state.running === 0) void close();
       }
     },
@@ -144,4 +153,12 @@ export async function startToolProcess(program: ToolProgram): Promise<ToolProces
 
     close,
   };
+}
+
+function killNow(pid: number | null): void {
+  try {
+    if (pid) kill(pid, "SIGKILL");
+  } catch {
+    // Gone in the last moment.
+  }
 }

@@ -2,6 +2,8 @@ import type { McpStatus } from "../client/records";
 import { startToolProcess, type ToolProcess, type ToolProgram } from "./process";
 
 const idleLimit = 10 * 60_000;
+/** A program that doesn't start would else hold up each step of the agent. */
+const failureHolds = 30_000;
 
 /** The place of one tool server in one folder: its process comes and goes, the place stays. */
 export class ToolServerSlot {
@@ -10,6 +12,9 @@ export class ToolServerSlot {
   /** With those that only end their last calls. */
   private alive: ToolProcess[] = [];
   private idleTimer: NodeJS.Timeout | undefined;
+  private readonly closing = new AbortController();
+  /** Until when a failed start isn't tried again, unless somebody asks for it. */
+  private failedUntil = 0;
   private state: McpStatus | undefined;
   /** What pages were told last. */
   private told: McpStatus["status"] | undefined;
@@ -29,6 +34,7 @@ export class ToolServerSlot {
   async running(): Promise<ToolProcess> {
     if (!this.enabled) throw new Error("switched off");
     if (this.process?.closed) this.forget();
+    if (performance.now() < this.failedUntil) throw new Error("did not start");
     this.starting ??= this.start(this.program());
     return this.starting;
   }
@@ -44,6 +50,7 @@ export class ToolServerSlot {
   /** Keeps a process that answers: it may be in the middle of its work. */
   async connect(): Promise<ToolProcess> {
     this.enabled = true;
+    this.failedUntil = 0;
     if (this.process && !(await this.process.answers(2000))) this.renew();
     return this.running();
   }
@@ -56,6 +63,7 @@ export class ToolServerSlot {
 
   /** The next call gets a new process; calls under way end in the old one. */
   renew(): void {
+    this.failedUntil = 0;
     // One that is still starting is new enough.
     if (!this.process) return;
     this.process.retire();
@@ -65,6 +73,7 @@ export class ToolServerSlot {
   async close(): Promise<void> {
     this.enabled = false;
     clearTimeout(this.idleTimer);
+    this.closing.abort();
     await this.starting?.catch(() => {});
     await Promise.all(this.alive.map((process) => process.close()));
   }
@@ -76,7 +85,7 @@ export class ToolServerSlot {
 
   private async start(program: ToolProgram): Promise<ToolProcess> {
     try {
-      const process = await startToolProcess(program);
+      const process = await startToolProcess(program, this.closing.signal);
       this.process = process;
       this.alive = [...this.alive.filter(({ closed }) => !closed), process];
       this.endWhenIdle(process);
@@ -85,6 +94,7 @@ export class ToolServerSlot {
       return process;
     } catch (error) {
       this.forget();
+      this.failedUntil = performance.now() + failureHolds;
       this.note({ status: "failed", error: "Ce serveur d’outils ne démarre pas." });
       throw error;
     }
@@ -97,11 +107,12 @@ export class ToolServerSlot {
   }
 
   private endWhenIdle(process: ToolProcess): void {
-    const left = process.lastUsed + idleLimit - Date.now();
+    const left = process.lastUsed + idleLimit - performance.now();
     this.idleTimer = setTimeout(
       () => {
         if (this.process !== process) return;
-        if (process.busy || process.lastUsed + idleLimit > Date.now()) this.endWhenIdle(process);
+        if (process.busy || process.lastUsed + idleLimit > performance.now())
+          this.endWhenIdle(process);
         else this.renew();
       },
       Math.max(left, 1000),

@@ -1,5 +1,5 @@
 import { readdir, stat } from "node:fs/promises";
-import { join } from "node:path";
+import { isAbsolute, join } from "node:path";
 import { createContext, Script } from "node:vm";
 import { z } from "zod";
 import { readDocument } from "../documents";
@@ -83,10 +83,12 @@ async function files({ path, name }: Place, pattern: string): Promise<Place[]> {
   }
   const { glob } = await import("tinyglobby");
   const found = await glob(pattern, { cwd: path, ignore: skipped, followSymbolicLinks: false });
-  return found.map((file) => ({
-    path: join(path, file),
-    name: name === "." ? file : `${name}/${file}`,
-  }));
+  return (
+    found
+      // Patterns know many ways to write "..".
+      .filter((file) => !file.startsWith("../") && !isAbsolute(file))
+      .map((file) => ({ path: join(path, file), name: name === "." ? file : `${name}/${file}` }))
+  );
 }
 
 function listed(found: string[]): string {

@@ -12,8 +12,11 @@ export interface ToolScope {
   update(change: { title?: string; metadata?: Record<string, unknown> }): void;
   /** Returns once the user, or the configuration, allows the action. */
   require(asked: Asked): Promise<void>;
-  /** Finds a file; outside the folders the user is asked first. */
-  locate(path: string, access: "read" | "write"): Promise<Place>;
+  /**
+   * Finds a file; outside the folders the user is asked first, though not again to import a file
+   * that they have let the agent read.
+   */
+  locate(path: string, access: "read" | "write" | "import"): Promise<Place>;
   /** Tells open views that a file was written. */
   wrote(place: Place, event: "add" | "change"): void;
 }
