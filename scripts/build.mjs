@@ -1,8 +1,7 @@
-import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { pathToFileURL } from "node:url";
 import { makeConfigPack } from "./config-pack.mjs";
-import { out, root } from "./lib/project.mjs";
+import { isStarted, out, root } from "./lib/project.mjs";
 
 /** Native packages stay outside the bundles. */
 const external = ["libsql", "@parcel/watcher"];
@@ -18,12 +17,23 @@ const programs = {
 const pageScript = { file: "bridge/bridge.js", entry: "bridge/bridge.ts" };
 
 /** Settings of the build that the main process reads as if they stood in its environment. */
-const settings = [
-  "TOLVO_BUILD_CHANNEL",
-  "TOLVO_BUILD_PACK_PHRASE",
-  "TOLVO_BUILD_CLOUD_URL",
-  "TOLVO_BUILD_WSL_INSTALLER",
-  "TOLVO_BUILD_WSL_INSTALLER_SHA256",
+export const settings = Object.fromEntries(
+  [
+    "TOLVO_BUILD_CHANNEL",
+    "TOLVO_BUILD_PACK_PHRASE",
+    "TOLVO_BUILD_CLOUD_URL",
+    "TOLVO_BUILD_WSL_INSTALLER",
+    "TOLVO_BUILD_WSL_INSTALLER_SHA256",
+  ].map((name) => [name, process.env[name] ?? ""]),
+);
+
+const schema = "resources/database";
+const agentConfig = "resources/ferrolin-config";
+
+/** Everything that the output is made from, relative to the project. */
+export const sources = [
+  ...["main", "bridge", "renderer", "platform", "scripts", schema, agentConfig],
+  ...["package.json", "package-lock.json"],
 ];
 
 export async function build() {
@@ -33,7 +43,7 @@ export async function build() {
   const fresh = join(root, `node_modules/.tolvo-build-${process.pid}`);
 
   const define = Object.fromEntries(
-    settings.map((name) => [`process.env.${name}`, JSON.stringify(process.env[name] ?? "")]),
+    Object.entries(settings).map(([name, value]) => [`process.env.${name}`, JSON.stringify(value)]),
   );
 
   /**
@@ -78,10 +88,14 @@ export async function build() {
       vite.build({
         configFile: join(root, "renderer/vite.config.ts"),
         logLevel: "warn",
-        build: { outDir: join(fresh, "renderer") },
+        build: {
+          outDir: join(fresh, "renderer"),
+          rolldownOptions: { checks: { pluginTimings: false } },
+        },
       }),
     ]);
-    writeConfigPack(fresh);
+    cpSync(join(root, schema), join(fresh, schema), { recursive: true });
+    addAgentConfig(fresh);
     rmSync(out, { recursive: true, force: true });
     renameSync(fresh, out);
   } finally {
@@ -90,15 +104,18 @@ export async function build() {
 }
 
 /**
- * Packaged builds ship the agent configuration sealed; the others read its plain folder.
+ * The agent's configuration: sealed in a build that has a phrase for it, else as it is.
  * @param {string} target
  */
-function writeConfigPack(target) {
-  const phrase = process.env.TOLVO_BUILD_PACK_PHRASE;
-  if (!phrase) return;
+function addAgentConfig(target) {
+  const phrase = settings.TOLVO_BUILD_PACK_PHRASE;
+  if (!phrase) {
+    cpSync(join(root, agentConfig), join(target, agentConfig), { recursive: true });
+    return;
+  }
   const pack = join(target, "resources/ferrolin-pack/tolvo-ferrolin-pack.v1.json");
   mkdirSync(dirname(pack), { recursive: true });
-  writeFileSync(pack, makeConfigPack(join(root, "resources/ferrolin-config"), phrase));
+  writeFileSync(pack, makeConfigPack(join(root, agentConfig), phrase));
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) await build();
+if (isStarted(import.meta.url)) await build();

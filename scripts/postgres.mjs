@@ -13,9 +13,8 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
-import { pathToFileURL } from "node:url";
 import { inflateRawSync } from "node:zlib";
-import { fail, root } from "./lib/project.mjs";
+import { fail, isStarted, root } from "./lib/project.mjs";
 
 const version = "18.3.0";
 const windows = process.platform === "win32";
@@ -44,7 +43,7 @@ export async function ensurePostgres() {
     install(server);
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error);
-    fail(`PostgreSQL ${version} n'a pas pu être installé : ${reason}`);
+    fail(`PostgreSQL ${version} n’a pas pu être installé\u00a0: ${reason.split("\n")[0]}`);
   } finally {
     rmSync(work, { recursive: true, force: true });
   }
@@ -101,4 +100,4 @@ function install(server) {
   }
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) await ensurePostgres();
+if (isStarted(import.meta.url)) await ensurePostgres();

@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { out, run } from "./lib/project.mjs";
 import { ensureReady } from "./lib/setup.mjs";
@@ -6,6 +6,7 @@ import { ensureReady } from "./lib/setup.mjs";
 await ensureReady();
 
 const report = join(out, "test-report.json");
+rmSync(report, { force: true });
 const code = run("npx", [
   "vitest",
   "run",
@@ -14,6 +15,9 @@ const code = run("npx", [
   `--outputFile.json=${report}`,
   ...process.argv.slice(2),
 ]);
-const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
-process.stdout.write(`\n${numPassedTests} passed, ${numFailedTests} failed\n`);
+// Vitest writes none when it could not begin, and has then said why.
+if (existsSync(report)) {
+  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
+  process.stdout.write(`\n${numPassedTests} passed, ${numFailedTests} failed\n`);
+}
 process.exit(code);

@@ -1,8 +1,16 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { dirname, join, resolve } from "node:path";
-import { fileURLToPath } from "node:url";
+import { fileURLToPath, pathToFileURL } from "node:url";
 
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), "../..");
 export const out = join(root, "out");
@@ -11,6 +19,12 @@ export const out = join(root, "out");
 export function fail(sentence) {
   process.stderr.write(`${sentence}\n`);
   process.exit(1);
+}
+
+/** Whether a script was started itself, and not loaded by another. @param {string} url its `import.meta.url` */
+export function isStarted(url) {
+  // The project may be reached through a link, which only one of the two addresses still shows.
+  return url === pathToFileURL(realpathSync(process.argv[1] ?? "")).href;
 }
 
 /** Runs a program in the project's folder and shows what it prints. @param {string} program @param {string[]} args */

@@ -1,5 +1,7 @@
+import { createHash } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { build, settings, sources } from "../build.mjs";
 import { ensurePostgres } from "../postgres.mjs";
 import { fail, findProgram, fingerprint, out, root, run, whenChanged } from "./project.mjs";
 
@@ -7,9 +9,14 @@ export const browsers = ["chromium", "chromium-browser", "google-chrome", "googl
 
 /** Installs the packages that the lock file names, unless they are there. */
 export function ensurePackages() {
+  if (Number.parseInt(process.versions.node, 10) < 20) {
+    fail(
+      `Tolvo a besoin de Node 20 ou plus récent\u00a0; celui-ci est la version ${process.versions.node}.`,
+    );
+  }
   if (!packagesDiffer()) return;
   if (run("npm", ["ci", "--no-audit", "--no-fund"]) !== 0) {
-    fail("Les paquets n'ont pas pu être installés : vérifiez l'accès au registre npm.");
+    fail("Les paquets n’ont pas pu être installés\u00a0: vérifiez l’accès au registre npm.");
   }
 }
 
@@ -34,11 +41,8 @@ function packagesIn(lockFile) {
 
 /** Builds the programs and pages when a source changed. */
 export async function ensureBuild() {
-  const sources = ["main", "bridge", "renderer", "platform", "scripts", "package-lock.json"];
-  await whenChanged(join(out, ".built"), fingerprint(sources), async () => {
-    const { build } = await import("../build.mjs");
-    await build();
-  });
+  const state = fingerprint(sources) + JSON.stringify(settings);
+  await whenChanged(join(out, ".built"), createHash("sha256").update(state).digest("hex"), build);
 }
 
 /** Installs a browser on Debian systems where this user may; elsewhere says what is missing. */
@@ -51,7 +55,7 @@ export function ensureBrowser() {
     run("apt-get", ["update", "-qq"]) === 0 &&
     run("apt-get", ["install", "-y", "-qq", "chromium"]) === 0;
   if (!installed) {
-    fail("Aucun navigateur trouvé : installez Chromium ou indiquez-le dans TOLVO_BROWSER.");
+    fail("Aucun navigateur trouvé\u00a0: installez Chromium ou indiquez-le dans TOLVO_BROWSER.");
   }
 }
 
