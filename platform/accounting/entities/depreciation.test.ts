@@ -92,11 +92,14 @@ test.each([
     ],
   ],
   [
-    "declining from the purchase's month on",
-    plan(10000, "2024-10-20", 60, { method: "DECLINING" }).slice(0, 2),
+    "declining from the purchase's month on, in five years all the same",
+    plan(10000, "2024-10-20", 60, { method: "DECLINING" }),
     [
       ["2024-12-31", 875],
       ["2025-12-31", 3193.75],
+      ["2026-12-31", 2075.94],
+      ["2027-12-31", 1927.66],
+      ["2028-12-31", 1927.65],
     ],
   ],
 ])("%s", (_, found, expected) => {

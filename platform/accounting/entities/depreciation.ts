@@ -26,7 +26,8 @@ export interface Posted {
 
 /**
  * One amount for each exercise. Years count 360 days, so that the first and the last exercise
- * take their share by days; a declining plan begins with the month of the purchase.
+ * take their share by days. A declining plan begins with the month of the purchase, but that exercise
+ * counts as a whole year of its life.
  */
 export function depreciationPlan(
   terms: DepreciationTerms,
@@ -34,13 +35,14 @@ export function depreciationPlan(
   posted?: Posted,
 ): DepreciationPeriod[] {
   const declining = decliningRate(terms);
-  const origin = declining ? `${terms.acquired.slice(0, 8)}01` : terms.acquired;
+  const origin = declining ? exerciseAt(terms.acquired).start : terms.acquired;
+  const skipped = declining ? daysBetween(origin, `${terms.acquired.slice(0, 8)}01`) - 1 : 0;
   const life = terms.months * 30;
   const lifeEnd = addDays(addMonths(origin, terms.months), -1);
   const plan: DepreciationPeriod[] = [];
   let start = posted ? addDays(posted.end, 1) : terms.acquired;
   let left = subtract(terms.base, posted?.amount ?? noCents);
-  let elapsed = posted ? daysBetween(origin, posted.end) : 0;
+  let elapsed = posted ? daysBetween(origin, posted.end) : Math.max(skipped, 0);
   while (left > 0 && elapsed < life && !(terms.disposed && start > terms.disposed)) {
     const { end } = exerciseAt(start);
     const days = Math.min(daysBetween(origin, end), life) - elapsed;
