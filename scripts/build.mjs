@@ -1,6 +1,7 @@
 import { cpSync, existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { makeConfigPack } from "./config-pack.mjs";
+import { ensurePackages } from "./lib/packages.mjs";
 import { isStarted, out, root } from "./lib/project.mjs";
 
 /** Native packages stay outside the bundles. */
@@ -118,4 +119,7 @@ function addAgentConfig(target) {
   writeFileSync(pack, makeConfigPack(join(root, agentConfig), phrase));
 }
 
-if (isStarted(import.meta.url)) await build();
+if (isStarted(import.meta.url)) {
+  ensurePackages();
+  await build();
+}

@@ -1,5 +1,5 @@
+import { ensurePackages } from "./lib/packages.mjs";
 import { run } from "./lib/project.mjs";
-import { ensurePackages } from "./lib/setup.mjs";
 
 ensurePackages();
 

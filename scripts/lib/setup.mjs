@@ -1,43 +1,11 @@
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { build, settings, sources } from "../build.mjs";
 import { ensurePostgres } from "../postgres.mjs";
-import { fail, findProgram, fingerprint, out, root, run, whenChanged } from "./project.mjs";
+import { ensurePackages } from "./packages.mjs";
+import { fail, findProgram, fingerprint, out, run, whenChanged } from "./project.mjs";
 
 export const browsers = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
-
-/** Installs the packages that the lock file names, unless they are there. */
-export function ensurePackages() {
-  if (Number.parseInt(process.versions.node, 10) < 20) {
-    fail(
-      `Tolvo a besoin de Node 20 ou plus récent\u00a0; celui-ci est la version ${process.versions.node}.`,
-    );
-  }
-  if (!packagesDiffer()) return;
-  if (run("npm", ["ci", "--no-audit", "--no-fund"]) !== 0) {
-    fail("Les paquets n’ont pas pu être installés\u00a0: vérifiez l’accès au registre npm.");
-  }
-}
-
-/** npm keeps a list of what it installed; packages for other systems are missing from it. */
-function packagesDiffer() {
-  const installed = join(root, "node_modules/.package-lock.json");
-  if (!existsSync(installed)) return true;
-  const there = packagesIn(installed);
-  return Object.entries(packagesIn(join(root, "package-lock.json"))).some(
-    ([path, { version, optional, devOptional }]) =>
-      path !== "" && !optional && !devOptional && there[path]?.version !== version,
-  );
-}
-
-/**
- * @param {string} lockFile
- * @returns {Record<string, { version: string, optional?: boolean, devOptional?: boolean }>}
- */
-function packagesIn(lockFile) {
-  return JSON.parse(readFileSync(lockFile, "utf8")).packages;
-}
 
 /** Builds the programs and pages when a source changed. */
 export async function ensureBuild() {
