@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { translation } from "./dictionary";
 import { appDictEn } from "./en";
 import { appDictFr } from "./fr";
+import { resolveTemplate, type Translate } from "./template";
 import { uiDictEn } from "./ui-en";
 import { dict as uiDictFr } from "./ui-fr";
 
@@ -15,6 +16,14 @@ test("a translation that strays from the English texts doesn't compile", () => {
   translation<typeof english>()({ greeting: "Bonjour {{name}} {{nom}}" });
   // @ts-expect-error English has no such key
   translation<typeof english>()({ farewell: "Au revoir" });
+});
+
+test("a misspelt placeholder doesn't compile", () => {
+  const t: Translate = (_key, values) =>
+    resolveTemplate(appDictEn["app.server.unreachable"], values);
+  expect(t("app.server.unreachable", { server: "Bureau" })).toBe("Could not reach Bureau");
+  // @ts-expect-error the text names its server
+  t("app.server.unreachable", { name: "Bureau" });
 });
 
 test("no text is left blank in French that English words", () => {

@@ -4,6 +4,13 @@ import type { uiDictEn } from "./ui-en";
 /** A key that screens may show: a misspelt one doesn't compile. */
 export type TextKey = keyof typeof appDictEn | keyof typeof uiDictEn;
 
+type Texts = typeof appDictEn & typeof uiDictEn;
+
+/** What the placeholders of a text may be filled with; a misspelt name doesn't compile either. */
+export type ValuesOf<Key extends TextKey> = {
+  readonly [Name in Placeholder<Texts[Key]>]?: unknown;
+};
+
 /** Texts by key, in one language laid over English. */
 export type Dictionary = Readonly<Record<string, string>>;
 

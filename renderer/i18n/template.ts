@@ -1,9 +1,9 @@
-import type { TextKey } from "./dictionary";
+import type { TextKey, ValuesOf } from "./dictionary";
 
 export type TemplateValues = Readonly<Record<string, unknown>>;
 
 /** Gives the text of a dictionary key, its placeholders filled. */
-export type Translate<Key extends string = TextKey> = (key: Key, values?: TemplateValues) => string;
+export type Translate = <Key extends TextKey>(key: Key, values?: ValuesOf<Key>) => string;
 
 /** Fills `{{name}}` placeholders; without values a text stays as it is, for callers that fill it. */
 export function resolveTemplate(text: string, values?: TemplateValues): string {
