@@ -11,6 +11,7 @@ import {
 } from "./catalogue";
 import { Credentials } from "./credentials";
 import { pagesInsteadOfPdf } from "./pdf-pages";
+import { legibleWhenRefused } from "./refused-files";
 import { ScriptedProvider } from "./scripted";
 
 export type ProviderOperation =
@@ -65,7 +66,8 @@ const setAuth = z.object({
 
 export function createProviders(options: ProvidersOptions): Providers {
   const { env } = options;
-  const pagesForPdf = pagesInsteadOfPdf();
+  const always = pagesInsteadOfPdf();
+  const whenRefused = legibleWhenRefused();
   const credentials = new Credentials(options.credentials);
   const scripted = env.FERROLIN_TEST_PROVIDER
     ? new ScriptedProvider(env.FERROLIN_TEST_PROVIDER)
@@ -80,7 +82,11 @@ export function createProviders(options: ProvidersOptions): Providers {
     return {
       record: record(provider, stored === undefined && key ? "env" : "api", provider.models),
       connected: key !== undefined,
-      connect: (modelID) => provider.connect(modelID, key ?? ""),
+      async connect(modelID) {
+        const { wrapLanguageModel } = await import("ai");
+        const model = await provider.connect(modelID, key ?? "");
+        return wrapLanguageModel({ model, middleware: whenRefused });
+      },
     };
   }
 
@@ -94,7 +100,7 @@ export function createProviders(options: ProvidersOptions): Providers {
         const { wrapLanguageModel } = await import("ai");
         const settings = { ...entry.options, ...(apiKey && { apiKey }) };
         const model = await connectCompatible(id, modelID, settings);
-        return wrapLanguageModel({ model, middleware: pagesForPdf });
+        return wrapLanguageModel({ model, middleware: [always, whenRefused] });
       },
     };
   }

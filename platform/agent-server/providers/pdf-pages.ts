@@ -2,19 +2,29 @@ import { setImmediate as pause } from "node:timers/promises";
 import type { LanguageModelMiddleware } from "ai";
 import type { LanguageModelV3 } from "./catalogue";
 
-type Prompt = Parameters<LanguageModelV3["doStream"]>[0]["prompt"];
-type Content = Extract<Prompt[number], { role: "user" }>["content"];
+export type Prompt = Parameters<LanguageModelV3["doStream"]>[0]["prompt"];
+export type Content = Extract<Prompt[number], { role: "user" }>["content"];
 
 /** Further pages come as text alone. */
 const mostImages = 20;
 
 const resolution = 150 / 72;
+/** No model sees more than this of a page, and a plan would fill the memory. */
+const longestSide = 2200;
 
 /**
  * Most endpoints that speak like OpenAI refuse a PDF, and some drop it without a word. They get its
  * text and pictures of its pages.
  */
 export function pagesInsteadOfPdf(): LanguageModelMiddleware {
+  const convert = pdfConverter();
+  return {
+    specificationVersion: "v3",
+    transformParams: async ({ params }) => ({ ...params, prompt: await convert(params.prompt) }),
+  };
+}
+
+export function pdfConverter(): (prompt: Prompt) => Promise<Prompt> {
   const known = new WeakMap<Uint8Array, Promise<Content>>();
   const convert = async (part: Content[number]): Promise<Content> => {
     if (part.type !== "file" || part.mediaType !== "application/pdf") return [part];
@@ -25,21 +35,13 @@ export function pagesInsteadOfPdf(): LanguageModelMiddleware {
     known.set(bytes, pages);
     return pages;
   };
-  return {
-    specificationVersion: "v3",
-    async transformParams({ params }) {
-      const prompt: Prompt = [];
-      for (const message of params.prompt) {
-        if (message.role !== "user") {
-          prompt.push(message);
-          continue;
-        }
-        const content = await Promise.all(message.content.map(convert));
-        prompt.push({ ...message, content: content.flat() });
-      }
-      return { ...params, prompt };
-    },
-  };
+  return (prompt) =>
+    Promise.all(
+      prompt.map(async (message) => {
+        if (message.role !== "user") return message;
+        return { ...message, content: (await Promise.all(message.content.map(convert))).flat() };
+      }),
+    );
 }
 
 async function readPages(pdf: Uint8Array, name: string): Promise<Content> {
@@ -53,7 +55,9 @@ async function readPages(pdf: Uint8Array, name: string): Promise<Content> {
       const text = page.getText().trim();
       content.push({ type: "text", text: `${name}, page ${page.number + 1} :\n${text}` });
       if (page.number >= mostImages) continue;
-      const { width, height, data } = await page.render({ scale: resolution, colorSpace: "Gray" });
+      const { originalWidth, originalHeight } = page.getOriginalSize();
+      const scale = Math.min(resolution, longestSide / Math.max(originalWidth, originalHeight));
+      const { width, height, data } = await page.render({ scale, colorSpace: "Gray" });
       const image = encode({ width, height, data, channels: 1, depth: 8 });
       content.push({ type: "file", mediaType: "image/png", data: image });
       // Other conversations stream on in between.

@@ -6,6 +6,7 @@ import { text } from "node:stream/consumers";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Config } from "../client/records";
 import { createProviders, type Providers } from "./index";
+import { legibleWhenRefused } from "./refused-files";
 
 const drawing = "BT /F 24 Tf 20 100 Td (Total 12,50 EUR) Tj ET";
 const invoice = `%PDF-1.4
@@ -133,6 +134,43 @@ test("a configured endpoint gets its key, its headers, and a PDF as text and pic
       headers: { authorization: "Bearer clef", "x-team": "compta" },
       body: expect.stringMatching(/Total 12,50 EUR.*data:image\/png;base64,iVBOR/s),
     },
+  ]);
+});
+
+test("files that a provider refuses are sent as what can be read of them, at last by their name", async () => {
+  const { wrapLanguageModel } = await import("ai");
+  const sent: string[] = [];
+  const model = wrapLanguageModel({
+    model: {
+      specificationVersion: "v3",
+      provider: "test",
+      modelId: "strict",
+      supportedUrls: {},
+      doGenerate: () => Promise.reject(new Error("Not used")),
+      doStream: async ({ prompt }) => {
+        const types = prompt.flatMap(({ role, content }) =>
+          role === "user"
+            ? content.map((part) => ("mediaType" in part ? part.mediaType : part.text))
+            : [],
+        );
+        sent.push(types.join());
+        if (sent.length < 3) throw Object.assign(new Error("Invalid file"), { statusCode: 400 });
+        return { stream: new ReadableStream() };
+      },
+    },
+    middleware: legibleWhenRefused(),
+  });
+  const file = (mediaType: string, data: Buffer, filename: string) =>
+    ({ type: "file", mediaType, data, filename }) as const;
+  const content = [
+    file("application/pdf", Buffer.from(invoice), "a.pdf"),
+    file("image/jpeg", Buffer.from("damaged"), "b.jpg"),
+  ];
+  await model.doStream({ prompt: [{ role: "user", content }] });
+  expect(sent).toEqual([
+    "application/pdf,image/jpeg",
+    expect.stringMatching(/Total 12,50 EUR,image\/png,image\/jpeg$/),
+    expect.stringMatching(/Total 12,50 EUR,.*b\.jpg est illisible/),
   ]);
 });
 
