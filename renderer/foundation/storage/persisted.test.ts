@@ -1,8 +1,6 @@
-import { createComponent, createRoot } from "solid-js";
 import { createStore, type SetStoreFunction } from "solid-js/store";
 import { expect, test } from "vitest";
-import { PlatformProvider } from "../platform/context";
-import type { Platform } from "../platform/platform";
+import { desktopWith, underPlatform } from "../testing/under-platform";
 import { persisted } from "./persisted";
 
 interface Layout {
@@ -12,31 +10,17 @@ interface Layout {
 
 /** Changes a store before the desktop has answered what it keeps of it. */
 async function changeEarly(stored: string | null, change: (set: SetStoreFunction<Layout>) => void) {
-  const written: string[] = [];
-  const storage = () => ({
-    getItem: async () => stored,
-    setItem: async (_key: string, text: string) => void written.push(text),
-    removeItem: async () => {},
-  });
-  const value = { platform: "desktop", storage } as unknown as Platform;
-  const bind = () => persisted("layout", createStore<Layout>({ width: 1, open: [] }));
-  const binding = createRoot(() => {
-    let bound: ReturnType<typeof bind> | undefined;
-    const Screen = () => {
-      bound = bind();
-      return null;
-    };
-    const children = { get: () => createComponent(Screen, {}) };
-    const props = Object.defineProperty({ value }, "children", children);
-    const draw = createComponent(PlatformProvider, props) as unknown;
-    if (typeof draw === "function") draw();
-    return bound;
-  });
-  if (!binding) throw new Error("nothing was bound");
-  const [state, set, , ready] = binding;
+  const items: Record<string, string> = stored === null ? {} : { "default.dat:layout": stored };
+  const [state, set, , ready] = underPlatform(desktopWith(items), () =>
+    persisted("layout", createStore<Layout>({ width: 1, open: [] })),
+  );
   change(set);
   await ready.promise;
-  return { state: JSON.parse(JSON.stringify(state)), ready: ready(), written: written.at(-1) };
+  return {
+    state: JSON.parse(JSON.stringify(state)),
+    ready: ready(),
+    written: items["default.dat:layout"],
+  };
 }
 
 test.each<[string, string | null, (set: SetStoreFunction<Layout>) => void, Layout]>([

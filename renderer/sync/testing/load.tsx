@@ -6,8 +6,7 @@ const url = query.get("server") ?? "";
 const sessionID = query.get("session") ?? "";
 
 const { sync } = await openWindow({ url }, "/books");
-const [, setStore] = [sync.data, sync.set];
-setStore("limit", 10_000);
+sync.set("limit", 10_000);
 await sync.session.sync(sessionID);
 while (sync.session.history.more(sessionID)) await sync.session.history.loadMore(sessionID, 1_000);
 
