@@ -29,22 +29,27 @@ const delta = (offset: number, text: string): FolderPayload => ({
   },
 });
 
-test("a conversation opened while its answer streams in misses nothing of it", async () => {
+type Page = { info: Message; parts: Part[] }[];
+
+/** A folder's sync whose server answers with the given page, and tells events in between. */
+function open(page: () => Page, meanwhile: FolderPayload[] = []) {
   const { target } = openStore();
   const listeners = new Set<Parameters<ServerEvents["listen"]>[0]>();
-  const tell = (details: FolderPayload) => {
-    applyDirectoryEvent(details, target);
-    for (const listener of listeners) listener({ name: "/a", details });
-  };
   const listen: ServerEvents["listen"] = (listener) => {
     listeners.add(listener);
     return () => listeners.delete(listener);
   };
+  const on: ServerEvents["on"] = (directory, handler) =>
+    listen(({ name, details }) => {
+      if (name === directory) handler(details);
+    });
+  const tell = (details: FolderPayload) => {
+    applyDirectoryEvent(details, target);
+    for (const listener of listeners) listener({ name: "/a", details });
+  };
   const messages = async () => {
-    const data = [{ info: info("m1"), parts: [part("Bon")] }];
-    await Promise.resolve();
-    tell(delta(3, "jour"));
-    tell({ type: "message.updated", properties: { info: info("m2") } });
+    const data = page();
+    for (const event of meanwhile) tell(event);
     return { data, response: new Response() };
   };
   const client = { session: { messages, get: async () => ({}) } };
@@ -54,16 +59,36 @@ test("a conversation opened while its answer streams in misses nothing of it", a
       data: { session_todo: {} },
       child: () => [target.store, target.setStore],
       client: () => client,
-      events: { on: () => () => {} },
+      events: { on },
       read: createAnswerReader({ listen }, Promise.resolve(), () => target),
       opened: () => new Set(),
       setSessionTodo: () => {},
     } as unknown as DirectorySyncRoot),
   );
+  return { sync, tell, store: unwrap(target.store) };
+}
+
+test("a conversation opened while its answer streams in misses nothing of it", async () => {
+  const { sync, tell, store } = open(
+    () => [{ info: info("m1"), parts: [part("Bon")] }],
+    [delta(3, "jour"), { type: "message.updated", properties: { info: info("m2") } }],
+  );
   await sync.session.sync("s");
   tell(delta(7, " Ana"));
-
-  const store = unwrap(target.store);
   expect(store.message.s?.map(({ id }) => id)).toEqual(["m1", "m2"]);
   expect(store.part.m1).toEqual([part("Bonjour Ana")]);
+});
+
+test("a sent message stays while the server lacks it, and goes once it was taken back", async () => {
+  const { sync, tell, store } = open(() => []);
+  await sync.session.sync("s");
+  sync.session.optimistic.add({ sessionID: "s", message: info("m1"), parts: [part("Bonjour")] });
+  await sync.session.sync("s", { force: true });
+  expect(store.message.s).toEqual([info("m1")]);
+
+  tell({ type: "message.updated", properties: { info: info("m1") } });
+  tell({ type: "message.removed", properties: { sessionID: "s", messageID: "m1" } });
+  await sync.session.sync("s", { force: true });
+  expect(store.message.s).toEqual([]);
+  expect(store.part).toEqual({});
 });

@@ -271,6 +271,15 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     }),
   );
 
+  // From here on the server knows the message: whether it stays is no longer ours to say.
+  onCleanup(
+    root.events.on(directory, ({ type, properties }) => {
+      if (type === "message.updated") {
+        optimistic.get(properties.info.sessionID)?.delete(properties.info.id);
+      }
+    }),
+  );
+
   const more = (sessionID: string) => {
     const page = pages[sessionID];
     if (!store.message[sessionID] || page?.limit === undefined || page.complete) return false;

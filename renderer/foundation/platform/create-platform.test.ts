@@ -1,0 +1,62 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { Api } from "../../../bridge/api";
+import type { createPageZoom } from "../zoom/page-zoom";
+import { createPlatform } from "./create-platform";
+
+afterEach(() => vi.unstubAllGlobals());
+
+/** A page's platform over a desktop that keeps settings and answers what the test says. */
+function open(userAgent: string, answers: Partial<Api>, settings: Record<string, string> = {}) {
+  vi.stubGlobal("navigator", { userAgent });
+  const api: Partial<Api> = {
+    storeGet: async (store, key) => settings[`${store}:${key}`] ?? null,
+    storeSet: async (store, key, value) => {
+      settings[`${store}:${key}`] = String(value);
+    },
+    storeDelete: async (store, key) => {
+      delete settings[`${store}:${key}`];
+    },
+    ...answers,
+  };
+  return createPlatform(api as Api, {} as ReturnType<typeof createPageZoom>);
+}
+
+test("the company worked on last is known, also from older releases, until it is deleted", async () => {
+  const settings: Record<string, string> = { "ferrolin.settings:activeSiren": "old" };
+  const deleted: string[] = [];
+  const platform = open(
+    "X11; Linux",
+    {
+      getLastSessionSiren: async () => "session",
+      startPostgresServer: () => Promise.reject(new Error("no port")),
+      deleteCompany: async (siren) => void deleted.push(siren),
+    },
+    settings,
+  );
+  expect(await platform.getLastSessionSiren()).toBe("old");
+  await expect(platform.startPostgresServer("1")).rejects.toThrow("no port");
+  await platform.deleteCompany("2");
+  expect(await platform.getLastSessionSiren()).toBe("1");
+  delete settings["ferrolin.settings:activeSiren"];
+  await platform.deleteCompany("1");
+  expect(await platform.getLastSessionSiren()).toBe("session");
+  expect(deleted).toEqual(["2", "1"]);
+});
+
+test("where agents run inside WSL, picked paths take its form, and keep theirs where none is known", async () => {
+  const wsl = vi.fn(async (path: string) => {
+    if (path.startsWith("D:")) throw new Error("no such drive");
+    return path === "~" ? "//wsl/home" : "/mnt/c";
+  });
+  const answers: Partial<Api> = {
+    getWslConfig: async () => ({ enabled: true }),
+    wslPath: wsl,
+    openDirectoryPicker: async (options) => ["C:\\", options?.defaultPath ?? "", "D:\\"],
+    openFilePicker: async () => "C:\\",
+  };
+  const windows = open("Windows NT", answers);
+  expect(await windows.openDirectoryPickerDialog()).toEqual(["/mnt/c", "/mnt/c", "D:\\"]);
+  expect(wsl).toHaveBeenCalledWith("//wsl/home", "linux");
+  expect(await windows.openFilePickerDialog({ nativePath: true })).toBe("C:\\");
+  expect(await open("Linux", answers).openFilePickerDialog()).toBe("C:\\");
+});
