@@ -79,6 +79,16 @@ test.each([
     { action: "SET_MANAGED_EXTERNALLY", params: { period_id: 1, value: "peut-être" } },
     { validation_errors: [{ loc: ["value"] }] },
   ],
+  [
+    "period_action",
+    { action: "SET_MANAGED_EXTERNALLY", period_id: 1, value: "peut-être" },
+    { validation_errors: [{ loc: ["value"] }] },
+  ],
+  [
+    "entity_action",
+    { action: "RECLASSIFY_DOCUMENT", entity: "document", params: { document_id: "doc_x" } },
+    { validation_errors: [{ loc: ["segments"], msg: "Valeur obligatoire" }] },
+  ],
   ["period_action", { action: "DANSER" }, { code: "bad_request" }],
   ["period_action", {}, { validation_errors: [{ loc: ["action"] }] }],
   ["danser", {}, { code: "not_found" }],

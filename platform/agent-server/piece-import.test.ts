@@ -1,136 +1,99 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { copyFileSync } from "node:fs";
 import { join } from "node:path";
-import { test } from "vitest";
-import { openTestBooks } from "../accounting/testing/books";
-import { follow, makePlaces, openServer } from "./testing/open-server";
+import { rolldown } from "rolldown";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { openTestBooks, type TestBooks } from "../accounting/testing/books";
+import { follow, makePlaces, openServer, type TestServer } from "./testing/open-server";
 
-test("x", async () => {
-  const books = await openTestBooks();
-  const places = makePlaces({
-    VOR_EVOVUZ_BIN: "/work/main/out/resources/vor-evovuz/index.mjs",
-    FERROLIN_CONFIG_DIR: "/work/main/resources/ferrolin-config",
-  });
-  const server = await openServer(places);
-  const calls = join(places.root, "calls.jsonl");
-  const pdf = readFileSync("/tmp/scr/facture.pdf");
-  const path = join(places.directory, "facture.pdf");
-  writeFileSync(path, pdf);
-  const r = await server.fetch("/database/mcp-call", {
-    tool: "set_database",
-    args: { dsn: books.address },
-  });
-  console.log(JSON.stringify(r));
-  console.log(
-    JSON.stringify(
-      await server.fetch("/database/mcp-call", {
-        tool: "init_company",
-        args: { siren: "123456789", name: "Atelier Lumen" },
-      }),
-    ),
-  );
-  const context = {
-    reason: "Import de la facture",
-    basis: { kind: "document", ref: "facture.pdf" },
-  };
-  places.script({
-    calls,
-    answers: [
-      [
-        {
-          tool: "task",
-          input: {
-            description: "Importer facture.pdf",
-            subagent_type: "doc-annotator",
-            prompt: path,
-          },
-        },
-      ],
-      {
-        when: path,
-        steps: [
-          { tool: "read", input: { filePath: path } },
-          { tool: "query", input: { sql: "SELECT name, siren FROM company" } },
-        ],
-      },
-      [
-        {
-          tool: "document_action",
-          input: {
-            action: "IMPORT",
-            context,
-            params: { path, nature: "FACTURE_FOURNISSEUR", doc_date: "2026-02-03" },
-          },
-        },
-        { tool: "get_annotation_schema", input: { doc_type: "FACTURE_FOURNISSEUR" } },
-        { tool: "document_action", input: { action: "IMPORT", path, nature: "FACTURE" } },
-      ],
-      [
-        { tool: "document_action", input: { action: "IMPORT", context, params: { path } } },
-        { tool: "document_action", input: { action: "IMPORT", params: { path } } },
-        { tool: "document_action", input: { action: "ANNOTATE", context, document_id: "x" } },
-        {
-          tool: "document_action",
-          input: {
-            action: "ANNOTATE",
-            context,
-            params: {
-              document_id: "x",
-              nature: "FACTURE_FOURNISSEUR",
-              extract_json: { montants: { ttc: "120,00" } },
-            },
-          },
-        },
-        { tool: "query", input: { sql: "select * from document" } },
-        { tool: "query", input: { query: "select * from documents" } },
-      ],
-      "Importée.",
-      "Fini.",
-    ],
-  });
+const root = join(import.meta.dirname, "../..");
+let books: TestBooks;
+let server: TestServer;
+
+beforeAll(async () => {
+  const places = makePlaces({ FERROLIN_CONFIG_DIR: join(root, "resources/ferrolin-config") });
+  const program = join(places.root, "accounting.mjs");
+  const input = join(root, "platform/accounting/index.ts");
+  const bundle = await rolldown({ input, platform: "node" });
+  await bundle.write({ file: program, codeSplitting: false });
+  await bundle.close();
+  books = await openTestBooks();
+  await books.done("init_company", { siren: "123456789", name: "Atelier Lumen" });
+  server = await openServer({ ...places, env: { ...places.env, VOR_EVOVUZ_BIN: program } });
+  const opened = { tool: "set_database", args: { dsn: books.address } };
+  expect(await server.fetch("/database/mcp-call", opened)).toMatchObject({ status: 200 });
+}, 60_000);
+afterAll(async () => {
+  await server.close();
+  await books.close();
+});
+
+/** Sends a prompt, and gives the state in which each tool call of all its agents ended. */
+async function ask(text: string, ...answers: unknown[]) {
+  server.answers(...answers);
   const { data: session } = await server.client.session.create();
   const events = await follow(server);
   await server.client.session.prompt({
     sessionID: session.id,
     agent: "comptable",
     model: { providerID: "test", modelID: "scripted" },
-    parts: [
-      {
-        type: "text",
-        text: `Importe ces pièces comptables. Pour chaque fichier, délègue à l'agent doc-annotator avec le chemin absolu en argument :\n- ${path}`,
-      },
-    ],
+    parts: [{ type: "text", text }],
   });
   await events.until(
-    (e) => e.payload.type === "session.idle" && e.payload.properties.sessionID === session.id,
+    ({ payload }) => payload.type === "session.idle" && payload.properties.sessionID === session.id,
   );
   events.stop();
-  writeFileSync("/tmp/scr/calls.jsonl", readFileSync(calls));
-  const { data: all } = await server.client.session.list({});
-  for (const s of all) {
-    const { data } = await server.client.session.messages({ sessionID: s.id });
-    console.log(
-      `=== ${s.title}\n` +
-        data
-          .flatMap((m) =>
-            m.parts.map((p) =>
-              JSON.stringify(
-                p.type === "tool"
-                  ? [
-                      p.tool,
-                      p.state.status,
-                      "error" in p.state
-                        ? p.state.error
-                        : "output" in p.state
-                          ? p.state.output.slice(0, 3000)
-                          : "",
-                    ]
-                  : p,
-              ),
-            ),
-          )
-          .join("\n"),
-    );
-  }
-  await server.close();
-  await books.close();
+  return events.events.flatMap(({ payload }) => {
+    if (payload.type !== "message.part.updated" || payload.properties.part.type !== "tool")
+      return [];
+    const { tool, state } = payload.properties.part;
+    if (state.status === "error") return [`${tool}: ${state.error}`];
+    return state.status === "completed" ? [tool] : [];
+  });
+}
+
+test("the reader of pieces takes an invoice into the books and stores what it read", async () => {
+  const path = join(server.directory, "Électricité février.pdf");
+  copyFileSync(join(import.meta.dirname, "testing/invoice.pdf"), path);
+  const context = { reason: "Import de la facture Voltéa", basis: { kind: "document", ref: path } };
+  const task = (prompt: string) => ({
+    tool: "task",
+    input: { description: "Lire la facture", subagent_type: "doc-annotator", prompt },
+  });
+  const nature = "FACTURE_FOURNISSEUR";
+  const file = { path, nature, doc_date: "2026-02-03" };
+  const imported = await ask(
+    `Importe ces pièces comptables :\n- ${path}`,
+    [task(path)],
+    [
+      { tool: "read", input: { filePath: path } },
+      { tool: "query", input: { sql: "SELECT name, siren FROM company" } },
+      { tool: "get_annotation_schema", input: { doc_type: nature } },
+      { tool: "document_action", input: { action: "IMPORT", context, params: file } },
+    ],
+    "Importée.",
+    "C’est fait.",
+  );
+  expect(imported).toEqual(["read", "query", "get_annotation_schema", "document_action", "task"]);
+
+  const [piece] = await books.rows<{ id: string }>("SELECT id FROM document");
+  const extract_json = {
+    numero_facture: "F-2026-0203",
+    date_facture: "2026-02-03",
+    sender: { nom: "Voltéa" },
+    receiver: { nom: "Atelier Lumen", registration_number: "123456789" },
+    accounting_category: "energie",
+    montants: { ttc: 120, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }] },
+  };
+  const params = { document_id: piece?.id, nature, extract_json };
+  const annotated = await ask(
+    "Relis cette pièce",
+    [task(`Relis ${path}`)],
+    [{ tool: "document_action", input: { action: "ANNOTATE", context, params } }],
+    "Enregistrée.",
+    "C’est fait.",
+  );
+  expect(annotated).toEqual(["document_action", "task"]);
+  expect(await books.rows("SELECT nature, amount::float, doc_date::text FROM document")).toEqual([
+    { nature, amount: 120, doc_date: "2026-02-03" },
+  ]);
 });

@@ -4,9 +4,11 @@ import { notFound } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
 import { documentSchemas, documentType } from "./documents";
 
+const types = Object.keys(documentSchemas).join(", ");
+
 export const getAnnotationSchema: SimpleTool = {
   name: "get_annotation_schema",
-  description: "Gives the JSON schema of the data to extract from a kind of document.",
+  description: `Gives the JSON schema of the data to extract from a kind of document: ${types}. The invoice natures count as FACTURE.`,
   domain: "documents",
   operation: plain({
     label: "Données attendues d’une pièce",

@@ -26,7 +26,7 @@ const context = z.object({
   blocking_ref: optional(text),
 });
 
-const envelope = z.object({
+const envelope = z.looseObject({
   action: text,
   params: optional(record),
   context: optional(context),
@@ -50,7 +50,9 @@ export function readRequest(tool: Tool, args: unknown, caller: Caller): Request 
       motive: defaultMotive(tool.name),
     };
   }
-  const { action, params = {}, context: given, entity } = parse(envelope, args);
+  // Agents often forget to wrap the parameters.
+  const { action, context: given, entity, params: wrapped, ...loose } = parse(envelope, args);
+  const params = wrapped ?? loose;
   const operation = Object.hasOwn(tool.actions, action) ? tool.actions[action] : undefined;
   if (!operation) throw new Refusal("Cette action n’existe pas.", { code: "bad_request" });
   const spoken = spokenReasons.parse(params);

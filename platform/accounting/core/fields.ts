@@ -93,7 +93,9 @@ export function clearable<Schema extends z.ZodType>(schema: Schema) {
 
 /** Checks loosely typed data; a refusal names each field that does not fit. */
 export function parse<Schema extends z.ZodType>(schema: Schema, data: unknown): z.output<Schema> {
-  const result = schema.safeParse(data);
+  const result = schema.safeParse(data, {
+    error: ({ input }) => (isNone(input) ? required : "Valeur non prévue"),
+  });
   if (result.success) return result.data;
   const errors = result.error.issues.map((issue) => ({
     loc: issue.path.map((step) => (typeof step === "symbol" ? String(step) : step)),

@@ -14,7 +14,7 @@ const question = { document_id: text, code: text };
 export const documentAction: ActionTool = {
   name: "document_action",
   description:
-    "Brings pieces (invoices, receipts, statements …) into the books and settles their open questions. IMPORT takes a file, ANNOTATE stores the data read from it.",
+    "Brings pieces (invoices, receipts, statements …) into the books and settles their open questions. IMPORT takes a file by its full path, ANNOTATE stores the data read from it as get_annotation_schema describes them.",
   domain: "documents",
   actions: {
     RESOLVE_BLOCKING: changes({

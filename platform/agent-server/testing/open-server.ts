@@ -18,18 +18,19 @@ export function makePlaces(env: Record<string, string> = {}) {
     join(root, "shipped/agents/comptable.md"),
     "---\nmode: primary\n---\nTu comptes.\n",
   );
+  const variables: Record<string, string> = {
+    PATH: process.env.PATH ?? "",
+    XDG_DATA_HOME: join(root, "data"),
+    XDG_CONFIG_HOME: join(root, "config"),
+    XDG_STATE_HOME: join(root, "state"),
+    FERROLIN_CONFIG_DIR: join(root, "shipped"),
+    FERROLIN_TEST_PROVIDER: script,
+    ...env,
+  };
   return {
     root,
     directory,
-    env: {
-      PATH: process.env.PATH ?? "",
-      XDG_DATA_HOME: join(root, "data"),
-      XDG_CONFIG_HOME: join(root, "config"),
-      XDG_STATE_HOME: join(root, "state"),
-      FERROLIN_CONFIG_DIR: join(root, "shipped"),
-      FERROLIN_TEST_PROVIDER: script,
-      ...env,
-    },
+    env: variables,
     /** What the model will answer. */
     answers: (...answers: unknown[]) => writeFileSync(script, JSON.stringify({ answers })),
     script: (content: Record<string, unknown>) => writeFileSync(script, JSON.stringify(content)),
