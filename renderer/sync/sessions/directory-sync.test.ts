@@ -92,3 +92,11 @@ test("a sent message stays while the server lacks it, and goes once it was taken
   expect(store.message.s).toEqual([]);
   expect(store.part).toEqual({});
 });
+
+test("a question keeps waiting, however many other sessions are opened", async () => {
+  const { sync, tell, store } = open(() => []);
+  const question = { id: "q", sessionID: "s0", questions: [] };
+  tell({ type: "question.asked", properties: question });
+  for (let index = 0; index <= 41; index++) await sync.session.sync(`s${index}`);
+  expect([store.question.s0, store.message.s1]).toEqual([[question], undefined]);
+});

@@ -109,8 +109,12 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     });
   }
 
-  const touch = (sessionID: string) =>
-    forget(pickSessionCacheEvictions({ seen, keep: sessionID, limit: SESSION_CACHE_LIMIT }));
+  function touch(sessionID: string) {
+    const { permission, question } = unwrap(store);
+    const preserve = [...seen].filter((id) => permission[id]?.length || question[id]?.length);
+    const limit = SESSION_CACHE_LIMIT;
+    forget(pickSessionCacheEvictions({ seen, keep: sessionID, preserve, limit }));
+  }
 
   function showPage(sessionID: string, loaded: MessagePage, prepend: boolean) {
     const items = optimistic.get(sessionID);
