@@ -10,7 +10,8 @@ const year: readonly Entry[] = [
   {
     day: "2025-03-10",
     lines: "411 12000, 706 -10000, 44571 -2000",
-    vat: { 44571: { taux_tva: "20.00", base_ht: 10_000 } },
+    // A taxed sale is no untaxed one because its line tells something else.
+    vat: { 44571: { taux_tva: "20.00", base_ht: 10_000 }, 706: { zone_geo: "corse" } },
   },
   {
     day: "2025-03-11",
@@ -38,6 +39,14 @@ const year: readonly Entry[] = [
     document: "doc_closing",
     lines: "706 10000, 707 1500, 708 100, 6226 -3000, 6156 -100, 6811 -600, 695 -1185, 120 -6715",
   },
+  // Half a year under another regime, with one instalment on its VAT.
+  {
+    day: "2026-02-10",
+    exercise: "per_june",
+    lines: "411 36000, 706 -30000, 44571 -6000",
+    vat: { 44571: { taux_tva: "20.00", base_ht: 30_000 } },
+  },
+  { day: "2026-03-15", exercise: "per_june", lines: "44551 2500, 512 -2500" },
 ];
 
 beforeAll(async () => {
@@ -51,6 +60,7 @@ beforeAll(async () => {
        ('per_june', 'EXERCICE', '2026-01-01', '2026-06-30'),
        ('per_jan', 'TVA', '2025-01-01', '2025-01-31'),
        ('per_mar', 'TVA', '2025-03-01', '2025-03-31'),
+       ('per_vat_june', 'TVA', '2026-01-01', '2026-06-30'),
        ('per_q3', 'IS_ACOMPTE', '2026-07-01', '2026-09-30'),
        ('per_is', 'IS_SOLDE', '2025-01-01', '2025-12-31'),
        ('per_is_june', 'IS_SOLDE', '2026-01-01', '2026-06-30')`,
@@ -92,6 +102,14 @@ test("the VAT return of a month", async () => {
   expect(await filled("per_jan", "CA3")).toEqual({});
 });
 
+test("the yearly return takes off the instalments paid", async () => {
+  expect(await filled("per_vat_june", "CA12")).toMatchObject({
+    "5A_TAXE": 6_000,
+    "30_TAXE": 2_500,
+    "54_TAXE": 3_500,
+  });
+});
+
 test("a credit declared before and amounts of the user count", async () => {
   const [payable] = await ledger.write(async (tx) => {
     await tx.run(
@@ -126,6 +144,12 @@ test("from the result to the tax, and to next year's instalments", async () => {
     resultat_fiscal: 7_900,
     impot_brut: 1_185,
     solde_a_payer: 1_185,
+  });
+
+  // The reduced rate holds up to 42 500 € for twelve months.
+  expect(await filled("per_is_june", "2572")).toMatchObject({
+    base_taux_reduit: 21_250,
+    base_taux_normal: 8_750,
   });
 
   const instalment = (reference: number) =>

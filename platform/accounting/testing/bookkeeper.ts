@@ -39,6 +39,12 @@ export async function openBookkeeping() {
     return String(id);
   }
 
+  const approve = (document_id: string) =>
+    done("document_action", "RESOLVE_BLOCKING", {
+      document_id,
+      code: "accounting_validation_pending",
+    });
+
   return {
     books,
     year,
@@ -91,11 +97,14 @@ export async function openBookkeeping() {
     },
     skipPayment: (document_id: string) =>
       done("document_action", "SKIP_BLOCKING", { document_id, code: "no_match" }),
-    approve: (document_id: string) =>
-      done("document_action", "RESOLVE_BLOCKING", {
-        document_id,
-        code: "accounting_validation_pending",
-      }),
+    approve,
+    async approveAll() {
+      const waiting = await books.rows<{ id: string }>(
+        `SELECT id FROM document
+         WHERE blocking_reasons @> '[{"code": "accounting_validation_pending"}]' ORDER BY doc_date`,
+      );
+      for (const { id } of waiting) await approve(id);
+    },
     /** Entries of a piece, for a statement those of its movements. */
     entriesOf: (id: string) =>
       books.rows<StoredEntry>(
