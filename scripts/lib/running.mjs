@@ -1,7 +1,6 @@
 import { createServer } from "node:net";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { chromium } from "playwright";
 
 const START_LIMIT = 60_000;
 
@@ -49,6 +48,7 @@ export async function lookAtPage(port, url, program, rest = 0) {
     await pause(30);
   }
   await pause(rest);
+  const { chromium } = await import("playwright");
   const browser = await chromium.connectOverCDP(address);
   const pages = browser.contexts().flatMap((context) => context.pages());
   const page = pages.find((page) => page.url().startsWith(url));
