@@ -100,7 +100,7 @@ export async function findFiles(
 }
 
 async function inside(directory: string, path: string): Promise<string> {
-  const place = await locate(directory, [directory], path);
+  const place = await found(path, () => locate(directory, [directory], path));
   if (place.inside) return place.path;
   throw new RequestError("BadRequestError", `« ${path} » n’est pas dans le dossier de travail.`);
 }

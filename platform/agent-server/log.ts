@@ -25,7 +25,8 @@ export function openLog(folder: string): Log {
 }
 
 function prepare(folder: string): void {
-  mkdirSync(folder, { recursive: true });
+  // Conversations lie beside it, which are nobody else's business on a shared machine.
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   const old = readdirSync(folder).filter((name) => name.endsWith(".log"));
   for (const name of old.sort().slice(0, Math.max(0, old.length - kept + 1))) {
     rmSync(join(folder, name), { force: true });

@@ -144,11 +144,14 @@ export class Runtime implements AgentRuntime {
     const { conversations } = this.host;
     const known = conversations.messages(sessionID);
     // Sent twice, it runs once.
-    if (messageID && known.some(({ info }) => info.id === messageID)) {
-      const status = this.turns.get(sessionID)?.status ?? { type: "idle" };
-      this.host.setStatus(sessionID, status);
+    const sent = known.find(({ info }) => info.id === messageID);
+    const turn = this.turns.get(sessionID);
+    if (sent && (turn || sent !== known.at(-1))) {
+      this.host.setStatus(sessionID, turn?.status ?? { type: "idle" });
       return null;
     }
+    // It came, but a crash or a full disk kept it from running.
+    if (sent) conversations.removeMessage(sessionID, sent.info.id);
     this.dropReverted(session);
     this.store(sessionID, { messageID, agent: agent.name, model, parts });
     this.begin(sessionID);

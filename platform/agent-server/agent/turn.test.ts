@@ -169,7 +169,8 @@ test("on a full disk a turn ends, says so, and isn't begun again", async () => {
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(refused).toBeLessThan(4);
   agent.conversations.saveMessage = saveMessage;
-  await agent.ask("Continue");
+  await agent.ask("Commence", { messageID: agent.last()?.id });
+  expect(agent.messages()).toHaveLength(2);
   expect(agent.last()).toMatchObject({
     role: "assistant",
     time: { completed: expect.any(Number) },

@@ -52,7 +52,7 @@ export async function listenHttp(
         return;
       }
       checkPassword(request, rules);
-      const answer = await handler(request, new URL(request.url ?? "/", "http://server"), response);
+      const answer = await handler(request, new URL(`http://server${request.url}`), response);
       if (answer) send(response, answer);
     } catch (error) {
       if (response.headersSent || response.destroyed) {

@@ -2,7 +2,7 @@ import type { FolderPayload, Message, Part, ServerEvent, Session, Todo } from ".
 import type { Conversations } from "../host";
 import { type IdPrefix, idAbove, newID } from "../ids";
 import { RequestError } from "../request-error";
-import type { Database } from "./database";
+import { type Database, together } from "./database";
 import { projectID } from "./projects";
 import { records } from "./records";
 
@@ -99,9 +99,9 @@ export class ConversationStore implements Conversations {
 
   deleteSession(id: string): void {
     const sessions = this.family(id);
-    this.database.transaction(() => {
+    together(this.database, () => {
       for (const { id } of sessions) for (const remove of this.queries.deleteAll) remove.run([id]);
-    })();
+    });
     for (const session of sessions) {
       this.sessions.delete(session.id);
       for (const [partID, part] of this.streaming) {
@@ -181,9 +181,9 @@ export class ConversationStore implements Conversations {
     for (const [partID, part] of this.streaming) {
       if (part.messageID === messageID) this.streaming.delete(partID);
     }
-    this.database.transaction(() => {
+    together(this.database, () => {
       for (const remove of this.queries.removeMessage) remove.run([sessionID, messageID]);
-    })();
+    });
     this.tell(sessionID, { type: "message.removed", properties: { sessionID, messageID } });
   }
 
@@ -214,9 +214,9 @@ export class ConversationStore implements Conversations {
     clearTimeout(this.flushTimer);
     this.flushTimer = undefined;
     if (this.streaming.size === 0) return;
-    this.database.transaction(() => {
+    together(this.database, () => {
       for (const part of this.streaming.values()) this.storePart(part);
-    })();
+    });
     this.streaming.clear();
   }
 

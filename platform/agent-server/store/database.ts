@@ -21,7 +21,7 @@ class NewerDatabase extends Error {}
 export function openDatabase(options: OpenOptions): Database {
   const { path } = options;
   try {
-    if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true });
+    if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
     return openFile(options);
   } catch (error) {
     if (error instanceof NewerDatabase) throw error;
@@ -37,8 +37,23 @@ export function openDatabase(options: OpenOptions): Database {
 
 /** Leaves everything in the one file, without a log beside it. */
 export function closeDatabase(database: Database): void {
-  database.pragma("wal_checkpoint(TRUNCATE)");
-  database.close();
+  try {
+    database.pragma("wal_checkpoint(TRUNCATE)");
+  } finally {
+    database.close();
+  }
+}
+
+/** All or nothing. The library's own one hides why a full disk ended it. */
+export function together(database: Database, work: () => void): void {
+  database.exec("BEGIN");
+  try {
+    work();
+    database.exec("COMMIT");
+  } catch (error) {
+    if (database.inTransaction) database.exec("ROLLBACK");
+    throw error;
+  }
 }
 
 function openFile({ path, onProgress }: OpenOptions): Database {
@@ -69,10 +84,10 @@ function migrate(database: Database, onProgress: OpenOptions["onProgress"]): voi
       type: "InProgress",
       value: Math.round((100 * (index - version)) / (migrations.length - version)),
     });
-    database.transaction(() => {
+    together(database, () => {
       database.exec(statements);
       database.exec(`PRAGMA user_version = ${index + 1}`);
-    })();
+    });
   }
   onProgress?.({ type: "Done" });
 }
