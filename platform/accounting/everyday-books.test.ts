@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
+import { correlationOf, undo } from "./testing/recorder";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -299,7 +300,7 @@ test.each([
   );
 });
 
-test("an invoice for a closed year waits until that year is opened again", async () => {
+test("a closed year takes late invoices once it is open, and hands them on to the next", async () => {
   const [exercise] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date LIMIT 1",
   );
@@ -307,6 +308,20 @@ test("an invoice for a closed year waits until that year is opened again", async
   await desk.done("period_action", "CLOSE", { period_id });
   const late = await desk.invoice();
   expect(await desk.stageOf(late)).toBe("extracted");
-  await desk.done("period_action", "REOPEN", { period_id, reason: "Facture oubliée" });
+  const reason = "Facture oubliée";
+  const reopened = await desk.done("period_action", "REOPEN", { period_id, reason });
   expect(await desk.stageOf(late)).toBe("qualified");
+
+  const another = await desk.invoice();
+  await desk.skipPayment(another);
+  const close = () => undo(desk.books, correlationOf(reopened));
+  expect(await close()).toMatchObject({ error: expect.stringContaining("écritures à valider") });
+  await desk.approve(another);
+  expect(await close()).toMatchObject({ status: "OK" });
+  const carried = await desk.books.rows(
+    `SELECT sum(debit - credit) AS amount
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE journal_code = 'AN' AND account_code = '401'`,
+  );
+  expect(carried).toEqual([{ amount: -1120 }]); // the lamps from China, and this rent
 });

@@ -12,7 +12,7 @@ import {
   periodHolding,
   type Span,
 } from "./calendar";
-import { writeOpeningEntry } from "./opening-entry";
+import { carryForward } from "./opening-entry";
 import { addExercise, addPeriod, planObligations } from "./plan";
 import { askAgain, resolveQuestion, skipQuestion } from "./questions";
 import { calendarRules, loadSettings } from "./settings";
@@ -99,20 +99,9 @@ async function closePeriod(tx: Transaction, id: string): Promise<void> {
         "Cet exercice n’est pas terminé\u00a0: il pourra être clôturé après sa fin.",
       );
     }
-    await refusePendingEntries(tx, id);
-    await writeOpeningEntry(tx, period);
+    await carryForward(tx, period);
   }
   await tx.run("UPDATE period SET stage = 'closed', closed_at = now() WHERE id = $1", [id]);
-}
-
-/** They could not be approved any more, and the next exercise would open without them. */
-async function refusePendingEntries(tx: Transaction, exerciseId: string): Promise<void> {
-  const pending = await tx.first(
-    "SELECT 1 FROM journal_entry_header WHERE exercise_id = $1 AND decision = 'PENDING' LIMIT 1",
-    [exerciseId],
-  );
-  if (!pending) return;
-  throw new Refusal("Cet exercice contient encore des écritures à valider ou à rejeter.");
 }
 
 async function reopenPeriod({ tx, caller }: ChangeCall, id: string, reason: string): Promise<void> {

@@ -1,10 +1,11 @@
 import { z } from "zod";
 import { netChanges, type RowChange, recordedChanges } from "../changes/recorded";
-import type { Reader } from "../core/database";
+import type { Reader, Transaction } from "../core/database";
 import { text } from "../core/fields";
 import { moveFile, trashPath } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { carryForward, type Exercise } from "../periods/opening-entry";
 import { restoreRows } from "./restore";
 
 export const undoAction: ActionTool = {
@@ -40,7 +41,10 @@ async function undo(call: ChangeCall, correlationId: string) {
       },
     );
   }
-  for (const change of changed) await putFileBack(call, change);
+  for (const change of changed) {
+    await putFileBack(call, change);
+    await closeAgain(tx, change);
+  }
   return {
     period_id: action.period_ids[0] ?? null,
     message: `Action annulée\u00a0: ${action.title}`,
@@ -121,6 +125,17 @@ async function refuseOverlaid(tx: Reader, correlationId: string): Promise<void> 
     `Une action plus récente a modifié les mêmes données\u00a0: «\u00a0${later.title}\u00a0».`,
     { suggested_alternative: "Annulez d’abord l’action plus récente." },
   );
+}
+
+/** What was booked in the meantime belongs into the next exercise too. */
+async function closeAgain(tx: Transaction, change: RowChange): Promise<void> {
+  if (change.table !== "period" || change.op !== "update") return;
+  const exercise = await tx.first<Exercise>(
+    `SELECT id, end_date, metadata->>'label' AS label FROM period
+     WHERE id = $1 AND type = 'EXERCICE' AND stage = 'closed'`,
+    [change.id],
+  );
+  if (exercise) await carryForward(tx, exercise);
 }
 
 /** A file follows its record: out of the trash, into it, or back to where it lay. */
