@@ -25,6 +25,10 @@ try {
 
 function sentenceFor(error: unknown): string {
   if (error instanceof StartError) return error.message;
+  const code = error instanceof Error && "code" in error ? error.code : undefined;
+  if (code === "ENOSPC" || code === "EDQUOT") {
+    return "Tolvo n’a pas pu démarrer\u00a0: il n’y a plus de place sur le disque.";
+  }
   log.error("start failed", { error });
-  return `Tolvo n’a pas pu démarrer : ${error instanceof Error ? error.message : error}`;
+  return `Tolvo n’a pas pu démarrer\u00a0: ${error instanceof Error ? error.message : error}`;
 }

@@ -66,9 +66,11 @@ export function logScoped(
   const details = data
     ? ` ${inspect(data, { depth: 6, breakLength: Number.POSITIVE_INFINITY })}`
     : "";
-  const line = `[${new Date().toISOString()}] [${level}] ${message}${details}\n`;
-  writeLine(folders.currentRun, scope, line);
-  if (consoleOpen) (level === "info" ? process.stdout : process.stderr).write(`(${scope}) ${line}`);
+  const time = new Date().toISOString();
+  writeLine(folders.currentRun, scope, `[${time}] [${level}] ${message}${details}\n`);
+  if (!consoleOpen) return;
+  const console = level === "info" ? process.stdout : process.stderr;
+  console.write(`${time.slice(11, 19)} ${scope}: ${message}${details}\n`);
 }
 
 /** The time as `20261222T182544`, in UTC. */

@@ -1,6 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
-
-import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readlinkSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
@@ -172,7 +171,9 @@ function prepareProfile(profile: string): void {
   const file = join(profile, "Default", "Preferences");
   if (existsSync(file)) return;
   mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, JSON.stringify(preferences));
+  // Half a file, left by a full disk, would make the browser complain at every later start.
+  writeFileSync(`${file}.new`, JSON.stringify(preferences));
+  renameSync(`${file}.new`, file);
 }
 
 function killIfThere(pid: number): void {
