@@ -30,7 +30,7 @@ export function recent(entries: readonly Entry[]): Recent {
   return { ...(summary && { summary }), entries: asked ? [asked, ...after] : after };
 }
 
-export function isCompaction({ parts }: Entry): boolean {
+function isCompaction({ parts }: Entry): boolean {
   return parts.some(({ type }) => type === "compaction");
 }
 

@@ -19,8 +19,6 @@ export interface Asked {
   readonly always?: boolean;
 }
 
-export class Refused extends Error {}
-
 export class Permissions {
   private readonly pending = new Map<string, Pending>();
   /** Given with "always", for as long as the server runs. */
@@ -53,7 +51,7 @@ export class Permissions {
     const configured = this.host.config.config().permission;
     const actions = patterns.map((pattern) => decide(configured, permission, pattern));
     if (actions.includes("deny")) {
-      throw new Refused("Les réglages interdisent cette action.");
+      throw new Error("Les réglages interdisent cette action.");
     }
     const allowed = !asked.always && actions.every((action) => action === "allow");
     if (allowed || this.isGranted(session.directory, asked)) return;
@@ -75,7 +73,7 @@ export class Permissions {
       });
     });
     signal.throwIfAborted();
-    if (response === "reject") throw new Refused("L’utilisateur a refusé cette action.");
+    if (response === "reject") throw new Error("L’utilisateur a refusé cette action.");
   }
 
   respond(session: Session, requestID: string, response: PermissionResponse): void {

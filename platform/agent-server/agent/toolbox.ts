@@ -2,6 +2,7 @@ import { isAbsolute } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { z } from "zod";
 import type { ToolOutcome, ToolServers } from "../host";
+import { unknownOutcome } from "../request-error";
 import type { OfferedTool } from "./model-call";
 import type { BuiltInTool, ToolScope } from "./tools/tool";
 import { unlessStopped } from "./unless-stopped";
@@ -11,9 +12,6 @@ export interface RunnableTool extends OfferedTool {
   readonly parallel: boolean;
   run(input: Record<string, unknown>, scope: ToolScope): Promise<ToolOutcome>;
 }
-
-const unknownOutcome =
-  "Résultat inconnu : l’action a peut-être été exécutée. Vérifiez avant de recommencer.";
 
 export function builtInTools(tools: readonly BuiltInTool[]): RunnableTool[] {
   return tools.map((tool) => ({

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises";
-import type { Session, SessionStatus, ToolPart, UserMessage } from "../client/records";
+import type { Session, SessionStatus, UserMessage } from "../client/records";
 import type { AgentHost } from "../host";
 import type { Providers, ReadyModel } from "../providers";
 import { Answer } from "./answer";
@@ -9,7 +9,8 @@ import { isTooLong, readFailure } from "./failure";
 import { TurnMemory, toModelMessages } from "./history";
 import { instructions } from "./instructions";
 import { callModel, type ModelCall } from "./model-call";
-import { type RunnableTool, toolFailure } from "./toolbox";
+import { ToolCalls } from "./tool-calls";
+import type { RunnableTool } from "./toolbox";
 import type { ToolScope } from "./tools/tool";
 import { unlessStopped } from "./unless-stopped";
 
@@ -22,7 +23,7 @@ export interface TurnServices {
   ended(sessionID: string): void;
 }
 
-export type Ending = "answered" | "stopped" | "failed";
+type Ending = "answered" | "stopped" | "failed";
 
 /** A tool call that the user makes themselves, without the model. */
 export interface Command {
@@ -38,8 +39,6 @@ export interface Start {
 }
 
 const retries = 8;
-/** Neighbouring calls, sub-agents among them, that may run at the same time. */
-const sideBySide = 4;
 
 /** The agent's work on one conversation, from a prompt until it has nothing more to do. */
 export class Turn {
@@ -51,13 +50,16 @@ export class Turn {
   status: SessionStatus = { type: "busy" };
   /** Summed up because a provider found the conversation too long; once is enough. */
   private hasMadeRoom = false;
-  private lastCall = { text: "", times: 0 };
+  private readonly calls: ToolCalls;
 
   constructor(
     private readonly services: TurnServices,
     readonly sessionID: string,
     start: Start = {},
   ) {
+    const scope = (update: ToolScope["update"]) =>
+      services.scope(this.session, this.signal, update);
+    this.calls = new ToolCalls(scope, this.signal, this.memory.outputs);
     this.done = Promise.resolve().then(() => this.work(start));
   }
 
@@ -131,7 +133,7 @@ export class Turn {
       await this.summarize(request.model);
       return true;
     }
-    await this.runCalls(answer, tools, session);
+    await this.calls.run(answer, tools);
     this.signal.throwIfAborted();
     answer.complete();
     return answer.hasCalls;
@@ -169,7 +171,7 @@ export class Turn {
     const answer = this.open(request);
     const state = { status: "pending", input, raw: "" } as const;
     const part = answer.call(request.id, tool.name, state);
-    await this.runCall(answer, part, tool, this.session);
+    await this.calls.runOne(answer, part, tool);
     this.signal.throwIfAborted();
     answer.complete();
   }
@@ -218,77 +220,6 @@ export class Turn {
         this.setStatus({ type: "busy" });
       }
     }
-  }
-
-  /** In the model's order; neighbours that change nothing run side by side. */
-  private async runCalls(answer: Answer, tools: RunnableTool[], session: Session): Promise<void> {
-    const find = (part: ToolPart) => tools.find(({ name }) => name === part.tool);
-    const waiting = answer.open;
-    while (waiting.length > 0 && !this.signal.aborted) {
-      const others = waiting.findIndex((part) => !find(part)?.parallel);
-      const length = others < 0 ? waiting.length : Math.max(others, 1);
-      const group = waiting.splice(0, Math.min(length, sideBySide));
-      await Promise.all(group.map((part) => this.runCall(answer, part, find(part), session)));
-    }
-  }
-
-  private async runCall(
-    answer: Answer,
-    { id, toolCallId, tool: name, state: { input } }: ToolPart,
-    tool: RunnableTool | undefined,
-    session: Session,
-  ): Promise<void> {
-    const start = Date.now();
-    let shown: { title?: string; metadata?: Record<string, unknown> } = {};
-    const update: ToolScope["update"] = (change) => {
-      shown = { ...shown, ...change };
-      answer.call(toolCallId, name, { status: "running", input, ...shown, time: { start } });
-    };
-    const fail = (error: string) => {
-      const time = { start, end: Date.now() };
-      const { metadata } = shown;
-      answer.call(toolCallId, name, {
-        status: "error",
-        input,
-        error,
-        ...(metadata && { metadata }),
-        time,
-      });
-    };
-    update({});
-    try {
-      if (!tool) throw new Error("Cet outil n’existe pas.");
-      const scope = this.services.scope(session, this.signal, update);
-      if (this.isLoop(name, input)) {
-        await scope.require({ permission: "doom_loop", patterns: [name] });
-      }
-      const outcome = await tool.run(input, scope);
-      this.memory.outputs.set(id, outcome.output);
-      const metadata = { ...shown.metadata, ...outcome.metadata };
-      if (outcome.state === "error") {
-        shown = { metadata };
-        fail(outcome.error);
-        return;
-      }
-      const title = outcome.title ?? shown.title;
-      answer.call(toolCallId, name, {
-        status: "completed",
-        input,
-        output: outcome.output,
-        ...(title && { title }),
-        metadata,
-        time: { start, end: Date.now() },
-      });
-    } catch (error) {
-      fail(this.signal.aborted ? "Arrêté." : toolFailure(error));
-    }
-  }
-
-  /** The same call three times running leads nowhere: the user decides. */
-  private isLoop(name: string, input: Record<string, unknown>): boolean {
-    const text = JSON.stringify([name, input]);
-    this.lastCall = { text, times: text === this.lastCall.text ? this.lastCall.times + 1 : 1 };
-    return this.lastCall.times > 2;
   }
 
   private finish(ending: Ending, cause?: unknown): Ending {

@@ -1,7 +1,7 @@
 import type { OfferedTool, ToolOutcome, ToolServers } from "../host";
+import { unknownOutcome } from "../request-error";
 import type { Accounting } from "./accounting";
 import { refusal, textOf, toOutcome } from "./answer";
-import { unknownOutcome } from "./page-calls";
 import { accountingServer, type ToolServerPool } from "./pool";
 import { LostCall } from "./process";
 

@@ -1,3 +1,4 @@
+import { unknownOutcome } from "../request-error";
 import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting";
 import { isRecord, isRefusal } from "./answer";
 
@@ -61,6 +62,3 @@ function undelivered(
 function unavailable(error: string): Reply {
   return { status: 503, body: { error } };
 }
-
-export const unknownOutcome =
-  "Résultat inconnu : l'action a peut-être été exécutée. Vérifiez avant de recommencer.";
