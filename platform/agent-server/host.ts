@@ -86,7 +86,7 @@ export interface ToolServers {
 /** An agent as its file describes it. */
 export interface AgentDefinition extends Agent {
   readonly prompt: string;
-  /** Names of the only tools that it gets; all when absent. */
+  /** The only tools that it gets, whole or as `tool:ACTION`; all when absent. */
   readonly tools?: readonly string[];
 }
 

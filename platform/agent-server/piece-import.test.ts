@@ -67,13 +67,17 @@ test("the reader of pieces takes an invoice into the books and stores what it re
     [
       { tool: "read", input: { filePath: path } },
       { tool: "query", input: { sql: "SELECT name, siren FROM company" } },
+      { tool: "entity_action", input: { action: "DELETE", entity: "document", context } },
       { tool: "get_annotation_schema", input: { doc_type: nature } },
       { tool: "document_action", input: { action: "IMPORT", context, params: file } },
     ],
     "Importée.",
     "C’est fait.",
   );
-  expect(imported).toEqual(["read", "query", "get_annotation_schema", "document_action", "task"]);
+  expect(imported).toEqual([
+    ...["read", "query", "entity_action: Cet agent n’a droit ici qu’à : RECLASSIFY_DOCUMENT."],
+    ...["get_annotation_schema", "document_action", "task"],
+  ]);
 
   const [piece] = await books.rows<{ id: string }>("SELECT id FROM document");
   const extract_json = {

@@ -37,5 +37,24 @@ export async function toolsOf(
   const served = await serverTools(host.toolServers, session.directory, patience);
   const all = [...builtInTools([...own, ...speaking]), ...served];
   const only = agents.find(({ name }) => name === agentName)?.tools;
-  return only ? all.filter(({ name }) => only.includes(name)) : all;
+  return only ? all.flatMap((tool) => within(only, tool)) : all;
+}
+
+/** Who reads what strangers wrote gets only the actions of a tool that this takes. */
+function within(only: readonly string[], tool: RunnableTool): RunnableTool[] {
+  if (only.includes(tool.name)) return [tool];
+  const start = `${tool.name}:`;
+  const actions = only.flatMap((name) =>
+    name.startsWith(start) ? [name.slice(start.length)] : [],
+  );
+  if (actions.length === 0) return [];
+  return [
+    {
+      ...tool,
+      async run(input, scope) {
+        if (actions.some((action) => action === input.action)) return tool.run(input, scope);
+        throw new Error(`Cet agent n’a droit ici qu’à : ${actions.join(", ")}.`);
+      },
+    },
+  ];
 }

@@ -268,12 +268,11 @@ export class Runtime implements AgentRuntime {
     agent: AgentDefinition,
     asked: { model?: ModelRef | undefined; variant?: string | undefined },
   ): UserMessage["model"] {
-    const last = lastUserMessage(this.host.conversations.messages(session.id))?.model;
     const configured = this.host.config.config().model;
     const chosen =
       asked.model ??
       agent.model ??
-      last ??
+      lastUserMessage(this.host.conversations.messages(session.id))?.model ??
       (typeof configured === "string" ? parseModel(configured) : configured) ??
       this.providers.firstModel();
     if (!chosen) {
