@@ -1,7 +1,6 @@
 import { PAGE_ORIGIN } from "../../platform/shell/messages";
 import { serverUsername } from "../agent-server/health";
 import { ensureLoopbackNoProxy } from "../network/loopback";
-import { applyNetworkSettings } from "../network/outgoing";
 import { type FromSidecar, isToSidecar, type ToSidecar } from "./messages";
 import { loadServerRuntime } from "./server-runtime";
 
@@ -41,6 +40,7 @@ async function start(message: Extract<ToSidecar, { type: "start" }>): Promise<vo
     return;
   }
   // The first window waits for the server, not for what the server's requests to others need.
+  const { applyNetworkSettings } = await import("../network/outgoing");
   await applyNetworkSettings((text, error) => console.warn(text, error));
 }
 

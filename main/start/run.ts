@@ -10,7 +10,6 @@ import type { Application } from "../application";
 import { releaseChannel } from "../build-settings";
 import type { CompanyServices } from "../companies/services";
 import { initLogger, log, logScoped } from "../logs/logger";
-import { applyNetworkSettings } from "../network/outgoing";
 import { sanitizeInheritedStore } from "../settings/sanitize";
 import { settingsStores } from "../settings/stores";
 import { registerShellIpc } from "../shell-requests";
@@ -85,6 +84,7 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   const prepared = server.then(async () => {
     running.companies = await openCompanies(application, programFolder);
     running.stopWslServers = await startWslServers(application);
+    const { applyNetworkSettings } = await import("../network/outgoing");
     await applyNetworkSettings((text, error) => log.warn(text, { error }));
   });
   prepared.catch(() => {});
