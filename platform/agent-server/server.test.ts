@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { symlinkSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { join } from "node:path";
@@ -74,6 +75,8 @@ test("files are read in the working folder only, links followed", async () => {
   for (const path of ["../secret.txt", "lien.txt", join(server.root, "secret.txt")]) {
     await expect(server.client.file.read({ path })).rejects.toThrow("pas dans le dossier");
   }
+  execFileSync("mkfifo", [join(server.directory, "tuyau")]);
+  await expect(server.client.file.read({ path: "tuyau" })).rejects.toThrow("pas un fichier");
   expect(await server.client.file.read({ path: "relevé.csv" })).toMatchObject({
     data: { type: "text", content: "date;montant" },
   });

@@ -156,7 +156,11 @@ export class Runtime implements AgentRuntime {
     this.store(sessionID, { messageID, agent: agent.name, model, parts });
     this.begin(sessionID);
     const asked = parts.flatMap((part) => (part.type === "text" ? [part.text] : [])).join("\n");
-    if (isDefaultTitle(session.title) && !session.parentID && known.length === 0) {
+    if (
+      isDefaultTitle(session.title) &&
+      !session.parentID &&
+      known.every((entry) => entry === sent)
+    ) {
       this.keep(this.giveTitle(sessionID, model, asked));
     }
     return null;

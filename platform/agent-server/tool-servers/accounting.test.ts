@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from "node:fs";
+import { homedir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { follow, makePlaces, openServer, type TestServer } from "../testing/open-server";
@@ -139,6 +140,29 @@ test("the agent's calls become parts that show what was done, or why it wasn't",
   expect(tools).toContain("view_write");
   expect(tools).not.toContain("set_database");
   expect(tools).not.toContain("database_health");
+});
+
+test("a tool server of the user's own doesn't start in a folder that a link may have opened", async () => {
+  const mcp = { autre: { command: [process.execPath, program] } };
+  await server.client.global.config.update({ config: { mcp, permission: "allow" } });
+  server.answers([{ tool: "mcp-autre_query" }], "Voilà.");
+  const { data: session } = await server.client.session.create();
+  const heard = await follow(server);
+  await server.client.session.prompt({
+    sessionID: session.id,
+    agent: "comptable",
+    model: { providerID: "test", modelID: "scripted" },
+    parts: [{ type: "text", text: "Cherche." }],
+  });
+  await heard.until(({ payload }) => payload.type === "session.idle");
+  heard.stop();
+  const { data: messages } = await server.client.session.messages({ sessionID: session.id });
+  const outputs = messages.flatMap(({ parts }) =>
+    parts.flatMap((part) =>
+      part.type === "tool" && part.state.status === "completed" ? [part.state.output] : [],
+    ),
+  );
+  expect(outputs.map((output) => JSON.parse(output).folder)).toEqual([homedir()]);
 });
 
 test("a database that refuses leaves its folder without one", async () => {

@@ -1,3 +1,4 @@
+import { homedir } from "node:os";
 import type { Config, McpStatus, ServerEvent } from "../client/records";
 import { RequestError } from "../request-error";
 import { folderKey } from "../store/projects";
@@ -76,7 +77,9 @@ export class ToolServerPool {
     const { accounting, data, childEnvironment, config } = this.options;
     const env = childEnvironment();
     if (name !== accountingServer || !accounting) {
-      return { command: config().mcp?.[name]?.command ?? [], directory, env };
+      // Many launchers look for their program in the current folder first, and any program can
+      // have a folder opened.
+      return { command: config().mcp?.[name]?.command ?? [], directory: homedir(), env };
     }
     return {
       command: /\.m?js$/.test(accounting) ? [process.execPath, accounting] : [accounting],

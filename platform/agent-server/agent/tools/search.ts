@@ -32,7 +32,7 @@ export const glob = builtIn({
   async run({ pattern, path = "." }, scope) {
     const place = await locateFolder(path, "glob", scope);
     const found = await Promise.all(
-      (await files(place, pattern)).map(async ({ path, name }) => {
+      (await files(place, pattern, scope.signal)).map(async ({ path, name }) => {
         const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: 0 }));
         return { name, mtimeMs };
       }),
@@ -57,7 +57,7 @@ export const grep = builtIn({
     const matches = matcher(pattern);
     const found: string[] = [];
     const wanted = include.includes("/") ? include : `**/${include}`;
-    for (const { path, name } of await files(place, wanted)) {
+    for (const { path, name } of await files(place, wanted, scope.signal)) {
       scope.signal.throwIfAborted();
       const document = await readDocument(path).catch(() => undefined);
       if (document?.kind !== "text") continue;
@@ -77,12 +77,21 @@ async function locateFolder(path: string, permission: string, scope: ToolScope):
   return place;
 }
 
-async function files({ path, name }: Place, pattern: string): Promise<Place[]> {
+async function files(
+  { path, name }: Place,
+  pattern: string,
+  signal: AbortSignal,
+): Promise<Place[]> {
   if (/(^|[\\/])\.\.([\\/]|$)/.test(pattern) || pattern.startsWith("/")) {
     throw new Error("Donnez le dossier dans `path`, et un motif relatif à ce dossier.");
   }
   const { glob } = await import("tinyglobby");
-  const found = await glob(pattern, { cwd: path, ignore: skipped, followSymbolicLinks: false });
+  const found = await glob(pattern, {
+    cwd: path,
+    ignore: skipped,
+    followSymbolicLinks: false,
+    signal,
+  });
   return (
     found
       // Patterns know many ways to write "..".
