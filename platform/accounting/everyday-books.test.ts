@@ -300,6 +300,24 @@ test.each([
   );
 });
 
+test("a payment that brings VAT into a closed month is booked once that month is open", async () => {
+  const [april] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [inYear("04-01")],
+  );
+  const rent = await desk.invoice();
+  const { statement, txn_id } = await desk.movement("04", -120);
+  await desk.done("period_action", "CLOSE", { period_id: april?.id });
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: rent, lignes });
+  expect(await desk.entriesOf(statement)).toEqual([]);
+  await desk.done("period_action", "REOPEN", { period_id: april?.id, reason: "Loyer oublié" });
+  expect(await desk.entriesOf(statement)).toMatchObject([
+    { lines: ["512 -120", "401 120", "44566 20", "4458 -20"] },
+  ]);
+  await desk.approveAll();
+});
+
 test("a closed year takes late invoices once it is open, and hands them on to the next", async () => {
   const [exercise] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date LIMIT 1",

@@ -22,7 +22,7 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
          OR id IN (SELECT doc_id FROM reconciliation_item WHERE group_id = ANY ($3))
          OR id IN (SELECT document_id FROM bank_transaction WHERE id = ANY ($4))
          -- These wait for a period to be there, or open.
-         OR ($5 AND blocking_reasons @> '[{"code": "period_mismatch"}]'))
+         OR ($5 AND blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")'))
      SELECT id FROM touched
      UNION SELECT document_id FROM touched JOIN reconciliation_item ON doc_id = touched.id
        JOIN reconciliation_group recon ON recon.id = group_id
