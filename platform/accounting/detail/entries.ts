@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { groupBy } from "../core/group";
+import { entryOrder } from "../entries/store";
 
 interface EntryLine {
   readonly header_id: string;
@@ -20,7 +21,7 @@ export async function loadEntries(tx: Reader, documentId: string) {
      FROM journal_entry_header header
      WHERE source_doc_id = $1
        OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1)
-     ORDER BY entry_date, created_at, id`,
+     ORDER BY ${entryOrder}`,
     [documentId],
   );
   const lines = groupBy(

@@ -3,7 +3,7 @@ import { notFound, Refusal } from "../core/refusal";
 import { refuseClosed } from "../periods/locks";
 import { letterPieces, letterReversal } from "./lettering";
 import { bearsVat } from "./rules/entry";
-import { readLine, type StoredEntry, storedEntry } from "./store";
+import { entryOrder, readLine, type StoredEntry, storedEntry } from "./store";
 
 export async function findEntries(
   tx: Reader,
@@ -12,7 +12,7 @@ export async function findEntries(
 ): Promise<StoredEntry[]> {
   return tx.all(
     `SELECT ${storedEntry} FROM journal_entry_header header WHERE ${condition}
-     ORDER BY entry_date, created_at, id`,
+     ORDER BY ${entryOrder}`,
     values,
   );
 }

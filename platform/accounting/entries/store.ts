@@ -38,6 +38,10 @@ export const storedEntry = `header.id, header.decision, header.source_doc_id, he
                              ORDER BY line_no), '[]')
    FROM journal_entry_line line WHERE header_id = header.id) AS lines`;
 
+/** Entries as they follow each other: on the same day a piece comes before its payment. */
+export const entryOrder =
+  "entry_date, header.created_at, journal_code NOT IN ('AC', 'VE', 'PA'), header.id";
+
 /** Writes an entry to approve, or brings the pending one in line with it. */
 export async function savePending(
   tx: Transaction,

@@ -11,7 +11,7 @@ import {
   type SettledItem,
   type Settlement,
 } from "./settlements";
-import { type StoredEntry, storedEntry } from "./store";
+import { entryOrder, type StoredEntry, storedEntry } from "./store";
 
 /** Everything that the entries of some pieces depend on, read at once. */
 export interface Work {
@@ -39,7 +39,7 @@ export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise
     entries: await tx.all<StoredEntry>(
       `SELECT ${storedEntry} FROM journal_entry_header header
        WHERE source_txn_id = ANY ($2) OR source_doc_id = ANY ($1)
-       ORDER BY entry_date, created_at, id`,
+       ORDER BY ${entryOrder}`,
       [[...new Set([...pieceIds, ...paid])], settlements.flatMap(({ txn_id }) => txn_id ?? [])],
     ),
     progress: await loadPaymentProgress(tx, paid),
