@@ -3,7 +3,7 @@ import type { Day } from "../core/days";
 import { groupBy } from "../core/group";
 import { Refusal } from "../core/refusal";
 import { toCents } from "../money";
-import { refuseClosed } from "../periods/locks";
+import { closedPeriod, refuseClosed } from "../periods/locks";
 import { loadCompany } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { plainName } from "../pieces/names";
@@ -55,12 +55,9 @@ export async function exerciseFor(tx: Reader, { date, lines }: Entry): Promise<s
 
 /** Moves an entry out of a closed period: what is learnt later is booked later. */
 export async function onOpenDay(tx: Reader, entry: Entry, later?: Day | null): Promise<Entry> {
-  const closed = await tx.first<{ day: Day }>(
-    `SELECT coalesce($2, current_date) AS day FROM period
-     WHERE stage = 'closed' AND type IN ('EXERCICE', 'TVA') AND $1 BETWEEN start_date AND end_date`,
-    [entry.date, later ?? null],
-  );
-  return closed ? { ...entry, date: closed.day } : entry;
+  if (!(await closedPeriod(tx, entry.date, bearsVat(entry.lines)))) return entry;
+  const today = await tx.first<{ day: Day }>("SELECT current_date AS day");
+  return { ...entry, date: later ?? today?.day ?? entry.date };
 }
 
 export async function loadChart(tx: Reader): Promise<Chart> {

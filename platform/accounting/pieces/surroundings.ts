@@ -3,6 +3,7 @@ import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
 import type { ValidationError } from "../core/refusal";
 import { toEuros } from "../money";
+import { closedPeriod } from "../periods/locks";
 import type { Facts, Piece } from "./facts";
 import type { Surroundings } from "./questions";
 
@@ -25,19 +26,15 @@ export function classificationOf(data: Piece["data"]): Surroundings["classificat
   return (confidence > 1 ? confidence / 100 : confidence) < 0.5 ? "unsure" : "sure";
 }
 
-/** What a closed exercise locks, and a closed VAT period as far as the piece bears VAT. */
 export async function periodAt(tx: Reader, facts: Facts): Promise<Surroundings["period"]> {
   const { date } = facts;
   if (!date) return "open";
-  const found = await tx.first<{ exercises: number; closed: number }>(
-    `SELECT count(*) FILTER (WHERE type = 'EXERCICE')::int AS exercises,
-       count(*) FILTER (WHERE stage = 'closed')::int AS closed
-     FROM period
-     WHERE $1 BETWEEN start_date AND end_date AND (type = 'EXERCICE' OR (type = 'TVA' AND $2))`,
-    [date, bearsVat(facts)],
+  const exercise = await tx.first(
+    "SELECT 1 FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date",
+    [date],
   );
-  if (!found?.exercises) return "none";
-  return found.closed > 0 ? "closed" : "open";
+  if (!exercise) return "none";
+  return (await closedPeriod(tx, date, bearsVat(facts))) ? "closed" : "open";
 }
 
 export function bearsVat(facts: Facts): boolean {
