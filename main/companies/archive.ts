@@ -17,7 +17,11 @@ export async function withArchive<Result>(
   work: (entries: readonly ArchiveEntry[]) => Promise<Result>,
 ): Promise<Result> {
   // Names that the reader decodes it also judges, in its own words.
-  const zip = await openPromise(path, { decodeStrings: false, autoClose: false });
+  const zip = await openPromise(path, { decodeStrings: false, autoClose: false }).catch((error) => {
+    // The system's own errors tell of the file; the reader's would tell a user nothing.
+    if ("code" in error) throw error;
+    throw new Error(`Ce fichier n’est pas une archive ZIP, ou il est endommagé\u00a0: ${path}`);
+  });
   try {
     const entries: ArchiveEntry[] = [];
     for await (const entry of zip.eachEntry()) {

@@ -33,11 +33,12 @@ export function initLogger(userData: string): Logger {
   folders = { root, currentRun: join(root, runStamp(new Date())) };
   closeFiles();
   mkdirSync(folders.currentRun, { recursive: true });
-  // The console's reader may go away; the log files then go on alone.
+  // The console's reader, or its terminal, may go away; the log files then go on alone. An error
+  // raised while it still counts as open would be logged to it, and fail again without end.
   for (const stream of [process.stdout, process.stderr]) {
     stream.on("error", (error: NodeJS.ErrnoException) => {
-      if (error.code !== "EPIPE") throw error;
       consoleOpen = false;
+      if (error.code !== "EPIPE" && error.code !== "EIO") throw error;
     });
   }
   pruneOldLogs(root);

@@ -97,3 +97,11 @@ test("the archive for support holds what happened in the last day", async () => 
   ]);
   expect(showInFolder).toHaveBeenCalledWith(path);
 });
+
+test("a terminal that was closed is written to no more", () => {
+  const log = initLogger(home);
+  process.stdout.emit("error", Object.assign(new Error("write EIO"), { code: "EIO" }));
+  log.info("alone");
+  expect(runLog("main.log")).toContain("alone");
+  expect(process.stdout.write).not.toHaveBeenCalled();
+});

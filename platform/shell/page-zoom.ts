@@ -21,6 +21,9 @@ export class PageZoom {
   ) {}
 
   async set(factor: number): Promise<void> {
+    if (!(factor > 0 && factor < Number.POSITIVE_INFINITY)) {
+      throw new Error(`Invalid zoom factor: ${factor}`);
+    }
     const wasZoomed = this.factor !== 1;
     this.factor = factor;
     if (factor !== 1) await this.#scale();

@@ -235,6 +235,8 @@ test("zoom holds for one page and follows the window", async () => {
   await vi.waitFor(async () => expect(await width()).toBe(Math.ceil((full - 200) / 2)));
   await window.setZoomFactor(1);
   await vi.waitFor(async () => expect(await width()).toBe(full - 200));
+  await expect(window.setZoomFactor(0)).rejects.toThrow("Invalid zoom factor");
+  expect(window.zoomFactor()).toBe(1);
 });
 
 test("a pinch is reported unless the page handled it, and kept from the browser", async () => {

@@ -60,6 +60,12 @@ test("a backup brings no repository, whose settings could start programs", async
   await writeFile(join(workdir, "pieces/a.txt"), "current");
 });
 
+test("a file that is no backup is told as such", async () => {
+  const path = join(home.folder, "photo.jpg");
+  await writeFile(path, "no zip");
+  await expect(companies.backups.restoreCompanyBackup(path)).rejects.toThrow("pas une archive ZIP");
+});
+
 test.each([
   ["another company", "manifest.json", '{"siren": "987654321"}', /est pour 987654321, mais/],
   ["a file outside its folder", "files/../../x", "", /^Archive invalide: chemin de fichier/],
