@@ -300,6 +300,62 @@ test.each([
   );
 });
 
+test("payments of what was owed before the books began go to the opening balances", async () => {
+  const owed = (compte: string, tiers_name: string, side: object) => ({
+    compte,
+    tiers_name,
+    debit: 0,
+    credit: 0,
+    ...side,
+  });
+  const opening = await desk.bring("OPENING_BALANCES", {
+    date_piece: inYear("01-01"),
+    lignes: [
+      { compte: "101", debit: 0, credit: 600 },
+      owed("411", "Auberge du Pont", { debit: 1200 }),
+      owed("401", "Papeterie Claire", { credit: 100 }),
+      owed("401", "Garage Morel", { credit: 500 }),
+    ],
+  });
+  await desk.approve(opening);
+  const operations = [
+    ["AUBERGE DU PONT", "CREDIT", 1200],
+    ["PRLV GARAGE MOREL 1/2", "DEBIT", 300],
+  ].map(([libelle, sens, montant]) => ({
+    type: "MOUVEMENT",
+    date_operation: inYear("03-02"),
+    libelle,
+    sens,
+    montant,
+  }));
+  const statement = await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations,
+  });
+  const movements = await desk.books.rows<{ id: string; amount: number }>(
+    "SELECT id, amount FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
+    [statement],
+  );
+  for (const { id, amount } of movements) {
+    const lignes = [{ type: "TXN", txn_id: id, amount: Math.abs(amount) }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: opening, lignes });
+  }
+  expect((await desk.entriesOf(statement)).map(({ lines }) => lines)).toEqual([
+    ["512 -300", "401 300"],
+    ["512 1200", "411 -1200"],
+  ]);
+  await desk.approve(statement);
+  expect(
+    await desk.books.rows(
+      `SELECT third_party_name AS who, open_balance AS open FROM v_open_invoices
+       WHERE source_origin = 'A_NOUVEAU' ORDER BY who`,
+    ),
+  ).toEqual([
+    { who: "Garage Morel", open: 200 },
+    { who: "Papeterie Claire", open: 100 },
+  ]);
+});
+
 test("a payment that brings VAT into a closed month is booked once that month is open", async () => {
   const [april] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
@@ -339,7 +395,9 @@ test("a closed year takes late invoices once it is open, and hands them on to th
   const carried = await desk.books.rows(
     `SELECT sum(debit - credit) AS amount
      FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-     WHERE journal_code = 'AN' AND account_code = '401'`,
+     WHERE journal_code = 'AN' AND account_code = '401' AND exercise_id <> $1`,
+    [period_id],
   );
-  expect(carried).toEqual([{ amount: -1120 }]); // the lamps from China, and this rent
+  // Lamps from China, what is left of the time before, and this rent.
+  expect(carried).toEqual([{ amount: -1000 - 300 - 120 }]);
 });

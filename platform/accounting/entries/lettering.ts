@@ -78,7 +78,7 @@ export async function letterPieces(tx: Transaction, pieceIds: readonly string[])
        SELECT recon.id, txn_id, metadata->>'entry_id' AS entry_id FROM reconciliation_group recon
        WHERE id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = ANY ($1))
      ), paid AS (
-       SELECT settlement.id, doc_id, item.amount, third_party_id, row_number() OVER (
+       SELECT settlement.id, doc_id, item.amount, third_party_id, nature, row_number() OVER (
          PARTITION BY settlement.id, third_party_id, item.amount ORDER BY item_no) AS place
        FROM settlement JOIN reconciliation_item item ON group_id = settlement.id
        JOIN document ON document.id = doc_id
@@ -91,9 +91,12 @@ export async function letterPieces(tx: Transaction, pieceIds: readonly string[])
        JOIN journal_entry_line line ON header_id = header.id
        WHERE third_party_id IS NOT NULL AND ${isFinal}
      )
-     SELECT doc_id AS piece, line_id AS id, account_code, third_party_id, payment.amount, entry_date
-     FROM paid JOIN payment USING (id, third_party_id, place)
+     SELECT doc_id AS piece, line_id AS id, account_code, payment.third_party_id, payment.amount,
+       entry_date
+     FROM paid JOIN payment USING (id, place)
      WHERE doc_id = ANY ($1) AND paid.amount = abs(payment.amount)
+       -- Opening balances belong to nobody, their lines do.
+       AND (paid.third_party_id = payment.third_party_id OR nature = 'OPENING_BALANCES')
      UNION ALL
      SELECT source_doc_id, line.id, account_code, third_party_id, debit - credit, entry_date
      FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id

@@ -8,6 +8,7 @@ import { accounts } from "./rules/accounts";
 import { type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { bookPayment, type PaymentItem } from "./rules/payment";
 import { releasedVat } from "./rules/vat";
+import { debtPaid } from "./rules/written-debt";
 import type { SettledItem, Settlement } from "./settlements";
 import { readLine, removePending, type StoredEntry, savePending, saysTheSame } from "./store";
 import { isFinal, ready, type Work } from "./work";
@@ -169,7 +170,9 @@ function paymentItems(
 ): PaymentItem[] | undefined {
   const items: PaymentItem[] = [];
   for (const item of work.itemsOf(settlement)) {
-    const found = item.doc_id ? pieceItem(item, amount, work) : otherItem(item, settlement);
+    const found = item.doc_id
+      ? pieceItem(item, amount, settlement, work)
+      : otherItem(item, settlement);
     if (!found) return undefined;
     items.push(found);
   }
@@ -182,18 +185,27 @@ const understood: ReadonlySet<string> = new Set(["qualified", ...ready, "reverse
 function pieceItem(
   { id, doc_id, role, amount }: SettledItem,
   moved: Cents,
+  settlement: Settlement,
   work: Work,
 ): PaymentItem | undefined {
   const piece = work.pieces.get(doc_id ?? "");
   if (!piece || !understood.has(piece.stage)) return undefined;
-  const { account, thirdPartyId, label, waiting } = work.booked(piece);
+  const { entry, account, thirdPartyId, label, waiting } = work.booked(piece);
+  const debt =
+    piece.facts.kind === "entry" &&
+    entry &&
+    debtPaid(
+      entry.lines,
+      { moved, amount: toCents(amount), text: settlement.label ?? "" },
+      work.books,
+    );
   const due = amountDue(piece.facts);
   const progress = work.progress.get(id);
   return {
     kind: "piece",
     amount: toCents(amount),
-    account,
-    thirdPartyId,
+    account: debt ? debt.account : account,
+    thirdPartyId: (debt ? debt.thirdPartyId : thirdPartyId) ?? null,
     label,
     opposite: role !== "REFUND" && due !== 0 && due < 0 !== moved < 0,
     vat:

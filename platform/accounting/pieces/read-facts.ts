@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { documentType } from "../annotation/documents";
 import { boolean, day, number, optional, text } from "../core/fields";
-import type { Nature } from "../labels";
+import { type Nature, natureLabel } from "../labels";
 import { type Cents, negate, noCents, toCents } from "../money";
 import { amountLines, convert } from "./amount-lines";
 import type { Facts, InvoiceFacts, Operation, Party, StatementFacts } from "./facts";
@@ -190,7 +190,7 @@ export function readFacts(nature: Nature, data: Readonly<Record<string, unknown>
         kind: "entry",
         date: given.date_piece,
         dueDate: undefined,
-        label: given.libelle ?? given.exercice,
+        label: given.libelle ?? (given.exercice && `${natureLabel(nature)} ${given.exercice}`),
         entryKind: given.type_od,
         lines: given.lignes.map((line) => ({
           account: line.compte ?? "",

@@ -2,7 +2,7 @@ import type { Reader, Transaction } from "../core/database";
 import { type Raised, raise } from "./blocking";
 import { changeColumns } from "./columns";
 import { type CompanyFacts, isCompany } from "./company-facts";
-import type { Facts, Party, Piece } from "./facts";
+import type { EntryFacts, Facts, Party, Piece } from "./facts";
 import { plainName, sirenIn } from "./names";
 import { hasSection } from "./progress";
 
@@ -70,6 +70,7 @@ export async function identify(
   piece: Piece,
   company: CompanyFacts | undefined,
 ): Promise<Identified> {
+  if (piece.facts.kind === "entry") await createWrittenParties(tx, piece.facts);
   const counterparty = counterpartyOf(piece.facts, company);
   const needed = hasSection(piece.nature, "tiers") && piece.facts.kind !== "tax_notice";
   if (!counterparty) {
@@ -94,6 +95,15 @@ export async function identify(
   }
   await keep(tx, piece, found.id, key);
   return { id: found.id, name: await thirdPartyName(tx, found.id), questions: [] };
+}
+
+/** Opening balances name the clients and suppliers of the time before, a line each. */
+async function createWrittenParties(tx: Transaction, { lines }: EntryFacts): Promise<void> {
+  for (const { account, thirdParty } of lines) {
+    if (!thirdParty || !/^4[01]/.test(account)) continue;
+    const role = account.startsWith("41") ? "CLIENT" : "SUPPLIER";
+    await findOrCreate(tx, { party: nobodyElse(thirdParty), role });
+  }
 }
 
 async function keep(tx: Transaction, piece: Piece, id: string, counterparty: string) {

@@ -43,7 +43,7 @@ export function matchMovements<Movement extends FreeMovement>(
     const size = Math.abs(debt.open) as Cents;
     const gap = subtract(Math.abs(movement.amount) as Cents, size);
     const exact = gap === 0;
-    const named = names(movement.text, debt);
+    const named = isNamed(movement.text, debt);
     const days = debt.date ? daysBetween(debt.date, movement.date) : 0;
     const near = days >= -daysBefore && days <= daysAfter;
     // Fees and exchange rates explain a few percent; a named payment may be one of several.
@@ -64,7 +64,11 @@ export function matchMovements<Movement extends FreeMovement>(
     .map(({ days: _, ...match }) => match);
 }
 
-function names(text: string, { thirdParty, number }: Debt): boolean {
+/** Whether the bank's text tells the third party or the number of a piece. */
+export function isNamed(
+  text: string,
+  { thirdParty, number }: Pick<Debt, "thirdParty" | "number">,
+): boolean {
   const words = new Set(plainName(text).split(" "));
   const telling = plainName(thirdParty ?? "")
     .split(" ")

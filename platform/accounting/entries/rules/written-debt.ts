@@ -1,0 +1,26 @@
+import type { Cents } from "../../money";
+import { isNamed } from "../../reconciliation/matching";
+import type { Line } from "./entry";
+import type { Books } from "./piece";
+
+interface PaidPart {
+  /** Above zero for money that came in. */
+  readonly moved: Cents;
+  readonly amount: Cents;
+  /** As the bank wrote it. */
+  readonly text: string;
+}
+
+/** Opening balances hold what many clients and suppliers owe: the likeliest line is the one paid. */
+export function debtPaid(
+  lines: readonly Line[],
+  { moved, amount, text }: PaidPart,
+  { nameOf }: Pick<Books, "nameOf">,
+): Line | undefined {
+  const likelihood = (line: Line) =>
+    (isNamed(text, { thirdParty: nameOf(line.thirdPartyId ?? null) }) ? 2 : 0) +
+    (Math.abs(line.amount) === amount ? 1 : 0);
+  return lines
+    .filter((line) => line.account.startsWith("4") && line.amount > 0 === moved > 0)
+    .toSorted((one, other) => likelihood(other) - likelihood(one))[0];
+}
