@@ -804,6 +804,14 @@ LANGUAGE sql STABLE AS $$
   ) AS period
 $$;
 
+-- What was earned, spent and written off before this day stands in the opening balances.
+CREATE FUNCTION books_begin() RETURNS date LANGUAGE sql STABLE AS $$
+  SELECT greatest('-infinity',
+    (SELECT max(doc_date) FROM public.document
+     WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')),
+    (SELECT min(start_date) FROM public.period WHERE type = 'EXERCICE' AND NOT managed_externally))
+$$;
+
 -- Approved lines that count for the forms of a period, with what each adds to the movement of the
 -- period and to the balance at its end, debit positive. Left out: the entry that closes the
 -- result, else every income statement would read zero, and for the VAT accounts of a period the
@@ -1270,15 +1278,18 @@ JOIN ref_account a ON a.code = f.account_code
 CROSS JOIN LATERAL (
   SELECT
     coalesce(sum(amount) FILTER (WHERE period_end <= current_date), 0) AS total_depreciation,
-    coalesce(sum(amount) FILTER (
-      WHERE period_end <= current_date AND posted_header_id IS NULL), 0) AS depreciation_unposted,
-    min(period_end) FILTER (WHERE posted_header_id IS NULL) AS next_unposted_period_end,
+    coalesce(sum(amount) FILTER (WHERE period_end <= current_date AND to_post), 0)
+      AS depreciation_unposted,
+    min(period_end) FILTER (WHERE to_post) AS next_unposted_period_end,
     coalesce(sum(amount) FILTER (WHERE period_start <= current_date AND period_end >= current_date),
       0) AS annual_depreciation_current_year,
     coalesce(sum(amount) FILTER (
       WHERE period_start <= current_date AND period_end >= current_date
         AND posted_header_id IS NOT NULL), 0) AS annual_depreciation_posted
-  FROM depreciation_schedule WHERE fixed_asset_id = f.id
+  FROM (
+    SELECT *, posted_header_id IS NULL AND period_end >= books_begin() AS to_post
+    FROM depreciation_schedule WHERE fixed_asset_id = f.id
+  ) AS part
 ) plan;
 
 CREATE VIEW v_declaration_dashboard AS

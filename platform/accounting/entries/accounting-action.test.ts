@@ -181,10 +181,10 @@ test("an entry on an unknown account waits for a correction, and says so", async
   });
 });
 
-test("an asset is written off once for each year", async () => {
+test("an asset is written off once for each year that the books hold", async () => {
   const asset = {
     label: "Ordinateur",
-    acquisition_date: `${desk.year}-01-01`,
+    acquisition_date: `${Number(desk.year) - 1}-01-01`,
     acquisition_amount: 1800,
     account_code: "2183",
     useful_life_months: 36,
