@@ -36,6 +36,21 @@ test("after a change to quarters, worked months stay with their whole quarter", 
   );
 });
 
+test("a new closing day changes nothing before the exercise in work", () => {
+  const rules = { ...monthly, creationDate: undefined, vatRegime: "FRANCHISE" } as const;
+  const years = planPeriods(today, rules, []).add.map((period, index) => ({
+    ...period,
+    id: `per_${index}`,
+    fixed: period.start === "2026-01-01",
+  }));
+  expect(years).toHaveLength(2);
+  const inJune = { ...rules, closingMonth: 6, closingDay: 30 };
+  expect(planPeriods(today, inJune, years)).toEqual({ add: [], remove: [] });
+  expect(exercisesSince(years, "2027-02-01", inJune)).toEqual([
+    { start: "2027-01-01", end: "2027-06-30" },
+  ]);
+});
+
 test("a year added by hand stays, and follows the new calendar", () => {
   const byHand = planned(monthly, () => false).map((period) => ({
     ...period,

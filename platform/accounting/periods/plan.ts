@@ -5,6 +5,7 @@ import {
   type CalendarRules,
   currentExercises,
   exerciseHolding,
+  holds,
   overlaps,
   type PlannedPeriod,
   periodHolding,
@@ -31,13 +32,21 @@ export interface Plan {
 export function planPeriods(
   today: Day,
   rules: CalendarRules,
-  existing: readonly StoredPeriod[],
+  stored: readonly StoredPeriod[],
 ): Plan {
+  const worked = stored.filter(({ type, fixed }) => type === "EXERCICE" && fixed);
+  const isPast = ({ start }: Span) => worked.some((exercise) => start < exercise.start);
+  // A new closing day counts from the exercise in work on: those before it keep theirs.
+  const existing = stored.map((period) =>
+    period.type === "EXERCICE" && isPast(period) ? { ...period, fixed: true } : period,
+  );
   const fixed = existing.filter((period) => period.fixed);
   const fixedExercises = fixed.filter((period) => period.type === "EXERCICE");
   const exercises = [
     ...fixedExercises,
-    ...currentExercises(today, rules).flatMap((span) => besides(span, fixedExercises) ?? []),
+    ...currentExercises(today, rules).flatMap((span) =>
+      isPast(span) ? [] : (besides(span, fixedExercises) ?? []),
+    ),
   ];
   const sameType = (one: PlannedPeriod, other: PlannedPeriod) =>
     one.type === other.type && overlaps(one, other);
@@ -46,7 +55,7 @@ export function planPeriods(
   for (const { type, end } of existing) {
     const exercise = besides(exerciseHolding(end, rules), fixedExercises);
     const span = exercise && periodHolding(type, end, rules, exercise);
-    const period = span && { type, ...span };
+    const period = span && holds(span, end) && { type, ...span };
     if (period && !wanted.some((other) => sameType(other, period))) wanted.push(period);
   }
   const possible = wanted.filter(
