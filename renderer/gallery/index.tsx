@@ -1,9 +1,12 @@
 import { MetaProvider } from "@solidjs/meta";
 import { createSignal, For, onCleanup, Show } from "solid-js";
 import { Dynamic, render } from "solid-js/web";
+import { LanguageProvider, UiI18nBridge } from "../foundation/language/context";
+import { PlatformProvider } from "../foundation/platform/context";
 import { DialogProvider } from "../kit/dialog/stack";
 import { Font } from "../kit/fonts/font";
 import { ThemeProvider, useTheme } from "../theme/context";
+import { platform } from "./platform";
 import type { Section } from "./section";
 
 const files = import.meta.glob<Section>("./sections/*.tsx", { import: "default", eager: true });
@@ -69,11 +72,17 @@ if (host) {
     () => (
       <MetaProvider>
         <Font />
-        <ThemeProvider defaultTheme="tolvo">
-          <DialogProvider>
-            <Gallery />
-          </DialogProvider>
-        </ThemeProvider>
+        <PlatformProvider value={platform}>
+          <LanguageProvider locale="fr">
+            <UiI18nBridge>
+              <ThemeProvider defaultTheme="tolvo">
+                <DialogProvider>
+                  <Gallery />
+                </DialogProvider>
+              </ThemeProvider>
+            </UiI18nBridge>
+          </LanguageProvider>
+        </PlatformProvider>
       </MetaProvider>
     ),
     host,

@@ -31,7 +31,7 @@ const pieces = (count: number): Piece[] =>
     month: months[Math.floor((index * months.length) / count)] ?? "",
   }));
 const few = pieces(9);
-const many = pieces(5_000);
+const many = pieces(10_000);
 
 function Pieces(props: Partial<ListProps<Piece>> & { title: string }) {
   const [current, setCurrent] = createSignal<Piece | undefined>(few[2]);
@@ -71,7 +71,7 @@ function Lists() {
   return (
     <div class="gallery-row">
       <Pieces title="In groups" groupBy={({ month }) => month} />
-      <Pieces title="5,000 rows" items={many} groupBy={({ month }) => month} />
+      <Pieces title="10,000 rows" items={many} groupBy={({ month }) => month} />
       <Pieces
         title="Dividers, an icon on the active row, a row to add"
         divider

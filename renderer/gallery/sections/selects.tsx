@@ -28,7 +28,7 @@ const classes: Record<string, string> = {
   "7": "Comptes de produits",
 };
 
-const many: ComboboxOption[] = Array.from({ length: 5_000 }, (_, index) => ({
+const many: ComboboxOption[] = Array.from({ length: 10_000 }, (_, index) => ({
   value: `F${String(index + 1).padStart(5, "0")}`,
   label: `Fournisseur n° ${index + 1}`,
 }));
@@ -101,7 +101,7 @@ function Selects() {
         />
         <Select options={[]} placeholder="Aucune option" />
       </p>
-      <h2>Comboboxes over 5,000 suppliers</h2>
+      <h2>Comboboxes over 10,000 suppliers</h2>
       <div class="selects-form">
         <Suppliers triggerVariant="canon" />
         <Suppliers />

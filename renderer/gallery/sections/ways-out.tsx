@@ -1,22 +1,9 @@
 import { ConnectionError } from "../../foundation/connection-gate/connection-gate";
 import { ErrorPage } from "../../foundation/error-page/error-page";
-import { LanguageProvider, UiI18nBridge } from "../../foundation/language/context";
-import { PlatformProvider } from "../../foundation/platform/context";
-import type { Platform } from "../../foundation/platform/platform";
 import type { ServerConnection } from "../../sync/connections/connection";
 import { ServerProvider } from "../../sync/connections/context";
 import type { Section } from "../section";
 import "./ways-out.css";
-
-const platform = {
-  platform: "desktop",
-  version: "1.4.2",
-  secrets: { get: async () => null, set: async () => {}, delete: async () => {} },
-  recordFatalRendererError: async () => {},
-  exportDebugLogs: () => Promise.reject(new Error("Le dossier d’export est en lecture seule.")),
-  restart: async () => {},
-  openLink: () => {},
-} as unknown as Platform;
 
 const failure = new Error("La base de données de l’entreprise 552 081 317 ne répond pas", {
   cause: new Error("connect ECONNREFUSED 127.0.0.1:54317", {
@@ -34,22 +21,18 @@ const servers: ServerConnection[] = [
 
 function WaysOut() {
   return (
-    <PlatformProvider value={platform}>
-      <LanguageProvider locale="fr">
-        <UiI18nBridge>
-          <h2>A screen failed</h2>
-          <div class="ways-out">
-            <ErrorPage error={failure} />
-          </div>
-          <h2>The server can’t be reached</h2>
-          <div class="ways-out">
-            <ServerProvider servers={servers} defaultServer="http://127.0.0.1:4096">
-              <ConnectionError onRetry={() => {}} onServerSelected={() => {}} />
-            </ServerProvider>
-          </div>
-        </UiI18nBridge>
-      </LanguageProvider>
-    </PlatformProvider>
+    <>
+      <h2>A screen failed</h2>
+      <div class="ways-out">
+        <ErrorPage error={failure} />
+      </div>
+      <h2>The server can’t be reached</h2>
+      <div class="ways-out">
+        <ServerProvider servers={servers} defaultServer="http://127.0.0.1:4096">
+          <ConnectionError onRetry={() => {}} onServerSelected={() => {}} />
+        </ServerProvider>
+      </div>
+    </>
   );
 }
 

@@ -77,3 +77,20 @@ test("a canon button told to look disabled lets the pointer through", () => {
   const button = host.querySelector("button");
   expect(button && getComputedStyle(button).pointerEvents).toBe("none");
 });
+
+test("buttons of one size stand on one line, with or without an icon", () => {
+  const row = show(() => (
+    <div style={{ display: "flex", "align-items": "baseline" }}>
+      <Button size="large">Annuler</Button>
+      <Button size="large" icon="check">
+        Enregistrer
+      </Button>
+      <IconButton size="large" icon="trash" />
+    </div>
+  ));
+  const places = [...row.querySelectorAll("button")].map((button) => {
+    const { top, height } = button.getBoundingClientRect();
+    return [top, height];
+  });
+  expect(places).toEqual([places[0], places[0], places[0]]);
+});

@@ -13,13 +13,10 @@ function Pixels(props: { runs: readonly PixelRun[] }) {
   );
 }
 
-/** The mark of waiting screens. */
-export function Splash(props: MarkProps & Pick<ComponentProps<"svg">, "ref">) {
+function Mark(props: ComponentProps<"svg">) {
   return (
     <svg
-      ref={props.ref}
-      data-component="logo-splash"
-      class={props.class}
+      {...props}
       viewBox="0 0 33 35"
       fill="var(--icon-strong-base)"
       shape-rendering="crispEdges"
@@ -30,19 +27,12 @@ export function Splash(props: MarkProps & Pick<ComponentProps<"svg">, "ref">) {
   );
 }
 
-export function Logo(props: MarkProps) {
-  return (
-    <svg
-      class={props.class}
-      viewBox="0 0 33 35"
-      fill="var(--icon-strong-base)"
-      shape-rendering="crispEdges"
-      aria-hidden="true"
-    >
-      <Pixels runs={MARK_PIXELS} />
-    </svg>
-  );
-}
+export const Logo = (props: MarkProps) => <Mark class={props.class} />;
+
+/** The mark of waiting screens. */
+export const Splash = (props: MarkProps & Pick<ComponentProps<"svg">, "ref">) => (
+  <Mark ref={props.ref} class={props.class} data-component="logo-splash" />
+);
 
 export function Wordmark(props: MarkProps) {
   return (
