@@ -208,3 +208,11 @@ test("an asset is written off once for each year that the books hold", async () 
     { decision: "PENDING", lines: ["6811 600", "28183 -600"] },
   ]);
 });
+
+test("contributions of a self-employed manager are a charge, as no payslip books them", async () => {
+  await desk.books.prepare("UPDATE fiscal_settings SET caisse_retraite = 'SSI'");
+  const { statement, txn_id } = await desk.movement("11", -500);
+  const params = { txn_id, category: "urssaf", justification: "Appel trimestriel" };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+  expect(await desk.entriesOf(statement)).toMatchObject([{ lines: ["512 -500", "646 500"] }]);
+});

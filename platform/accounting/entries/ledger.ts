@@ -7,6 +7,7 @@ import { closedPeriod, refuseClosed } from "../periods/locks";
 import { loadCompany } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { plainName } from "../pieces/names";
+import { accounts } from "./rules/accounts";
 import { type CategoryAccounts, Chart } from "./rules/chart";
 import { bearsVat, type Entry } from "./rules/entry";
 import type { Books } from "./rules/piece";
@@ -61,9 +62,15 @@ export async function onOpenDay(tx: Reader, entry: Entry, later?: Day | null): P
 }
 
 export async function loadChart(tx: Reader): Promise<Chart> {
+  // Without staff the contributions are those of the self-employed manager, a charge.
   const categories = await tx.all<CategoryAccounts>(
-    `SELECT code, account_code, counter_account_code FROM ref_fiscal_category
+    `SELECT code, CASE WHEN own THEN $1 ELSE account_code END AS account_code,
+       CASE WHEN own THEN $1 ELSE counter_account_code END AS counter_account_code
+     FROM ref_fiscal_category, LATERAL (SELECT code = 'urssaf'
+       AND EXISTS (SELECT 1 FROM fiscal_settings WHERE caisse_retraite IS NOT NULL)
+       AND NOT EXISTS (SELECT 1 FROM document WHERE nature = 'BULLETIN_PAIE') AS own)
      WHERE category_type = 'accounting_category'`,
+    [accounts.managerContributions],
   );
   const codes = await tx.all<{ code: string }>("SELECT code FROM ref_account");
   return new Chart(categories, new Set(codes.map(({ code }) => code)));

@@ -27,6 +27,7 @@ export const accounts = {
   bankFees: "627",
   wages: "641",
   socialCharges: "645",
+  managerContributions: "646",
   otherStaffCosts: "648",
   exchangeLoss: "656",
   exchangeGain: "756",

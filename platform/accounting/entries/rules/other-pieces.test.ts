@@ -29,6 +29,8 @@ test.each([
   ["CFE 2026", 310, 10, ["63511 300", "658 10", "447 -310"]],
   ["Impôt sur les sociétés", 500, 0, ["444 500", "447 -500"]],
   ["TVA", 469, 0, ["44551 469", "447 -469"]],
+  ["Cotisations URSSAF", 900, 0, ["431 900", "447 -900"]],
+  ["Cotisations URSSAF du travailleur indépendant", 900, 0, ["646 900", "447 -900"]],
   ["Taxe de balayage", 20, 0, ["6358 20", "447 -20"]],
 ])("a notice on %s", (type_impot, montant_a_payer, penalites, expected) => {
   const data = { type_impot, montant_a_payer, penalites };

@@ -12,6 +12,8 @@ const taxes: readonly (readonly [words: RegExp, account: string])[] = [
   [/\b(vehicules?|tvs)\b/, "63514"],
   [/\b(is|impots? sur les (societes|benefices))\b/, accounts.corporateTax],
   [/\b(prelevement a la source|pas)\b/, accounts.withheldTax],
+  // The manager's own contributions follow from no payslip: they are a charge of their own.
+  [/\b(independants?|tns|ssi|cipav|gerants?|exploitants?)\b/, accounts.managerContributions],
   [/\b(urssaf|cotisations? sociales?|retraite)\b/, accounts.socialSecurity],
   [/\b(formation)\b/, "6333"],
   [/\b(apprentissage|salaires)\b/, "631"],
