@@ -63,6 +63,8 @@ function RouterRoot(props: ParentProps) {
 }
 
 export function AppInterface(props: { answers: BootAnswers }) {
+  // Fetched while the splash shows, so that nothing blank follows it.
+  void HomeRoute.preload();
   return (
     <ServerProvider servers={props.answers.servers} defaultServer={props.answers.defaultServer}>
       <GlobalProvider>
