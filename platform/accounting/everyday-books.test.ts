@@ -110,6 +110,7 @@ const bank: readonly (readonly [string, string, number, string | Record<string, 
   ["02-01", "REMISE CARTES", 1290.5, "Z-1"],
   ["02-05", "PRET ECHEANCE 3", -512.34, { emprunt_versement: 480, interets: 32.34 }],
   ["02-10", "URSSAF", -1240, { urssaf: 1240 }],
+  ["02-12", "DGFIP PRELEVEMENT SOURCE", -60, { prelevement_obligatoire: 60 }],
   ["02-15", "DGFIP ACOMPTE IS", -800, { impot_benefice: 800 }],
   ["02-22", "CB COURSES PRIVEES", -80, { remboursement_cca: 80 }],
   ["02-25", "DGFIP CFE", -315, "cfe"],
@@ -137,6 +138,7 @@ const journal = `
 02-05 BQ PRET ECHEANCE 3: 512 -512.34, 164 480, 661 32.34
 02-10 BQ URSSAF: 512 -1240, 431 1240
 02-10 OD CFE: 63511 315, 447 -315
+02-12 BQ DGFIP PRELEVEMENT SOURCE: 512 -60, 4421 60
 02-15 AC Menuisier ME-2: 2181 3000, 238 -1000, 44562 400, 404 -2400
 02-15 BQ DGFIP ACOMPTE IS: 512 -800, 444 800
 02-20 VE Mairie de Sète FA-1: 706 -1000, 4191 300, 4458 -140, 411 840

@@ -62,16 +62,34 @@ export async function onOpenDay(tx: Reader, entry: Entry, later?: Day | null): P
 }
 
 export async function loadChart(tx: Reader): Promise<Chart> {
-  // Without staff the contributions are those of the self-employed manager, a charge.
   const categories = await tx.all<CategoryAccounts>(
-    `SELECT code, CASE WHEN own THEN $1 ELSE account_code END AS account_code,
-       CASE WHEN own THEN $1 ELSE counter_account_code END AS counter_account_code
-     FROM ref_fiscal_category, LATERAL (SELECT code = 'urssaf'
-       AND EXISTS (SELECT 1 FROM fiscal_settings WHERE caisse_retraite IS NOT NULL)
-       AND NOT EXISTS (SELECT 1 FROM document WHERE nature = 'BULLETIN_PAIE') AS own)
+    `SELECT code, account_code, counter_account_code FROM ref_fiscal_category
      WHERE category_type = 'accounting_category'`,
-    [accounts.managerContributions],
   );
+  const company = await tx.first<Employer>(
+    `SELECT EXISTS (SELECT 1 FROM document WHERE nature = 'BULLETIN_PAIE') AS staff,
+       EXISTS (SELECT 1 FROM fiscal_settings WHERE caisse_retraite IS NOT NULL) AS self_employed`,
+  );
+  const own = meaningsFor(company);
   const codes = await tx.all<{ code: string }>("SELECT code FROM ref_account");
-  return new Chart(categories, new Set(codes.map(({ code }) => code)));
+  return new Chart(
+    categories.map((category) => {
+      const account = own[category.code];
+      return account
+        ? { ...category, account_code: account, counter_account_code: account }
+        : category;
+    }),
+    new Set(codes.map(({ code }) => code)),
+  );
+}
+
+interface Employer {
+  readonly staff: boolean;
+  readonly self_employed: boolean;
+}
+
+/** What is paid to the State and the funds settles what payslips owe, if there are any. */
+function meaningsFor(company: Employer | undefined): Readonly<Record<string, string>> {
+  if (company?.staff) return { prelevement_obligatoire: accounts.withheldTax };
+  return company?.self_employed ? { urssaf: accounts.managerContributions } : {};
 }
