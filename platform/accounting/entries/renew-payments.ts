@@ -183,34 +183,30 @@ function paymentItems(
 const understood: ReadonlySet<string> = new Set(["qualified", ...ready, "reversed"]);
 
 function pieceItem(
-  { id, doc_id, role, amount }: SettledItem,
+  { id, doc_id, role, ...item }: SettledItem,
   moved: Cents,
-  settlement: Settlement,
+  { label: text }: Settlement,
   work: Work,
 ): PaymentItem | undefined {
   const piece = work.pieces.get(doc_id ?? "");
   if (!piece || !understood.has(piece.stage)) return undefined;
-  const { entry, account, thirdPartyId, label, waiting } = work.booked(piece);
-  const debt =
-    piece.facts.kind === "entry" &&
-    entry &&
-    debtPaid(
-      entry.lines,
-      { moved, amount: toCents(amount), text: settlement.label ?? "" },
-      work.books,
-    );
+  const amount = toCents(item.amount);
+  const booked = work.booked(piece);
+  const written = piece.facts.kind === "entry" ? (booked.entry?.lines ?? []) : [];
+  const { account, thirdPartyId = null } =
+    debtPaid(written, { moved, amount, text: text ?? "" }, work.books) ?? booked;
   const due = amountDue(piece.facts);
   const progress = work.progress.get(id);
   return {
     kind: "piece",
-    amount: toCents(amount),
-    account: debt ? debt.account : account,
-    thirdPartyId: (debt ? debt.thirdPartyId : thirdPartyId) ?? null,
-    label,
+    amount,
+    account,
+    thirdPartyId,
+    label: booked.label,
     opposite: role !== "REFUND" && due !== 0 && due < 0 !== moved < 0,
     vat:
       progress && piece.stage !== "reversed"
-        ? releasedVat(waiting, { ...progress, total: Math.abs(due) as Cents })
+        ? releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents })
         : [],
   };
 }
