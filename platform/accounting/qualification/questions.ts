@@ -37,7 +37,7 @@ export function deductibilityQuestions(qualification: Qualification | undefined)
 
 /** Across a border VAT is owed by the seller, by the buyer or by nobody: the piece must tell. */
 export function vatQuestions(facts: Facts, chargesVat: boolean): Raised[] {
-  if (facts.kind !== "invoice" || !chargesVat) return [];
+  if (facts.kind !== "invoice" || (facts.side === "sale" && !chargesVat)) return [];
   const other = facts.side === "sale" ? facts.receiver : facts.sender;
   if (!other || countryOf(other) === "FR") return [];
   const told =

@@ -80,6 +80,16 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
     ["607 120", "401 -120"],
   ],
   [
+    "it owes the VAT on a service from abroad all the same, and cannot deduct it",
+    facts("FACTURE_FOURNISSEUR", {
+      accounting_category: "loyer",
+      intra_eu: true,
+      montants: { ttc: 100, has_taxes: false },
+    }),
+    { chargesVat: false },
+    ["6132 120", "4452 -20", "401 -100"],
+  ],
+  [
     "goods from another country of the Union: the buyer owes the VAT and deducts it",
     facts("FACTURE_FOURNISSEUR", {
       accounting_category: "marchandises",

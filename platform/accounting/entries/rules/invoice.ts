@@ -140,7 +140,7 @@ function bookPurchase(
   facts: InvoiceFacts,
   { chargesVat, recoverable, professional }: InvoiceTerms,
 ): Parts {
-  const selfAssessed = chargesVat && isSelfAssessed(facts);
+  const selfAssessed = isSelfAssessed(facts);
   const rate = line.vatRate || standardRate;
   const vat = selfAssessed ? share(line.net, rate) : line.vat;
   const ownVat = share(vat, professional);

@@ -52,7 +52,7 @@ export function operationOf(
   return reverseCharge ? "autoliquidation_283_2" : undefined;
 }
 
-/** Whether the company itself owes the VAT on a purchase, and may deduct it at once. */
+/** Whether the company itself owes the VAT on a purchase, even when it charges none. */
 export function isSelfAssessed(facts: InvoiceFacts): boolean {
   if (facts.lines.some(({ vat }) => vat !== 0)) return false;
   if (facts.reverseCharge || facts.intraEu) return true;
