@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import { type Cents, formatAmount, toCents, toEuros } from "../money";
+import { add, type Cents, formatAmount, negate, share, toCents, toEuros } from "../money";
 import type { AmountLine } from "./amount-lines";
 import { choices, type Raised, raise } from "./blocking";
 import type { Facts } from "./facts";
@@ -50,13 +50,19 @@ function expenseInstead(account = ""): string {
   return account.startsWith("20") ? "abonnement_logiciel" : "petit_materiel";
 }
 
-/** Equipment that waits for its depreciation plan. */
-export function assetQuestions(facts: Facts, rules: AssetRules, hasAsset: boolean): Raised[] {
+/** Equipment that waits for its depreciation plan; `recoverable` is the part of its VAT, in percent. */
+export function assetQuestions(
+  facts: Facts,
+  rules: AssetRules,
+  hasAsset: boolean,
+  recoverable: number,
+): Raised[] {
   if (hasAsset || facts.kind !== "invoice" || facts.side !== "purchase") return [];
   // A deposit is paid on it, a credit note takes it back: neither is the asset itself.
   if (facts.variant === "advance" || facts.variant === "credit_note") return [];
   const line = facts.lines.find((one) => isAsset(one, rules));
   if (!line) return [];
+  const price = add(line.net, line.vat, negate(share(line.vat, recoverable)));
   return [
     raise(
       "immobilisation_pending",
@@ -66,7 +72,7 @@ export function assetQuestions(facts: Facts, rules: AssetRules, hasAsset: boolea
           context: {
             label: line.description ?? facts.label ?? null,
             account_code: rules.accounts.get(line.category ?? "") ?? null,
-            acquisition_amount: toEuros(line.net),
+            acquisition_amount: toEuros(price),
             acquisition_date: facts.date ?? null,
           },
         },

@@ -1,5 +1,6 @@
 import type { Transaction } from "../core/database";
 import type { Day } from "../core/days";
+import { recoverableVat } from "../qualification/qualification";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
 import type { RuleBook } from "../qualification/rules";
@@ -67,6 +68,7 @@ export async function examine(
   const other = readable ? await identify(tx, piece, context.company) : undefined;
   const thirdPartyId = other ? other.id : piece.thirdPartyId;
   const qualification = qualifyPiece(piece, other?.name ?? null, context.company, context.book);
+  const chargesVat = context.company?.chargesVat ?? true;
   const found: Piece = { ...piece, thirdPartyId, qualification };
   await changeMetadata(tx, found);
 
@@ -78,8 +80,13 @@ export async function examine(
     ],
     async () => [
       ...deductibilityQuestions(qualification),
-      ...vatQuestions(facts, context.company?.chargesVat ?? true),
-      ...assetQuestions(facts, context.assets, piece.hasAsset),
+      ...vatQuestions(facts, chargesVat),
+      ...assetQuestions(
+        facts,
+        context.assets,
+        piece.hasAsset,
+        recoverableVat(qualification, chargesVat),
+      ),
     ],
     async () => {
       if (statement) return statementQuestions(tx, piece.id);

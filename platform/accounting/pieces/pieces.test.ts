@@ -172,6 +172,27 @@ test.each([
   expect([answer.stage, found]).toEqual([stage, codes]);
 });
 
+test("VAT on a passenger car does not come back: it is a part of what is written off", async () => {
+  const montants = {
+    ttc: 24000,
+    has_taxes: true,
+    detail_ht: [{ montant_ht: 20000, taux_tva: "20.00" }],
+  };
+  const { id, codes } = await annotated(
+    invoice({ numero_facture: "F-9", accounting_category: "immo_corporelle_vehicule", montants }),
+  );
+  expect(codes).toEqual(["qualification_pending", "immobilisation_pending"]);
+  const resolution = { rule_key: "vehicule_tourisme", rate: 100, memo: false };
+  await act("RESOLVE_BLOCKING", { document_id: id, code: "qualification_pending", resolution });
+  expect(
+    await books.rows(
+      `SELECT blocking_reasons->0->'details'->'context'->'acquisition_amount' AS price
+       FROM document WHERE id = $1`,
+      [id],
+    ),
+  ).toEqual([{ price: 24000 }]);
+});
+
 test("values of the wrong kind are refused by name", async () => {
   const { answer } = await annotated(
     invoice({ date_facture: "2024-02-30", is_avoir: "peut-être" }),

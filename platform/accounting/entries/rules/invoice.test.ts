@@ -76,7 +76,7 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
   [
     "a company without VAT pays it as a charge",
     facts("FACTURE_FOURNISSEUR", { accounting_category: "marchandises", ...taxed(100, 20, 120) }),
-    { chargesVat: false },
+    { chargesVat: false, recoverable: 0 },
     ["607 120", "401 -120"],
   ],
   [
@@ -86,7 +86,7 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
       intra_eu: true,
       montants: { ttc: 100, has_taxes: false },
     }),
-    { chargesVat: false },
+    { chargesVat: false, recoverable: 0 },
     ["6132 120", "4452 -20", "401 -100"],
   ],
   [

@@ -1,4 +1,4 @@
-import { add, type Cents, negate, noCents, share, subtract } from "../../money";
+import { add, type Cents, negate, share, subtract } from "../../money";
 import type { AmountLine } from "../../pieces/amount-lines";
 import type { InvoiceFacts } from "../../pieces/facts";
 import { accounts } from "./accounts";
@@ -82,10 +82,12 @@ function chargeAccounts({ lines, variant }: InvoiceFacts, { chart, assets }: Inv
   if (variant === "advance") {
     return lines.map(({ category }) => advanceOn(category && chart.accountOf(category, "out")));
   }
-  const charged = lines.map(({ category, net }) => {
+  const charged = lines.map(({ category, net, vat }) => {
     const account = chart.accountOf(category, "out");
     if (!isEquipment(account)) return account;
-    const asset = assets.find(({ amount }) => amount === net) ?? assets[0];
+    // With its VAT where that does not come back.
+    const prices: readonly Cents[] = [net, add(net, vat)];
+    const asset = assets.find(({ amount }) => prices.includes(amount)) ?? assets[0];
     return asset?.account ?? account;
   });
   const equipment = charged.find(isEquipment);
@@ -138,13 +140,13 @@ function bookPurchase(
   line: AmountLine,
   account: string,
   facts: InvoiceFacts,
-  { chargesVat, recoverable, professional }: InvoiceTerms,
+  { recoverable, professional }: InvoiceTerms,
 ): Parts {
   const selfAssessed = isSelfAssessed(facts);
   const rate = line.vatRate || standardRate;
   const vat = selfAssessed ? share(line.net, rate) : line.vat;
   const ownVat = share(vat, professional);
-  const deducted = chargesVat ? share(ownVat, recoverable) : noCents;
+  const deducted = share(ownVat, recoverable);
   const own = share(line.net, professional);
   const manager = subtract(add(line.net, vat), add(own, ownVat));
   const deductible = account.startsWith("2") ? accounts.vatOnAssets : accounts.vatOnPurchases;

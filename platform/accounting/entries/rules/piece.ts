@@ -2,6 +2,7 @@ import { natureLabel } from "../../labels";
 import { type Cents, toCents } from "../../money";
 import { type CompanyFacts, isCompany, isManager } from "../../pieces/company-facts";
 import type { EntryFacts, InvoiceFacts, Piece } from "../../pieces/facts";
+import { recoverableVat } from "../../qualification/qualification";
 import { accounts, isKeptByThirdParty, type Journal } from "./accounts";
 import type { Chart } from "./chart";
 import { credit, debit, type Entry, type Line } from "./entry";
@@ -113,11 +114,12 @@ function invoiceTerms(
     isManager(receiver, company) &&
     !isCompany(receiver, company);
   const deductible = qualification?.deductible_amount ?? undefined;
+  const chargesVat = company?.chargesVat ?? true;
   return {
     chart,
     thirdPartyId,
-    chargesVat: company?.chargesVat ?? true,
-    recoverable: !qualification ? 100 : qualification.tva_deductible ? qualification.vat_share : 0,
+    chargesVat,
+    recoverable: recoverableVat(qualification, chargesVat),
     professional:
       shared && total && deductible !== undefined ? percentage(toCents(deductible), total) : 100,
     assets: assetsOf(id),
