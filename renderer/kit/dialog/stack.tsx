@@ -48,6 +48,15 @@ interface Opening {
   options: DialogOptions | undefined;
 }
 
+/** What has the focus, or the trigger of its menu: an item goes with its menu as it opens the dialog. */
+function currentOpener(): Element | null {
+  let opener = document.activeElement;
+  for (let menu = opener?.closest("[role=menu]"); menu; menu = opener?.closest("[role=menu]")) {
+    opener = document.getElementById(menu.getAttribute("aria-labelledby") ?? "");
+  }
+  return opener;
+}
+
 const stackingOrder = (layer: number) => 50 + 10 * layer;
 
 const LayerContext = createContext<number>();
@@ -129,7 +138,7 @@ function createDialogStack() {
   }
 
   function show(opening: Opening) {
-    const opener = entries[0]?.opener ?? document.activeElement;
+    const opener = entries[0]?.opener ?? currentOpener();
     clear();
     mount(opening, opener);
   }
@@ -137,7 +146,7 @@ function createDialogStack() {
   function push(opening: Opening) {
     const top = entries.at(-1);
     closing = undefined;
-    mount(opening, top?.removal === undefined ? document.activeElement : top.opener);
+    mount(opening, top?.removal === undefined ? currentOpener() : top.opener);
   }
 
   function onKeyDown(event: KeyboardEvent) {
