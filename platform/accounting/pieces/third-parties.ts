@@ -99,8 +99,10 @@ export async function identify(
 
 /** Opening balances name the clients and suppliers of the time before, a line each. */
 async function createWrittenParties(tx: Transaction, { lines }: EntryFacts): Promise<void> {
+  const stored = await tx.all<{ name: string }>("SELECT name FROM third_party");
+  const known = new Set(stored.map(({ name }) => plainName(name)));
   for (const { account, thirdParty } of lines) {
-    if (!thirdParty || !/^4[01]/.test(account)) continue;
+    if (!thirdParty || !/^4[01]/.test(account) || known.has(plainName(thirdParty))) continue;
     const role = account.startsWith("41") ? "CLIENT" : "SUPPLIER";
     await findOrCreate(tx, { party: nobodyElse(thirdParty), role });
   }
