@@ -358,6 +358,16 @@ test("payments of what was owed before the books began go to the opening balance
   ]);
 });
 
+test("closing a year that was kept elsewhere leaves the opening balances alone", async () => {
+  const before = { type: "EXERCICE", period_month: `${Number(desk.year) - 1}-06` };
+  const { period_id } = await desk.done("period_action", "INITIALIZE_PERIOD", before);
+  await desk.done("period_action", "CLOSE", { period_id });
+  const opening = await desk.books.rows(
+    "SELECT sum(total_debit) AS total FROM journal_entry_header WHERE journal_code = 'AN'",
+  );
+  expect(opening).toEqual([{ total: 1200 }]);
+});
+
 test("a payment that brings VAT into a closed month is booked once that month is open", async () => {
   const [april] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
@@ -378,7 +388,8 @@ test("a payment that brings VAT into a closed month is booked once that month is
 
 test("a closed year takes late invoices once it is open, and hands them on to the next", async () => {
   const [exercise] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date LIMIT 1",
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+    [inYear("01-01")],
   );
   const period_id = exercise?.id;
   await desk.done("period_action", "CLOSE", { period_id });

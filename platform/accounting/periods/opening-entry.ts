@@ -72,7 +72,7 @@ export async function carryForward(tx: Transaction, exercise: Exercise): Promise
 async function writeOpeningEntry(tx: Transaction, exercise: Exercise): Promise<void> {
   const start = addDays(exercise.end_date, 1);
   const next = await exerciseFrom(tx, start);
-  if (!next) return;
+  if (!next || (await opensElsewhere(tx, next.id))) return;
   await tx.run(
     `DELETE FROM journal_entry_header
      WHERE exercise_id = $1 AND journal_code = 'AN' AND decision = 'PENDING' AND source_doc_id IS NULL`,
@@ -109,6 +109,17 @@ async function writeOpeningEntry(tx: Transaction, exercise: Exercise): Promise<v
       ...entryColumns(balance),
     });
   }
+}
+
+/** Opening balances that came as a piece follow a year that another program kept. */
+async function opensElsewhere(tx: Transaction, exerciseId: string): Promise<boolean> {
+  const piece = await tx.first(
+    `SELECT 1 FROM journal_entry_header JOIN document ON document.id = source_doc_id
+     WHERE exercise_id = $1 AND journal_code = 'AN' AND decision <> 'REJECTED'
+       AND stage NOT IN ('rejected', 'reversed', 'cancelled') LIMIT 1`,
+    [exerciseId],
+  );
+  return piece !== undefined;
 }
 
 function entryColumns({ amount, ...account }: Balance): Columns {
