@@ -9,25 +9,14 @@ import {
   onCleanup,
   Show,
 } from "solid-js";
-import { useI18n } from "../../i18n/ui";
-import { IconButton } from "../button/icon-button";
 import { Icon, type IconName } from "../icons/icon";
-import { TextField } from "../text-field/text-field";
 import type { ListGroup } from "./filter";
 import { type FilteredListProps, isEnter, stepOf, useFilteredList } from "./filtered-list";
 import { EmptyMessage, GroupHeader, Groups } from "./parts";
 import { Rows } from "./rows";
+import { type ListSearch, SearchField } from "./search-field";
 import "../styles/scroll-fade.css";
 import "./list.css";
-
-export interface ListSearch {
-  placeholder?: string | undefined;
-  autofocus?: boolean | undefined;
-  hideIcon?: boolean | undefined;
-  class?: string | undefined;
-  /** Stands behind the search frame. */
-  action?: JSX.Element;
-}
 
 export interface ListHandle {
   /** For keys that are caught elsewhere. */
@@ -58,7 +47,6 @@ export interface ListProps<Item> extends FilteredListProps<Item> {
 
 /** A list to choose from, with its search field. */
 export function List<Item>(props: ListProps<Item>) {
-  const { t } = useI18n();
   const list = useFilteredList(props);
   const id = createUniqueId();
   const [ownScroller, setOwnScroller] = createSignal<HTMLElement>();
@@ -66,7 +54,6 @@ export function List<Item>(props: ListProps<Item>) {
   const scroller = () => otherScroller() ?? ownScroller();
   const [mouseActive, setMouseActive] = createSignal(false);
   const [shownText, setShownText] = createSignal("");
-  let field: HTMLInputElement | undefined;
 
   const search = (): ListSearch | undefined =>
     props.search === true ? {} : props.search || undefined;
@@ -83,11 +70,6 @@ export function List<Item>(props: ListProps<Item>) {
     setShownText(text);
     list.onInput(text);
     props.onFilter?.(text);
-  }
-
-  function clear() {
-    type("");
-    queueMicrotask(() => field?.focus());
   }
 
   function setFilter(text: string) {
@@ -229,57 +211,14 @@ export function List<Item>(props: ListProps<Item>) {
     <div data-component="list" data-choice={props.current !== undefined} class={props.class}>
       <Show when={search()}>
         {(options) => (
-          <div data-slot="list-search-wrapper">
-            <div
-              data-slot="list-search"
-              class={options().class}
-              onPointerDown={(event) => {
-                event.stopPropagation();
-                if (event.target === field) return;
-                if (event.target instanceof Element && event.target.closest("button")) return;
-                event.preventDefault();
-                field?.focus();
-              }}
-            >
-              <div data-slot="list-search-container">
-                <Show when={!options().hideIcon}>
-                  <Icon name="magnifying-glass" />
-                </Show>
-                <TextField
-                  ref={(element: HTMLInputElement) => {
-                    field = element;
-                  }}
-                  variant="ghost"
-                  type="text"
-                  role="combobox"
-                  aria-label={options().placeholder}
-                  aria-expanded="true"
-                  aria-controls={id}
-                  aria-activedescendant={
-                    list.activeIndex() >= 0 ? rowId(list.activeIndex()) : undefined
-                  }
-                  placeholder={options().placeholder}
-                  autofocus={options().autofocus}
-                  spellcheck={false}
-                  autocorrect="off"
-                  autocomplete="off"
-                  autocapitalize="off"
-                  value={shownText()}
-                  onChange={type}
-                  onKeyDown={onKeyDown}
-                />
-              </div>
-              <Show when={shownText()}>
-                <IconButton
-                  icon="circle-x"
-                  variant="ghost"
-                  aria-label={t("ui.list.clearFilter")}
-                  onClick={clear}
-                />
-              </Show>
-            </div>
-            {options().action}
-          </div>
+          <SearchField
+            search={options()}
+            listId={id}
+            activeRowId={list.activeIndex() >= 0 ? rowId(list.activeIndex()) : undefined}
+            text={shownText()}
+            onType={type}
+            onKeyDown={onKeyDown}
+          />
         )}
       </Show>
       <div

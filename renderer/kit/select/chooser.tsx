@@ -2,7 +2,6 @@ import * as KitPopover from "@kobalte/core/popover";
 import {
   createEffect,
   createMemo,
-  createSelector,
   createSignal,
   createUniqueId,
   type JSX,
@@ -29,13 +28,11 @@ import {
   watchOutside,
 } from "../popover/layers";
 import type { Tone } from "../tone";
-import { findByLetters } from "./options";
+import { createHighlight } from "./highlight";
 import "../styles/floating.css";
 import "../styles/scroll-fade.css";
 import "./select.css";
 
-/** How long typed letters count as one word. */
-const LETTERS_MS = 700;
 const PAGE = 8;
 
 /** What the trigger must carry, whatever it looks like. */
@@ -92,18 +89,9 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
   const [list, setList] = createSignal<HTMLElement>();
   const [field, setField] = createSignal<HTMLElement>();
   const [isOpen, setOpen] = createSignal(false);
-  const [highlighted, setHighlighted] = createSignal<string>();
-  let letters = "";
-  let lastLetter = 0;
 
   const options = createMemo(() => props.sections.flatMap((section) => section.items));
-  const highlightedIndex = createMemo(() => {
-    const key = highlighted();
-    return key === undefined ? -1 : options().findIndex((option) => props.keyOf(option) === key);
-  });
-  const isHighlighted = createSelector(highlighted);
-  const rowId = (index: number) => `${id}-${index}`;
-  const activeRowId = () => (highlightedIndex() >= 0 ? rowId(highlightedIndex()) : undefined);
+  const highlight = createHighlight(options, props);
 
   const layer: PopoverLayer = { content: popup, trigger, isPopup: true };
   trackPopoverLayer(layer, isOpen);
@@ -114,18 +102,15 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     if (!isOpen()) return;
     const frame = requestAnimationFrame(() => {
       (field() ?? list())?.focus({ preventScroll: true });
-      document.getElementById(activeRowId() ?? "")?.scrollIntoView({ block: "center" });
+      document.getElementById(highlight.activeRowId() ?? "")?.scrollIntoView({ block: "center" });
     });
     onCleanup(() => cancelAnimationFrame(frame));
   });
 
   function changeOpen(open: boolean) {
     if (open === isOpen() || (open && props.disabled)) return;
-    if (open) {
-      const first = options().find(props.isChosen) ?? options()[0];
-      setHighlighted(first === undefined ? undefined : props.keyOf(first));
-    }
-    letters = "";
+    if (open) highlight.startAt(props.isChosen);
+    highlight.forgetLetters();
     setOpen(open);
     props.onOpenChange?.(open);
   }
@@ -135,24 +120,10 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     trigger()?.focus({ preventScroll: true });
   }
 
-  function highlight(index: number) {
-    const option = options()[index];
-    if (option === undefined) return;
-    setHighlighted(props.keyOf(option));
-    document.getElementById(rowId(index))?.scrollIntoView({ block: "nearest" });
-    props.onPoint?.(option);
-  }
-
   function choose(option: Option | undefined) {
     if (option === undefined) return;
     props.onChoose(option);
     if (!props.multiple) close();
-  }
-
-  function moveByLetter(letter: string, at: number) {
-    letters = at - lastLetter > LETTERS_MS ? letter : letters + letter;
-    lastLetter = at;
-    highlight(findByLetters(options().map(props.textOf), letters, highlightedIndex()));
   }
 
   const isLetter = (event: KeyboardEvent) =>
@@ -167,7 +138,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     event.preventDefault();
     event.stopPropagation();
     changeOpen(true);
-    if (isWord) moveByLetter(event.key, event.timeStamp);
+    if (isWord) highlight.moveByLetter(event.key, event.timeStamp);
   }
 
   function onListKeyDown(event: KeyboardEvent) {
@@ -177,7 +148,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     if (event.isComposing) return;
 
     const count = options().length;
-    const index = highlightedIndex();
+    const index = highlight.index();
     const targets: Record<string, number> = {
       ArrowDown: (index + 1) % count,
       ArrowUp: (Math.max(index, 0) - 1 + count) % count,
@@ -187,17 +158,17 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
       ...(!props.search && { Home: 0, End: count - 1 }),
     };
     const target = targets[event.key];
-    const isTyping = letters !== "" && event.timeStamp - lastLetter <= LETTERS_MS;
 
     if (event.key === "Tab") {
       close();
       return;
     }
-    if (target !== undefined) highlight(target);
+    if (target !== undefined) highlight.moveTo(target);
     else if (event.key === "Enter") choose(options()[index]);
     else if (props.search) return;
-    else if (event.key === " " && !isTyping) choose(options()[index]);
-    else if (isLetter(event)) moveByLetter(event.key, event.timeStamp);
+    else if (event.key === " " && !highlight.isWithinWord(event.timeStamp))
+      choose(options()[index]);
+    else if (isLetter(event)) highlight.moveByLetter(event.key, event.timeStamp);
     else return;
     event.preventDefault();
   }
@@ -207,9 +178,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     on(
       () => props.search?.text,
       () => {
-        if (!isOpen()) return;
-        const first = options().find(props.search?.isFound ?? props.isChosen) ?? options()[0];
-        setHighlighted(first === undefined ? undefined : props.keyOf(first));
+        if (isOpen()) highlight.startAt(props.search?.isFound ?? props.isChosen);
       },
       { defer: true },
     ),
@@ -223,22 +192,15 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     return options().find((option) => props.keyOf(option) === key);
   }
 
-  function onPointerMove(event: PointerEvent) {
-    const option = optionAt(event);
-    if (option === undefined) return;
-    setHighlighted(props.keyOf(option));
-    props.onPoint?.(option);
-  }
-
   const row = (option: Option, place: number) => {
     const key = props.keyOf(option);
     return (
       <div
         role="option"
-        id={rowId(place)}
+        id={highlight.rowId(place)}
         data-slot="select-select-item"
         data-key={key}
-        data-highlighted={isHighlighted(key) ? "" : undefined}
+        data-highlighted={highlight.isAt(key) ? "" : undefined}
         data-selected={props.isChosen(option) ? "" : undefined}
         aria-selected={props.isChosen(option)}
         tabIndex={-1}
@@ -268,7 +230,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
             items={section.items}
             offset={offset}
             total={options().length}
-            needed={[highlightedIndex()]}
+            needed={[highlight.index()]}
             scroller={list()}
           >
             {(option, index) => row(option, offset + index())}
@@ -290,7 +252,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
               role="combobox"
               aria-expanded="true"
               aria-controls={listId}
-              aria-activedescendant={activeRowId()}
+              aria-activedescendant={highlight.activeRowId()}
               aria-label="Rechercher"
               placeholder="Rechercher..."
               value={search().text}
@@ -307,11 +269,11 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
         aria-label={props.label}
         aria-labelledby={props.label ? undefined : trigger()?.id}
         aria-multiselectable={props.multiple}
-        aria-activedescendant={props.search ? undefined : activeRowId()}
+        aria-activedescendant={props.search ? undefined : highlight.activeRowId()}
         tabIndex={props.search ? -1 : 0}
         data-slot="select-select-content-list"
         onKeyDown={onListKeyDown}
-        onPointerMove={onPointerMove}
+        onPointerMove={(event) => highlight.point(optionAt(event))}
         // The focus stays where the keys are read.
         onMouseDown={(event) => event.preventDefault()}
         onClick={(event) => choose(optionAt(event))}

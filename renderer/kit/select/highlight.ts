@@ -1,0 +1,63 @@
+import { type Accessor, createMemo, createSelector, createSignal, createUniqueId } from "solid-js";
+import { findByLetters } from "./options";
+
+/** How long typed letters count as one word. */
+const LETTERS_MS = 700;
+
+interface HighlightProps<Option> {
+  keyOf: (option: Option) => string;
+  textOf: (option: Option) => string;
+  onPoint?: ((option: Option) => void) | undefined;
+}
+
+/** The option that the keys act on, and the ways to move it. */
+export function createHighlight<Option>(
+  options: Accessor<Option[]>,
+  props: HighlightProps<Option>,
+) {
+  const id = createUniqueId();
+  const [key, setKey] = createSignal<string>();
+  let letters = "";
+  let lastLetter = 0;
+
+  const index = createMemo(() => {
+    const current = key();
+    if (current === undefined) return -1;
+    return options().findIndex((option) => props.keyOf(option) === current);
+  });
+  const rowId = (place: number) => `${id}-${place}`;
+
+  function point(option: Option | undefined) {
+    if (option === undefined) return;
+    setKey(props.keyOf(option));
+    props.onPoint?.(option);
+  }
+
+  function moveTo(place: number) {
+    point(options()[place]);
+    document.getElementById(rowId(place))?.scrollIntoView({ block: "nearest" });
+  }
+
+  return {
+    index,
+    isAt: createSelector(key),
+    rowId,
+    activeRowId: () => (index() >= 0 ? rowId(index()) : undefined),
+    point,
+    moveTo,
+    /** Starts anew on the first option that passes, or on the first of all, without pointing at it. */
+    startAt(isWanted: (option: Option) => boolean) {
+      const first = options().find(isWanted) ?? options()[0];
+      setKey(first === undefined ? undefined : props.keyOf(first));
+    },
+    moveByLetter(letter: string, at: number) {
+      letters = at - lastLetter > LETTERS_MS ? letter : letters + letter;
+      lastLetter = at;
+      moveTo(findByLetters(options().map(props.textOf), letters, index()));
+    },
+    isWithinWord: (at: number) => letters !== "" && at - lastLetter <= LETTERS_MS,
+    forgetLetters() {
+      letters = "";
+    },
+  };
+}
