@@ -1221,8 +1221,8 @@ LEFT JOIN (
   SELECT entry_line_id, sum(amount) AS amount FROM lettering_item GROUP BY entry_line_id
 ) lettered ON lettered.entry_line_id = l.id
 WHERE l.account_code ~ '^(40|41|42|455|467)'
-  -- Later opening balances repeat lines that are lettered where they first stood.
-  AND (h.journal_code <> 'AN' OR h.entry_date = (SELECT min(entry_date) FROM journal_entry_header))
+  -- Balances handed on to the next exercise repeat lines that are lettered where they stand.
+  AND (h.journal_code <> 'AN' OR h.source_doc_id IS NOT NULL)
 GROUP BY l.account_code, a.label;
 
 CREATE VIEW v_commitment_summary AS

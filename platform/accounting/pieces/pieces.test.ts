@@ -158,6 +158,12 @@ test.each([
     ["no_match"],
   ],
   [
+    "a free sample: nothing to pay, nothing to book",
+    { numero_facture: "F-10", montants: { ttc: 0, has_taxes: false } },
+    "reconciled",
+    [],
+  ],
+  [
     "an office at home",
     {
       numero_facture: "F-8",
