@@ -78,14 +78,16 @@ function Floating() {
           description="Seuls les mouvements de la période choisie sont affichés."
           placement="bottom-start"
         >
-          <Select
-            options={["Tous", "Rapprochés", "À rapprocher"]}
-            current="À rapprocher"
-            triggerVariant="canon"
-          />
-          <Popover triggerAs={Button} trigger="Autre période…" placement="bottom-start">
-            <p>{long}</p>
-          </Popover>
+          <div class="gallery-controls">
+            <Select
+              options={["Tous", "Rapprochés", "À rapprocher"]}
+              current="À rapprocher"
+              triggerVariant="canon"
+            />
+            <Popover triggerAs={Button} trigger="Autre période…" placement="bottom-start">
+              <p>{long}</p>
+            </Popover>
+          </div>
         </Popover>
         <Popover triggerAs={Button} trigger="Without a title" placement="bottom-start">
           {long}

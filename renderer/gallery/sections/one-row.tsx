@@ -18,7 +18,7 @@ function OneRow() {
   return (
     <>
       <h2>Canon controls, 36 px</h2>
-      <div class="one-row">
+      <div class="gallery-controls">
         <TolvoTextInput aria-label="Libellé" value="Loyer de décembre" />
         <TolvoNumberInput
           aria-label="Montant"
@@ -39,7 +39,7 @@ function OneRow() {
       </div>
 
       <h2>Fields and large buttons, 32 px</h2>
-      <div class="one-row">
+      <div class="gallery-controls">
         <TextField label="Libellé" hideLabel defaultValue="Loyer de décembre" />
         <Select options={journals} current="Banque" size="large" />
         <Button size="large">Annuler</Button>
@@ -50,7 +50,7 @@ function OneRow() {
       </div>
 
       <h2>Toolbars, 28 px</h2>
-      <div class="one-row">
+      <div class="gallery-controls">
         <TolvoTextInput aria-label="Recherche" density="compact" placeholder="Rechercher" />
         <RadioGroup aria-label="Sens" options={["Débit", "Crédit"]} defaultValue="Débit" />
         <Select options={journals} current="Banque" />
