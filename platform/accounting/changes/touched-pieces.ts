@@ -1,5 +1,19 @@
 import type { Reader } from "../core/database";
-import { type RowChange, rowOf } from "./recorded";
+import { changedColumns, type RowChange, rowOf } from "./recorded";
+
+/** What every piece in work is judged by. */
+const settings: Readonly<Record<string, readonly string[]>> = {
+  company: ["siren", "name", "metadata"],
+  fiscal_settings: ["assujetti_tva", "caisse_retraite", "metadata"],
+  qualification_rule: ["enabled", "priority", "conditions", "tva_deductible", "default_rate"],
+};
+
+function changesSettings(change: RowChange): boolean {
+  const columns = settings[change.table] ?? [];
+  return change.op === "update"
+    ? changedColumns(change.before, change.after).some((column) => columns.includes(column))
+    : columns.length > 0;
+}
 
 const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
 
@@ -22,7 +36,8 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
          OR id IN (SELECT doc_id FROM reconciliation_item WHERE group_id = ANY ($3))
          OR id IN (SELECT document_id FROM bank_transaction WHERE id = ANY ($4))
          -- These wait for a period to be there, or open.
-         OR ($5 AND blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")'))
+         OR ($5 AND blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")')
+         OR ($6 AND stage IN ('extracted', 'validated', 'qualified', 'reconciled', 'posted')))
      SELECT id FROM touched
      UNION SELECT document_id FROM touched JOIN reconciliation_item ON doc_id = touched.id
        JOIN reconciliation_group recon ON recon.id = group_id
@@ -34,6 +49,7 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
       [...idsOf("reconciliation_group"), ...values(["group_id"])],
       values(["txn_id", "source_txn_id"]),
       idsOf("period").length > 0,
+      changes.some(changesSettings),
     ],
   );
   return found.map(({ id }) => id);

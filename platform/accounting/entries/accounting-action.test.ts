@@ -216,3 +216,15 @@ test("contributions of a self-employed manager are a charge, as no payslip books
   await desk.done("reconciliation_action", "MATCH_DIRECT", params);
   expect(await desk.entriesOf(statement)).toMatchObject([{ lines: ["512 -500", "646 500"] }]);
 });
+
+test("what waits for approval follows the company's tax regime", async () => {
+  const rent = await desk.invoice();
+  await desk.skipPayment(rent);
+  const linesUnder = async (regime_tva: string) => {
+    const regime = { siren: "123456789", regime_tva, assujetti_tva: regime_tva !== "FRANCHISE" };
+    await desk.books.done("init_fiscal_config", regime);
+    return (await desk.entriesOf(rent)).map(({ lines }) => lines);
+  };
+  expect(await linesUnder("FRANCHISE")).toEqual([["6132 120", "401 -120"]]);
+  expect(await linesUnder("MENSUEL")).toEqual([["6132 100", "4458 20", "401 -120"]]);
+});
