@@ -37,6 +37,8 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
          OR id IN (SELECT document_id FROM bank_transaction WHERE id = ANY ($4))
          -- These wait for a period to be there, or open.
          OR ($5 AND blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")')
+         -- A new movement may be the payment that they wait for.
+         OR (stage = 'qualified' AND amount = ANY ($7))
          OR ($6 AND stage IN ('extracted', 'validated', 'qualified', 'reconciled', 'posted')))
      SELECT id FROM touched
      UNION SELECT document_id FROM touched JOIN reconciliation_item ON doc_id = touched.id
@@ -50,6 +52,11 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
       values(["txn_id", "source_txn_id"]),
       idsOf("period").length > 0,
       changes.some(changesSettings),
+      changes.flatMap((change) =>
+        change.table === "bank_transaction" && change.op === "insert"
+          ? Math.abs(Number(change.after.amount))
+          : [],
+      ),
     ],
   );
   return found.map(({ id }) => id);

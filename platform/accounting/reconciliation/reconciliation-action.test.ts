@@ -196,3 +196,21 @@ test("two bank accounts never share an IBAN", async () => {
     data: { bank_account_id: one?.id },
   });
 });
+
+test("a piece that waits for its payment learns of a new movement", async () => {
+  const montants = {
+    ttc: 84,
+    has_taxes: true,
+    detail_ht: [{ montant_ht: 70, taux_tva: "20.00" }],
+  };
+  const rent = await desk.invoice({ montants });
+  const proposed = () =>
+    desk.books.rows(
+      `SELECT jsonb_array_length(blocking_reasons->0->'details'->'display') AS movements
+       FROM document WHERE id = $1`,
+      [rent],
+    );
+  expect(await proposed()).toEqual([{ movements: null }]);
+  await desk.movement("03", -84);
+  expect(await proposed()).toEqual([{ movements: 1 }]);
+});
