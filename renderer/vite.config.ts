@@ -1,12 +1,21 @@
 import { fileURLToPath } from "node:url";
 import { defineConfig } from "vite";
 import solid from "vite-plugin-solid";
+import { MARK_PIXELS, PIXEL_RENDER_H } from "./kit/marks/pixels.ts";
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
+const mark = MARK_PIXELS.map(([x, y, width]) => `M${x} ${y}h${width}v${PIXEL_RENDER_H}h-${width}z`);
+
 export default defineConfig({
   root: here("."),
-  plugins: [solid()],
+  plugins: [
+    solid(),
+    {
+      name: "first-mark",
+      transformIndexHtml: (html) => html.replace('d="MARK"', `d="${mark.join("")}"`),
+    },
+  ],
   build: {
     outDir: here("../out/renderer"),
     emptyOutDir: true,
