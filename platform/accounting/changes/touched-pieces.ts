@@ -4,7 +4,7 @@ import { changedColumns, type RowChange, rowOf } from "./recorded";
 /** What every piece in work is judged by. */
 const settings: Readonly<Record<string, readonly string[]>> = {
   company: ["siren", "name", "metadata"],
-  fiscal_settings: ["assujetti_tva", "caisse_retraite", "metadata"],
+  fiscal_settings: ["assujetti_tva", "caisse_retraite", "zone_geo", "metadata"],
   qualification_rule: ["enabled", "priority", "conditions", "tva_deductible", "default_rate"],
 };
 

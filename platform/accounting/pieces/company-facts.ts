@@ -8,6 +8,8 @@ export interface CompanyFacts {
   readonly name: string;
   readonly manager: string | undefined;
   readonly chargesVat: boolean;
+  /** In percent. */
+  readonly standardVat: number;
 }
 
 export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined> {
@@ -16,8 +18,10 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     name: string;
     manager: string | null;
     charges_vat: boolean;
+    overseas: boolean;
   }>(
     `SELECT siren, name, coalesce(assujetti_tva, true) AS charges_vat,
+       coalesce(zone_geo = 'dom', false) AS overseas,
        company.metadata->'company'->'representatives'->0->>'full_name' AS manager
      FROM company LEFT JOIN fiscal_settings settings ON true`,
   );
@@ -27,6 +31,7 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     name: row.name,
     manager: row.manager ?? undefined,
     chargesVat: row.charges_vat,
+    standardVat: row.overseas ? 8.5 : 20,
   };
 }
 

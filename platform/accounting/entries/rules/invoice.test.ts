@@ -23,6 +23,7 @@ const chart = new Chart(
 const ordinary: InvoiceTerms = {
   chart,
   chargesVat: true,
+  standardVat: 20,
   recoverable: 100,
   professional: 100,
   assets: [],
@@ -99,6 +100,16 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
     }),
     {},
     ["607 100", "44566 20", "4452 -20", "401 -100"],
+  ],
+  [
+    "overseas departments have a lower rate",
+    facts("FACTURE_FOURNISSEUR", {
+      accounting_category: "loyer",
+      reverse_charge: true,
+      montants: { ttc: 100, has_taxes: false },
+    }),
+    { standardVat: 8.5 },
+    ["6132 100", "44566 8.5", "44571 -8.5", "401 -100"],
   ],
   [
     "an asset, on the account under which it was recorded",

@@ -4,12 +4,14 @@ import type { InvoiceFacts } from "../../pieces/facts";
 import { accounts } from "./accounts";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line, mergeLines, mirrored } from "./entry";
-import { isSelfAssessed, operationOf, standardRate, waitsForPayment } from "./vat";
+import { isSelfAssessed, operationOf, waitsForPayment } from "./vat";
 
 /** What an invoice's entry depends on beside the invoice. */
 export interface InvoiceTerms {
   readonly chart: Chart;
   readonly chargesVat: boolean;
+  /** A foreign invoice bears no rate: the usual one at home applies, in percent. */
+  readonly standardVat: number;
   /** Part of the VAT that may be deducted, in percent. */
   readonly recoverable: number;
   /** Part that concerns the company, in percent; the manager bears the rest. */
@@ -140,10 +142,10 @@ function bookPurchase(
   line: AmountLine,
   account: string,
   facts: InvoiceFacts,
-  { recoverable, professional }: InvoiceTerms,
+  { recoverable, professional, standardVat }: InvoiceTerms,
 ): Parts {
   const selfAssessed = isSelfAssessed(facts);
-  const rate = line.vatRate || standardRate;
+  const rate = line.vatRate || standardVat;
   const vat = selfAssessed ? share(line.net, rate) : line.vat;
   const ownVat = share(vat, professional);
   const deducted = share(ownVat, recoverable);

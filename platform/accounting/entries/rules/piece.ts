@@ -119,6 +119,7 @@ function invoiceTerms(
     chart,
     thirdPartyId,
     chargesVat,
+    standardVat: company?.standardVat ?? 20,
     recoverable: recoverableVat(qualification, chargesVat),
     professional:
       shared && total && deductible !== undefined ? percentage(toCents(deductible), total) : 100,

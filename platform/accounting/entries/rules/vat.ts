@@ -61,9 +61,6 @@ export function isSelfAssessed(facts: InvoiceFacts): boolean {
   );
 }
 
-/** A foreign invoice bears no rate: the French one applies. */
-export const standardRate = 20;
-
 /**
  * VAT that falls due when a payment brings what was paid of a piece from one sum to the next. The
  * parts of all payments add up to the whole.
