@@ -313,8 +313,8 @@ test("payments of what was owed before the books began go to the opening balance
   const opening = await desk.bring("OPENING_BALANCES", {
     date_piece: inYear("01-01"),
     lignes: [
-      { compte: "101", debit: 0, credit: 600 },
-      owed("411", "Auberge du Pont", { debit: 1200 }),
+      { compte: "101300", debit: 0, credit: 600 },
+      owed("411AUBERGE", "Auberge du Pont", { debit: 1200 }),
       owed("401", "Papeterie Claire", { credit: 100 }),
       owed("401", "Garage Morel", { credit: 500 }),
     ],

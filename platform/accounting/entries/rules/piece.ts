@@ -86,11 +86,15 @@ function bookFacts(piece: Piece, books: Books): Booking | undefined {
       return { journal: "OD", lines, account, thirdPartyId: null, waiting: [] };
     }
     case "entry": {
-      const lines = writtenLines(facts, books);
+      const opening = piece.nature === "OPENING_BALANCES";
+      // Other programs give their accounts more digits.
+      const accountOf = (code: string) =>
+        opening ? books.chart.nearest(code) : books.chart.check(code);
+      const lines = writtenLines(facts, accountOf, books);
       // A mileage claim is paid back to whom it credits.
       const owed = lines.find(({ amount }) => amount < 0);
       return {
-        journal: piece.nature === "OPENING_BALANCES" ? "AN" : "OD",
+        journal: opening ? "AN" : "OD",
         lines,
         account: owed?.account ?? accounts.partner,
         thirdPartyId: owed?.thirdPartyId ?? null,
@@ -131,9 +135,13 @@ function percentage(part: Cents, whole: Cents): number {
   return (100 * part) / whole;
 }
 
-function writtenLines({ lines }: EntryFacts, { chart, idOf }: Books): Line[] {
+function writtenLines(
+  { lines }: EntryFacts,
+  accountOf: (code: string) => string,
+  { idOf }: Books,
+): Line[] {
   return lines.flatMap(({ account, label, thirdParty, ...amounts }) => {
-    const code = chart.check(account);
+    const code = accountOf(account);
     const details = { label, ...(isKeptByThirdParty(code) && { thirdPartyId: idOf(thirdParty) }) };
     return [debit(code, amounts.debit, details), credit(code, amounts.credit, details)].filter(
       ({ amount }) => amount !== 0,

@@ -9,7 +9,7 @@ const taxes: readonly (readonly [words: RegExp, account: string])[] = [
   [/\b(tva|valeur ajoutee)\b/, accounts.vatToPay],
   [/\b(cfe|cvae|cet|contribution economique|cotisation fonciere)\b/, "63511"],
   [/\b(taxes? foncieres?)\b/, "63512"],
-  [/\b(vehicules?|tvs)\b/, "63514"],
+  [/\b(vehicules?|tvs|co2)\b/, "63514"],
   [/\b(is|impots? sur les (societes|benefices))\b/, accounts.corporateTax],
   [/\b(prelevement a la source|pas)\b/, accounts.withheldTax],
   // The manager's own contributions follow from no payslip: they are a charge of their own.
