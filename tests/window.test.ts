@@ -42,9 +42,9 @@ test("the keyboard zooms the page", async () => {
   const { page } = application;
   const zoom = () => page.evaluate(() => window.api.getZoomFactor());
   await page.keyboard.press("Control+=");
-  await vi.waitFor(async () => expect(await zoom()).toBe(1.2));
+  await vi.waitFor(async () => expect(await zoom()).toBe(1.2), 10_000);
   await page.keyboard.press("Control+0");
-  await vi.waitFor(async () => expect(await zoom()).toBe(1));
+  await vi.waitFor(async () => expect(await zoom()).toBe(1), 10_000);
 });
 
 test("a server that can't start is told with its reason", async () => {

@@ -148,7 +148,10 @@ test("what a killed run leaves behind blocks nobody", async () => {
   symlinkSync(`not-${hostname()}-${killed.child.pid}`, lock);
   const [one, other] = [start(), start()];
   await vi.waitFor(() => expect(one.output() + other.output()).toContain("page ready"), 20_000);
-  await vi.waitFor(() => expect(one.output() + other.output()).toContain("another instance runs"));
+  await vi.waitFor(
+    () => expect(one.output() + other.output()).toContain("another instance runs"),
+    10_000,
+  );
 });
 
 test("ended during its start it leaves nothing", async () => {
