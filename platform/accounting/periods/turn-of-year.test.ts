@@ -1,0 +1,124 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { correlationOf, undo } from "../testing/recorder";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+}, 60_000);
+afterAll(() => desk.books.close());
+
+const inYear = (day: string) => `${desk.year}-${day}`;
+
+test("payments of what was owed before the books began go to the opening balances", async () => {
+  const owed = (compte: string, tiers_name: string, side: object) => ({
+    compte,
+    tiers_name,
+    debit: 0,
+    credit: 0,
+    ...side,
+  });
+  const opening = await desk.bring("OPENING_BALANCES", {
+    date_piece: inYear("01-01"),
+    lignes: [
+      { compte: "101300", debit: 0, credit: 600 },
+      owed("411AUBERGE", "Auberge du Pont", { debit: 1200 }),
+      owed("401", "Papeterie Claire", { credit: 100 }),
+      owed("401", "Garage Morel", { credit: 500 }),
+    ],
+  });
+  await desk.approve(opening);
+  const operations = [
+    ["AUBERGE DU PONT", "CREDIT", 1200],
+    ["PRLV GARAGE MOREL 1/2", "DEBIT", 300],
+  ].map(([libelle, sens, montant]) => ({
+    type: "MOUVEMENT",
+    date_operation: inYear("03-02"),
+    libelle,
+    sens,
+    montant,
+  }));
+  const statement = await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations,
+  });
+  const movements = await desk.books.rows<{ id: string; amount: number }>(
+    "SELECT id, amount FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
+    [statement],
+  );
+  for (const { id, amount } of movements) {
+    const lignes = [{ type: "TXN", txn_id: id, amount: Math.abs(amount) }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: opening, lignes });
+  }
+  expect((await desk.entriesOf(statement)).map(({ lines }) => lines)).toEqual([
+    ["512 -300", "401 300"],
+    ["512 1200", "411 -1200"],
+  ]);
+  await desk.approve(statement);
+  expect(
+    await desk.books.rows(
+      `SELECT third_party_name AS who, open_balance AS open FROM v_open_invoices
+       WHERE source_origin = 'A_NOUVEAU' ORDER BY who`,
+    ),
+  ).toEqual([
+    { who: "Garage Morel", open: 200 },
+    { who: "Papeterie Claire", open: 100 },
+  ]);
+});
+
+test("closing a year that was kept elsewhere leaves the opening balances alone", async () => {
+  const before = { type: "EXERCICE", period_month: `${Number(desk.year) - 1}-06` };
+  const { period_id } = await desk.done("period_action", "INITIALIZE_PERIOD", before);
+  await desk.done("period_action", "CLOSE", { period_id });
+  const opening = await desk.books.rows(
+    "SELECT sum(total_debit) AS total FROM journal_entry_header WHERE journal_code = 'AN'",
+  );
+  expect(opening).toEqual([{ total: 1200 }]);
+});
+
+test("a payment that brings VAT into a closed month is booked once that month is open", async () => {
+  const [april] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [inYear("04-01")],
+  );
+  const rent = await desk.invoice();
+  const { statement, txn_id } = await desk.movement("04", -120);
+  await desk.done("period_action", "CLOSE", { period_id: april?.id });
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: rent, lignes });
+  expect(await desk.entriesOf(statement)).toEqual([]);
+  await desk.done("period_action", "REOPEN", { period_id: april?.id, reason: "Loyer oublié" });
+  expect(await desk.entriesOf(statement)).toMatchObject([
+    { lines: ["512 -120", "401 120", "44566 20", "4458 -20"] },
+  ]);
+  await desk.approveAll();
+});
+
+test("a closed year takes late invoices once it is open, and hands them on to the next", async () => {
+  const [exercise] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+    [inYear("01-01")],
+  );
+  const period_id = exercise?.id;
+  await desk.done("period_action", "CLOSE", { period_id });
+  const late = await desk.invoice();
+  expect(await desk.stageOf(late)).toBe("extracted");
+  const reason = "Facture oubliée";
+  const reopened = await desk.done("period_action", "REOPEN", { period_id, reason });
+  expect(await desk.stageOf(late)).toBe("qualified");
+
+  const another = await desk.invoice();
+  await desk.skipPayment(another);
+  const close = () => undo(desk.books, correlationOf(reopened));
+  expect(await close()).toMatchObject({ error: expect.stringContaining("écritures à valider") });
+  await desk.approve(another);
+  expect(await close()).toMatchObject({ status: "OK" });
+  const carried = await desk.books.rows(
+    `SELECT sum(debit - credit) AS amount
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE journal_code = 'AN' AND account_code = '401' AND exercise_id <> $1`,
+    [period_id],
+  );
+  // What is left of the time before, and this rent.
+  expect(carried).toEqual([{ amount: -300 - 120 }]);
+});
