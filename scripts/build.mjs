@@ -1,8 +1,16 @@
-import { cpSync, existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { dirname, join } from "node:path";
 import { makeConfigPack } from "./config-pack.mjs";
 import { ensurePackages } from "./lib/packages.mjs";
-import { isStarted, out, root } from "./lib/project.mjs";
+import { fingerprint, isStarted, out, root } from "./lib/project.mjs";
 
 /** Native packages stay outside the bundles. */
 const external = ["libsql", "@parcel/watcher"];
@@ -18,7 +26,7 @@ const programs = {
 const pageScript = { file: "bridge/bridge.js", entry: "bridge/bridge.ts" };
 
 /** Settings of the build that the main process reads as if they stood in its environment. */
-export const settings = Object.fromEntries(
+const settings = Object.fromEntries(
   [
     "TOLVO_BUILD_CHANNEL",
     "TOLVO_BUILD_PACK_PHRASE",
@@ -32,12 +40,24 @@ const schema = "resources/database";
 const agentConfig = "resources/ferrolin-config";
 
 /** Everything that the output is made from, relative to the project. */
-export const sources = [
+const sources = [
   ...["main", "bridge", "renderer", "platform", "scripts", schema, agentConfig],
   ...["package.json", "package-lock.json"],
 ];
 
-export async function build() {
+/** The output tells what it was made from. */
+const stamp = ".built";
+
+/** Builds the programs and pages when a source or a setting changed. */
+export async function ensureBuild() {
+  const built = join(out, stamp);
+  if (!existsSync(built) || readFileSync(built, "utf8") !== currentState()) await build();
+}
+
+const currentState = () => fingerprint(sources, JSON.stringify(settings));
+
+async function build() {
+  const state = currentState();
   const { rolldown } = await import("rolldown");
   const vite = await import("vite");
   // Made aside and then put in place: whoever uses the old output never finds half of a new one.
@@ -97,6 +117,7 @@ export async function build() {
     ]);
     cpSync(join(root, schema), join(fresh, schema), { recursive: true });
     addAgentConfig(fresh);
+    writeFileSync(join(fresh, stamp), state);
     rmSync(out, { recursive: true, force: true });
     renameSync(fresh, out);
   } finally {

@@ -1,9 +1,13 @@
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { out, run } from "./lib/project.mjs";
-import { ensureReady } from "./lib/setup.mjs";
+import { findProgram, out, run } from "./lib/project.mjs";
+import { browsers, ensureReady } from "./lib/setup.mjs";
 
 await ensureReady();
+
+// The tests in pages use the browser that the application would.
+const browser = process.env.TOLVO_BROWSER ?? browsers.map(findProgram).find(Boolean);
+if (browser) process.env.TOLVO_BROWSER = browser;
 
 const report = join(out, "test-report.json");
 rmSync(report, { force: true });

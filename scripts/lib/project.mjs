@@ -1,14 +1,6 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import {
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  realpathSync,
-  statSync,
-  writeFileSync,
-} from "node:fs";
+import { readdirSync, realpathSync, statSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
@@ -51,9 +43,10 @@ export function findProgram(program) {
 /**
  * A fingerprint of files by name, size and time: cheap enough to take at every start.
  * @param {string[]} paths files or folders, relative to the project
+ * @param {string} more what counts besides
  */
-export function fingerprint(paths) {
-  const hash = createHash("sha256");
+export function fingerprint(paths, more) {
+  const hash = createHash("sha256").update(more);
   /** @param {string} path */
   const visit = (path) => {
     const stat = statSync(path, { throwIfNoEntry: false });
@@ -68,15 +61,4 @@ export function fingerprint(paths) {
   };
   for (const path of paths) visit(join(root, path));
   return hash.digest("hex");
-}
-
-/**
- * Does a piece of work only when what it depends on changed since it last succeeded.
- * @param {string} stampFile @param {string} state @param {() => void | Promise<void>} work
- */
-export async function whenChanged(stampFile, state, work) {
-  if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === state) return;
-  await work();
-  mkdirSync(dirname(stampFile), { recursive: true });
-  writeFileSync(stampFile, state);
 }

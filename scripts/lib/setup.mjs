@@ -1,17 +1,17 @@
-import { createHash } from "node:crypto";
-import { join } from "node:path";
-import { build, settings, sources } from "../build.mjs";
+import { ensureBuild } from "../build.mjs";
 import { ensurePostgres } from "../postgres.mjs";
 import { ensurePackages } from "./packages.mjs";
-import { fail, findProgram, fingerprint, out, run, whenChanged } from "./project.mjs";
+import { fail, findProgram, run } from "./project.mjs";
 
-export const browsers = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
-
-/** Builds the programs and pages when a source changed. */
-export async function ensureBuild() {
-  const state = fingerprint(sources) + JSON.stringify(settings);
-  await whenChanged(join(out, ".built"), createHash("sha256").update(state).digest("hex"), build);
-}
+/** Those that the application finds by itself. */
+export const browsers = [
+  "chromium",
+  "chromium-browser",
+  "google-chrome",
+  "google-chrome-stable",
+  "microsoft-edge",
+  "brave-browser",
+];
 
 /** Installs a browser on Debian systems where this user may; elsewhere says what is missing. */
 export function ensureBrowser() {
