@@ -139,6 +139,8 @@ export interface Operation {
   readonly amount: Cents;
   /** The same in the currency of the statement. */
   readonly printed: Cents;
+  /** False for foreign money whose worth in euros is unknown. */
+  readonly converted: boolean;
   readonly item: string | undefined;
 }
 

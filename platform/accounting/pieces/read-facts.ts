@@ -258,14 +258,16 @@ function readStatement(data: Readonly<Record<string, unknown>>): StatementFacts 
   const operations = given.operations.map((operation, index): Operation => {
     const size = sizeOf(operation.montant);
     const printed = operation.sens === "DEBIT" ? negate(size) : size;
-    const { currency = "EUR", taux_change: rate } = operation;
+    const { currency = "EUR", taux_change } = operation;
+    const rate = currency.toUpperCase() === "EUR" ? 1 : taux_change;
     return {
       index,
       type: operation.type === "SOLDE" ? "balance" : "movement",
       date: operation.date_operation,
       label: operation.libelle ?? "",
-      amount: currency.toUpperCase() === "EUR" || !rate ? printed : convert(printed, rate),
+      amount: rate ? convert(printed, rate) : printed,
       printed,
+      converted: Boolean(rate),
       item: operation.poste,
     };
   });

@@ -146,3 +146,12 @@ test("a corrected statement keeps its movements, and those with approved entries
   expect(await correct([added, renamed])).toMatchObject({ status: "OK" });
   expect(await movements(id)).toHaveLength(2);
 });
+
+test("foreign money needs its rate before it counts as euros", async () => {
+  const dollars = { currency: "USD" };
+  const { codes } = await annotated({ iban, operations: [line("06-02", "FEE", -10, dollars)] });
+  expect(codes).toEqual(["extraction_failed"]);
+  const rated = line("06-03", "FEE", -10, { ...dollars, taux_change: 0.9 });
+  const { id } = await annotated({ iban, operations: [rated] });
+  expect(await movements(id)).toMatchObject([{ amount: -9 }]);
+});

@@ -11,8 +11,14 @@ import type { Surroundings } from "./questions";
 export function missingFields({ nature, data, facts }: Piece): ValidationError[] {
   const type = documentType(nature);
   const missing = type && data ? [...checkAnnotation(type, data).missing] : [];
+  const needs = (...loc: ValidationError["loc"]) =>
+    missing.push({ loc, msg: "Valeur obligatoire" });
+  if (facts.kind === "statement") {
+    for (const { index, converted } of facts.operations) {
+      if (!converted) needs("operations", index, "taux_change");
+    }
+  }
   if (facts.kind !== "invoice") return missing;
-  const needs = (field: string) => missing.push({ loc: [field], msg: "Valeur obligatoire" });
   if (facts.foreign && !facts.foreign.rate) needs("booking_rate");
   const categorised = facts.lines.length > 0 && facts.lines.every(({ category }) => category);
   if (!categorised && !facts.category) needs("accounting_category");
