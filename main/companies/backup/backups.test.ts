@@ -92,6 +92,20 @@ test("an older backup comes to today's schema, and absolute addresses to this fo
   ]);
 });
 
+test("a folder in the place of a restored file is kept beside it", async () => {
+  await write("pieces/a", "file");
+  await write("pieces/b/c", "file in a folder");
+  await companies.backups.writeCompanyBackup(siren, zip);
+  const pieces = join(companies.folders.workdir(siren), "pieces");
+  await rm(pieces, { recursive: true });
+  await write("pieces/a/new", "");
+  await write("pieces/b", "");
+  await companies.backups.restoreCompanyBackup(zip);
+  expect(await readFile(join(pieces, "a"), "utf8")).toBe("file");
+  expect(await readdir(join(pieces, "b"))).toEqual(["c"]);
+  expect(await readdir(pieces)).toHaveLength(4);
+});
+
 test("files of a restore that was cut short follow their books at the next start", async () => {
   const waiting = (name: string) =>
     join(companies.folders.workingFolders, `.restore-${siren}-${name}`);

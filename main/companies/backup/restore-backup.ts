@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, readdir, rename, rm } from "node:fs/promises";
+import { mkdir, readdir, rename, rm, stat } from "node:fs/promises";
 import { join, relative, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { z } from "zod";
@@ -109,6 +109,11 @@ async function moveInto(source: string, target: string): Promise<void> {
   await mkdir(target, { recursive: true });
   for (const entry of await readdir(source, { withFileTypes: true })) {
     const [from, to] = [join(source, entry.name), join(target, entry.name)];
+    // A folder where the backup has a file, or the other way round, keeps its content beside it.
+    const there = await stat(to).catch(() => undefined);
+    if (there && there.isDirectory() !== entry.isDirectory()) {
+      await rename(to, `${to}.avant-${Date.now()}`);
+    }
     if (entry.isDirectory()) await moveInto(from, to);
     else await rename(from, to);
   }
