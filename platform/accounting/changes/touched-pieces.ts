@@ -3,7 +3,7 @@ import { changedColumns, type RowChange, rowOf } from "./recorded";
 
 /** What every piece in work is judged by. */
 const settings: Readonly<Record<string, readonly string[]>> = {
-  company: ["siren", "name", "metadata"],
+  company: ["siren", "name", "legal_form", "metadata"],
   fiscal_settings: ["assujetti_tva", "caisse_retraite", "zone_geo", "metadata"],
   qualification_rule: ["enabled", "priority", "conditions", "tva_deductible", "default_rate"],
 };

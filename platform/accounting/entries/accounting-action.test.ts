@@ -209,12 +209,20 @@ test("an asset is written off once for each year that the books hold", async () 
   ]);
 });
 
-test("contributions of a self-employed manager are a charge, as no payslip books them", async () => {
+test("a sole trader's contributions are a charge, and his money is his own", async () => {
   await desk.books.prepare("UPDATE fiscal_settings SET caisse_retraite = 'SSI'");
-  const { statement, txn_id } = await desk.movement("11", -500);
-  const params = { txn_id, category: "urssaf", justification: "Appel trimestriel" };
-  await desk.done("reconciliation_action", "MATCH_DIRECT", params);
-  expect(await desk.entriesOf(statement)).toMatchObject([{ lines: ["512 -500", "646 500"] }]);
+  await desk.books.prepare("UPDATE company SET legal_form = 'Entrepreneur individuel'");
+  for (const [month, category, account] of [
+    ["11", "urssaf", "646"],
+    ["12", "remboursement_cca", "108"],
+  ] as const) {
+    const { statement, txn_id } = await desk.movement(month, -500);
+    const params = { txn_id, category, justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+    expect(await desk.entriesOf(statement)).toMatchObject([
+      { lines: ["512 -500", `${account} 500`] },
+    ]);
+  }
 });
 
 test("what waits for approval follows the company's tax regime", async () => {

@@ -4,7 +4,7 @@ import { add, type Cents, negate, toCents } from "../money";
 import { amountDue } from "../pieces/settlement";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
 import { onOpenDay } from "./ledger";
-import { accounts } from "./rules/accounts";
+import { accounts, ownerAccount } from "./rules/accounts";
 import { type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { bookPayment, type PaymentItem } from "./rules/payment";
 import { releasedVat } from "./rules/vat";
@@ -144,7 +144,7 @@ export async function renewOutsideBank(
     reference: booked.reference,
     voucherDate: date,
     lines: bookPayment(
-      { amount, account: cash ? accounts.cash : accounts.partner, items },
+      { amount, account: cash ? accounts.cash : ownerAccount(work.books.company), items },
       work.books.chart,
     ),
   };

@@ -8,6 +8,7 @@ export interface CompanyFacts {
   readonly name: string;
   readonly manager: string | undefined;
   readonly chargesVat: boolean;
+  readonly soleTrader: boolean;
   /** In percent. */
   readonly standardVat: number;
 }
@@ -19,9 +20,11 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     manager: string | null;
     charges_vat: boolean;
     overseas: boolean;
+    sole_trader: boolean;
   }>(
     `SELECT siren, name, coalesce(assujetti_tva, true) AS charges_vat,
        coalesce(zone_geo = 'dom', false) AS overseas,
+       coalesce(legal_form = 'Entrepreneur individuel', false) AS sole_trader,
        company.metadata->'company'->'representatives'->0->>'full_name' AS manager
      FROM company LEFT JOIN fiscal_settings settings ON true`,
   );
@@ -31,6 +34,7 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     name: row.name,
     manager: row.manager ?? undefined,
     chargesVat: row.charges_vat,
+    soleTrader: row.sole_trader,
     standardVat: row.overseas ? 8.5 : 20,
   };
 }

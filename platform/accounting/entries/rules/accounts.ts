@@ -36,6 +36,11 @@ export const accounts = {
   depreciation: "6811",
 } as const;
 
+/** What the owner pays in or takes out: a sole trader is nobody's partner. */
+export function ownerAccount(company: { readonly soleTrader: boolean } | undefined): string {
+  return company?.soleTrader ? "108" : accounts.partner;
+}
+
 export type Journal = "AC" | "VE" | "BQ" | "CA" | "OD" | "PA" | "AN";
 
 /** Accounts that are kept by third party, and lettered. */

@@ -26,6 +26,7 @@ const ordinary: InvoiceTerms = {
   standardVat: 20,
   recoverable: 100,
   professional: 100,
+  ownerAccount: "455",
   assets: [],
   thirdPartyId: "tp",
 };

@@ -16,6 +16,7 @@ export interface InvoiceTerms {
   readonly recoverable: number;
   /** Part that concerns the company, in percent; the manager bears the rest. */
   readonly professional: number;
+  readonly ownerAccount: string;
   /** Assets recorded from this invoice. */
   readonly assets: readonly { readonly account: string; readonly amount: Cents }[];
   readonly thirdPartyId: string | null;
@@ -142,7 +143,7 @@ function bookPurchase(
   line: AmountLine,
   account: string,
   facts: InvoiceFacts,
-  { recoverable, professional, standardVat }: InvoiceTerms,
+  { recoverable, professional, standardVat, ownerAccount }: InvoiceTerms,
 ): Parts {
   const selfAssessed = isSelfAssessed(facts);
   const rate = line.vatRate || standardVat;
@@ -163,7 +164,7 @@ function bookPurchase(
     lines: [
       // VAT that cannot be deducted is part of the price.
       debit(account, add(own, ownVat, negate(deducted)), { categories }),
-      debit(accounts.partner, manager),
+      debit(ownerAccount, manager),
     ],
     vat: [
       { line: debit(deductible, deducted), waits: !selfAssessed },

@@ -3,7 +3,7 @@ import { type Cents, toCents } from "../../money";
 import { type CompanyFacts, isCompany, isManager } from "../../pieces/company-facts";
 import type { EntryFacts, InvoiceFacts, Piece } from "../../pieces/facts";
 import { recoverableVat } from "../../qualification/qualification";
-import { accounts, isKeptByThirdParty, type Journal } from "./accounts";
+import { accounts, isKeptByThirdParty, type Journal, ownerAccount } from "./accounts";
 import type { Chart } from "./chart";
 import { credit, debit, type Entry, type Line } from "./entry";
 import { bookInvoice, type InvoiceTerms } from "./invoice";
@@ -96,7 +96,7 @@ function bookFacts(piece: Piece, books: Books): Booking | undefined {
       return {
         journal: opening ? "AN" : "OD",
         lines,
-        account: owed?.account ?? accounts.partner,
+        account: owed?.account ?? ownerAccount(books.company),
         thirdPartyId: owed?.thirdPartyId ?? null,
         waiting: [],
       };
@@ -124,6 +124,7 @@ function invoiceTerms(
     thirdPartyId,
     chargesVat,
     standardVat: company?.standardVat ?? 20,
+    ownerAccount: ownerAccount(company),
     recoverable: recoverableVat(qualification, chargesVat),
     professional:
       shared && total && deductible !== undefined ? percentage(toCents(deductible), total) : 100,
