@@ -223,6 +223,19 @@ test("a sole trader's contributions are a charge, and his money is his own", asy
       { lines: ["512 -500", `${account} 500`] },
     ]);
   }
+  const lunch = await desk.bring("FRAIS", {
+    date_frais: `${desk.year}-03-04`,
+    emetteur: "Bistrot du Port",
+    accounting_category: "restaurant_affaires",
+    meal_details: { meal_context: "seul" },
+    settlement_channel: "bank",
+    montants: { ttc: 31.3, has_taxes: false },
+  });
+  await desk.skipPayment(lunch);
+  // The tax office takes what lies between a meal at home and its own limit.
+  expect(await desk.entriesOf(lunch)).toMatchObject([
+    { lines: ["6256 15.65", "108 15.65", "401 -31.3"] },
+  ]);
 });
 
 test("what waits for approval follows the company's tax regime", async () => {

@@ -111,12 +111,12 @@ function invoiceTerms(
   { receiver, total }: InvoiceFacts,
   { chart, company, assetsOf }: Books,
 ): InvoiceTerms {
-  // A bill in the manager's own name is private but for the part that the rules let through.
+  // Private but for the part that the rules let through: a bill in the manager's own name, and
+  // what a sole trader eats.
   const shared =
     company !== undefined &&
-    receiver !== undefined &&
-    isManager(receiver, company) &&
-    !isCompany(receiver, company);
+    ((company.soleTrader && qualification?.deduction_mode === "bracket") ||
+      (receiver !== undefined && isManager(receiver, company) && !isCompany(receiver, company)));
   const deductible = qualification?.deductible_amount ?? undefined;
   const chargesVat = company?.chargesVat ?? true;
   return {
