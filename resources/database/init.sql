@@ -804,7 +804,7 @@ LANGUAGE sql STABLE AS $$
   ) AS period
 $$;
 
--- What was earned, spent and written off before this day stands in the opening balances.
+-- What was earned, spent and written off up to this day stands in the opening balances.
 CREATE FUNCTION books_begin() RETURNS date LANGUAGE sql STABLE AS $$
   SELECT greatest('-infinity',
     (SELECT max(doc_date) FROM public.document
@@ -1287,7 +1287,7 @@ CROSS JOIN LATERAL (
       WHERE period_start <= current_date AND period_end >= current_date
         AND posted_header_id IS NOT NULL), 0) AS annual_depreciation_posted
   FROM (
-    SELECT *, posted_header_id IS NULL AND period_end >= (SELECT books_begin()) AS to_post
+    SELECT *, posted_header_id IS NULL AND period_end > (SELECT books_begin()) AS to_post
     FROM depreciation_schedule WHERE fixed_asset_id = f.id
   ) AS part
 ) plan;

@@ -34,7 +34,7 @@ export async function postDepreciation(tx: Transaction, periodId: string): Promi
     `SELECT part.id, asset.id AS asset, asset.label, account_code, amount
      FROM depreciation_schedule part JOIN fixed_asset asset ON asset.id = fixed_asset_id
      WHERE posted_header_id IS NULL AND amount > 0
-       AND period_end BETWEEN (SELECT books_begin()) AND $1
+       AND period_end > (SELECT books_begin()) AND period_end <= $1
      ORDER BY acquisition_date, asset.id, period_end`,
     [period.end],
   );
