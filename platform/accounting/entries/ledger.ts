@@ -32,7 +32,11 @@ export async function loadBooks(tx: Reader, pieces: readonly Piece[]): Promise<B
     ({ piece }) => piece,
   );
   const company = await loadCompany(tx);
+  const exercises = await tx.all<{ start: Day }>(
+    `SELECT start_date AS start FROM period WHERE type = 'EXERCICE'`,
+  );
   return {
+    firstDays: new Set(exercises.map(({ start }) => start)),
     chart: await loadChart(tx, company),
     company,
     nameOf: (id) => names.get(id ?? ""),

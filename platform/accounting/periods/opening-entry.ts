@@ -1,6 +1,7 @@
 import type { Columns, Transaction } from "../core/database";
 import { addDays, type Day } from "../core/days";
 import { Refusal } from "../core/refusal";
+import { resultAccount } from "../entries/rules/accounts";
 import { add, type Cents, negate, noCents, toCents, toEuros } from "../money";
 import { exerciseHolding } from "./calendar";
 import { addExercise } from "./plan";
@@ -24,9 +25,8 @@ export function openingBalances(closing: readonly Balance[]): Balance[] {
   const result = add(...inClasses("67").map(({ amount }) => amount));
   return sumUp([
     ...inClasses("12345"),
-    // More charges than income is a loss.
     {
-      account_code: result > 0 ? "129" : "120",
+      account_code: resultAccount(result),
       third_party_id: null,
       bank_account_id: null,
       amount: result,

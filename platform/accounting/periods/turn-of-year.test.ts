@@ -21,12 +21,21 @@ test("payments of what was owed before the books began go to the opening balance
   const opening = await desk.bring("OPENING_BALANCES", {
     date_piece: inYear("01-01"),
     lignes: [
-      { compte: "101300", debit: 0, credit: 600 },
+      { compte: "101300", debit: 0, credit: 100 },
+      { compte: "706000", debit: 0, credit: 900 },
+      { compte: "622600", debit: 400, credit: 0 },
       owed("411AUBERGE", "Auberge du Pont", { debit: 1200 }),
       owed("401", "Papeterie Claire", { credit: 100 }),
       owed("401", "Garage Morel", { credit: 500 }),
     ],
   });
+  expect((await desk.entriesOf(opening))[0]?.lines).toEqual([
+    "101 -100",
+    "411 1200",
+    "401 -100",
+    "401 -500",
+    "120 -500", // what the former year earned
+  ]);
   await desk.approve(opening);
   const operations = [
     ["AUBERGE DU PONT", "CREDIT", 1200],

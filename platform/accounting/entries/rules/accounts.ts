@@ -1,3 +1,5 @@
+import type { Cents } from "../../money";
+
 /** Accounts that the rules name themselves. Those of charges and income follow from the category. */
 export const accounts = {
   supplier: "401",
@@ -35,6 +37,11 @@ export const accounts = {
   otherIncome: "758",
   depreciation: "6811",
 } as const;
+
+/** Where the result of a year goes: more charges than income is a loss. */
+export function resultAccount(balance: Cents): string {
+  return balance > 0 ? "129" : "120";
+}
 
 /** What the owner pays in or takes out: a sole trader is nobody's partner. */
 export function ownerAccount(company: { readonly soleTrader: boolean } | undefined): string {

@@ -1,11 +1,18 @@
+import type { Day } from "../../core/days";
 import { natureLabel } from "../../labels";
 import { type Cents, toCents } from "../../money";
 import { type CompanyFacts, isCompany, isManager } from "../../pieces/company-facts";
 import type { EntryFacts, InvoiceFacts, Piece } from "../../pieces/facts";
 import { recoverableVat } from "../../qualification/qualification";
-import { accounts, isKeptByThirdParty, type Journal, ownerAccount } from "./accounts";
+import {
+  accounts,
+  isKeptByThirdParty,
+  type Journal,
+  ownerAccount,
+  resultAccount,
+} from "./accounts";
 import type { Chart } from "./chart";
-import { credit, debit, type Entry, type Line } from "./entry";
+import { balanceOf, credit, debit, type Entry, type Line } from "./entry";
 import { bookInvoice, type InvoiceTerms } from "./invoice";
 import { bookPayslip } from "./payslip";
 import { bookTaxNotice } from "./tax-notice";
@@ -14,6 +21,8 @@ import { bookTaxNotice } from "./tax-notice";
 export interface Books {
   readonly chart: Chart;
   readonly company: CompanyFacts | undefined;
+  /** On which exercises begin. */
+  readonly firstDays: ReadonlySet<Day>;
   nameOf(thirdPartyId: string | null): string | undefined;
   idOf(thirdPartyName: string | undefined): string | null;
   assetsOf(pieceId: string): InvoiceTerms["assets"];
@@ -90,7 +99,9 @@ function bookFacts(piece: Piece, books: Books): Booking | undefined {
       // Other programs give their accounts more digits.
       const accountOf = (code: string) =>
         opening ? books.chart.nearest(code) : books.chart.check(code);
-      const lines = writtenLines(facts, accountOf, books);
+      const written = writtenLines(facts, accountOf, books);
+      const lines =
+        opening && books.firstDays.has(facts.date ?? "") ? withoutResult(written) : written;
       // A mileage claim is paid back to whom it credits.
       const owed = lines.find(({ amount }) => amount < 0);
       return {
@@ -134,6 +145,17 @@ function invoiceTerms(
 
 function percentage(part: Cents, whole: Cents): number {
   return (100 * part) / whole;
+}
+
+/**
+ * Balances taken over at the start of a year: of the former one's charges and income only the
+ * result goes on. Taken over in the middle of a year they still count.
+ */
+function withoutResult(lines: readonly Line[]): Line[] {
+  const ofResult = lines.filter(({ account }) => /^[67]/.test(account));
+  const result = balanceOf(ofResult);
+  const others = lines.filter((line) => !ofResult.includes(line));
+  return result === 0 ? others : [...others, debit(resultAccount(result), result)];
 }
 
 function writtenLines(
