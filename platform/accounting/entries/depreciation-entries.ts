@@ -5,7 +5,7 @@ import { notFound } from "../core/refusal";
 import { natureLabel } from "../labels";
 import { total } from "../money";
 import { saveGeneratedPiece } from "./generated-piece";
-import { loadChart } from "./ledger";
+import { loadChart } from "./load-chart";
 import { accounts } from "./rules/accounts";
 import { credit, debit, type Entry } from "./rules/entry";
 import { savePending } from "./store";

@@ -4,11 +4,10 @@ import { groupBy } from "../core/group";
 import { Refusal } from "../core/refusal";
 import { toCents } from "../money";
 import { closedPeriod, refuseClosed } from "../periods/locks";
-import { type CompanyFacts, loadCompany } from "../pieces/company-facts";
+import { loadCompany } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { plainName } from "../pieces/names";
-import { accounts, ownerAccount } from "./rules/accounts";
-import { type CategoryAccounts, Chart } from "./rules/chart";
+import { loadChart } from "./load-chart";
 import { bearsVat, type Entry } from "./rules/entry";
 import type { Books } from "./rules/piece";
 
@@ -64,54 +63,4 @@ export async function onOpenDay(tx: Reader, entry: Entry, later?: Day | null): P
   if (!(await closedPeriod(tx, entry.date, bearsVat(entry.lines)))) return entry;
   const today = await tx.first<{ day: Day }>("SELECT current_date AS day");
   return { ...entry, date: later ?? today?.day ?? entry.date };
-}
-
-export async function loadChart(tx: Reader, company?: CompanyFacts): Promise<Chart> {
-  const categories = await tx.all<CategoryAccounts>(
-    `SELECT code, account_code, counter_account_code FROM ref_fiscal_category
-     WHERE category_type = 'accounting_category'`,
-  );
-  const employer = await tx.first<Employer>(
-    `SELECT EXISTS (SELECT 1 FROM document WHERE nature = 'BULLETIN_PAIE') AS staff,
-       EXISTS (SELECT 1 FROM fiscal_settings WHERE caisse_retraite IS NOT NULL) AS self_employed`,
-  );
-  const own = meaningsFor(employer, company);
-  const codes = await tx.all<{ code: string }>("SELECT code FROM ref_account");
-  return new Chart(
-    categories.map((category) => {
-      const account = own.get(category.code);
-      return account
-        ? { ...category, account_code: account, counter_account_code: account }
-        : category;
-    }),
-    new Set(codes.map(({ code }) => code)),
-  );
-}
-
-interface Employer {
-  readonly staff: boolean;
-  readonly self_employed: boolean;
-}
-
-const ownersMoney = [
-  "apport_associe",
-  "depense_personnelle_associe",
-  "remboursement_associe",
-  "remboursement_cca",
-  "versement_cca",
-];
-
-/** Accounts of categories that mean something else in this company, by category. */
-function meaningsFor(
-  employer: Employer | undefined,
-  company: CompanyFacts | undefined,
-): ReadonlyMap<string, string> {
-  const meanings = new Map<string, string>();
-  // What is paid to the State and the funds settles what payslips owe, if there are any.
-  if (employer?.staff) meanings.set("prelevement_obligatoire", accounts.withheldTax);
-  else if (employer?.self_employed) meanings.set("urssaf", accounts.managerContributions);
-  if (company?.soleTrader) {
-    for (const category of ownersMoney) meanings.set(category, ownerAccount(company));
-  }
-  return meanings;
 }
