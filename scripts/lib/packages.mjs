@@ -4,6 +4,13 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fail, root, run } from "./project.mjs";
 
+/** Without a network npm would go on trying for more than a minute, and then fill the screen. */
+export const npmSettings = [
+  "--silent",
+  "--fetch-retry-mintimeout=1000",
+  "--fetch-retry-maxtimeout=5000",
+];
+
 /** Installs the packages that the lock file names, unless they are there. */
 export function ensurePackages() {
   if (Number.parseInt(process.versions.node, 10) < 20) {
@@ -12,8 +19,11 @@ export function ensurePackages() {
     );
   }
   if (!packagesDiffer()) return;
-  if (run("npm", ["ci", "--no-audit", "--no-fund"]) !== 0) {
-    fail("Les paquets n’ont pas pu être installés\u00a0: vérifiez l’accès au registre npm.");
+  process.stdout.write("Installation des paquets…\n");
+  if (run("npm", ["ci", ...npmSettings]) !== 0) {
+    fail(
+      "Les paquets n’ont pas pu être installés\u00a0: vérifiez l’accès au registre npm («\u00a0npm ci\u00a0» en dit plus).",
+    );
   }
 }
 
