@@ -1,5 +1,6 @@
-import type { Reader } from "../core/database";
+import { json, type Reader } from "../core/database";
 import { groupBy } from "../core/group";
+import { toInstant } from "../core/values";
 import { type Row, type RowChange, rowOf } from "./recorded";
 
 /** Row changes of one table, as the pages follow them. */
@@ -39,22 +40,21 @@ export async function mutationsOf(
       ...counts,
       changes: rows.map((change) => ({
         type: change.op,
-        data: { ...shortened(rowOf(change)), ...links(change) },
-        ...(change.op === "update" && { before: shortened(change.before) }),
+        data: { ...shown(rowOf(change)), ...links(change) },
+        ...(change.op === "update" && { before: shown(change.before) }),
       })),
     };
   });
 }
 
-function shortened(row: Row): Row {
-  return Object.fromEntries(
-    Object.entries(row).filter(
-      ([name, value]) =>
-        name !== "extract_json" &&
-        ((typeof value !== "object" && typeof value !== "string") ||
-          (JSON.stringify(value)?.length ?? 0) <= longestColumn),
-    ),
-  );
+/** A row as the answers show it, without what is too long to follow. */
+function shown(row: Row): Row {
+  const entries = Object.entries(row).flatMap(([name, value]) => {
+    const long = typeof value === "object" || typeof value === "string";
+    if (name === "extract_json" || (long && json(value).length > longestColumn)) return [];
+    return [[name, name.endsWith("_at") && typeof value === "string" ? toInstant(value) : value]];
+  });
+  return Object.fromEntries(entries);
 }
 
 /** Which piece a row belongs to, so that the pages can open it. */

@@ -9,7 +9,8 @@ function toNumber(text: string): number | string {
   return Number.isInteger(value) && !Number.isSafeInteger(value) ? text : value;
 }
 
-function toInstant(text: string): string {
+/** ISO text in UTC with milliseconds, from whatever form PostgreSQL writes. */
+export function toInstant(text: string): string {
   const date = new Date(`${text.replace(" ", "T").replace(/([+-]\d{2})$/, "$1:00")}`);
   return Number.isNaN(date.getTime()) ? text : date.toISOString();
 }

@@ -249,3 +249,11 @@ test("what waits for approval follows the company's tax regime", async () => {
   expect(await linesUnder("FRANCHISE")).toEqual([["6132 120", "401 -120"]]);
   expect(await linesUnder("MENSUEL")).toEqual([["6132 100", "4458 20", "401 -120"]]);
 });
+
+test("what someone decides on the VAT of a purchase goes into its entry", async () => {
+  const id = await desk.invoice();
+  await desk.skipPayment(id);
+  const choice = { doc_id: id, rule_key: "standard", rate: 100, tva_deductible: false };
+  await desk.done("qualification_action", "SET_RATE", choice);
+  expect(await desk.entriesOf(id)).toMatchObject([{ lines: ["6132 120", "401 -120"] }]);
+});

@@ -13,6 +13,8 @@ export const chosenRate = z.object({
   rule_key: text,
   /** Whether the rate holds for this supplier's next expenses of the same kind. */
   memo: optional(boolean),
+  /** Left out, the rule tells. */
+  tva_deductible: optional(boolean),
   deduction_mode: optional(choice(["rate", "bracket"])),
   rate: optional(number.pipe(z.number().min(0, "Entre 0 et 100").max(100, "Entre 0 et 100"))),
 });
@@ -23,7 +25,7 @@ export async function chooseRate(
   documentId: string,
   choice: unknown,
 ): Promise<void> {
-  const { rule_key, memo, deduction_mode, rate } = parse(chosenRate, choice);
+  const { rule_key, memo, tva_deductible, deduction_mode, rate } = parse(chosenRate, choice);
   const [piece] = await loadPieces(tx, [documentId]);
   if (!piece) throw notFound("Cette pièce n’existe pas.");
   const book = await loadRules(tx);
@@ -38,7 +40,11 @@ export async function chooseRate(
   const qualification = {
     ...qualify(purchase, book),
     ...applyRule(
-      { ...rule, deduction_mode: bracket ? "bracket" : "rate" },
+      {
+        ...rule,
+        tva_deductible: tva_deductible ?? rule.tva_deductible,
+        deduction_mode: bracket ? "bracket" : "rate",
+      },
       purchase.amount,
       rate ?? rule.default_rate,
       source,
