@@ -1,13 +1,41 @@
-import type { RowChange } from "./changes/recorded";
+import { changedColumns, type RowChange } from "./changes/recorded";
 import { touchedPieces } from "./changes/touched-pieces";
 import type { Transaction } from "./core/database";
 import { evaluatePeriods } from "./periods/evaluate";
 import { evaluatePieces } from "./pieces/evaluate";
 import { settleInstalments } from "./reconciliation/instalments";
 
-/** Brings the state of everything touched in line, before the change is committed. */
-export async function evaluate(tx: Transaction, changes: readonly RowChange[]): Promise<void> {
-  if (changes.length === 0) return;
+/**
+ * Brings the state of everything touched in line, before the change is committed. Gives all row
+ * changes, its own included.
+ */
+export async function evaluate(
+  tx: Transaction,
+  loadChanges: () => Promise<RowChange[]>,
+): Promise<RowChange[]> {
+  const asked = await loadChanges();
+  if (asked.length === 0) return asked;
+  await evaluateTouched(tx, asked);
+  const changes = await loadChanges();
+  // Statements bring and take movements only when they are read, and other pieces rest on those.
+  const moved = changes.filter(
+    (change) => concernsOthers(change) && !asked.some(({ id }) => id === change.id),
+  );
+  if (moved.length === 0) return changes;
+  await evaluateTouched(tx, moved);
+  return loadChanges();
+}
+
+function concernsOthers(change: RowChange): boolean {
+  if (change.table === "reconciliation_item") return change.op === "delete";
+  if (change.table !== "bank_transaction") return false;
+  return (
+    change.op !== "update" ||
+    changedColumns(change.before, change.after).some((column) => column !== "header_id")
+  );
+}
+
+async function evaluateTouched(tx: Transaction, changes: readonly RowChange[]): Promise<void> {
   const pieces = await touchedPieces(tx, changes);
   if (pieces.length > 0) {
     await evaluatePieces(tx, pieces);

@@ -46,9 +46,9 @@ export async function runChange(
         undoOf = id;
       },
     });
-    // What an undo restores was evaluated when it was written.
-    if (!undoOf) await evaluate(tx, netChanges(await recordedChanges(tx, correlationId)));
-    const changes = netChanges(await recordedChanges(tx, correlationId));
+    const changes = await evaluate(tx, async () =>
+      netChanges(await recordedChanges(tx, correlationId)),
+    );
     if (changes.length === 0) {
       // Everything stood as asked already: no entry in the history, nothing to undo.
       await tx.run("DELETE FROM audit_change WHERE correlation_id = $1", [correlationId]);

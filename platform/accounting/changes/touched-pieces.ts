@@ -19,12 +19,15 @@ const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "par
 
 /**
  * The pieces whose state may follow from these changes, deleted ones left out, with the statements
- * that pay them: the entry of a payment depends on what it pays.
+ * that pay them and the corrections that follow from them.
  */
 export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): Promise<string[]> {
-  const rows = changes.flatMap((change) =>
-    change.op === "update" ? [change.before, change.after] : [rowOf(change)],
-  );
+  const rowsOf = (table?: string) =>
+    changes.flatMap((change) => {
+      if (table && change.table !== table) return [];
+      return change.op === "update" ? [change.before, change.after] : [rowOf(change)];
+    });
+  const rows = rowsOf();
   const idsOf = (table: string) =>
     changes.filter((change) => change.table === table).map((change) => change.id);
   const values = (names: readonly string[]) =>
@@ -35,15 +38,24 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
        WHERE id = ANY ($1) OR source_file_id = ANY ($2)
          OR id IN (SELECT doc_id FROM reconciliation_item WHERE group_id = ANY ($3))
          OR id IN (SELECT document_id FROM bank_transaction WHERE id = ANY ($4))
+         OR id IN (SELECT source_doc_id FROM journal_entry_header WHERE id = ANY ($9))
+         -- Their double may be gone.
+         OR blocking_reasons @? '$[*].details.context.other_document_id'
+           AND EXISTS (SELECT 1 FROM jsonb_path_query(blocking_reasons,
+             '$[*].details.context.other_document_id') AS other WHERE other #>> '{}' = ANY ($1))
          -- These wait for a period to be there, or open.
          OR ($5 AND blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")')
-         -- A new movement may be the payment that they wait for.
-         OR (stage = 'qualified' AND amount = ANY ($7))
+         -- A movement that came, went or was given to another piece may be their payment.
+         OR (stage = 'qualified' AND amount IN (
+           SELECT unnest($7::numeric[])
+           UNION SELECT abs(txn.amount) FROM bank_transaction txn WHERE id = ANY ($8)))
          OR ($6 AND stage IN ('extracted', 'validated', 'qualified', 'reconciled', 'posted')))
      SELECT id FROM touched
      UNION SELECT document_id FROM touched JOIN reconciliation_item ON doc_id = touched.id
        JOIN reconciliation_group recon ON recon.id = group_id
        JOIN bank_transaction txn ON txn.id = txn_id WHERE document_id IS NOT NULL
+     UNION SELECT child_id FROM touched JOIN document_link ON parent_id = touched.id
+       WHERE kind IN ('CLEARING', 'ADJUSTMENT')
      ORDER BY id`,
     [
       [...idsOf("document"), ...values(pieceColumns)],
@@ -52,11 +64,9 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
       values(["txn_id", "source_txn_id"]),
       idsOf("period").length > 0,
       changes.some(changesSettings),
-      changes.flatMap((change) =>
-        change.table === "bank_transaction" && change.op === "insert"
-          ? Math.abs(Number(change.after.amount))
-          : [],
-      ),
+      rowsOf("bank_transaction").map(({ amount }) => Math.abs(Number(amount))),
+      rowsOf("reconciliation_group").flatMap(({ txn_id }) => txn_id ?? []),
+      values(["reversal_of_header_id"]),
     ],
   );
   return found.map(({ id }) => id);

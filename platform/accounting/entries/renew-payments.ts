@@ -25,10 +25,14 @@ export async function renewMovement(
   );
   const entry = movementEntry(movement, work);
   const final = stored.filter(isFinal);
-  const pending = stored.find(({ decision }) => decision === "PENDING");
+  const waiting = stored.find(({ decision }) => decision === "PENDING");
   if (final.length > 0) {
-    return renewCorrection(tx, movement, work, entry && correction(entry, final), pending);
+    return renewCorrection(tx, movement, work, entry && correction(entry, final), waiting);
   }
+  // Once everything approved is reversed nothing is left to correct.
+  const isCorrection = waiting && waiting.source_doc_id !== statement_id;
+  if (isCorrection) await removeCorrection(tx, waiting);
+  const pending = isCorrection ? undefined : waiting;
   // What someone reversed comes back in another form only.
   const refused = stored.find(({ id, reversed }) => reversed && id === header_id);
   if (!entry || (refused && saysTheSame(refused, entry))) {
@@ -83,12 +87,11 @@ async function renewCorrection(
   entry: Entry | undefined,
   pending: StoredEntry | undefined,
 ): Promise<void> {
-  const known = pending?.source_doc_id;
   if (!entry) {
-    if (pending) await removePending(tx, [pending]);
-    if (known) await removeGeneratedPiece(tx, known);
+    if (pending) await removeCorrection(tx, pending);
     return;
   }
+  const known = pending?.source_doc_id;
   const dated = await onOpenDay(tx, entry, pending?.entry_date);
   const justification = `Mouvement bancaire «\u00a0${movement.label ?? ""}\u00a0»`;
   const piece = await saveGeneratedPiece(
@@ -106,6 +109,11 @@ async function renewCorrection(
     const kind = clearing ? "CLEARING" : "ADJUSTMENT";
     await tx.insert("document_link", { parent_id: id, child_id: piece, kind });
   }
+}
+
+async function removeCorrection(tx: Transaction, pending: StoredEntry): Promise<void> {
+  await removePending(tx, [pending]);
+  if (pending.source_doc_id) await removeGeneratedPiece(tx, pending.source_doc_id);
 }
 
 /** A payment from the cash box or the manager's own pocket. */

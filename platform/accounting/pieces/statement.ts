@@ -1,8 +1,7 @@
 import { json, type Transaction } from "../core/database";
-import { Refusal } from "../core/refusal";
 import { toCents, toEuros } from "../money";
 import type { Operation, Piece, StatementFacts } from "./facts";
-import { deleteMovements } from "./movements";
+import { approvedMovement, deleteMovements } from "./movements";
 import { plainName } from "./names";
 import type { StatementPlace } from "./questions";
 import { twinStatement } from "./surroundings";
@@ -56,8 +55,6 @@ interface StoredMovement {
   readonly amount: number;
   /** Has an entry that counts. */
   readonly approved: boolean;
-  /** Has an entry that was approved once, even if it was reversed since. */
-  readonly final: boolean;
 }
 
 /**
@@ -73,8 +70,7 @@ async function bringMovementsInLine(
   const stored = await tx.all<StoredMovement>(
     `SELECT txn.id, extract_index, operation_date, txn.label, amount,
        coalesce(bool_or(reversal.id IS NULL) FILTER (WHERE header.id IS NOT NULL), false)
-         AS approved,
-       count(header.id) > 0 AS final
+         AS approved
      FROM bank_transaction txn
      LEFT JOIN journal_entry_header header ON source_txn_id = txn.id AND header.decision = 'APPROVED'
      LEFT JOIN journal_entry_header reversal
@@ -87,12 +83,7 @@ async function bringMovementsInLine(
   );
   const { kept, added, gone } = pair(stored, movements);
   const changed = kept.filter(([movement, operation]) => !isSame(movement, operation));
-  if (changed.some(([movement]) => movement.approved) || gone.some(({ final }) => final)) {
-    throw new Refusal(
-      "Cette opération a une écriture approuvée\u00a0: elle ne peut plus être modifiée. Contrepassez-la d’abord.",
-      { error: "approved_entries_immutable" },
-    );
-  }
+  if (changed.some(([movement]) => movement.approved)) throw approvedMovement();
   await deleteMovements(
     tx,
     gone.map(({ id }) => id),

@@ -83,11 +83,18 @@ function includes<Value extends string>(values: readonly Value[], value: string)
 
 async function refuseUnknownPieces(tx: Reader, items: readonly Item[]): Promise<void> {
   const ids = new Set(items.flatMap(({ doc_id }) => doc_id ?? []));
-  const known = await tx.all(
-    "SELECT 1 FROM document WHERE id = ANY ($1) AND nature <> 'RELEVE_BANCAIRE'",
+  const known = await tx.all<{ payable: boolean }>(
+    // Of the entries written by hand only those are paid that leave a debt with someone.
+    `SELECT nature <> 'OD' OR coalesce(extract_json @? '$.lignes[*].compte ? (@ starts with "4")', false)
+       AS payable
+     FROM document LEFT JOIN source_file file ON file.id = source_file_id
+     WHERE document.id = ANY ($1) AND nature <> 'RELEVE_BANCAIRE'`,
     [[...ids]],
   );
   if (known.length < ids.size) throw notFound("Une des pièces à rapprocher n’existe pas.");
+  if (known.some(({ payable }) => !payable)) {
+    throw new Refusal("Cette écriture ne laisse rien à payer\u00a0: choisissez une autre pièce.");
+  }
 }
 
 async function refuseUnknownCategories(tx: Reader, items: readonly Item[]): Promise<void> {

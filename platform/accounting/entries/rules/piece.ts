@@ -103,7 +103,7 @@ function bookFacts(piece: Piece, books: Books): Booking | undefined {
       const lines =
         opening && books.firstDays.has(facts.date ?? "") ? withoutResult(written) : written;
       // A mileage claim is paid back to whom it credits.
-      const owed = lines.find(({ amount }) => amount < 0);
+      const owed = lines.find(({ account, amount }) => account.startsWith("4") && amount < 0);
       return {
         journal: opening ? "AN" : "OD",
         lines,
