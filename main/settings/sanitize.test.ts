@@ -1,12 +1,13 @@
-import { existsSync, mkdtempSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { sanitizeInheritedStore } from "./sanitize";
 import { settingsStores } from "./stores";
 
 test("inherited page state goes at the first start, and only then", () => {
   const folder = mkdtempSync(join(tmpdir(), "tolvo-inherited-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
   const workspace = join(folder, "ferrolin.workspace.a1.dat");
   const global = settingsStores(folder).open("ferrolin.global.dat");
   writeFileSync(workspace, "{}");

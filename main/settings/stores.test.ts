@@ -1,10 +1,14 @@
-import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { settingsStores } from "./stores";
 
-const folder = () => mkdtempSync(join(tmpdir(), "tolvo-settings-"));
+const folder = () => {
+  const path = mkdtempSync(join(tmpdir(), "tolvo-settings-"));
+  onTestFinished(() => rmSync(path, { recursive: true }));
+  return path;
+};
 
 test("settings survive a restart, each key whole", () => {
   const home = folder();

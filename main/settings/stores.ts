@@ -41,7 +41,7 @@ function openStore(folder: string, name: string): SettingsStore {
     // A write cut short must not cost the settings that were there.
     const draft = `${path}.tmp`;
     writeFileSync(draft, JSON.stringify(Object.fromEntries(next), null, "\t"));
-    renameSync(draft, path);
+    renameWhenFree(draft, path);
     values = next;
   };
 
@@ -57,6 +57,18 @@ function openStore(folder: string, name: string): SettingsStore {
     clear: () => replace(new Map()),
     keys: () => [...values.keys()],
   };
+}
+
+/** Virus scanners hold a new file for a moment, and on Windows it keeps its name until then. */
+function renameWhenFree(from: string, to: string, attempts = 10): void {
+  try {
+    renameSync(from, to);
+  } catch (error) {
+    const { code = "" } = error as NodeJS.ErrnoException;
+    if (attempts === 0 || !["EACCES", "EBUSY", "EPERM"].includes(code)) throw error;
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20);
+    renameWhenFree(from, to, attempts - 1);
+  }
 }
 
 function readValues(path: string): Map<string, unknown> {

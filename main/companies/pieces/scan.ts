@@ -4,6 +4,7 @@ import { lstat, readdir } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import type { PieceFile } from "../../../bridge/companies";
+import { forEachFile } from "../files";
 
 const pieceName = /\.(pdf|png|jpe?g|csv|xlsx)$/i;
 const deepestLevel = 5;
@@ -17,22 +18,23 @@ export async function scanPiecesFolder(
   digests: Digests = new Map(),
 ): Promise<PieceFile[]> {
   const files: PieceFile[] = [];
-  for (const path of await listPieces(folder, 0)) {
+  await forEachFile(await listPieces(folder), async (path) => {
     // A file that is gone, or still locked by its writer, comes with a later scan.
     const file = await describe(path, digests).catch(() => undefined);
     if (file) files.push(file);
-  }
-  return files.sort((a, b) => a.path.localeCompare(b.path));
+  });
+  // Many times as quick as a comparison of the texts themselves.
+  const { compare } = new Intl.Collator();
+  return files.sort((a, b) => compare(a.path, b.path));
 }
 
-async function listPieces(folder: string, level: number): Promise<string[]> {
-  if (level > deepestLevel) return [];
+async function listPieces(folder: string, level = 0, paths: string[] = []): Promise<string[]> {
+  if (level > deepestLevel) return paths;
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-  const paths: string[] = [];
   for (const entry of entries) {
     const path = join(folder, entry.name);
     if (entry.name.startsWith(".")) continue;
-    if (entry.isDirectory()) paths.push(...(await listPieces(path, level + 1)));
+    if (entry.isDirectory()) await listPieces(path, level + 1, paths);
     else if (entry.isFile() && pieceName.test(entry.name)) paths.push(path);
   }
   return paths;
