@@ -72,8 +72,11 @@ export class CompanyServices {
   async deleteCompany(siren: string): Promise<void> {
     await this.registry.removeEntry(siren);
     await forgetWorkSession(this.folders);
-    await this.databases.remove(siren);
-    await discardFolder(this.folders.workdir(siren));
+    try {
+      await this.databases.remove(siren);
+    } finally {
+      await discardFolder(this.folders.workdir(siren));
+    }
   }
 
   async startPiecesWatcher(siren: string): Promise<void> {

@@ -1,12 +1,13 @@
+import { execFile } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { mkdir, readdir, readFile, rename, rm, rmdir, stat } from "node:fs/promises";
-import { uptime } from "node:os";
+import { mkdir, readdir, readFile, rm, rmdir, statfs, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { promisify } from "node:util";
 import type { PostgresDsn } from "../../../bridge/companies";
-import { keepNames, replaceFile } from "../files";
+import { keepNames, renameWhenFree, replaceFile } from "../files";
 import { findFreePort, type PortRange } from "./port";
-import type { PostgresTools, ToolOptions } from "./tools";
+import { type PostgresTools, postgresVersion, type ToolOptions } from "./tools";
 
 /** The same in every release channel, which read each other's clusters. */
 const passwordFile = "tolvo-password";
@@ -59,6 +60,13 @@ export class Cluster {
     for (const name of (await readdir(parent)).filter((name) => name.startsWith(prefix))) {
       await rm(join(parent, name), { recursive: true, force: true }).catch(() => undefined);
     }
+    // An empty folder may stand there; anything more is somebody's data.
+    await rmdir(this.folder).catch((error: NodeJS.ErrnoException) => {
+      if (error.code === "ENOENT") return;
+      throw new Error(
+        `La base de données de cette société est incomplète\u00a0: déplacez le dossier ${this.folder}, rouvrez la société, puis restaurez une sauvegarde.`,
+      );
+    });
     const draft = join(parent, prefix + randomUUID());
     const password = randomUUID();
     const secret = join(parent, `.init-password-${randomUUID()}`);
@@ -76,9 +84,7 @@ export class Cluster {
         { timeLimit: startLimit },
       );
       await replaceFile(join(draft, passwordFile), password, 0o600);
-      // An empty folder may stand there; anything more is somebody's data.
-      await rmdir(this.folder).catch(() => undefined);
-      await rename(draft, this.folder);
+      await renameWhenFree(draft, this.folder);
       await keepNames(parent);
     } finally {
       await rm(secret, { force: true });
@@ -87,8 +93,9 @@ export class Cluster {
   }
 
   /** Starts the server on the first port that it gets. */
-  async start({ first, last }: PortRange, options = ""): Promise<DatabaseLink> {
-    const port = await findFreePort(first, last);
+  async start(ports: PortRange, options = "", first = ports.first): Promise<DatabaseLink> {
+    await this.checkVersion();
+    const port = await findFreePort(ports, first);
     // A log of its own for each start: `pg_ctl` only says that the reason stands there.
     const log = join(this.folder, "start.log");
     await rm(log, { force: true });
@@ -99,26 +106,55 @@ export class Cluster {
         { timeLimit: startLimit, env: { PGCTLTIMEOUT: String(startLimit / 1000) } },
       );
     } catch (error) {
-      const reasons = (await readFile(log, "utf8").catch(() => "")).match(/FATAL: .*/g) ?? [];
+      const told = await readFile(log, "utf8").catch(() => "");
+      const reasons = told.match(/(FATAL|PANIC): .*|[^:]*: No space left on device/g) ?? [];
       // Another program was quicker to take the port.
       if (reasons.some((reason) => /PGSQL|TCP\/IP/.test(reason))) {
-        return this.start({ first: port + 1, last }, options);
+        return this.start(ports, options, port + 1);
       }
-      throw reasons.length > 0 ? new Error(reasons.join("\n")) : error;
+      if (reasons.length > 0) throw new Error(reasons.join("\n"));
+      // On a full disk there is no log either.
+      const { bavail, bsize } = await statfs(this.folder);
+      throw bavail * bsize < 1_000_000 ? new Error("No space left on device") : error;
     }
     const password = await readFile(join(this.folder, passwordFile), "utf8");
     return new DatabaseLink(this.tools, port, password.trim());
   }
 
   async stop(): Promise<void> {
-    const lock = this.lockFile;
-    const locked = await stat(lock).catch(() => undefined);
-    if (!locked) return;
-    // A lock left by a power cut names a process that may be any other program by now.
-    const booted = Date.now() - uptime() * 1000;
-    if (locked.mtimeMs < booted - 60_000) return rm(lock);
+    const lock = await readFile(this.lockFile, "utf8").catch(() => undefined);
+    if (lock === undefined) return;
+    if (process.platform !== "win32" && !(await this.isServer(Number.parseInt(lock, 10)))) {
+      // The number may be any other program's by now, which must not be ended. The rest of the lock
+      // stays: by it a new server sees whether processes of the old one still write.
+      return lock ? writeFile(this.lockFile, lock.replace(/^-?\d+/, noProcess)) : rm(this.lockFile);
+    }
     await this.tools.run("pg_ctl", ["-D", this.folder, "-m", "fast", "-w", "stop"]);
   }
+
+  private async isServer(pid: number): Promise<boolean> {
+    const command = await commandOf(pid).catch(() => "");
+    return command.includes("postgres") && command.includes(basename(this.folder));
+  }
+
+  private async checkVersion(): Promise<void> {
+    const made = (await readFile(join(this.folder, "PG_VERSION"), "utf8")).trim();
+    const [ours] = postgresVersion.split(".");
+    if (made === ours) return;
+    throw new Error(
+      `Les livres de cette société sont au format PostgreSQL ${made}, et cette version de Tolvo lit le format ${ours}. Ouvrez-les avec la version de Tolvo qui les a créés, enregistrez une sauvegarde, puis restaurez-la ici.`,
+    );
+  }
+}
+
+/** Above every number that a system gives. */
+const noProcess = "2147483647";
+
+/** The program of a process with its arguments. */
+async function commandOf(pid: number): Promise<string> {
+  if (process.platform === "linux") return readFile(`/proc/${pid}/cmdline`, "utf8");
+  const { stdout } = await promisify(execFile)("ps", ["-o", "command=", "-p", String(pid)]);
+  return stdout;
 }
 
 /** A running company database. The password ties it to its cluster, whoever has the port later. */

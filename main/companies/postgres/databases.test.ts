@@ -1,9 +1,10 @@
-import { chmod, mkdir, readdir, readFile, utimes, writeFile } from "node:fs/promises";
+import { chmod, mkdir, readdir, readFile, rm, utimes, writeFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { postgresHome } from "../../../scripts/postgres.mjs";
 import { type CompanyHome, makeCompanyHome, query } from "../testing/company-home";
+import { findFreePort } from "./port";
 
 const [first, second] = ["111111111", "222222222"];
 
@@ -79,17 +80,34 @@ test("a company opened while the application ends leaves no server behind", asyn
 test("what a killed application and a power cut left does not stand in the way", async () => {
   await prepared();
   const { databases, folders } = home.open();
-  await databases.start(first);
+  const address = await databases.start(first);
+  await query(address, "INSERT INTO company (name) VALUES ('Première')");
+  const lockOf = (siren: string) => join(folders.cluster(siren), "postmaster.pid");
+  // As when the clock was set right since.
+  await utimes(lockOf(first), new Date(0), new Date(0));
   const restarted = home.open().databases;
   await restarted.start(second);
-  expect(await serverPid(first)).toBe(0);
+  const names = query(address, "SELECT name FROM company");
+  expect(await names.catch(() => [])).toEqual([]);
 
-  // After a power cut the lock names a number that any program may have now: here, this one.
+  // The lock of a server that is gone names a number that any program may have now: here, this one.
   await restarted.stop();
-  const lock = join(folders.cluster(second), "postmaster.pid");
-  await writeFile(lock, `${process.pid}\n${folders.cluster(second)}\n`);
-  await utimes(lock, new Date(0), new Date(0));
-  expect(await home.open().databases.start(second)).toContain("postgresql://");
+  for (const lock of [`${process.pid}\n${folders.cluster(second)}\n`, ""]) {
+    await writeFile(lockOf(second), lock);
+    const { databases } = home.open();
+    expect(await databases.start(second)).toContain("postgresql://");
+    await databases.stop();
+  }
+});
+
+test("a database folder that cannot be opened is told as such, and stays", async () => {
+  await prepared();
+  const { databases, folders } = home.open();
+  await writeFile(join(folders.cluster(first), "PG_VERSION"), "17\n");
+  await expect(databases.start(first)).rejects.toThrow("format PostgreSQL 17");
+  await rm(join(folders.cluster(second), "PG_VERSION"));
+  await expect(databases.start(second)).rejects.toThrow("est incomplète");
+  expect(await readdir(folders.cluster(second))).toContain("base");
 });
 
 test("migrations run once, in the order of their names, and a failing one stops the start", async () => {
@@ -128,6 +146,9 @@ test("a port that another program holds is passed over", async () => {
   await new Promise((resolve) => other.once("listening", resolve));
   await databases.start(first);
   expect(databases.status()?.port).not.toBe(port);
+  await expect(findFreePort({ first: 1, last: port ?? 0 }, port)).rejects.toThrow(
+    `Aucun port PostgreSQL disponible entre 1 et ${port}`,
+  );
   other.close();
 });
 

@@ -5,7 +5,7 @@ import type {
   PostgresHealthEvent,
   RunningDatabase,
 } from "../../../bridge/companies";
-import { discardFolder } from "../files";
+import { discardFolder, removeDiscarded } from "../files";
 import type { CompanyFolders } from "../folders";
 import { Queue } from "../queue";
 import { writeWorkSession } from "../registry";
@@ -122,6 +122,8 @@ export class CompanyDatabases {
     const cluster = this.cluster(siren);
     if (!cluster.exists) await cluster.create();
     try {
+      // A slow disk may have kept the last stop from ending.
+      await cluster.stop().catch(() => undefined);
       const link = await cluster.start(ports);
       const { port } = link;
       await prepareSchema(link, resourceFolders);
@@ -155,6 +157,8 @@ export class CompanyDatabases {
           .catch(() => undefined),
       ),
     );
+    await removeDiscarded(this.options.folders.clusters);
+    await removeDiscarded(this.options.folders.workingFolders);
     this.abandonedStopped = true;
   }
 

@@ -21,8 +21,8 @@ function canListen(port: number, host: string): Promise<boolean> {
   });
 }
 
-export async function findFreePort(first: number, last: number): Promise<number> {
-  for (let port = first; port <= last; port += 1) {
+export async function findFreePort({ first, last }: PortRange, from = first): Promise<number> {
+  for (let port = from; port <= last; port += 1) {
     if (await isFree(port)) return port;
   }
   throw new Error(`Aucun port PostgreSQL disponible entre ${first} et ${last}`);
