@@ -1,9 +1,13 @@
 import { createWriteStream } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
-import type { Readable } from "node:stream";
+import { pipeline as join, type Readable, setDefaultHighWaterMark, Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import { crc32 } from "node:zlib";
 import { getFileNameLowLevel, openPromise } from "yauzl";
+
+// What later versions of Node read at a time: twice as quick as the crumbs of this one.
+setDefaultHighWaterMark(false, 65_536);
 
 export interface ArchiveEntry {
   /** As the archive tells it: check where it leads before using it as a path. */
@@ -28,13 +32,27 @@ export async function withArchive<Result>(
       const { generalPurposeBitFlag, fileNameRaw, extraFields } = entry;
       entries.push({
         name: getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, true),
-        read: () => zip.openReadStreamPromise(entry),
+        read: async () => verified(await zip.openReadStreamPromise(entry), entry.crc32),
       });
     }
     return await work(entries);
   } finally {
     zip.close();
   }
+}
+
+/** Fails at the end of a content that is not what went into the archive. */
+function verified(content: Readable, expected: number): Readable {
+  let sum = 0;
+  const check = new Transform({
+    transform(chunk: Buffer, _encoding, done) {
+      sum = crc32(chunk, sum);
+      done(null, chunk);
+    },
+    flush: (done) => done(sum === expected ? null : new Error("Cette archive est endommagée.")),
+  });
+  // Whoever reads the result hears of its failure.
+  return join(content, check, () => undefined);
 }
 
 export function isFolder({ name }: ArchiveEntry): boolean {

@@ -5,14 +5,21 @@ import { join, sep } from "node:path";
 const ownFolders = new Set(["backups", ".git", ".chat-drops"]);
 
 /** The company's files, relative to its working folder; links are neither followed nor listed. */
-export async function listWorkingFiles(workdir: string, folder = ""): Promise<string[]> {
-  const entries = await readdir(join(workdir, folder), { withFileTypes: true });
-  const files: string[] = [];
+export async function listWorkingFiles(
+  workdir: string,
+  folder = "",
+  files: string[] = [],
+): Promise<string[]> {
+  const entries = await readdir(join(workdir, folder), { withFileTypes: true }).catch((error) => {
+    // Folders come and go while the agent works.
+    if (folder && error.code === "ENOENT") return [];
+    throw error;
+  });
   for (const entry of entries) {
     const path = join(folder, entry.name);
     if (entry.isFile()) files.push(path);
     else if (entry.isDirectory() && !ownFolders.has(path)) {
-      files.push(...(await listWorkingFiles(workdir, path)));
+      await listWorkingFiles(workdir, path, files);
     }
   }
   return files;

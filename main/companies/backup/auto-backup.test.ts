@@ -6,6 +6,8 @@ test.each([
   [{ enabled: true, frequency: "daily", lastBackup: "2026-01-01T00:00:00Z" }, 24, true],
   [{ enabled: true, frequency: "never", lastBackup: "2026-01-01T00:00:00Z" }, 24 * 7 - 1, false],
   [{ enabled: true, lastBackup: "yesterday" }, 0, true],
+  [{ enabled: true, lastBackup: "2026-01-02T00:00:00Z" }, 0, false],
+  [{ enabled: true, lastBackup: "2036-01-01T00:00:00Z" }, 0, true],
   [{ enabled: "yes" }, 0, false],
   [undefined, 0, false],
 ])("settings %j are due after %d hours: %s", (stored, hours, due) => {

@@ -25,7 +25,8 @@ function asRecord(value: unknown): Partial<Record<keyof AutoBackupSettings, unkn
 export function isBackupDue(settings: AutoBackupSettings, now: number): boolean {
   if (!settings.enabled) return false;
   const last = Date.parse(settings.lastBackup ?? "");
-  return Number.isNaN(last) || now - last >= periods[settings.frequency];
+  // A date far ahead was written under a wrong clock: waiting for it could take years.
+  return Number.isNaN(last) || Math.abs(now - last) >= periods[settings.frequency];
 }
 
 export function backupName(siren: string, date: Date): string {
@@ -41,7 +42,9 @@ export async function pruneAutoBackups(folder: string, keep: number): Promise<vo
       .map(async (name) => {
         const path = join(folder, name);
         const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: undefined }));
-        return mtimeMs === undefined ? [] : [{ path, mtimeMs }];
+        if (mtimeMs === undefined) return [];
+        // Written under a wrong clock, it must not outlive those that follow.
+        return [{ path, mtimeMs: mtimeMs > Date.now() + day ? 0 : mtimeMs }];
       }),
   );
   const newestFirst = backups.flat().sort((a, b) => b.mtimeMs - a.mtimeMs);

@@ -1,4 +1,15 @@
-import { mkdir, readdir, readFile, rm, symlink, utimes, writeFile } from "node:fs/promises";
+import { existsSync } from "node:fs";
+import {
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  symlink,
+  utimes,
+  writeFile,
+} from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { Readable } from "node:stream";
 import { text } from "node:stream/consumers";
@@ -127,6 +138,8 @@ test("automatic backups are written when due, and the newest three stay", async 
     await utimes(join(folder, `${age}.zip`), 1000 - age, 1000 - age);
   }
   await writeFile(join(folder, "killed.zip.partial"), "");
+  await writeFile(join(folder, "wrong-clock.zip"), "");
+  await utimes(join(folder, "wrong-clock.zip"), 4e9, 4e9);
   expect(await companies.backups.checkAutoBackup(siren)).toBe(false);
   companies.backups.setAutoBackupSettings(siren, { enabled: true, frequency: "daily" });
   const checks = [siren, siren].map((siren) => companies.backups.checkAutoBackup(siren));
@@ -139,6 +152,73 @@ test("automatic backups are written when due, and the newest three stay", async 
   const today = new Date().toISOString().slice(0, 10).replaceAll("-", "");
   expect(await readdir(folder)).toEqual(["1.zip", "2.zip", `tolvo-backup-${siren}-${today}.zip`]);
 });
+
+test("a backup asked for during a restore holds what was restored", async () => {
+  await write("pieces/a.txt", "saved");
+  await companies.backups.writeCompanyBackup(siren, zip);
+  await query(address, "UPDATE company SET name = 'Autre'");
+  await write("pieces/a.txt", "changed");
+  const next = join(home.folder, "next.zip");
+  await Promise.all([
+    companies.backups.restoreCompanyBackup(zip),
+    companies.backups.writeCompanyBackup(siren, next),
+  ]);
+  const contents = await withArchive(next, (entries) =>
+    Promise.all(entries.map(async (entry) => text(await entry.read()))),
+  );
+  expect(contents[0]).toContain("Atelier d’été");
+  expect(contents.at(-1)).toBe("saved");
+});
+
+test("files that go while a backup is written stay out of it, but no company does", async () => {
+  const workdir = companies.folders.workdir(siren);
+  const names = Array.from({ length: 400 }, (_, index) => `pieces/${index % 20}/${index}.pdf`);
+  await Promise.all(names.map((name) => write(name, name)));
+  const during = async (work: () => Promise<void>) => {
+    const backup = companies.backups.writeCompanyBackup(siren, zip);
+    const begun = () => existsSync(`${zip}.partial`);
+    await expect.poll(begun, { interval: 2, timeout: 10_000 }).toBe(true);
+    await work();
+    return backup;
+  };
+  await during(() => rename(join(workdir, "pieces/19"), join(home.folder, "gone")));
+  await expect(
+    during(async () => {
+      await rename(workdir, join(home.folder, "deleted"));
+      await mkdir(workdir);
+    }),
+  ).rejects.toThrow("Dossier societe introuvable");
+});
+
+test("a file whose name cannot be read is told, since its backup would miss it", async () => {
+  const pieces = join(companies.folders.workdir(siren), "pieces");
+  await writeFile(join(pieces, "..\\a.pdf"), "");
+  await companies.backups.writeCompanyBackup(siren, zip);
+  await writeFile(Buffer.from(`${pieces}/\u00e9.pdf`, "latin1"), "");
+  await expect(companies.backups.writeCompanyBackup(siren, zip)).rejects.toThrow("Renommez-le");
+});
+
+test.skipIf(!existsSync("/dev/shm"))(
+  "files are restored through links to other disks",
+  async () => {
+    await write("pieces/a.txt", "saved");
+    await write("exports/b.txt", "saved");
+    await companies.backups.writeCompanyBackup(siren, zip);
+    const workdir = companies.folders.workdir(siren);
+    const disk = await mkdtemp("/dev/shm/tolvo-");
+    try {
+      for (const [name, target] of [["pieces", disk] as const, ["exports", "/nowhere"] as const]) {
+        await rm(join(workdir, name), { recursive: true });
+        await symlink(target, join(workdir, name));
+      }
+      await companies.backups.restoreCompanyBackup(zip);
+      expect(await readFile(join(disk, "a.txt"), "utf8")).toBe("saved");
+      expect(await readFile(join(workdir, "exports/b.txt"), "utf8")).toBe("saved");
+    } finally {
+      await rm(disk, { recursive: true });
+    }
+  },
+);
 
 test("a failed backup leaves the one that it would have replaced", async () => {
   await writeFile(zip, "earlier");

@@ -6,7 +6,7 @@ import type { CompanyDatabases } from "../postgres/databases";
 import { Queue } from "../queue";
 import { checkSiren } from "../siren";
 import { backupName, isBackupDue, pruneAutoBackups, readSettings } from "./auto-backup";
-import { finishRestore, restoreBackup } from "./restore-backup";
+import { finishRestore, restoreBackup, waitingFiles } from "./restore-backup";
 import { writeBackup } from "./write-backup";
 
 const keptBackups = 3;
@@ -20,22 +20,17 @@ export interface BackupsOptions {
 
 /** Backups of the company whose database runs. */
 export class CompanyBackups {
-  /** Two windows that ask at the same time get one automatic backup. */
-  private readonly checks = new Queue();
-  private readonly restores = new Queue();
+  /** One at a time: a backup taken during a restore would mix old books with new files. */
+  private readonly runs = new Queue();
 
   constructor(private readonly options: BackupsOptions) {}
 
-  async writeCompanyBackup(siren: string, destination: string): Promise<string> {
-    const { folders, databases, appVersion } = this.options;
-    checkSiren(siren);
-    const { link } = databases.current(siren);
-    await writeBackup({ siren, link, workdir: folders.workdir(siren), appVersion }, destination);
-    return destination;
+  writeCompanyBackup(siren: string, destination: string): Promise<string> {
+    return this.runs.run(() => this.write(siren, destination));
   }
 
   restoreCompanyBackup(path: string): Promise<string> {
-    return this.restores.run(async () => {
+    return this.runs.run(async () => {
       const { folders, databases } = this.options;
       const { siren, link } = databases.current();
       await restoreBackup(path, { siren, link, folders, migrate: () => databases.migrate(link) });
@@ -44,11 +39,13 @@ export class CompanyBackups {
   }
 
   /** Takes the files of a restore that was cut short to their place. */
-  finishRestore(siren: string): Promise<void> {
-    return this.restores.run(async () => {
-      const { folders, databases } = this.options;
-      await finishRestore({ siren, link: databases.current(siren).link, folders });
-    });
+  async finishRestore(siren: string): Promise<void> {
+    const { folders, databases } = this.options;
+    // A company opens at once, whatever backup of another one is at work.
+    if ((await waitingFiles(folders, siren)).length === 0) return;
+    await this.runs.run(() =>
+      finishRestore({ siren, link: databases.current(siren).link, folders }),
+    );
   }
 
   getAutoBackupSettings(siren: string): AutoBackupSettings {
@@ -62,13 +59,13 @@ export class CompanyBackups {
 
   /** Writes the automatic backup when it is due; answers whether it did. */
   checkAutoBackup(siren: string): Promise<boolean> {
-    return this.checks.run(async () => {
+    return this.runs.run(async () => {
       checkSiren(siren);
       this.options.databases.current(siren);
       const now = new Date();
       if (!isBackupDue(this.getAutoBackupSettings(siren), now.getTime())) return false;
       const folder = this.options.folders.backups(siren);
-      await this.writeCompanyBackup(siren, join(folder, backupName(siren, now)));
+      await this.write(siren, join(folder, backupName(siren, now)));
       // The user may have changed the settings meanwhile.
       const settings = this.getAutoBackupSettings(siren);
       const lastBackup = new Date().toISOString();
@@ -76,6 +73,14 @@ export class CompanyBackups {
       await pruneAutoBackups(folder, keptBackups);
       return true;
     });
+  }
+
+  private async write(siren: string, destination: string): Promise<string> {
+    const { folders, databases, appVersion } = this.options;
+    checkSiren(siren);
+    const { link } = databases.current(siren);
+    await writeBackup({ siren, link, workdir: folders.workdir(siren), appVersion }, destination);
+    return destination;
   }
 }
 

@@ -22,7 +22,7 @@ beforeAll(async () => {
   const { workdir } = await companies.registry.createCompanyEntry(siren);
   address = await companies.startCompanyPostgres(siren);
   await query(address, "INSERT INTO company (name) VALUES ('Ancienne')");
-  await writeFile(join(workdir, "pieces/a.txt"), "old");
+  await writeFile(join(workdir, "pieces/a.pdf"), "old");
   const backup = await companies.backups.writeCompanyBackup(siren, join(home.folder, "backup.zip"));
   entries = await withArchive(backup, async (entries) => {
     const contents = entries.map(async (entry) => {
@@ -31,7 +31,7 @@ beforeAll(async () => {
     return new Map(await Promise.all(contents));
   });
   await query(address, "UPDATE company SET name = 'Actuelle'");
-  await writeFile(join(workdir, "pieces/a.txt"), "current");
+  await writeFile(join(workdir, "pieces/a.pdf"), "current");
 });
 afterAll(() => home.remove());
 
@@ -57,13 +57,23 @@ test("a backup brings no repository, whose settings could start programs", async
   const workdir = companies.folders.workdir(siren);
   expect((await readdir(workdir)).sort()).toEqual(["exports", "pieces"]);
   await query(address, "UPDATE company SET name = 'Actuelle'");
-  await writeFile(join(workdir, "pieces/a.txt"), "current");
+  await writeFile(join(workdir, "pieces/a.pdf"), "current");
 });
 
 test("a file that is no backup is told as such", async () => {
   const path = join(home.folder, "photo.jpg");
   await writeFile(path, "no zip");
   await expect(companies.backups.restoreCompanyBackup(path)).rejects.toThrow("pas une archive ZIP");
+});
+
+test("a damaged backup is refused and changes nothing", async () => {
+  const bytes = await readFile(join(home.folder, "backup.zip"));
+  bytes.write("odd", bytes.indexOf("old"));
+  const damaged = join(home.folder, "damaged.zip");
+  await writeFile(damaged, bytes);
+  await expect(companies.backups.restoreCompanyBackup(damaged)).rejects.toThrow("est endommagée");
+  expect(await query(address, "SELECT name FROM company")).toEqual([{ name: "Actuelle" }]);
+  expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
 });
 
 test.each([
@@ -88,7 +98,7 @@ test.each([
   expect(await query(address, "SELECT name FROM company")).toEqual([{ name: "Actuelle" }]);
   const workdir = companies.folders.workdir(siren);
   expect(await readdir(workdir, { recursive: true })).toHaveLength(3);
-  expect(await readFile(join(workdir, "pieces/a.txt"), "utf8")).toBe("current");
+  expect(await readFile(join(workdir, "pieces/a.pdf"), "utf8")).toBe("current");
   expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
   expect(existsSync(touched)).toBe(false);
 });

@@ -1,13 +1,15 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, readdir, rename, rm, stat } from "node:fs/promises";
-import { join, relative, resolve } from "node:path";
+import { copyFile, lstat, mkdir, readdir, rename, rm, stat } from "node:fs/promises";
+import { dirname, join, relative, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { z } from "zod";
 import { type ArchiveEntry, extractEntry, isFolder, withArchive } from "../archive";
+import { forEachFile, renameWhenFree } from "../files";
 import type { CompanyFolders } from "../folders";
 import type { DatabaseLink } from "../postgres/cluster";
 import { checkSiren } from "../siren";
 import { isWithin } from "../working-files";
+import { unfinishedEnding } from "./auto-backup";
 import { withDumpFile } from "./dump-file";
 import { loadDump, unmarkSchema } from "./load-dump";
 import { rewriteStorageUrls } from "./storage-urls";
@@ -36,10 +38,10 @@ export async function restoreBackup(path: string, target: RestoreTarget): Promis
     const files = entries.flatMap((entry) => placeOf(entry, workdir, waiting));
     await extractEntry(books, dump);
     await mkdir(waiting, { recursive: true });
-    for (const { entry, path } of files) {
+    await forEachFile(files, async ({ entry, path }) => {
       if (isFolder(entry)) await mkdir(path, { recursive: true });
       else await extractEntry(entry, path);
-    }
+    });
     // The books themselves tell whether the waiting files are theirs, should we end here.
     await loadDump(link, dump, `COMMENT ON SCHEMA public IS '${name}'`);
   };
@@ -59,8 +61,7 @@ export async function finishRestore({
   link,
   folders,
 }: Omit<RestoreTarget, "migrate">): Promise<void> {
-  const names = await readdir(folders.workingFolders).catch(() => []);
-  const waiting = names.filter((name) => name.startsWith(waitingPrefix(siren)));
+  const waiting = await waitingFiles(folders, siren);
   if (waiting.length === 0) return;
   const restored = await link.query("SELECT obj_description('public'::regnamespace)");
   const workdir = folders.workdir(siren);
@@ -73,6 +74,12 @@ export async function finishRestore({
     }
     await rm(folder, { recursive: true, force: true });
   }
+}
+
+/** Folders of restored files that have not come to their place. */
+export async function waitingFiles(folders: CompanyFolders, siren: string): Promise<string[]> {
+  const names = await readdir(folders.workingFolders).catch(() => []);
+  return names.filter((name) => name.startsWith(waitingPrefix(siren)));
 }
 
 function waitingPrefix(siren: string): string {
@@ -110,11 +117,23 @@ async function moveInto(source: string, target: string): Promise<void> {
   for (const entry of await readdir(source, { withFileTypes: true })) {
     const [from, to] = [join(source, entry.name), join(target, entry.name)];
     // A folder where the backup has a file, or the other way round, keeps its content beside it.
-    const there = await stat(to).catch(() => undefined);
+    const there = await stat(to).catch(() => lstat(to).catch(() => undefined));
     if (there && there.isDirectory() !== entry.isDirectory()) {
       await rename(to, `${to}.avant-${Date.now()}`);
     }
     if (entry.isDirectory()) await moveInto(from, to);
-    else await rename(from, to);
+    else await moveFile(from, to);
+  }
+}
+
+async function moveFile(from: string, to: string): Promise<void> {
+  try {
+    await renameWhenFree(from, to);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
+    // A link leads the folder to another disk.
+    const draft = join(dirname(to), `.${randomUUID()}${unfinishedEnding}`);
+    await copyFile(from, draft);
+    await rename(draft, to);
   }
 }
