@@ -63,7 +63,7 @@ test("an unreadable registry fails and stays as it is", async () => {
   await mkdir(folders.root, { recursive: true });
   for (const text of ['{"companies": [', "{}", ""]) {
     await writeFile(folders.registry, text);
-    await expect(registry.createCompanyEntry(siren)).rejects.toThrow();
+    await expect(registry.createCompanyEntry(siren)).rejects.toThrow(folders.registry);
     expect(await readFile(folders.registry, "utf8")).toBe(text);
   }
 });
@@ -79,6 +79,14 @@ test("entries of other versions keep what this one does not know", async () => {
   await registry.clearPiecesFolder(siren);
   const { companies } = JSON.parse(await readFile(folders.registry, "utf8"));
   expect(companies).toEqual([{ ...stored, pieces_folder: null }]);
+});
+
+test("a registry edited by hand is read, and a company listed twice goes as a whole", async () => {
+  const stored = { siren, name: null, created_at: "2025-01-01T00:00:00.000Z" };
+  await mkdir(folders.root, { recursive: true });
+  await writeFile(folders.registry, `\uFEFF${JSON.stringify({ companies: [stored, stored] })}`);
+  await registry.removeEntry(siren);
+  expect(await registry.listCompanies()).toEqual([]);
 });
 
 test("the last work session is known until it is forgotten", async () => {

@@ -68,25 +68,26 @@ export class CompanyRegistry {
     checkSiren(siren);
     const folder = path.trim();
     if (!folder) throw new Error("Chemin vide");
-    await this.changeEntry(siren, (entry) => ({ ...entry, pieces_folder: folder }));
+    await this.setFolder(siren, folder);
   }
 
   async clearPiecesFolder(siren: string): Promise<void> {
     checkSiren(siren);
-    await this.changeEntry(siren, (entry) => ({ ...entry, pieces_folder: null }));
+    await this.setFolder(siren, null);
   }
 
   /** The company is no longer listed; its files are the caller's to remove. */
   removeEntry(siren: string): Promise<void> {
-    return this.change(async ({ companies }) => {
-      companies.splice(indexOf(companies, checkSiren(siren)), 1);
+    checkSiren(siren);
+    return this.change(async (registry) => {
+      findEntry(registry, siren);
+      registry.companies = registry.companies.filter((entry) => entry.siren !== siren);
     });
   }
 
-  private changeEntry(siren: string, change: (entry: StoredEntry) => StoredEntry): Promise<void> {
-    return this.change(async ({ companies }) => {
-      const index = indexOf(companies, siren);
-      companies.splice(index, 1, ...companies.slice(index, index + 1).map(change));
+  private setFolder(siren: string, folder: string | null): Promise<void> {
+    return this.change(async (registry) => {
+      findEntry(registry, siren).pieces_folder = folder;
     });
   }
 
@@ -100,20 +101,28 @@ export class CompanyRegistry {
   }
 }
 
-function indexOf(companies: readonly StoredEntry[], siren: string): number {
-  const index = companies.findIndex((entry) => entry.siren === siren);
-  if (index < 0) throw new Error(`Aucune entreprise trouvee pour le SIREN ${siren}`);
-  return index;
+function findEntry({ companies }: Registry, siren: string): StoredEntry {
+  const entry = companies.find((entry) => entry.siren === siren);
+  if (!entry) throw new Error(`Aucune entreprise trouvee pour le SIREN ${siren}`);
+  return entry;
 }
 
 /** A registry that cannot be read fails: taking it for an empty one would cost the user's list. */
-export async function readRegistry(folders: CompanyFolders): Promise<Registry> {
-  const text = await readFile(folders.registry, "utf8").catch((error: NodeJS.ErrnoException) => {
+export async function readRegistry({ registry }: CompanyFolders): Promise<Registry> {
+  const text = await readFile(registry, "utf8").catch((error: NodeJS.ErrnoException) => {
     if (error.code === "ENOENT") return null;
     throw error;
   });
   if (text === null) return { companies: [] };
-  return storedRegistry.parse(JSON.parse(text));
+  try {
+    // Some editors put a mark before the text.
+    return storedRegistry.parse(JSON.parse(text.replace(/^\uFEFF/, "")));
+  } catch (error) {
+    const reason = error instanceof z.ZodError ? z.prettifyError(error) : (error as Error).message;
+    throw new Error(
+      `La liste des entreprises est illisible. Corrigez le fichier ${registry}, ou remplacez-le par une copie.\n${reason}`,
+    );
+  }
 }
 
 /** The company whose database was started last, for the programs that the agent runs. */
