@@ -11,7 +11,7 @@ export type Handlers<Methods, Table> = {
 
 /** Answers every request of a table. Declare the handlers as `Handlers<Api, typeof table>`. */
 export function answerRequests<Name extends string>(
-  messages: PageMessages,
+  messages: Pick<PageMessages, "handle">,
   table: Readonly<Record<Name, string>>,
   handlers: Readonly<Record<Name, (caller: ShellWindow, ...args: never[]) => unknown>>,
 ): void {

@@ -4,13 +4,24 @@ import { companyRequests, composedChannels } from "../../bridge/methods";
 import type { PageMessages } from "../../platform/shell/shell";
 import { answerRequests, type Handlers } from "../requests";
 import { saveDroppedFile, saveDroppedPath } from "./drops/drops";
+import { explainFailure } from "./failures";
 import { getLastSessionSiren } from "./registry";
 import type { CompanyServices } from "./services";
 import { listDir, readTextFile, writeTextFile } from "./text-files";
 
 /** Answers what pages ask of the companies; a failure reaches them with its own text. */
-export function registerCompanyIpc(messages: PageMessages, companies: CompanyServices): void {
+export function registerCompanyIpc(page: PageMessages, companies: CompanyServices): void {
   const { folders, registry, databases, backups, pieces } = companies;
+  const messages: Pick<PageMessages, "handle"> = {
+    handle: (channel, handler) =>
+      page.handle(channel, async (...args) => {
+        try {
+          return await handler(...args);
+        } catch (error) {
+          throw explainFailure(error);
+        }
+      }),
+  };
 
   const handlers: Handlers<CompanyApi, typeof companyRequests> = {
     createCompany: (_caller, siren, name) => registry.createCompanyEntry(siren, name),

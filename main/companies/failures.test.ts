@@ -1,0 +1,12 @@
+import { writeFile } from "node:fs/promises";
+import { expect, test } from "vitest";
+import { explainFailure } from "./failures";
+
+test("failures of the system say what to do, and others keep their words", async () => {
+  const full = await writeFile("/dev/full", "a").catch((error: unknown) => error);
+  expect(String(explainFailure(full))).toMatch(/Le disque est plein.*\n.*ENOSPC/);
+  const server = new Error("FATAL:  could not write to file: No space left on device");
+  expect(String(explainFailure(server))).toContain("Le disque est plein");
+  const own = new Error("Chemin vide");
+  expect(explainFailure(own)).toBe(own);
+});

@@ -1,0 +1,24 @@
+const held =
+  "Un fichier ou un dossier est protégé, ou utilisé par un autre programme. Fermez ce programme ou vérifiez vos droits d’accès, puis recommencez.";
+
+const explanations: readonly (readonly [RegExp, string])[] = [
+  [
+    /ENOSPC|EDQUOT|No space left on device|Disk quota exceeded/,
+    "Le disque est plein. Libérez de la place, puis recommencez.",
+  ],
+  [
+    /EFBIG|File too large/,
+    "Ce disque n’accepte pas de fichier aussi grand. Choisissez un autre emplacement.",
+  ],
+  [/EROFS/, "Ce disque est en lecture seule. Choisissez un autre emplacement."],
+  [/EACCES|EBUSY|EPERM/, held],
+  [/Z_DATA_ERROR|Z_BUF_ERROR/, "Ce fichier est endommagé. Essayez avec une autre copie."],
+];
+
+/** Puts before the words of the system and its programs what a user can do about them. */
+export function explainFailure(error: unknown): unknown {
+  if (!(error instanceof Error)) return error;
+  const told = "code" in error ? `${error.code} ${error.message}` : error.message;
+  const [, advice] = explanations.find(([sign]) => sign.test(told)) ?? [];
+  return advice ? new Error(`${advice}\n${error.message}`, { cause: error }) : error;
+}
