@@ -35,6 +35,8 @@ test("files are saved under names of their own that stay readable", async () => 
   vi.restoreAllMocks();
   expect(basename(first.path)).toBe("1000-Facture n_1 _t_.PDF");
   expect(second.path).toBe(`${first.path}-1`);
+  const long = await saveDroppedFile(base, `${"a".repeat(251)}.pdf`, Buffer.from(""));
+  expect(long.path).toMatch(/a\.pdf$/);
   await expect(saveDroppedFile(base, "lettre.docx", Buffer.from(""))).rejects.toThrow(
     "Format non supporté: .docx",
   );

@@ -6,6 +6,7 @@ import { extractEntry, isFolder, withArchive } from "../archive";
 
 const dropFolder = ".chat-drops";
 const ageLimit = 86_400_000;
+const longestName = 200;
 const documents = new Set(
   ".pdf .txt .csv .png .jpg .jpeg .webp .gif .bmp .tif .tiff .heic .heif".split(" "),
 );
@@ -51,8 +52,9 @@ export async function cleanupChatDrops(companiesFolder: string, now: number): Pr
       const path = join(drops, name);
       const stats = await lstat(path).catch(() => undefined);
       if (!stats || stats.isSymbolicLink() || stats.mtimeMs > now - ageLimit) continue;
-      await rm(path, { recursive: true, force: true });
-      removed += 1;
+      // A drop that a program holds open goes another day.
+      const gone = rm(path, { recursive: true, force: true }).then(() => true);
+      if (await gone.catch(() => false)) removed += 1;
     }
   }
   return removed;
@@ -138,7 +140,8 @@ async function takeEntry(
   const folder = join(base, dropFolder);
   await mkdir(folder, { recursive: true });
   const cleaned = lastPart(name).replace(/[^A-Za-z0-9_.\- ]+/g, "_") || "drop";
-  const entry = join(folder, `${Date.now()}-${cleaned}`);
+  // A name may be as long as the system allows already: its end holds the extension.
+  const entry = join(folder, `${Date.now()}-${cleaned.slice(-longestName)}`);
   for (let count = 0; count < 999; count += 1) {
     const path = count === 0 ? entry : `${entry}-${count}`;
     try {
