@@ -19,12 +19,15 @@ export interface TestDatabase {
 
 export const testTools = new PostgresTools([process.env.TOLVO_POSTGRES_HOME ?? "", postgresHome]);
 
+const prefix = "tolvo-test-postgres-";
+
 /**
  * Starts a server of its own on a fresh cluster, set up as the application sets it up, in which the
  * files of SQL have run. They run once: later starts copy the result.
  */
 export async function startPostgres(...files: string[]): Promise<TestDatabase> {
-  const home = await mkdtemp(join(tmpdir(), "tolvo-test-postgres-"));
+  await removeForgotten();
+  const home = await mkdtemp(join(tmpdir(), `${prefix}${process.pid}-`));
   const cluster = new Cluster(testTools, join(home, "cluster"));
   await copyCluster(cluster.folder, ...files);
   const database = await startAnywhere(cluster);
@@ -43,6 +46,25 @@ export async function startPostgres(...files: string[]): Promise<TestDatabase> {
       await rm(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
     },
   };
+}
+
+/** Tests that were killed leave their servers running. */
+async function removeForgotten(): Promise<void> {
+  for (const name of await readdir(tmpdir())) {
+    const [, owner] = new RegExp(`^${prefix}(\\d+)-`).exec(name) ?? [];
+    if (!owner || isRunning(Number(owner))) continue;
+    const home = join(tmpdir(), name);
+    await new Cluster(testTools, join(home, "cluster")).stop().catch(() => undefined);
+    await rm(home, { recursive: true, force: true }).catch(() => undefined);
+  }
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return error instanceof Error && "code" in error && error.code === "EPERM";
+  }
 }
 
 /** Puts a stopped cluster in place, as its first start leaves it. */
