@@ -15,6 +15,13 @@ function changesSettings(change: RowChange): boolean {
     : columns.length > 0;
 }
 
+function changesLocks(change: RowChange): boolean {
+  if (change.table !== "period") return false;
+  return (
+    change.op !== "update" || changedColumns(change.before, change.after).includes("closed_at")
+  );
+}
+
 const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
 
 /**
@@ -43,8 +50,11 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
          OR blocking_reasons @? '$[*].details.context.other_document_id'
            AND EXISTS (SELECT 1 FROM jsonb_path_query(blocking_reasons,
              '$[*].details.context.other_document_id') AS other WHERE other #>> '{}' = ANY ($1))
-         -- These wait for a period to be there, or open.
-         OR ($5 AND blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")')
+         -- These wait for a period to be there, or open; others were caught by its closing.
+         OR (cardinality($5::text[]) > 0
+             AND blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")')
+         OR (stage IN ('extracted', 'validated', 'qualified', 'reconciled', 'posted') AND EXISTS (
+           SELECT 1 FROM period WHERE id = ANY ($5) AND doc_date BETWEEN start_date AND end_date))
          -- A movement that came, went or was given to another piece may be their payment.
          OR (stage = 'qualified' AND amount IN (
            SELECT unnest($7::numeric[])
@@ -62,7 +72,7 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
       idsOf("source_file"),
       [...idsOf("reconciliation_group"), ...values(["group_id"])],
       values(["txn_id", "source_txn_id"]),
-      idsOf("period").length > 0,
+      changes.flatMap((change) => (changesLocks(change) ? change.id : [])),
       changes.some(changesSettings),
       rowsOf("bank_transaction").map(({ amount }) => Math.abs(Number(amount))),
       rowsOf("reconciliation_group").flatMap(({ txn_id }) => txn_id ?? []),

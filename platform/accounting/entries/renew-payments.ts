@@ -100,8 +100,8 @@ async function renewCorrection(
     known,
   );
   await savePending(tx, dated, { source_doc_id: piece, source_txn_id: movement.txn_id }, pending);
+  work.corrections.push(piece);
   if (known) return;
-  work.added.push(piece);
   const clearing = isClearing(entry.lines);
   const column = clearing ? "clearing_doc_id" : "adjustment_doc_id";
   await tx.update("reconciliation_group", movement.group_id ?? "", { [column]: piece });

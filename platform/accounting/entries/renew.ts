@@ -8,8 +8,8 @@ import { isFinal, loadWork, ready, type Work } from "./work";
 export interface Renewal {
   /** Why the entry of a piece cannot be written. */
   readonly reasons: ReadonlyMap<string, string>;
-  /** Pieces that came with corrections of approved entries. */
-  readonly added: readonly string[];
+  /** Pieces of corrections, which were written anew. */
+  readonly corrections: readonly string[];
 }
 
 /**
@@ -43,7 +43,7 @@ export async function renewPendingEntries(
       await attempt(paid, () => renewOutsideBank(tx, settlement, work));
     }
   }
-  return { reasons, added: work.added };
+  return { reasons, corrections: work.corrections };
 }
 
 async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise<void> {

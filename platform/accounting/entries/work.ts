@@ -20,8 +20,8 @@ export interface Work {
   readonly entries: readonly StoredEntry[];
   readonly progress: ReadonlyMap<string, Progress>;
   readonly books: Books;
-  /** Pieces that were written on the way. */
-  readonly added: string[];
+  /** Pieces of corrections that were written on the way, to be evaluated too. */
+  readonly corrections: string[];
   itemsOf(settlement: Settlement): readonly SettledItem[];
   /** Refuses what cannot be booked. */
   booked(piece: Piece): BookedPiece;
@@ -44,7 +44,7 @@ export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise
     ),
     progress: await loadPaymentProgress(tx, paid),
     books,
-    added: [],
+    corrections: [],
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
     booked: (piece) => bookPiece(piece, books),
   };

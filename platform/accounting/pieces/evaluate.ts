@@ -29,13 +29,13 @@ export async function evaluatePieces(tx: Transaction, ids: readonly string[]): P
     examined.push(one);
     await announce(tx, one);
   }
-  const { reasons, added } = await renewPendingEntries(tx, ids);
+  const { reasons, corrections } = await renewPendingEntries(tx, ids);
   const after = await loadStates(tx, ids);
   for (const one of examined) {
     const state = after.get(one.piece.id);
     if (state) await conclude(tx, one, state, reasons.get(one.piece.id), context.now);
   }
-  await evaluatePieces(tx, added);
+  await evaluatePieces(tx, corrections);
 }
 
 async function loadContext(tx: Transaction): Promise<Context> {

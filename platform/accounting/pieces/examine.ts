@@ -44,12 +44,12 @@ export function isFixed(stage: Stage): boolean {
 export async function examine(
   tx: Transaction,
   piece: Piece,
-  { approved, pending }: EntryCounts,
+  { approved }: EntryCounts,
   context: Context,
 ): Promise<Examined> {
   if (endStages.includes(piece.stage)) return { piece, known: true, open: [] };
   if (piece.stage === "draft") return { piece, known: true, open: [draftQuestion] };
-  if (!piece.data) return { piece, known: approved + pending > 0, open: [] };
+  if (!piece.data) return { piece, known: approved > 0, open: [] };
   const { facts } = piece;
   if (facts.kind !== "none") await changeColumns(tx, piece.id, { ...columnsOf(facts) });
   const statement = facts.kind === "statement" ? await readStatement(tx, piece, facts) : undefined;
@@ -62,7 +62,7 @@ export async function examine(
     missing: missingFields(piece),
     period: approved > 0 ? "open" : await periodAt(tx, facts),
     classification: classificationOf(piece.data),
-    statement,
+    statement: approved > 0 ? statement && { ...statement, twin: undefined } : statement,
   });
   const readable = isReadable(onData);
   const other = readable ? await identify(tx, piece, context.company) : undefined;
