@@ -27,7 +27,7 @@ export async function evaluate(
 }
 
 function concernsOthers(change: RowChange): boolean {
-  if (change.table === "reconciliation_item") return change.op === "delete";
+  if (change.table.startsWith("reconciliation_")) return change.op === "delete";
   if (change.table !== "bank_transaction") return false;
   return (
     change.op !== "update" ||
