@@ -15,10 +15,10 @@ function conversation({ sync }: TestWindow): string[] {
   });
 }
 
-async function ask(text: string) {
+async function ask(text: string, session = sessionID) {
   const [first] = windows;
   await first?.client.session.prompt({
-    sessionID,
+    sessionID: session,
     agent: "comptable",
     model: { providerID: "test", modelID: "scripted" },
     parts: [{ type: "text", text }],
@@ -54,6 +54,13 @@ test("two windows follow one conversation, also over a restart of the server", a
   await ask("Bonjour");
   await bothShow(["user: Bonjour", "assistant: Bonjour Ana."]);
 
+  await commands.answerPrompts([[{ wait: 60_000 }]]);
+  const interrupted = (await windows[0]?.client.session.create())?.data.id ?? "";
+  await ask("Prends ton temps", interrupted);
+  for (const { sync } of windows) {
+    await vi.waitFor(() => expect(sync.data.session_working(interrupted)).toBe(true));
+  }
+
   // The streams tell on the console that they broke.
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   await commands.restartAgentServer(600);
@@ -67,7 +74,9 @@ test("two windows follow one conversation, also over a restart of the server", a
   ]);
   log.mockRestore();
   for (const { sync } of windows) {
-    await vi.waitFor(() => expect(sync.data.session_working(sessionID)).toBe(false));
+    for (const id of [sessionID, interrupted]) {
+      await vi.waitFor(() => expect(sync.data.session_working(id)).toBe(false), 3_000);
+    }
   }
 });
 
@@ -76,9 +85,9 @@ test("a session begun while the page was away is listed when it comes back", asy
   dispatchEvent(new PageTransitionEvent("pagehide"));
   const begun = await window?.client.session.create();
   expect(window?.sync.session.get(begun?.data.id ?? "")).toBeUndefined();
-  // Later than the moment in which a reconnection has nothing to tell.
-  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2_000 });
   dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
-  await vi.waitFor(() => expect(window?.sync.session.get(begun?.data.id ?? "")).toBeDefined());
-  vi.useRealTimers();
+  await vi.waitFor(
+    () => expect(window?.sync.session.get(begun?.data.id ?? "")).toBeDefined(),
+    3_000,
+  );
 });

@@ -36,7 +36,7 @@ export function createServerSyncContext(
         client: root.client,
         events: sdk.event,
         read: root.read,
-        opened: root.opened,
+        loadedSessions: root.loadedSessions,
         setSessionTodo: root.todo.set,
         toggleMcp: root.toggleMcp,
       }),

@@ -62,3 +62,7 @@ export function formatServerError(error: unknown, t?: Translate): string {
   const text = error instanceof Error ? error.message : error;
   return typeof text === "string" && text ? text : tr(t, "error.chain.unknown");
 }
+
+/** What was asked about is gone. */
+export const isNotFound = (error: unknown): boolean =>
+  error instanceof Error && (error.cause as { status?: number } | undefined)?.status === 404;

@@ -74,6 +74,26 @@ test("nothing is asked before the server's events are heard", async () => {
   expect(steps).toEqual(["heard", "asked", "shown"]);
 });
 
+test("an answer from before a break of the stream is asked for once more", async () => {
+  const { target } = openStore();
+  const listeners = new Set<Parameters<ServerEvents["listen"]>[0]>();
+  const listen: ServerEvents["listen"] = (listener) => {
+    listeners.add(listener);
+    return () => listeners.delete(listener);
+  };
+  const read = createAnswerReader({ listen }, Promise.resolve(), () => target);
+  const answers = ["old", "new"];
+  const shown: unknown[] = [];
+  const ask = async () => {
+    const answer = answers.shift();
+    const details = { type: "server.connected", properties: {} } as const;
+    if (answer === "old") for (const listener of listeners) listener({ name: "global", details });
+    return answer;
+  };
+  await read("/a", "todo.", ask, (answer) => shown.push(answer));
+  expect(shown).toEqual(["new"]);
+});
+
 test("a question answered meanwhile does not come back, nor does a new one go", async () => {
   const state = { permission: { s: [request("old")] } };
   const { permission } = await readPast(state, "permission.", structuredClone(state), [

@@ -14,44 +14,51 @@ export type ReadAnswer = <Answer>(
 
 const LONGEST_WAIT_MS = 1_000;
 
-/** Resolves when events arrive; a stream that does not open keeps nobody waiting for long. */
-export function firstConnection(events: Pick<ServerEvents, "on">): Promise<void> {
+/** True when events arrive; false when the stream keeps everybody waiting. */
+export function firstConnection(events: Pick<ServerEvents, "on">): Promise<boolean> {
   return new Promise((done) => {
-    setTimeout(done, LONGEST_WAIT_MS);
+    setTimeout(() => done(false), LONGEST_WAIT_MS);
     const stop = events.on("global", ({ type }) => {
       if (type !== "server.connected") return;
       stop();
-      done();
+      done(true);
     });
   });
 }
 
 /**
  * An answer is older than the events that came while it was on its way: they go over it again. For
- * that, nothing is asked before events are heard.
+ * that, nothing is asked before events are heard, and asked once more when the stream broke.
  */
 export function createAnswerReader(
   events: Pick<ServerEvents, "listen">,
-  connected: Promise<void>,
+  connected: Promise<unknown>,
   targetOf: (directory: string) => DirectoryEventTarget | undefined,
 ): ReadAnswer {
   return async (directory, kind, ask, show) => {
     await connected;
     const key = pathKey(directory);
-    const told: FolderPayload[] = [];
+    let told: FolderPayload[] = [];
+    let isComplete = false;
     const stop = events.listen(({ name, details }) => {
+      if (details.type === "server.connected") isComplete = false;
       if (details.type.startsWith(kind) && pathKey(name) === key) {
         // The store may hold the event's own records, which the answer will alter.
         told.push(structuredClone(details as FolderPayload));
       }
     });
     try {
-      const answer = await ask();
-      batch(() => {
-        show(answer);
-        const target = targetOf(directory);
-        if (target) replayDirectoryEvents(told, target);
-      });
+      while (!isComplete) {
+        told = [];
+        isComplete = true;
+        const answer = await ask();
+        if (!isComplete) continue;
+        batch(() => {
+          show(answer);
+          const target = targetOf(directory);
+          if (target) replayDirectoryEvents(told, target);
+        });
+      }
     } finally {
       stop();
     }

@@ -1,11 +1,13 @@
 import type { QueryClient } from "@tanstack/solid-query";
 import { batch } from "solid-js";
 import { reconcile, unwrap } from "solid-js/store";
-import type { FerrolinClient, Project, Session } from "../../../platform/agent-server/client";
+import type { FerrolinClient, Project } from "../../../platform/agent-server/client";
 import { searchById, sortById } from "../records/sorted";
 import { retry } from "../requests/retry";
+import { isNotFound } from "../requests/server-error";
 import type { DirectoryReader, DirectoryWriter, VcsInfo } from "../stores/directory-store";
 import type { ServerGlobalStore } from "../stores/global-store";
+import { mergeSession } from "../stores/session-list";
 import { afterPaint } from "./after-paint";
 import type { ReadAnswer } from "./answers";
 import type { QueryOptionsApi } from "./queries";
@@ -48,34 +50,6 @@ export function groupBySession<Request extends SessionRequest>(
   return grouped;
 }
 
-/** Inserts a session into a sorted list, or changes it where it stands. */
-export function mergeSession(store: DirectoryReader, setStore: DirectoryWriter, session: Session) {
-  const sessions = unwrap(store).session;
-  const { found, index } = searchById(sessions, session.id);
-  if (found) setStore("session", index, reconcile(session));
-  else setStore("session", sessions.toSpliced(index, 0, session));
-}
-
-/** Sessions that wait for an answer belong in the list, however old they are. */
-export async function warmSessions(input: {
-  ids: Iterable<string>;
-  store: DirectoryReader;
-  setStore: DirectoryWriter;
-  sdk: FerrolinClient<true>;
-}): Promise<void> {
-  const { ids, store, setStore, sdk } = input;
-  const listed = new Set(unwrap(store).session.map((session) => session.id));
-  const missing = [...new Set(ids)].filter((id) => id && !listed.has(id));
-  const results = await Promise.allSettled(
-    missing.map(async (sessionID) => {
-      const { data } = await retry(() => sdk.session.get({ sessionID }));
-      if (data?.id) mergeSession(store, setStore, data);
-    }),
-  );
-  const [failed] = results.filter((result) => result.status === "rejected");
-  if (failed) throw failed.reason;
-}
-
 interface DirectoryBootstrap {
   readonly directory: string;
   readonly mcp: boolean;
@@ -95,6 +69,23 @@ interface DirectoryBootstrap {
 function directoryLoads(input: DirectoryBootstrap, seeded: { project: boolean; path: boolean }) {
   const { directory, mcp, global, sdk, store, setStore, read, queryOptions, queryClient } = input;
 
+  /** Sessions that wait for an answer belong in the list, however old they are. */
+  async function listWaiting(ids: Iterable<string>) {
+    const missing = [...ids].filter((id) => !searchById(unwrap(store).session, id).found);
+    await Promise.all(
+      missing.map((sessionID) =>
+        read(
+          directory,
+          "session.",
+          () => retry(() => sdk.session.get({ sessionID })),
+          ({ data }) => mergeSession(input, data),
+        ).catch((error: unknown) => {
+          if (!isNotFound(error)) throw error;
+        }),
+      ),
+    );
+  }
+
   const loadRequests = (
     kind: "permission" | "question",
     list: () => Promise<readonly SessionRequest[]>,
@@ -104,7 +95,7 @@ function directoryLoads(input: DirectoryBootstrap, seeded: { project: boolean; p
       `${kind}.`,
       async () => {
         const grouped = groupBySession(await retry(list));
-        await warmSessions({ ids: grouped.keys(), store, setStore, sdk });
+        await listWaiting(grouped.keys());
         return grouped;
       },
       (grouped) => {
@@ -125,7 +116,8 @@ function directoryLoads(input: DirectoryBootstrap, seeded: { project: boolean; p
         directory,
         "session.",
         () => retry(() => sdk.session.status()),
-        ({ data }) => setStore("session_status", data),
+        // A server that started anew no longer names what it worked on before.
+        ({ data }) => setStore("session_status", reconcile(data)),
       ),
     async () => {
       if (!seeded.project) setStore("project", (await retry(() => sdk.project.current())).data.id);

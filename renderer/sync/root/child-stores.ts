@@ -1,29 +1,13 @@
-import type { QueryClient } from "@tanstack/solid-query";
-import {
-  createEffect,
-  createRoot,
-  createSignal,
-  getOwner,
-  type Owner,
-  onCleanup,
-  untrack,
-} from "solid-js";
-import { createStore } from "solid-js/store";
+import { createRoot, getOwner, type Owner, onCleanup, untrack } from "solid-js";
 import { pathKey } from "../../foundation/storage/keys";
-import { persisted } from "../../foundation/storage/persisted";
-import { Persist } from "../../foundation/storage/targets";
-import type { ProviderList } from "../requests/provider-list";
 import type {
   DirectoryHandle,
-  DirectoryStore,
   DirectoryWriter,
   ProjectMeta,
   VcsInfo,
 } from "../stores/directory-store";
-import { noPath } from "../stores/global-store";
-import { observeQuery } from "../stores/observe-query";
 import { DIR_IDLE_TTL_MS, MAX_DIR_STORES, pickDirectoriesToEvict } from "./eviction";
-import type { QueryOptionsApi } from "./queries";
+import { createFolderStore, type FolderStore, type FolderStoreInput } from "./folder-store";
 
 export interface ChildOptions {
   /** Loads a store that is still empty; true when absent. */
@@ -31,24 +15,16 @@ export interface ChildOptions {
   readonly mcp?: boolean;
 }
 
-interface ChildStoresInput {
+interface ChildStoresInput extends FolderStoreInput {
   readonly owner: Owner;
-  readonly scope: string;
   /** A busy folder's store stays, whatever its age. */
   readonly isBusy: (key: string) => boolean;
   readonly onBootstrap: (directory: string) => void;
   readonly onMcp: (directory: string, setStore: DirectoryWriter) => void;
   readonly onDispose: (key: string) => void;
-  readonly queryOptions: QueryOptionsApi;
-  readonly queryClient: QueryClient;
-  /** Serves folders whose own list of providers is empty. */
-  readonly provider: () => ProviderList;
 }
 
-interface Child {
-  readonly handle: DirectoryHandle;
-  readonly save: (values: { vcs?: VcsInfo; project?: ProjectMeta; icon?: string }) => void;
-  readonly switchMcp: (on: boolean) => void;
+interface Child extends FolderStore {
   readonly dispose: () => void;
   /** Sessions whose messages screens have loaded, the one used last at the end. */
   readonly opened: Set<string>;
@@ -59,115 +35,22 @@ interface Child {
 
 /** Keeps one store for each folder that a screen works with, and gives up the ones left behind. */
 export function createChildStores(input: ChildStoresInput) {
-  const { owner, scope, queryOptions, queryClient } = input;
+  const { owner } = input;
   const children = new Map<string, Child>();
   const pinnedBy = new WeakMap<Owner, Set<string>>();
 
-  /** A small value of the folder that outlives the run. */
-  function remember<Value>(directory: string, name: string) {
-    const target = Persist.serverWorkspace(scope, directory, name, [`${name}.v1`]);
-    const [state, setState, , ready] = persisted(target, createStore<{ value?: Value }>({}));
-    return {
-      get: () => state.value,
-      set: (value: Value | undefined) => setState({ value } as { value?: Value }),
-      ready,
-    };
-  }
-
   function create(directory: string): Child {
-    return createRoot((dispose) => {
-      const vcs = remember<VcsInfo>(directory, "vcs");
-      const meta = remember<ProjectMeta>(directory, "project");
-      const icon = remember<string>(directory, "icon");
-      const [mcpEnabled, switchMcp] = createSignal(false);
-      const path = observeQuery(queryClient, () => queryOptions.path(directory));
-      const provider = observeQuery(queryClient, () => queryOptions.providers(directory));
-      const mcp = observeQuery(queryClient, () => ({
-        ...queryOptions.mcp(directory),
-        enabled: mcpEnabled(),
-      }));
-      const lsp = observeQuery(queryClient, () => queryOptions.lsp(directory));
-
-      const [store, setStore]: DirectoryHandle = createStore<DirectoryStore>({
-        project: "",
-        projectMeta: untrack(meta.get),
-        icon: untrack(icon.get),
-        get provider_ready() {
-          return !provider().isPending;
-        },
-        get provider() {
-          const own = provider().data;
-          return own && own.all.size > 0 ? own : input.provider();
-        },
-        config: {},
-        get path() {
-          return path().data ?? { ...noPath, directory };
-        },
-        status: "loading",
-        agent: [],
-        command: [],
-        session: [],
-        sessionTotal: 0,
-        session_status: {},
-        session_working(sessionID): boolean {
-          const status = this.session_status[sessionID];
-          return status !== undefined && status.type !== "idle";
-        },
-        session_diff: {},
-        todo: {},
-        permission: {},
-        question: {},
-        get mcp_ready() {
-          return !mcp().isLoading;
-        },
-        get mcp() {
-          return mcp().data ?? {};
-        },
-        get lsp_ready() {
-          return !lsp().isPending;
-        },
-        get lsp() {
-          return lsp().data ?? [];
-        },
-        vcs: untrack(vcs.get),
-        limit: 5,
-        message: {},
-        part: {},
-        part_text_accum_delta: {},
-      });
-
-      // What storage answers late still seeds a store that nothing else has filled.
-      const seeded = { meta: untrack(() => store.projectMeta), icon: untrack(() => store.icon) };
-      createEffect(() => {
-        const loaded = vcs.ready() ? untrack(vcs.get) : undefined;
-        if (loaded?.branch && !untrack(() => store.vcs)) setStore("vcs", loaded);
-      });
-      createEffect(() => {
-        if (meta.ready() && untrack(() => store.projectMeta) === seeded.meta) {
-          setStore("projectMeta", untrack(meta.get));
-        }
-      });
-      createEffect(() => {
-        if (icon.ready() && untrack(() => store.icon) === seeded.icon) {
-          setStore("icon", untrack(icon.get));
-        }
-      });
-
-      return {
-        handle: [store, setStore],
-        save(values) {
-          if (values.vcs) vcs.set(values.vcs);
-          if (values.project) meta.set(values.project);
-          if ("icon" in values) icon.set(values.icon);
-        },
-        switchMcp,
+    return createRoot(
+      (dispose) => ({
+        ...createFolderStore(directory, input),
         dispose,
         opened: new Set(),
         lastAccess: Date.now(),
         pins: 0,
         mcp: false,
-      };
-    }, owner);
+      }),
+      owner,
+    );
   }
 
   function ensure(directory: string): Child {

@@ -1,37 +1,28 @@
 import type { QueryClient } from "@tanstack/solid-query";
-import { batch, createSignal, getOwner, onCleanup, onMount, untrack } from "solid-js";
-import { createStore, produce, reconcile, type SetStoreFunction, unwrap } from "solid-js/store";
-import type {
-  FerrolinClient,
-  FolderPayload,
-  Project,
-  Session,
-  Todo,
-} from "../../../platform/agent-server/client";
+import { getOwner, onCleanup, onMount, untrack } from "solid-js";
+import { unwrap } from "solid-js/store";
+import type { FerrolinClient, FolderPayload } from "../../../platform/agent-server/client";
 import { pathKey } from "../../foundation/storage/keys";
 import type { Translate } from "../../i18n/template";
 import { showToast } from "../../kit/toast/toast";
 import type { ServerEvents } from "../events/event-reader";
-import { sortById } from "../records/sorted";
 import { getFilename } from "../requests/path-names";
-import { noProviders } from "../requests/provider-list";
 import { retry } from "../requests/retry";
 import { formatServerError } from "../requests/server-error";
-import { cleanupDroppedSessionCaches } from "../sessions/caches";
-import { clearSessionPrefetchDirectory } from "../sessions/prefetch";
-import { estimateRootSessionTotal, loadRootSessionsWithFallback } from "../sessions/root-sessions";
-import { isInUse, SESSION_RECENT_LIMIT, trimSessions } from "../sessions/trim";
+import { dropUnwatchedLists } from "../sessions/caches";
+import { clearSessionPrefetch, clearSessionPrefetchDirectory } from "../sessions/prefetch";
 import { applyDirectoryEvent, type DirectoryEventTarget } from "../stores/directory-events";
-import type { DirectoryWriter } from "../stores/directory-store";
+import type { DirectoryHandle, DirectoryWriter } from "../stores/directory-store";
 import { applyGlobalEvent } from "../stores/global-events";
-import { noPath, type ServerGlobalStore } from "../stores/global-store";
-import { observeQuery } from "../stores/observe-query";
+import type { ServerGlobalStore } from "../stores/global-store";
 import { afterPaint } from "./after-paint";
 import { createAnswerReader, firstConnection } from "./answers";
-import { bootstrapDirectory, bootstrapGlobal } from "./bootstrap";
+import { bootstrapDirectory } from "./bootstrap";
 import { createChildStores } from "./child-stores";
 import { makeQueryOptionsApi } from "./queries";
 import { createRefreshQueue } from "./refresh-queue";
+import { createServerStore } from "./server-store";
+import { createSessionLists } from "./session-lists";
 
 /** A reconnection right after a bootstrap has nothing new to tell. */
 const RECENT_BOOTSTRAP_MS = 1_500;
@@ -41,12 +32,6 @@ interface ServerAccess {
   readonly client: FerrolinClient<true>;
   readonly event: ServerEvents;
   createClient(options: { directory: string; throwOnError: true }): FerrolinClient<true>;
-}
-
-interface SessionListOptions {
-  readonly limit?: number;
-  /** Asks the server even for a list that is long enough: it may have changed unheard. */
-  readonly fresh?: boolean;
 }
 
 /** In what the two roots of a window differ. */
@@ -76,9 +61,6 @@ export function createSyncRoot(input: {
 
   const clients = new Map<string, FerrolinClient<true>>();
   const booting = new Map<string, Promise<void>>();
-  const sessionLoads = new Map<string, Promise<void>>();
-  const loadedLimits = new Map<string, number>();
-  const [bootedAt, setBootedAt] = createSignal(0);
   let ended = false;
 
   function sdkFor(directory: string): FerrolinClient<true> {
@@ -89,49 +71,8 @@ export function createSyncRoot(input: {
   }
 
   const queryOptions = makeQueryOptionsApi(scope, access.client, sdkFor);
-  const config = observeQuery(queryClient, queryOptions.globalConfig);
-  const provider = observeQuery(queryClient, () => queryOptions.providers(null));
-  const path = observeQuery(queryClient, () => queryOptions.path(null));
-
-  const [store, setStore] = createStore<ServerGlobalStore>({
-    get ready() {
-      return bootedAt() > 0;
-    },
-    project: [],
-    session_todo: {},
-    provider_auth: {},
-    get path() {
-      return path().data ?? noPath;
-    },
-    get provider() {
-      return provider().data ?? noProviders;
-    },
-    get config() {
-      return config().data ?? {};
-    },
-  });
-
-  const setProjects = (projects: readonly Project[]) =>
-    setStore("project", reconcile([...projects], { key: "id" }));
-
-  function setSessionTodo(sessionID: string, todos?: readonly Todo[]) {
-    if (todos) setStore("session_todo", sessionID, reconcile([...todos], { key: "id" }));
-    else if (unwrap(store).session_todo[sessionID]) {
-      setStore(
-        "session_todo",
-        produce((all) => void delete all[sessionID]),
-      );
-    }
-  }
-
-  let bootstrapping: Promise<void> | undefined;
-  function bootstrap(): Promise<void> {
-    bootstrapping ??= bootstrapGlobal({ queryOptions, queryClient, setProjects }).then(() => {
-      bootstrapping = undefined;
-      setBootedAt(Date.now());
-    });
-    return bootstrapping;
-  }
+  const server = createServerStore(queryClient, queryOptions);
+  const { store, setStore, setSessionTodo } = server;
 
   const refreshQueue = createRefreshQueue({
     paused: () => unwrap(store).reload === "pending",
@@ -168,33 +109,44 @@ export function createSyncRoot(input: {
     queryOptions,
     queryClient,
     provider: () => store.provider,
-    isBusy: (key) => booting.has(key) || sessionLoads.has(key),
+    isBusy: (key) => booting.has(key) || sessionLists.isLoading(key),
     onBootstrap: (directory) => void bootstrapInstance(directory),
     onMcp: (directory, setDirectoryStore) => void loadCommands(directory, setDirectoryStore),
     onDispose(key) {
       refreshQueue.clear(key);
-      loadedLimits.delete(key);
+      sessionLists.forget(key);
       clients.delete(key);
       clearSessionPrefetchDirectory(scope, key);
     },
   });
 
-  function targetOf(directory: string): DirectoryEventTarget | undefined {
-    const handle = children.existing(directory);
-    return (
-      handle && {
-        directory,
-        store: handle[0],
-        setStore: handle[1],
-        opened: children.opened(directory),
-        push: refreshQueue.push,
-        setSessionTodo,
-        retainedLimit: kind.reloadsAfterRunning ? loadedLimits.get(pathKey(directory)) : undefined,
-        saveVcs: (vcs) => children.saveVcs(directory, vcs),
-      }
-    );
+  /** What is kept of sessions outside their folder's store. */
+  function forget(directory: string, sessionIDs: readonly string[]) {
+    clearSessionPrefetch(scope, pathKey(directory), sessionIDs);
+    for (const sessionID of sessionIDs) setSessionTodo(sessionID);
   }
-  const read = createAnswerReader(access.event, firstConnection(access.event), targetOf);
+
+  const targetOf = (
+    directory: string,
+    [store, setStore]: DirectoryHandle,
+  ): DirectoryEventTarget => ({
+    directory,
+    store,
+    setStore,
+    opened: children.opened(directory),
+    push: refreshQueue.push,
+    setSessionTodo,
+    forget: (sessionIDs) => forget(directory, sessionIDs),
+    retainedLimit: sessionLists.limit(directory),
+    saveVcs: (vcs) => children.saveVcs(directory, vcs),
+  });
+  /** Events never create a store. */
+  function existingTarget(directory: string): DirectoryEventTarget | undefined {
+    const handle = children.existing(directory);
+    return handle && targetOf(directory, handle);
+  }
+  const connected = firstConnection(access.event);
+  const read = createAnswerReader(access.event, connected, existingTarget);
 
   function bootstrapInstance(directory: string): Promise<void> {
     const key = pathKey(directory);
@@ -212,7 +164,7 @@ export function createSyncRoot(input: {
           store: directoryStore,
           setStore: setDirectoryStore,
           saveVcs: (vcs) => children.saveVcs(directory, vcs),
-          loadSessions: () => loadSessions(directory, { fresh: true }),
+          loadSessions: () => sessionLists.load(directory, { fresh: true }),
           read,
           reportFailure: (error) =>
             reportFailure("toast.project.reloadFailed.title", directory, error),
@@ -229,105 +181,69 @@ export function createSyncRoot(input: {
     return settled;
   }
 
-  async function loadSessionList(directory: string, { limit = 0, fresh }: SessionListOptions) {
-    const key = pathKey(directory);
-    const [directoryStore, setDirectoryStore] = children.peek(directory, { bootstrap: false });
-    const wantedLimit = () =>
-      Math.max(unwrap(directoryStore).limit, limit, loadedLimits.get(key) ?? 0);
+  const sessionLists = createSessionLists({
+    queryClient,
+    queryKey: kind.sessionsKey,
+    reloadsAfterRunning: kind.reloadsAfterRunning,
+    list: async (query) => (await access.client.session.list(query)).data,
+    read,
+    hold(directory) {
+      const release = children.pin(directory);
+      return {
+        target: targetOf(directory, children.peek(directory, { bootstrap: false })),
+        release,
+      };
+    },
+    onFailure(directory, error) {
+      if (ended) return;
+      console.error("Failed to load sessions", error);
+      reportFailure("toast.session.listFailed.title", directory, error);
+    },
+  });
 
-    const inUse = isInUse(unwrap(directoryStore), children.opened(directory));
-
-    function keep(sessions: readonly Session[]) {
-      const kept = trimSessions(sessions, { limit: wantedLimit(), inUse });
-      setDirectoryStore("session", reconcile(kept, { key: "id" }));
-      cleanupDroppedSessionCaches(directoryStore, setDirectoryStore, kept, setSessionTodo);
-    }
-
-    if (!fresh && loadedLimits.get(key) === wantedLimit()) {
-      batch(() => keep(unwrap(directoryStore).session));
+  let reloadTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Loads everything again, but soon after a bootstrap only once it is a while ago. */
+  function reload() {
+    clearTimeout(reloadTimer);
+    const age = Date.now() - server.loadedAt();
+    if (age < RECENT_BOOTSTRAP_MS) {
+      reloadTimer = setTimeout(reload, RECENT_BOOTSTRAP_MS - age);
       return;
     }
-    await read(
-      directory,
-      "session.",
-      () =>
-        loadRootSessionsWithFallback({
-          directory,
-          limit: wantedLimit() + SESSION_RECENT_LIMIT,
-          list: async (query) => (await access.client.session.list(query)).data,
-        }),
-      (answer) => {
-        const roots = sortById(answer.data).filter((session) => !session.time.archived);
-        const listed = new Set(roots.map((root) => root.id));
-        const isWhole = !answer.limited || answer.data.length < answer.limit;
-        const others = unwrap(directoryStore).session.filter(
-          (session) =>
-            !listed.has(session.id) && (session.parentID || (!isWhole && inUse(session))),
-        );
-        const total = estimateRootSessionTotal({ ...answer, count: roots.length });
-        setDirectoryStore("sessionTotal", total);
-        keep([...roots, ...others]);
-        loadedLimits.set(key, wantedLimit());
-      },
-    );
+    void server.load();
+    for (const key of children.directories()) refreshQueue.push(key);
   }
 
-  async function loadSessions(directory: string, options: SessionListOptions = {}): Promise<void> {
-    const key = pathKey(directory);
-    const running = sessionLoads.get(key);
-    if (running) {
-      await running;
-      if (!kind.reloadsAfterRunning) return;
-      return loadSessions(directory, options);
-    }
-    const release = children.pin(directory);
-    const load = queryClient
-      .fetchQuery({
-        queryKey: kind.sessionsKey(directory),
-        queryFn: () => loadSessionList(directory, options).then(() => null),
-        staleTime: 0,
-        retry: false,
-      })
-      .then(
-        () => {},
-        (error: unknown) => {
-          if (ended) return;
-          console.error("Failed to load sessions", error);
-          reportFailure("toast.session.listFailed.title", directory, error);
-        },
-      )
-      .finally(() => {
-        sessionLoads.delete(key);
-        release();
-      });
-    sessionLoads.set(key, load);
-    return load;
-  }
-
-  const isRecent = () => Date.now() - untrack(bootedAt) < RECENT_BOOTSTRAP_MS;
+  /** Whether the server may have told something that nobody here heard. */
+  let missedEvents = false;
+  void connected.then((heard) => {
+    if (!heard) missedEvents = true;
+  });
 
   const stopListening = access.event.listen(({ name, details }) => {
     if (name === "global") {
-      const event = details as Parameters<typeof applyGlobalEvent>[0];
-      const recent = isRecent();
-      applyGlobalEvent(event, {
+      applyGlobalEvent(details as Parameters<typeof applyGlobalEvent>[0], {
         project: unwrap(store).project,
-        setGlobalProject: setProjects,
-        refresh: () => {
-          if (!recent) void bootstrap();
+        setGlobalProject: server.setProjects,
+        refresh() {
+          if (details.type === "server.connected" && !missedEvents) {
+            missedEvents = true;
+            return;
+          }
+          // What was loaded before may have changed: who opens it next loads it again.
+          for (const key of children.directories()) {
+            clearSessionPrefetchDirectory(scope, key);
+            const target = existingTarget(key);
+            if (target) dropUnwatchedLists(target);
+          }
+          reload();
         },
         onDbChanged: kind.onDbChanged,
         onAnalyticsChanged: kind.onAnalyticsChanged,
       });
-      if (event.type !== "server.connected" && event.type !== "global.disposed") return;
-      for (const key of children.directories()) {
-        // What was loaded before may have changed unheard: who opens it next loads it again.
-        clearSessionPrefetchDirectory(scope, key);
-        if (!recent) refreshQueue.push(key);
-      }
       return;
     }
-    const target = targetOf(name);
+    const target = existingTarget(name);
     if (target) applyDirectoryEvent(details as FolderPayload, target);
   });
 
@@ -337,25 +253,24 @@ export function createSyncRoot(input: {
   });
   onCleanup(() => {
     ended = true;
+    clearTimeout(reloadTimer);
     stopListening();
     refreshQueue.dispose();
     children.disposeAll();
   });
-  void bootstrap();
-
-  const set: SetStoreFunction<ServerGlobalStore> = setStore;
+  void server.load();
 
   return {
     scope,
     data: store,
-    set,
+    set: setStore,
     get ready() {
       return store.ready;
     },
     child: children.child,
     peek: children.peek,
     project: {
-      loadSessions,
+      loadSessions: sessionLists.load,
       meta: children.projectMeta,
       icon: children.projectIcon,
     },
@@ -364,7 +279,8 @@ export function createSyncRoot(input: {
     queryOptions,
     disableMcp: children.disableMcp,
     client: sdkFor,
-    opened: children.opened,
+    loadedSessions: (directory: string) =>
+      targetOf(directory, children.peek(directory, { bootstrap: false })),
     async toggleMcp(directory: string, name: string) {
       const [directoryStore] = children.peek(directory, { bootstrap: false });
       const client = sdkFor(directory);
@@ -384,7 +300,7 @@ export function createSyncRoot(input: {
         refreshQueue.resume();
       }
       await Promise.all([
-        bootstrap(),
+        server.load(),
         queryClient.invalidateQueries({
           predicate: ({ queryKey }) => queryKey[0] === scope && queryKey.at(-1) === "providers",
         }),

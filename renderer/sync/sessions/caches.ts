@@ -14,48 +14,78 @@ const caches = [
   "question",
 ] as const;
 
-export type SetSessionTodo = (sessionID: string, todos?: DirectoryStore["todo"][string]) => void;
+export function dropStreamedText(store: DirectoryStore, messageID: string): void {
+  for (const part of store.part[messageID] ?? []) delete store.part_text_accum_delta[part.id];
+}
+
+export function dropParts(store: DirectoryStore, messageID: string): void {
+  dropStreamedText(store, messageID);
+  delete store.part[messageID];
+}
 
 /** Deletes what is loaded of some sessions; to be called inside one change of the store. */
 export function dropSessionCaches(store: DirectoryStore, sessionIDs: readonly string[]): void {
   const dropped = new Set(sessionIDs.filter(Boolean));
   if (dropped.size === 0) return;
   for (const [messageID, parts] of Object.entries(store.part)) {
-    if (!parts.some((part) => dropped.has(part.sessionID))) continue;
-    for (const part of parts) delete store.part_text_accum_delta[part.id];
-    delete store.part[messageID];
+    if (parts.some((part) => dropped.has(part.sessionID))) dropParts(store, messageID);
   }
   for (const sessionID of dropped) {
     for (const cache of caches) delete store[cache][sessionID];
   }
 }
 
-export function cleanupSessionCaches(
-  setStore: DirectoryWriter,
-  sessionID: string,
-  setSessionTodo: SetSessionTodo,
-): void {
-  if (!sessionID) return;
-  setSessionTodo(sessionID);
-  setStore(produce((store) => dropSessionCaches(store, [sessionID])));
+/** Where a session that is loaded leaves its traces. */
+export interface LoadedSessions {
+  readonly setStore: DirectoryWriter;
+  /** Sessions that screens have open, the one used last at the end. */
+  readonly opened: Set<string>;
+  /** Clears what is known of sessions outside the folder's store. */
+  readonly forget: (sessionIDs: readonly string[]) => void;
 }
 
-/** Deletes what is loaded of sessions that left the list. */
-export function cleanupDroppedSessionCaches(
-  store: DirectoryReader,
-  setStore: DirectoryWriter,
-  kept: readonly Session[],
-  setSessionTodo: SetSessionTodo,
+export function cleanupSessionCaches(
+  { setStore, opened, forget }: LoadedSessions,
+  sessionIDs: readonly string[],
 ): void {
-  const held = unwrap(store);
+  if (sessionIDs.length === 0) return;
+  for (const sessionID of sessionIDs) opened.delete(sessionID);
+  forget(sessionIDs);
+  setStore(produce((store) => dropSessionCaches(store, sessionIDs)));
+}
+
+/** Deletes what is loaded of sessions that are neither listed nor open. */
+export function cleanupDroppedSessionCaches(
+  target: LoadedSessions & { readonly store: DirectoryReader },
+  kept: readonly Session[],
+): void {
+  const held = unwrap(target.store);
   const loaded = new Set(caches.flatMap((cache) => Object.keys(held[cache])));
   for (const [part] of Object.values(held.part)) {
     if (part?.sessionID) loaded.add(part.sessionID);
   }
+  for (const sessionID of target.opened) loaded.delete(sessionID);
   for (const session of kept) loaded.delete(session.id);
-  if (loaded.size === 0) return;
-  for (const sessionID of loaded) setSessionTodo(sessionID);
-  setStore(produce((draft) => dropSessionCaches(draft, [...loaded])));
+  cleanupSessionCaches(target, [...loaded]);
+}
+
+/** After a gap in the events, lists of sessions that nobody has open wait to be loaded again. */
+export function dropUnwatchedLists(
+  target: LoadedSessions & { readonly store: DirectoryReader },
+): void {
+  const { todo, session_diff } = unwrap(target.store);
+  const sessionIDs = [...Object.keys(todo), ...Object.keys(session_diff)].filter(
+    (sessionID) => !target.opened.has(sessionID),
+  );
+  target.forget(sessionIDs);
+  target.setStore(
+    produce((store) => {
+      for (const sessionID of sessionIDs) {
+        delete store.todo[sessionID];
+        delete store.session_diff[sessionID];
+      }
+    }),
+  );
 }
 
 /** Marks a session as used last and tells which ones must give up what they loaded. */

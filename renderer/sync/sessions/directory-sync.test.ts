@@ -1,7 +1,7 @@
 import { createRoot } from "solid-js";
 import { unwrap } from "solid-js/store";
 import { expect, test } from "vitest";
-import type { FolderPayload, Message, Part } from "../../../platform/agent-server/client";
+import type { FolderPayload, Message, Part, Session } from "../../../platform/agent-server/client";
 import type { ServerEvents } from "../events/event-reader";
 import { createAnswerReader } from "../root/answers";
 import { applyDirectoryEvent } from "../stores/directory-events";
@@ -61,7 +61,7 @@ function open(page: () => Page, meanwhile: FolderPayload[] = []) {
       client: () => client,
       events: { on },
       read: createAnswerReader({ listen }, Promise.resolve(), () => target),
-      opened: () => new Set(),
+      loadedSessions: () => target,
       setSessionTodo: () => {},
     } as unknown as DirectorySyncRoot),
   );
@@ -91,6 +91,25 @@ test("a sent message stays while the server lacks it, and goes once it was taken
   await sync.session.sync("s", { force: true });
   expect(store.message.s).toEqual([]);
   expect(store.part).toEqual({});
+});
+
+test("what was removed unheard goes with its parts", async () => {
+  const pages: Page[] = [[{ info: info("m1"), parts: [part("Bonjour")] }], []];
+  const { sync, store } = open(() => pages.shift() ?? []);
+  await sync.session.sync("s");
+  await sync.session.sync("s", { force: true });
+  expect([store.message.s, store.part]).toEqual([[], {}]);
+});
+
+test("a session that returns from the archive is loaded again, whatever came since", async () => {
+  const { sync, tell, store } = open(() => [{ info: info("m1"), parts: [] }]);
+  const time = { created: 1, updated: 1, archived: 1 };
+  await sync.session.sync("s");
+  tell({ type: "session.updated", properties: { info: { id: "s", time } as Session } });
+  tell({ type: "message.updated", properties: { info: info("m2") } });
+  expect(store.message.s).toEqual([info("m2")]);
+  await sync.session.sync("s");
+  expect(store.message.s).toEqual([info("m1")]);
 });
 
 test("a question keeps waiting, however many other sessions are opened", async () => {

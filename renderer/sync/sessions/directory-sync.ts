@@ -1,29 +1,27 @@
 import { batch, onCleanup, untrack } from "solid-js";
 import { createStore, produce, reconcile, unwrap } from "solid-js/store";
-import type { FerrolinClient, Message, Part } from "../../../platform/agent-server/client";
+import type { FerrolinClient, Message, Part, Todo } from "../../../platform/agent-server/client";
 import { pathKey } from "../../foundation/storage/keys";
 import type { ServerEvents } from "../events/event-reader";
 import { diffs, isShownPart, normaliseMessage } from "../records/normalise";
 import { mergeById, searchById, sortById, withRecord } from "../records/sorted";
 import { retry } from "../requests/retry";
+import { isNotFound } from "../requests/server-error";
 import type { ReadAnswer } from "../root/answers";
-import { mergeSession } from "../root/bootstrap";
 import type { ChildOptions } from "../root/child-stores";
 import type { DirectoryHandle } from "../stores/directory-store";
 import type { ServerGlobalStore } from "../stores/global-store";
+import { mergeSession } from "../stores/session-list";
 import {
-  dropSessionCaches,
+  cleanupSessionCaches,
+  dropParts,
+  dropStreamedText,
+  type LoadedSessions,
   pickSessionCacheEvictions,
   SESSION_CACHE_LIMIT,
-  type SetSessionTodo,
 } from "./caches";
 import { type MessagePage, mergeOptimisticPage, type OptimisticItem } from "./optimistic";
-import {
-  clearSessionPrefetch,
-  getSessionPrefetch,
-  getSessionPrefetchPromise,
-  setSessionPrefetch,
-} from "./prefetch";
+import { getSessionPrefetch, getSessionPrefetchPromise, setSessionPrefetch } from "./prefetch";
 
 const initialMessagePageSize = 80;
 const historyMessagePageSize = 200;
@@ -47,14 +45,10 @@ export interface DirectorySyncRoot {
   readonly client: (directory: string) => FerrolinClient<true>;
   readonly events: Pick<ServerEvents, "on">;
   readonly read: ReadAnswer;
-  /** Sessions whose messages are held, the one used last at the end. */
-  readonly opened: (directory: string) => Set<string>;
-  readonly setSessionTodo: SetSessionTodo;
+  readonly loadedSessions: (directory: string) => LoadedSessions;
+  readonly setSessionTodo: (sessionID: string, todos: readonly Todo[]) => void;
   readonly toggleMcp: (directory: string, name: string) => Promise<void>;
 }
-
-const isNotFound = (error: unknown) =>
-  error instanceof Error && (error.cause as { status?: number } | undefined)?.status === 404;
 
 async function fetchMessages(
   client: FerrolinClient<true>,
@@ -78,7 +72,8 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
   const [pages, setPages] = createStore<Record<string, PageState>>({});
   const inflight = new Map<string, Promise<void>>();
   const optimistic = new Map<string, Map<string, OptimisticItem>>();
-  const seen = root.opened(directory);
+  const loaded = root.loadedSessions(directory);
+  const seen = loaded.opened;
 
   const isTracked = (sessionID: string) => seen.has(sessionID);
   const prefetchKey = pathKey(directory);
@@ -94,13 +89,9 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
 
   function forget(sessionIDs: readonly string[]) {
     if (sessionIDs.length === 0) return;
-    clearSessionPrefetch(root.scope, prefetchKey, sessionIDs);
     batch(() => {
-      for (const sessionID of sessionIDs) {
-        root.setSessionTodo(sessionID);
-        optimistic.delete(sessionID);
-      }
-      setStore(produce((draft) => dropSessionCaches(draft, sessionIDs)));
+      for (const sessionID of sessionIDs) optimistic.delete(sessionID);
+      cleanupSessionCaches(loaded, sessionIDs);
       setPages(
         produce((draft) => {
           for (const sessionID of sessionIDs) delete draft[sessionID];
@@ -113,6 +104,8 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     const { permission, question } = unwrap(store);
     const preserve = [...seen].filter((id) => permission[id]?.length || question[id]?.length);
     const limit = SESSION_CACHE_LIMIT;
+    // It left the list meanwhile, with all that was loaded of it.
+    if (!isTracked(sessionID)) setPages(produce((draft) => void delete draft[sessionID]));
     forget(pickSessionCacheEvictions({ seen, keep: sessionID, preserve, limit }));
   }
 
@@ -120,21 +113,27 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     const items = optimistic.get(sessionID);
     const { page, confirmed } = mergeOptimisticPage(loaded, [...(items?.values() ?? [])]);
     for (const messageID of confirmed) items?.delete(messageID);
-    const held = prepend ? (unwrap(store).message[sessionID] ?? []) : [];
-    const messages = mergeById(held, page.messages);
+    const held = unwrap(store).message[sessionID] ?? [];
+    const messages = mergeById(prepend ? held : [], page.messages);
+    const gone = held.filter(({ id }) => !searchById(messages, id).found);
+    const shown = page.messages.map(
+      ({ id }) => [id, (page.parts.get(id) ?? []).filter(isShownPart)] as const,
+    );
     const state = { limit: messages.length, cursor: page.cursor, complete: page.complete };
     batch(() => {
       setStore("message", sessionID, reconcile(messages, { key: "id" }));
-      for (const { id } of page.messages) {
-        const parts = (page.parts.get(id) ?? []).filter(isShownPart);
-        if (parts.length > 0) setStore("part", id, reconcile(parts, { key: "id" }));
-      }
       setStore(
-        "part_text_accum_delta",
-        produce((texts) => {
-          for (const { id } of [...page.parts.values()].flat()) delete texts[id];
+        produce((draft) => {
+          for (const { id } of gone) dropParts(draft, id);
+          for (const [id, parts] of shown) {
+            if (parts.length > 0) dropStreamedText(draft, id);
+            else dropParts(draft, id);
+          }
         }),
       );
+      for (const [id, parts] of shown) {
+        if (parts.length > 0) setStore("part", id, reconcile(parts, { key: "id" }));
+      }
       setPages(sessionID, state);
     });
     setSessionPrefetch({ scope: root.scope, directory: prefetchKey, sessionID, ...state });
@@ -167,7 +166,7 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
         "session.",
         () => retry(() => client.session.get({ sessionID })),
         ({ data }) => {
-          if (isTracked(sessionID) && data) mergeSession(store, setStore, data);
+          if (isTracked(sessionID) && data) mergeSession({ store, setStore }, data);
         },
       );
     } catch (error) {
@@ -175,11 +174,12 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     }
   }
 
+  /** As much as is shown already, with what events have added. */
+  const pageSize = (sessionID: string) =>
+    Math.max(initialMessagePageSize, unwrap(store).message[sessionID]?.length ?? 0);
+
   const reloadMessages = (sessionID: string) =>
-    runInflight(`sync ${sessionID}`, () => {
-      const limit = untrack(() => pages[sessionID]?.limit);
-      return loadMessages(sessionID, limit || initialMessagePageSize);
-    });
+    runInflight(`sync ${sessionID}`, () => loadMessages(sessionID, pageSize(sessionID)));
 
   /** A session that was fetched ahead of time needs no first page. */
   function seedFromPrefetch(sessionID: string) {
@@ -201,11 +201,11 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
         seedFromPrefetch(sessionID);
       }
       const listed = searchById(unwrap(store).session, sessionID).found;
-      const limit = untrack(() => pages[sessionID]?.limit);
-      const cached = limit !== undefined && unwrap(store).message[sessionID] !== undefined;
+      const known = untrack(() => pages[sessionID]?.limit) !== undefined;
+      const cached = known && unwrap(store).message[sessionID] !== undefined;
       await Promise.all([
         listed && !force ? undefined : loadSession(sessionID),
-        cached && !force ? undefined : loadMessages(sessionID, limit ?? initialMessagePageSize),
+        cached && !force ? undefined : loadMessages(sessionID, pageSize(sessionID)),
       ]);
     });
   }
@@ -258,12 +258,20 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
       ),
     );
 
+  const isChild = (sessionID: string) => {
+    const { session } = unwrap(store);
+    const { found, index } = searchById(session, sessionID);
+    return found && session[index]?.parentID !== undefined;
+  };
+
   /** Reads again what the server may have told while no stream was open, the latest used first. */
   async function catchUp() {
     for (const sessionID of [...seen].reverse()) {
       const { message, session_diff, todo: todos } = unwrap(store);
       await Promise.allSettled([
         message[sessionID] && reloadMessages(sessionID),
+        // Lists are loaded anew without the sessions of sub-agents.
+        isChild(sessionID) && loadSession(sessionID),
         session_diff[sessionID] && loadDiff(sessionID),
         todos[sessionID] && loadTodo(sessionID),
       ]);
@@ -336,14 +344,8 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
         loadMore,
       },
       evict(sessionID: string, other?: string) {
-        if (isOwn(other)) {
-          seen.delete(sessionID);
-          forget([sessionID]);
-        } else if (other !== undefined) {
-          const [, setOther] = root.child(other, { bootstrap: false });
-          root.setSessionTodo(sessionID);
-          setOther(produce((draft) => dropSessionCaches(draft, [sessionID])));
-        }
+        if (other === undefined || isOwn(other)) forget([sessionID]);
+        else cleanupSessionCaches(root.loadedSessions(other), [sessionID]);
       },
       optimistic: {
         add(input: OptimisticPlace & { message: Message; parts: readonly Part[] }) {

@@ -1,26 +1,21 @@
 import { produce, reconcile, unwrap } from "solid-js/store";
-import type { FolderEvents, FolderPayload, Session } from "../../../platform/agent-server/client";
+import type { FolderEvents, FolderPayload, Todo } from "../../../platform/agent-server/client";
 import { diffs, isShownPart, normaliseMessage } from "../records/normalise";
 import { searchById, withRecord } from "../records/sorted";
+import { dropParts } from "../sessions/caches";
+import type { DirectoryStore, VcsInfo } from "./directory-store";
 import {
-  cleanupDroppedSessionCaches,
-  cleanupSessionCaches,
-  type SetSessionTodo,
-} from "../sessions/caches";
-import { isInUse, trimSessions } from "../sessions/trim";
-import type { DirectoryReader, DirectoryStore, DirectoryWriter, VcsInfo } from "./directory-store";
+  listSessions,
+  removeSession,
+  replaceSession,
+  type SessionListTarget,
+} from "./session-list";
 
-export interface DirectoryEventTarget {
+export interface DirectoryEventTarget extends SessionListTarget {
   readonly directory: string;
-  readonly store: DirectoryReader;
-  readonly setStore: DirectoryWriter;
-  /** Sessions that screens have open: they stay, whatever their age. */
-  readonly opened: ReadonlySet<string>;
   /** Asks for the folder to be loaded again. */
   readonly push: (directory: string) => void;
-  readonly setSessionTodo: SetSessionTodo;
-  /** Root sessions that a screen has loaded beyond the store's own limit. */
-  readonly retainedLimit?: number;
+  readonly setSessionTodo: (sessionID: string, todos: readonly Todo[]) => void;
   readonly saveVcs?: (vcs: VcsInfo) => void;
 }
 
@@ -76,55 +71,28 @@ function removeRecord(
     );
 }
 
-function insertSession(target: DirectoryEventTarget, info: Session): void {
-  const { store, setStore, opened, retainedLimit = 0, setSessionTodo } = target;
-  const held = unwrap(store);
-  const kept = trimSessions(withRecord(held.session, info), {
-    limit: Math.max(held.limit, retainedLimit),
-    inUse: isInUse(held, opened),
-  });
-  setStore("session", reconcile(kept, { key: "id" }));
-  cleanupDroppedSessionCaches(store, setStore, kept, setSessionTodo);
-}
-
-/** True when the session stood in the list and was changed there. */
-function replaceSession({ store, setStore }: DirectoryEventTarget, info: Session): boolean {
-  const { found, index } = searchById(unwrap(store).session, info.id);
-  if (found) setStore("session", index, reconcile(info));
-  return found;
-}
-
-function removeSession(target: DirectoryEventTarget, info: Session): void {
-  const { store, setStore, setSessionTodo } = target;
-  const { found, index } = searchById(unwrap(store).session, info.id);
-  if (found)
-    setStore(
-      "session",
-      produce((sessions) => void sessions.splice(index, 1)),
-    );
-  cleanupSessionCaches(setStore, info.id, setSessionTodo);
-  if (!info.parentID) setStore("sessionTotal", (total) => Math.max(0, total - 1));
-}
-
 const handlers: Handlers = {
   "server.instance.disposed": (_properties, { directory, push }) => push(directory),
 
   "session.created": ({ info }, target) => {
     if (replaceSession(target, info)) return;
-    insertSession(target, info);
-    if (!info.parentID) target.setStore("sessionTotal", (total) => total + 1);
+    listSessions(target, withRecord(unwrap(target.store).session, info), info.parentID ? 0 : 1);
   },
   "session.updated": ({ info }, target) => {
-    if (!info.time.archived) {
-      if (!replaceSession(target, info)) insertSession(target, info);
+    const { archived, updated } = info.time;
+    if (archived === undefined) {
+      if (replaceSession(target, info)) return;
+      listSessions(target, withRecord(unwrap(target.store).session, info));
       return;
     }
     const { session } = unwrap(target.store);
     const { found, index } = searchById(session, info.id);
-    if (found && session[index]?.time.archived === info.time.archived) return;
-    removeSession(target, info);
+    if (found && session[index]?.time.archived === archived) return;
+    // One that works on in the archive was taken off the count before.
+    removeSession(target, info, found || archived >= updated);
   },
-  "session.deleted": ({ info }, target) => removeSession(target, info),
+  "session.deleted": ({ info }, target) =>
+    removeSession(target, info, info.time.archived === undefined),
   "session.diff": ({ sessionID, diff }, { setStore }) =>
     setStore("session_diff", sessionID, reconcile(diffs(diff), { key: "file" })),
   "session.status": ({ sessionID, status }, { setStore }) =>
@@ -138,12 +106,7 @@ const handlers: Handlers = {
     putRecord(target, "message", info.sessionID, normaliseMessage(info)),
   "message.removed": ({ sessionID, messageID }, target) => {
     removeRecord(target, "message", sessionID, messageID);
-    target.setStore(
-      produce((store) => {
-        for (const part of store.part[messageID] ?? []) delete store.part_text_accum_delta[part.id];
-        delete store.part[messageID];
-      }),
-    );
+    target.setStore(produce((store) => dropParts(store, messageID)));
   },
   "message.part.updated": ({ part }, target) => {
     if (!isShownPart(part)) return;

@@ -89,19 +89,23 @@ test("a removed message leaves nothing behind, nor does the last part of one", (
 const event = (type: "session.created" | "session.updated" | "session.deleted", info: Session) =>
   ({ type, properties: { info } }) as FolderPayload;
 
+const archived = session("b", { time: { created: now, updated: now + 1, archived: now } });
+
 test.each([
-  ["a new root counts", event("session.created", session("b")), ["a", "b"], 2],
-  ["a child does not", event("session.created", session("b", { parentID: "a" })), ["a", "b"], 1],
-  ["a known one is not counted twice", event("session.created", session("a")), ["a"], 1],
-  ["a deleted one leaves", event("session.deleted", session("a")), [], 0],
+  ["a new root counts", event("session.created", session("b")), ["a", "b"], 10],
+  ["a child does not", event("session.created", session("b", { parentID: "a" })), ["a", "b"], 9],
+  ["a known one is not counted twice", event("session.created", session("a")), ["a"], 9],
+  ["a deleted one leaves", event("session.deleted", session("a")), [], 8],
   [
     "an archived one leaves",
     event("session.updated", session("a", { time: { created: now, updated: now, archived: now } })),
     [],
-    0,
+    8,
   ],
+  ["one that works on in the archive left before", event("session.updated", archived), ["a"], 9],
+  ["so did one deleted there", event("session.deleted", archived), ["a"], 9],
 ])("sessions: %s", (_what, change, ids, total) => {
-  const { store } = follow({ session: [session("a")], sessionTotal: 1 }, change);
+  const { store } = follow({ session: [session("a")], sessionTotal: 9 }, change);
   expect(store.session.map(({ id }) => id)).toEqual(ids);
   expect(store.sessionTotal).toBe(total);
 });

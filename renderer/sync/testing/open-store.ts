@@ -1,4 +1,5 @@
 import { createStore } from "solid-js/store";
+import { clearSessionPrefetch } from "../sessions/prefetch";
 import type { DirectoryEventTarget } from "../stores/directory-events";
 import type { DirectoryStore } from "../stores/directory-store";
 
@@ -26,6 +27,7 @@ export function openStore(state: Partial<DirectoryStore> = {}) {
     opened: new Set(),
     push: (directory) => pushed.push(directory),
     setSessionTodo: () => {},
+    forget: (sessionIDs) => clearSessionPrefetch("local", "/a", sessionIDs),
   };
   return { target, pushed };
 }

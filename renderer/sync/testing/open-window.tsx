@@ -24,8 +24,8 @@ function Providers(props: ParentProps<{ server: ServerAddress; directory: string
       <LanguageProvider locale="fr">
         <QueryClientProvider client={new QueryClient()}>
           <ServerProvider
-            defaultServer="sidecar"
-            servers={[{ type: "sidecar", variant: "base", http: props.server }]}
+            defaultServer={props.server.url}
+            servers={[{ type: "http", http: props.server }]}
           >
             <GlobalProvider>
               <GlobalSDKProvider>
@@ -52,8 +52,15 @@ export interface TestWindow {
   close(): void;
 }
 
+let windows = 0;
+
 /** A window's whole sync tree over a real server, without screens. */
-export async function openWindow(server: ServerAddress, directory: string): Promise<TestWindow> {
+export async function openWindow(
+  { url, ...access }: ServerAddress,
+  directory: string,
+): Promise<TestWindow> {
+  // An address of its own: what a page keeps for a server would be shared by all windows here.
+  const server = { ...access, url: `${url}/${++windows}` };
   const host = document.createElement("div");
   let close = () => {};
   const screen = await new Promise<Omit<TestWindow, "close">>((resolve) => {
