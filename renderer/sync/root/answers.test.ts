@@ -103,10 +103,13 @@ test("a question answered meanwhile does not come back, nor does a new one go", 
   expect(permission).toEqual({ s: [request("new")] });
 });
 
-test("a session that ended its work meanwhile is not shown at work", async () => {
-  const answer: Partial<DirectoryStore> = { session_status: { s: { type: "busy" } } };
+test("a session that ended its work meanwhile, or is gone, is not shown at work", async () => {
+  const answer: Partial<DirectoryStore> = {
+    session_status: { s: { type: "busy" }, gone: { type: "busy" } },
+  };
   const { session_status } = await readPast({}, "session.", answer, [
     { type: "session.status", properties: { sessionID: "s", status: { type: "idle" } } },
+    { type: "session.deleted", properties: { info: session("gone") } },
   ]);
   expect(session_status).toEqual({ s: { type: "idle" } });
 });

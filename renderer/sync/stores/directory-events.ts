@@ -178,9 +178,10 @@ export function replayDirectoryEvents(
     const leaves =
       event.type === "session.deleted" ||
       (event.type === "session.updated" && event.properties.info.time.archived !== undefined);
-    const { session } = unwrap(target.store);
+    const isListed = (id: string) => searchById(unwrap(target.store).session, id).found;
     // A session that is gone from the answer was taken off its count, too.
-    if (leaves && !searchById(session, event.properties.info.id).found) continue;
-    applyDirectoryEvent(event, target);
+    if (leaves && !isListed(event.properties.info.id)) {
+      removeSession(target, event.properties.info, false);
+    } else applyDirectoryEvent(event, target);
   }
 }
