@@ -52,6 +52,7 @@ test("a deleted company leaves nothing but its automatic backups", async () => {
   await companies.startCompanyPostgres(siren);
   const backups = companies.folders.backups(siren);
   await mkdir(backups, { recursive: true });
+  await mkdir(join(companies.folders.workingFolders, `.restore-${siren}-cut-short`));
   await companies.deleteCompany(siren);
   expect(companies.databases.status()).toBeNull();
   expect(await readdir(companies.folders.workingFolders)).toEqual([]);

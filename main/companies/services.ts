@@ -6,6 +6,7 @@ import { type ReleaseChannel, releaseChannels } from "../../bridge/shell";
 import type { Application } from "../application";
 import { scopedLogger } from "../logs/logger";
 import { CompanyBackups } from "./backup/company-backups";
+import { waitingFiles } from "./backup/restore-backup";
 import {
   importChannelCompany,
   listChannelImportCandidates,
@@ -75,7 +76,9 @@ export class CompanyServices {
     try {
       await this.databases.remove(siren);
     } finally {
-      await discardFolder(this.folders.workdir(siren));
+      for (const name of [...(await waitingFiles(this.folders, siren)), siren]) {
+        await discardFolder(join(this.folders.workingFolders, name));
+      }
     }
   }
 

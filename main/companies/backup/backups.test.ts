@@ -170,6 +170,18 @@ test("a backup asked for during a restore holds what was restored", async () => 
   expect(contents.at(-1)).toBe("saved");
 });
 
+test("a company closed during a restore keeps its books", async () => {
+  await query(address, "INSERT INTO source_file SELECT generate_series(1, 50000)");
+  await companies.backups.writeCompanyBackup(siren, zip);
+  await query(address, "UPDATE company SET name = 'Actuelle'");
+  const restore = companies.backups.restoreCompanyBackup(zip);
+  const [outcome] = await Promise.allSettled([restore, companies.databases.stop()]);
+  expect(outcome).toMatchObject({ reason: { message: expect.stringContaining("a été fermée") } });
+  const reopened = await companies.startCompanyPostgres(siren);
+  expect(await query(reopened, "SELECT name FROM company")).toEqual([{ name: "Actuelle" }]);
+  expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
+});
+
 test("files that go while a backup is written stay out of it, but no company does", async () => {
   const workdir = companies.folders.workdir(siren);
   const names = Array.from({ length: 400 }, (_, index) => `pieces/${index % 20}/${index}.pdf`);

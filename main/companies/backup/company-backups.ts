@@ -33,7 +33,8 @@ export class CompanyBackups {
     return this.runs.run(async () => {
       const { folders, databases } = this.options;
       const { siren, link } = databases.current();
-      await restoreBackup(path, { siren, link, folders, migrate: () => databases.migrate(link) });
+      const migrate = () => databases.migrate(link);
+      await this.whileOpen(siren, () => restoreBackup(path, { siren, link, folders, migrate }));
       return siren;
     });
   }
@@ -79,8 +80,22 @@ export class CompanyBackups {
     const { folders, databases, appVersion } = this.options;
     checkSiren(siren);
     const { link } = databases.current(siren);
-    await writeBackup({ siren, link, workdir: folders.workdir(siren), appVersion }, destination);
+    const source = { siren, link, workdir: folders.workdir(siren), appVersion };
+    await this.whileOpen(siren, () => writeBackup(source, destination));
     return destination;
+  }
+
+  /** Another window may open another company, which ends the server under the work. */
+  private async whileOpen(siren: string, work: () => Promise<void>): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      if (this.options.databases.status()?.siren === siren) throw error;
+      throw new Error(
+        "La société a été fermée avant la fin. Rouvrez-la et vérifiez ses livres, puis recommencez si nécessaire.",
+        { cause: error },
+      );
+    }
   }
 }
 

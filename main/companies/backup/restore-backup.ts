@@ -113,8 +113,9 @@ function placeOf(entry: ArchiveEntry, workdir: string, waiting: string) {
 }
 
 async function moveInto(source: string, target: string): Promise<void> {
+  const entries = await readdir(source, { withFileTypes: true });
   await mkdir(target, { recursive: true });
-  for (const entry of await readdir(source, { withFileTypes: true })) {
+  for (const entry of entries) {
     const [from, to] = [join(source, entry.name), join(target, entry.name)];
     // A folder where the backup has a file, or the other way round, keeps its content beside it.
     const there = await stat(to).catch(() => lstat(to).catch(() => undefined));

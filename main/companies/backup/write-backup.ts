@@ -102,7 +102,7 @@ async function openFile(workdir: string, file: string): Promise<FileHandle | und
     // Names in an old encoding come with this sign, and lead nowhere.
     if (file.includes("\uFFFD")) {
       throw new Error(
-        `Le nom du fichier « ${file} » contient un caractère illisible. Renommez-le, puis recommencez.`,
+        `Le nom du fichier «\u00a0${file}\u00a0» contient un caractère illisible. Renommez-le, puis recommencez.`,
       );
     }
     return undefined;

@@ -140,9 +140,10 @@ export class CompanyDatabases {
   private async stopRunning(): Promise<void> {
     const { running } = this;
     if (!running) return;
+    // From now on nothing begins on it.
+    this.running = undefined;
     running.health.stop();
     await running.cluster.stop().catch(() => undefined);
-    this.running = undefined;
   }
 
   /** Servers outlive an application that was killed. */
