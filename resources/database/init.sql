@@ -278,7 +278,10 @@ CREATE INDEX ON document (source_file_id);
 CREATE INDEX ON document (third_party_id);
 CREATE INDEX ON document (doc_date);
 CREATE INDEX ON document (stage);
+CREATE INDEX ON document (nature);
 CREATE INDEX ON document ((metadata ->> 'type_od'));
+-- Few pieces have open questions, and every change counts them.
+CREATE INDEX ON document (doc_date) WHERE blocking_reasons IS NOT NULL;
 
 ------------------------------------------------------------------------------------------------
 -- Entries
@@ -311,6 +314,9 @@ CREATE INDEX ON journal_entry_header (journal_code);
 CREATE INDEX ON journal_entry_header (entry_date);
 CREATE INDEX ON journal_entry_header (source_doc_id);
 CREATE INDEX ON journal_entry_header (source_txn_id);
+-- Gives the next number; imported entries may have numbers of another kind.
+CREATE INDEX ON journal_entry_header (exercise_id, (ecriture_num::bigint))
+  WHERE ecriture_num ~ '^[0-9]{1,15}$';
 
 CREATE TABLE journal_entry_line (
   id text PRIMARY KEY DEFAULT new_id('jel_'),

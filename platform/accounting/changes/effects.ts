@@ -117,7 +117,8 @@ async function openBlockings(tx: Reader, periodId: string | undefined): Promise<
   const counted = await tx.first<{ count: number }>(
     `SELECT (SELECT coalesce(sum(jsonb_array_length(document.blocking_reasons)), 0)
              FROM document LEFT JOIN period ON period.id = $1
-             WHERE $1 IS NULL OR doc_date BETWEEN start_date AND end_date)
+             WHERE document.blocking_reasons IS NOT NULL
+               AND ($1 IS NULL OR doc_date BETWEEN start_date AND end_date))
        + (SELECT coalesce(sum(jsonb_array_length(blocking_reasons)), 0)
           FROM period WHERE id = coalesce($1, id)) AS count`,
     [periodId ?? null],

@@ -23,61 +23,87 @@ function changesLocks(change: RowChange): boolean {
 }
 
 const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
+const inWork = "document.stage IN ('extracted', 'validated', 'qualified', 'reconciled', 'posted')";
+
+/** What ties pieces to changed rows: values of those rows, and the pieces that "$" finds by them. */
+type Tie = readonly [values: readonly unknown[], pieces: string];
+
+function tiesOf(changes: readonly RowChange[]): Tie[] {
+  const rowsOf = (table?: string) =>
+    changes.flatMap((change) => {
+      if (table && change.table !== table) return [];
+      return change.op === "update" ? [change.before, change.after] : [rowOf(change)];
+    });
+  const idsOf = (table: string) =>
+    changes.flatMap((change) => (change.table === table ? change.id : []));
+  const valuesOf = (names: readonly string[], table?: string) =>
+    rowsOf(table).flatMap((row) => names.flatMap((name) => row[name] ?? []));
+  const pieces = [...idsOf("document"), ...valuesOf(pieceColumns)];
+  return [
+    [pieces, "SELECT id FROM document WHERE id = ANY ($)"],
+    [idsOf("source_file"), "SELECT id FROM document WHERE source_file_id = ANY ($)"],
+    [
+      [...idsOf("reconciliation_group"), ...valuesOf(["group_id"])],
+      "SELECT doc_id FROM reconciliation_item WHERE group_id = ANY ($)",
+    ],
+    [
+      valuesOf(["txn_id", "source_txn_id"]),
+      "SELECT document_id FROM bank_transaction WHERE id = ANY ($)",
+    ],
+    [
+      valuesOf(["reversal_of_header_id"]),
+      "SELECT source_doc_id FROM journal_entry_header WHERE id = ANY ($)",
+    ],
+    // They asked about a double that may be gone.
+    [
+      pieces,
+      `SELECT id FROM document
+       WHERE jsonb_path_query_array(blocking_reasons, '$[*].details.context.other_document_id')
+         ?| $::text[] AND blocking_reasons IS NOT NULL`,
+    ],
+    // A movement that came, went or was given to another piece may be the payment they wait for.
+    [
+      valuesOf(["amount"], "bank_transaction").map((amount) => Math.abs(Number(amount))),
+      "SELECT id FROM document WHERE stage = 'qualified' AND amount = ANY ($)",
+    ],
+    [
+      valuesOf(["txn_id"], "reconciliation_group"),
+      `SELECT document.id FROM bank_transaction txn JOIN document ON document.amount = abs(txn.amount)
+       WHERE txn.id = ANY ($) AND stage = 'qualified'`,
+    ],
+    // Closing a period locks what is dated in it; others wait for one to be there, or open.
+    [
+      changes.flatMap((change) => (changesLocks(change) ? change.id : [])),
+      `SELECT document.id FROM document JOIN period ON
+         (doc_date BETWEEN start_date AND end_date AND ${inWork})
+         OR document.blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")'
+       WHERE period.id = ANY ($)`,
+    ],
+    [
+      changes.some(changesSettings) ? ["all"] : [],
+      `SELECT id FROM document WHERE ${inWork} AND 'all' = ANY ($)`,
+    ],
+  ];
+}
 
 /**
  * The pieces whose state may follow from these changes, deleted ones left out, with the statements
  * that pay them and the corrections that follow from them.
  */
 export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): Promise<string[]> {
-  const rowsOf = (table?: string) =>
-    changes.flatMap((change) => {
-      if (table && change.table !== table) return [];
-      return change.op === "update" ? [change.before, change.after] : [rowOf(change)];
-    });
-  const rows = rowsOf();
-  const idsOf = (table: string) =>
-    changes.filter((change) => change.table === table).map((change) => change.id);
-  const values = (names: readonly string[]) =>
-    rows.flatMap((row) => names.flatMap((name) => (row[name] ? [String(row[name])] : [])));
+  const ties = tiesOf(changes).filter(([values]) => values.length > 0);
+  if (ties.length === 0) return [];
+  const touched = ties.map(([, pieces], index) => pieces.replace(/\$(?=[:)])/, `$${index + 1}`));
   const found = await tx.all<{ id: string }>(
-    `WITH touched AS (
-       SELECT id FROM document
-       WHERE id = ANY ($1) OR source_file_id = ANY ($2)
-         OR id IN (SELECT doc_id FROM reconciliation_item WHERE group_id = ANY ($3))
-         OR id IN (SELECT document_id FROM bank_transaction WHERE id = ANY ($4))
-         OR id IN (SELECT source_doc_id FROM journal_entry_header WHERE id = ANY ($9))
-         -- Their double may be gone.
-         OR blocking_reasons @? '$[*].details.context.other_document_id'
-           AND EXISTS (SELECT 1 FROM jsonb_path_query(blocking_reasons,
-             '$[*].details.context.other_document_id') AS other WHERE other #>> '{}' = ANY ($1))
-         -- These wait for a period to be there, or open; others were caught by its closing.
-         OR (cardinality($5::text[]) > 0
-             AND blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")')
-         OR (stage IN ('extracted', 'validated', 'qualified', 'reconciled', 'posted') AND EXISTS (
-           SELECT 1 FROM period WHERE id = ANY ($5) AND doc_date BETWEEN start_date AND end_date))
-         -- A movement that came, went or was given to another piece may be their payment.
-         OR (stage = 'qualified' AND amount IN (
-           SELECT unnest($7::numeric[])
-           UNION SELECT abs(txn.amount) FROM bank_transaction txn WHERE id = ANY ($8)))
-         OR ($6 AND stage IN ('extracted', 'validated', 'qualified', 'reconciled', 'posted')))
-     SELECT id FROM touched
+    `WITH touched (id) AS (${touched.join(" UNION ")})
+     SELECT id FROM touched WHERE id IS NOT NULL
      UNION SELECT document_id FROM touched JOIN reconciliation_item ON doc_id = touched.id
        JOIN reconciliation_group recon ON recon.id = group_id
        JOIN bank_transaction txn ON txn.id = txn_id WHERE document_id IS NOT NULL
      UNION SELECT child_id FROM touched JOIN document_link ON parent_id = touched.id
        WHERE kind IN ('CLEARING', 'ADJUSTMENT')
      ORDER BY id`,
-    [
-      [...idsOf("document"), ...values(pieceColumns)],
-      idsOf("source_file"),
-      [...idsOf("reconciliation_group"), ...values(["group_id"])],
-      values(["txn_id", "source_txn_id"]),
-      changes.flatMap((change) => (changesLocks(change) ? change.id : [])),
-      changes.some(changesSettings),
-      rowsOf("bank_transaction").map(({ amount }) => Math.abs(Number(amount))),
-      rowsOf("reconciliation_group").flatMap(({ txn_id }) => txn_id ?? []),
-      values(["reversal_of_header_id"]),
-    ],
+    ties.map(([values]) => values),
   );
   return found.map(({ id }) => id);
 }

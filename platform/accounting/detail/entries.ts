@@ -19,8 +19,10 @@ export async function loadEntries(tx: Reader, documentId: string) {
     `SELECT id, decision, source_txn_id, journal_code, label, entry_date, ecriture_num, total_debit,
        total_credit, piece_ref, reversal_of_header_id
      FROM journal_entry_header header
-     WHERE source_doc_id = $1
-       OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1)
+     WHERE id IN (
+       SELECT id FROM journal_entry_header WHERE source_doc_id = $1
+       UNION SELECT entry.id FROM journal_entry_header entry JOIN bank_transaction txn
+         ON txn.id = source_txn_id WHERE document_id = $1)
      ORDER BY ${entryOrder}`,
     [documentId],
   );

@@ -37,8 +37,10 @@ export async function loadReconciliations(tx: Reader, documentId: string) {
      LEFT JOIN source_file file ON file.id = statement.source_file_id
      LEFT JOIN bank_account account ON account.id = txn.bank_account_id
      LEFT JOIN document clearing ON clearing.id = recon.clearing_doc_id
-     WHERE txn.document_id = $1
-       OR recon.id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = $1)
+     WHERE recon.id IN (
+       SELECT group_id FROM reconciliation_item WHERE doc_id = $1
+       UNION SELECT own.id FROM reconciliation_group own JOIN bank_transaction moved
+         ON moved.id = own.txn_id WHERE moved.document_id = $1)
      ORDER BY txn.value_date, recon.created_at, recon.id`,
     [documentId],
   );

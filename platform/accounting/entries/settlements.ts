@@ -36,16 +36,21 @@ export interface SettledItem {
 /** The movements of these statements, and every settlement of these pieces. */
 export function loadSettlements(tx: Reader, pieceIds: readonly string[]): Promise<Settlement[]> {
   return tx.all(
-    `SELECT recon.id AS group_id, source_kind, recon.metadata->>'mode' AS mode,
+    `WITH wanted AS (
+       SELECT txn.id AS txn_id, recon.id AS group_id
+       FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
+       WHERE document_id = ANY ($1)
+       UNION SELECT txn_id, id FROM reconciliation_group
+       WHERE id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = ANY ($1)))
+     SELECT recon.id AS group_id, source_kind, recon.metadata->>'mode' AS mode,
        recon.metadata->>'direct_category' AS direct_category,
        recon.metadata->>'entry_id' AS entry_id, recon.created_at::date AS settled_on,
        txn.id AS txn_id, txn.amount, txn.label, txn.reference,
        coalesce(operation_date, value_date) AS date, txn.bank_account_id, txn.header_id,
        statement.id AS statement_id, statement.stage AS statement_stage
-     FROM bank_transaction txn FULL JOIN reconciliation_group recon ON txn_id = txn.id
+     FROM wanted LEFT JOIN bank_transaction txn ON txn.id = wanted.txn_id
+     LEFT JOIN reconciliation_group recon ON recon.id = wanted.group_id
      LEFT JOIN document statement ON statement.id = document_id
-     WHERE document_id = ANY ($1)
-       OR recon.id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = ANY ($1))
      ORDER BY date, extract_index, recon.created_at, recon.id`,
     [pieceIds],
   );

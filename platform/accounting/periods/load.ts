@@ -19,7 +19,7 @@ export async function loadPeriods(tx: Reader): Promise<PeriodRecord[]> {
     `WITH obstacle AS (
        SELECT doc_date AS day, count(*)::int AS count
        FROM document
-       WHERE blocking_reasons @? '$[*] ? (@.kind == "hard")'
+       WHERE blocking_reasons IS NOT NULL AND blocking_reasons @? '$[*] ? (@.kind == "hard")'
          AND stage NOT IN ('rejected', 'reversed', 'cancelled')
        GROUP BY doc_date)
      SELECT period.id, period.type, period.start_date, period.end_date, period.stage,

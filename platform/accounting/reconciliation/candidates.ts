@@ -30,7 +30,7 @@ export async function findCandidates(
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      WHERE ($2 AND amount = $1 OR NOT $2 AND sign(amount) = sign($1::numeric))
        AND coalesce(value_date, operation_date) IS NOT NULL
-       AND (recon.id IS NULL OR (recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
+       AND (recon.id IS NULL OR (recon.metadata @> '{"mode": "WAITING_471"}' AND NOT EXISTS (
          SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL)))
      ORDER BY date, txn.id`,
     [toEuros(debt.open), exact],
