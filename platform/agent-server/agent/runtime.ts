@@ -1,8 +1,9 @@
-import type { ModelRef, PromptPart, Session, UserMessage } from "../client/records";
-import type { AgentDefinition, AgentHost } from "../host";
+import type { ModelRef, PromptPart, Session } from "../client/records";
+import type { AgentHost, Conversations } from "../host";
 import type { Operation } from "../operation";
 import type { Providers } from "../providers";
 import { RequestError } from "../request-error";
+import { chooseAgent, chooseModel } from "./choices";
 import { lastUserMessage } from "./conversation";
 import { fork } from "./fork";
 import type { AgentOperation, AgentRuntime } from "./index";
@@ -11,6 +12,7 @@ import { toolsOf } from "./offered-tools";
 import { Permissions } from "./permissions";
 import { Questions } from "./questions";
 import { closeOpenAnswers } from "./recover";
+import { dropReverted, saveRequest } from "./requests";
 import { SubAgents } from "./sub-agents";
 import { inventTitle, isDefaultTitle } from "./titles";
 import { toolScope } from "./tool-scope";
@@ -69,20 +71,20 @@ export class Runtime implements AgentRuntime {
     "session.revert": ({ args }) => {
       const { sessionID, messageID } = check(inputs.message, args);
       this.requireIdle(sessionID);
-      if (!this.host.conversations.messages(sessionID).some(({ info }) => info.id === messageID)) {
+      if (!this.conversations.messages(sessionID).some(({ info }) => info.id === messageID)) {
         throw new RequestError("NotFoundError", "Ce message n’existe plus.");
       }
-      return this.host.conversations.updateSession(sessionID, { revert: { messageID } });
+      return this.conversations.updateSession(sessionID, { revert: { messageID } });
     },
     "session.unrevert": ({ args }) => {
       const { sessionID } = check(inputs.session, args);
       this.requireIdle(sessionID);
-      return this.host.conversations.updateSession(sessionID, { revert: undefined });
+      return this.conversations.updateSession(sessionID, { revert: undefined });
     },
     "session.summarize": ({ args }) => this.summarize(check(inputs.summarize, args)),
     "session.fork": ({ args }) => {
       const { sessionID, messageID } = check(inputs.message, args);
-      return fork(this.host.conversations, this.session(sessionID), messageID);
+      return fork(this.conversations, this.session(sessionID), messageID);
     },
     "permission.list": ({ directory }) => this.permissions.list(directory),
     "permission.respond": ({ args }) => {
@@ -119,12 +121,16 @@ export class Runtime implements AgentRuntime {
   }
 
   recover(sessionID: string): void {
-    closeOpenAnswers(this.host.conversations, sessionID);
+    closeOpenAnswers(this.conversations, sessionID);
     this.subAgents.tellInterrupted(sessionID);
   }
 
+  private get conversations(): Conversations {
+    return this.host.conversations;
+  }
+
   private session(id: string): Session {
-    const session = this.host.conversations.session(id);
+    const session = this.conversations.session(id);
     if (!session) throw new RequestError("NotFoundError", "Cette conversation n’existe plus.");
     return session;
   }
@@ -139,10 +145,9 @@ export class Runtime implements AgentRuntime {
   private prompt(input: InputOf<"prompt">): null {
     const { sessionID, messageID, parts } = input;
     const session = this.session(sessionID);
-    const agent = this.agent(input.agent);
-    const model = this.model(session, agent, input);
-    const { conversations } = this.host;
-    const known = conversations.messages(sessionID);
+    const agent = chooseAgent(this.host, input.agent);
+    const model = chooseModel(this.host, this.providers, session, agent, input);
+    const known = this.conversations.messages(sessionID);
     // Sent twice, it runs once.
     const sent = known.find(({ info }) => info.id === messageID);
     const turn = this.turns.get(sessionID);
@@ -151,9 +156,9 @@ export class Runtime implements AgentRuntime {
       return null;
     }
     // It came, but a crash or a full disk kept it from running.
-    if (sent) conversations.removeMessage(sessionID, sent.info.id);
-    this.dropReverted(session);
-    this.store(sessionID, { messageID, agent: agent.name, model, parts });
+    if (sent) this.conversations.removeMessage(sessionID, sent.info.id);
+    dropReverted(this.conversations, session);
+    saveRequest(this.conversations, sessionID, { messageID, agent: agent.name, model, parts });
     this.begin(sessionID);
     const asked = parts.flatMap((part) => (part.type === "text" ? [part.text] : [])).join("\n");
     if (
@@ -170,11 +175,15 @@ export class Runtime implements AgentRuntime {
     const { sessionID, command } = input;
     this.requireIdle(sessionID);
     const session = this.session(sessionID);
-    const agent = this.agent(input.agent);
-    const model = this.model(session, agent, input);
-    this.dropReverted(session);
+    const agent = chooseAgent(this.host, input.agent);
+    const model = chooseModel(this.host, this.providers, session, agent, input);
+    dropReverted(this.conversations, session);
     const parts: PromptPart[] = [{ type: "text", text: command }];
-    const request = this.store(sessionID, { agent: agent.name, model, parts });
+    const request = saveRequest(this.conversations, sessionID, {
+      agent: agent.name,
+      model,
+      parts,
+    });
     const tool = builtInTools([bash(() => this.providers.childEnvironment(), { ask: false })])[0];
     if (tool) this.begin(sessionID, { command: { request, tool, input: { command } } });
     return null;
@@ -183,47 +192,12 @@ export class Runtime implements AgentRuntime {
   private async summarize({ sessionID, ...model }: InputOf<"summarize">): Promise<null> {
     this.requireIdle(sessionID);
     this.providers.model(model);
-    this.dropReverted(this.session(sessionID));
+    dropReverted(this.conversations, this.session(sessionID));
     const ending = await this.begin(sessionID, { summarize: model }).done;
     if (ending === "failed") {
       throw new RequestError("UnknownError", "La conversation n’a pas pu être résumée.");
     }
     return null;
-  }
-
-  /** What the user took back is gone for good once they go on. */
-  private dropReverted({ id, revert }: Session): void {
-    if (!revert) return;
-    const { conversations } = this.host;
-    const entries = conversations.messages(id);
-    const first = entries.findIndex(({ info }) => info.id === revert.messageID);
-    for (const { info } of first < 0 ? [] : entries.slice(first)) {
-      conversations.removeMessage(id, info.id);
-    }
-    conversations.updateSession(id, { revert: undefined });
-  }
-
-  private store(
-    sessionID: string,
-    message: {
-      messageID?: string | undefined;
-      agent: string;
-      model: UserMessage["model"];
-      parts: PromptPart[];
-    },
-  ): UserMessage {
-    const { conversations } = this.host;
-    const { agent, model } = message;
-    const id = message.messageID ?? conversations.nextMessageID(sessionID);
-    const time = { created: Date.now() };
-    const info: UserMessage = { id, sessionID, role: "user", time, agent, model };
-    conversations.saveMessage(info);
-    for (const part of message.parts) {
-      const partID = part.id ?? conversations.nextPartID(sessionID);
-      conversations.savePart({ ...part, id: partID, messageID: id, sessionID });
-    }
-    conversations.updateSession(sessionID, {});
-    return info;
   }
 
   /** A running turn takes up new messages by itself. */
@@ -244,58 +218,30 @@ export class Runtime implements AgentRuntime {
   private ended(sessionID: string): void {
     this.turns.delete(sessionID);
     if (!this.waiting.delete(sessionID) || this.stopper.signal.aborted) return;
-    const last = this.host.conversations.messages(sessionID).at(-1);
+    const last = this.conversations.messages(sessionID).at(-1);
     if (last?.info.role === "user") this.begin(sessionID);
   }
 
   private delegate(session: Session, name: string, prompt: string): Turn {
-    const { conversations } = this.host;
-    const agent = this.agent(name);
-    const asker = session.parentID ? conversations.messages(session.parentID) : [];
-    const model = this.model(session, agent, {
+    const agent = chooseAgent(this.host, name);
+    const asker = session.parentID ? this.conversations.messages(session.parentID) : [];
+    const model = chooseModel(this.host, this.providers, session, agent, {
       model: agent.model ?? lastUserMessage(asker)?.model,
     });
-    this.store(session.id, { agent: name, model, parts: [{ type: "text", text: prompt }] });
+    saveRequest(this.conversations, session.id, {
+      agent: name,
+      model,
+      parts: [{ type: "text", text: prompt }],
+    });
     return this.begin(session.id);
-  }
-
-  private agent(name: string | undefined): AgentDefinition {
-    const agents = this.host.config.agents();
-    const agent = agents.find((agent) => (name ? agent.name === name : agent.mode === "primary"));
-    if (agent) return agent;
-    throw new RequestError("BadRequestError", `L’agent « ${name ?? "principal"} » n’existe pas.`);
-  }
-
-  /** The model asked for, else the agent's, the conversation's, the configured or any other one. */
-  private model(
-    session: Session,
-    agent: AgentDefinition,
-    asked: { model?: ModelRef | undefined; variant?: string | undefined },
-  ): UserMessage["model"] {
-    const configured = this.host.config.config().model;
-    const chosen =
-      asked.model ??
-      agent.model ??
-      lastUserMessage(this.host.conversations.messages(session.id))?.model ??
-      (typeof configured === "string" ? parseModel(configured) : configured) ??
-      this.providers.firstModel();
-    if (!chosen) {
-      throw new RequestError(
-        "ProviderAuthError",
-        "Aucun fournisseur de modèles n’est connecté. Ajoutez-en un dans les réglages, rubrique « Fournisseurs ».",
-      );
-    }
-    const { providerID, modelID } = this.providers.model(chosen);
-    const variant = asked.variant ?? (chosen === agent.model ? agent.variant : undefined);
-    return { providerID, modelID, ...(variant && { variant }) };
   }
 
   private async giveTitle(sessionID: string, model: ModelRef, asked: string): Promise<void> {
     const ready = this.providers.model(model);
     const title = await inventTitle(ready, asked, this.stopper.signal).catch(() => undefined);
-    const session = this.host.conversations.session(sessionID);
+    const session = this.conversations.session(sessionID);
     if (title && session && isDefaultTitle(session.title)) {
-      this.host.conversations.updateSession(sessionID, { title });
+      this.conversations.updateSession(sessionID, { title });
     }
   }
 
@@ -303,9 +249,4 @@ export class Runtime implements AgentRuntime {
     this.jobs.add(job);
     job.finally(() => this.jobs.delete(job));
   }
-}
-
-function parseModel(text: string): ModelRef {
-  const [providerID = "", ...modelID] = text.split("/");
-  return { providerID, modelID: modelID.join("/") };
 }

@@ -5,6 +5,7 @@ import { RequestError } from "../request-error";
 import { type Database, together } from "./database";
 import { projectID } from "./projects";
 import { conversationQueries } from "./queries";
+import { StreamedParts } from "./streamed-parts";
 
 export interface StoredMessage {
   info: Message;
@@ -18,13 +19,12 @@ export interface SessionFilter {
   limit?: number;
 }
 
-/** Longest time for which streamed text is in memory only. */
-const storedWithin = 900;
-
 export class ConversationStore implements Conversations {
-  /** Parts whose latest text is not stored yet. */
-  private readonly streaming = new Map<string, Part>();
-  private flushTimer: NodeJS.Timeout | undefined;
+  private readonly streamed = new StreamedParts((parts) =>
+    together(this.database, () => {
+      for (const part of parts) this.storePart(part);
+    }),
+  );
   /** Ids given out, which may not be stored yet. */
   private readonly latestIDs = new Map<string, string>();
   private readonly sessions = new Map<string, Session>();
@@ -104,9 +104,7 @@ export class ConversationStore implements Conversations {
     });
     for (const session of sessions) {
       this.sessions.delete(session.id);
-      for (const [partID, part] of this.streaming) {
-        if (part.sessionID === session.id) this.streaming.delete(partID);
-      }
+      this.streamed.drop((part) => part.sessionID === session.id);
       this.tell(session.id, { type: "session.deleted", properties: { info: session } }, session);
     }
   }
@@ -159,7 +157,7 @@ export class ConversationStore implements Conversations {
 
   savePart(part: Part): void {
     if (!this.session(part.sessionID)) return;
-    this.streaming.delete(part.id);
+    this.streamed.drop(({ id }) => id === part.id);
     this.storePart(part);
     this.tell(part.sessionID, { type: "message.part.updated", properties: { part } });
   }
@@ -167,8 +165,7 @@ export class ConversationStore implements Conversations {
   appendText(part: Part, delta: string): void {
     const { id: partID, messageID, sessionID } = part;
     if (!this.session(sessionID)) return;
-    this.streaming.set(partID, part);
-    this.flushTimer ??= setTimeout(() => this.flush(), storedWithin);
+    this.streamed.keep(part);
     const offset = "text" in part ? part.text.length - delta.length : 0;
     this.tell(sessionID, {
       type: "message.part.delta",
@@ -178,9 +175,7 @@ export class ConversationStore implements Conversations {
 
   removeMessage(sessionID: string, messageID: string): void {
     if (!this.session(sessionID)) return;
-    for (const [partID, part] of this.streaming) {
-      if (part.messageID === messageID) this.streaming.delete(partID);
-    }
+    this.streamed.drop((part) => part.messageID === messageID);
     together(this.database, () => {
       for (const remove of this.queries.removeMessage) remove.run([sessionID, messageID]);
     });
@@ -189,7 +184,7 @@ export class ConversationStore implements Conversations {
 
   removePart({ sessionID, messageID, id: partID }: Part): void {
     if (!this.session(sessionID)) return;
-    this.streaming.delete(partID);
+    this.streamed.drop(({ id }) => id === partID);
     this.queries.removePart.run([sessionID, partID]);
     const properties = { sessionID, messageID, partID };
     this.tell(sessionID, { type: "message.part.removed", properties });
@@ -211,13 +206,7 @@ export class ConversationStore implements Conversations {
   }
 
   flush(): void {
-    clearTimeout(this.flushTimer);
-    this.flushTimer = undefined;
-    if (this.streaming.size === 0) return;
-    together(this.database, () => {
-      for (const part of this.streaming.values()) this.storePart(part);
-    });
-    this.streaming.clear();
+    this.streamed.flush();
   }
 
   private storePart(part: Part): void {
