@@ -33,6 +33,11 @@ export function backupName(siren: string, date: Date): string {
   return `tolvo-backup-${siren}-${date.toISOString().slice(0, 10).replaceAll("-", "")}.zip`;
 }
 
+/** Whether a file has the name that backups are given, by hand too. */
+export function isBackup(name: string): boolean {
+  return /^tolvo-backup-\d{9}-\d{8}\.zip(\.partial)?$/.test(name);
+}
+
 /** Keeps the newest backups of a folder, and nothing of those that were cut short. */
 export async function pruneAutoBackups(folder: string, keep: number): Promise<void> {
   const names = await readdir(folder).catch(() => []);

@@ -17,6 +17,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { withArchive } from "../archive";
 import type { CompanyServices } from "../services";
 import { type CompanyHome, makeCompanyHome, query } from "../testing/company-home";
+import { backupName } from "./auto-backup";
 
 const siren = "123456789";
 
@@ -54,6 +55,7 @@ test("a backup restored into an empty data folder gives the same rows and files"
   await write("pieces/2026/01/Facture n° 1 – été.pdf", "%PDF-1.4 \u0000\u00ff");
   await write("docs/.git/kept", "nested");
   for (const own of ["backups", ".git", ".chat-drops"]) await write(`${own}/left-out`, "");
+  await write(`exports/${backupName(siren, new Date())}`, "an earlier backup");
   await symlink("/etc/hostname", join(companies.folders.workdir(siren), "link"));
   await companies.backups.writeCompanyBackup(siren, zip);
 

@@ -7,7 +7,7 @@ import { ZipFile } from "yazl";
 import { renameWhenFree } from "../files";
 import type { DatabaseLink } from "../postgres/cluster";
 import { listWorkingFiles } from "../working-files";
-import { unfinishedEnding } from "./auto-backup";
+import { isBackup, unfinishedEnding } from "./auto-backup";
 import { withDumpFile } from "./dump-file";
 
 export const dumpLimit = 120_000;
@@ -67,6 +67,8 @@ const compressed = /\.(pdf|png|jpe?g|webp|gif|hei[cf]|zip|xlsx|docx|ods|odt)$/i;
 async function addFiles(zip: ZipFile, workdir: string, stop: AbortSignal): Promise<void> {
   const before = await identify(workdir);
   for (const file of await listWorkingFiles(workdir)) {
+    // With the earlier ones inside, each would be twice as large as the last.
+    if (isBackup(basename(file))) continue;
     const handle = await openFile(workdir, file);
     if (!handle) continue;
     // As a stream: the agent may be writing the file.

@@ -25,7 +25,8 @@ SELECT 'CREATE ROLE ${user} LOGIN CREATEROLE'
 SELECT format('ALTER ROLE ${user} PASSWORD %L', rolpassword)
   FROM pg_authid WHERE rolname = current_user \gexec
 GRANT pg_read_all_data, pg_signal_backend TO ${user} WITH ADMIN OPTION;
-SELECT 'CREATE DATABASE ${databaseName} OWNER ${user}'
+SELECT 'CREATE DATABASE ${databaseName} OWNER ${user}
+        TEMPLATE template0 LOCALE_PROVIDER builtin BUILTIN_LOCALE "C.UTF-8" LOCALE "C"'
  WHERE NOT EXISTS (SELECT FROM pg_database WHERE datname = '${databaseName}') \gexec
 `;
 
@@ -81,7 +82,9 @@ export class Cluster {
           ["--pwfile", secret],
           ["--username", administrator],
         ].flat(),
-        { timeLimit: startLimit },
+        // Books that depend on a language of the system cannot be opened where it is missing, and
+        // their indexes break when an update of the system sorts in another way.
+        { timeLimit: startLimit, env: { LC_ALL: "C" } },
       );
       await replaceFile(join(draft, passwordFile), password, 0o600);
       await renameWhenFree(draft, this.folder);

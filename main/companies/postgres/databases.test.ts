@@ -1,7 +1,7 @@
 import { chmod, mkdir, readdir, readFile, rm, utimes, writeFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { postgresHome } from "../../../scripts/postgres.mjs";
 import { type CompanyHome, makeCompanyHome, query } from "../testing/company-home";
 import { findFreePort } from "./port";
@@ -26,7 +26,10 @@ test("one company's database runs at a time and keeps its rows", async () => {
   await home.addCluster(second);
   const { databases, folders } = home.open();
   expect(() => databases.current()).toThrow("PostgreSQL n'est pas demarre");
+  vi.stubEnv("LC_ALL", "fr_RE.ISO-8859-15");
   const address = await databases.start(first);
+  vi.unstubAllEnvs();
+  expect(await query(address, "SELECT lower('ÉTÉ')")).toEqual([{ lower: "été" }]);
   await query(address, "INSERT INTO company (name) VALUES ('Première')");
   const session = await readFile(folders.workSession, "utf8");
   expect(JSON.parse(session)).toMatchObject({ siren: first, db_port: databases.status()?.port });
