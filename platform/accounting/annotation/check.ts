@@ -6,7 +6,7 @@ import type { FieldSchema } from "./schema";
 
 type Path = readonly (string | number)[];
 
-export interface CheckedData {
+interface CheckedData {
   /** The data with loose values brought into the type of their field. */
   readonly data: Readonly<Record<string, unknown>>;
   /** Values of the wrong type or outside of their enumeration: the data are refused. */

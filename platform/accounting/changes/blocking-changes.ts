@@ -10,7 +10,7 @@ export interface AddedBlocking extends BlockedEntity {
   readonly blocking: Blocking;
 }
 
-export interface EndedBlocking extends AddedBlocking {
+interface EndedBlocking extends AddedBlocking {
   /** Answered by someone, put aside, or gone with the data that raised it. */
   readonly outcome: "resolved" | "skipped" | "lifted";
 }

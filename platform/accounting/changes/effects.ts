@@ -11,7 +11,7 @@ interface BlockingReference {
 }
 
 /** What an action changed in the state of the work, period by period. */
-export interface PeriodEffects {
+interface PeriodEffects {
   readonly period_id: string;
   readonly messages: readonly string[];
   readonly resolved_blockings: readonly BlockingReference[];

@@ -4,7 +4,7 @@ import { toInstant } from "../core/values";
 import { type Row, type RowChange, rowOf } from "./recorded";
 
 /** Row changes of one table, as the pages follow them. */
-export interface TableMutations {
+interface TableMutations {
   readonly table: string;
   readonly inserts: number;
   readonly updates: number;

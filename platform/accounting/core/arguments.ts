@@ -4,7 +4,7 @@ import { Refusal } from "./refusal";
 import type { ActionTool, Caller, Operation, Tool } from "./tool";
 
 /** Why a change was made; kept with it in the history. */
-export interface Motive {
+interface Motive {
   readonly reason: string;
   readonly basis: { readonly kind: string; readonly ref?: string | undefined };
   readonly blockingRef?: string | undefined;

@@ -5,12 +5,12 @@ import { Refusal } from "./refusal";
 import { type Selection, toSelection } from "./selection";
 import { readValues } from "./values";
 
-export interface QueryResult extends Selection {
+interface QueryResult extends Selection {
   /** Rows that the query has in all, when they were asked for. */
   readonly total?: number;
 }
 
-export interface SelectionOptions {
+interface SelectionOptions {
   /** No more rows than this; absent = all. */
   readonly limit?: number;
   readonly countAll?: boolean;

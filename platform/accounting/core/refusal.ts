@@ -3,7 +3,7 @@ export interface ValidationError {
   readonly msg: string;
 }
 
-export interface RefusalDetails {
+interface RefusalDetails {
   /** Text of `error` when it must differ from the sentence shown to people. */
   readonly error?: string;
   readonly code?: "not_found" | "bad_request";

@@ -44,7 +44,7 @@ interface Described {
   readonly schema: z.ZodType;
 }
 
-export interface ReadOperation extends Described {
+interface ReadOperation extends Described {
   readonly kind: "read";
   prepare(params: unknown): (call: ReadCall) => Promise<Answer>;
 }
@@ -55,7 +55,7 @@ export interface ChangeOperation extends Described {
 }
 
 /** Works without a transaction on the books: connection, files, schemas. */
-export interface PlainOperation extends Described {
+interface PlainOperation extends Described {
   readonly kind: "plain";
   prepare(params: unknown): (call: Call) => Promise<Answer>;
 }

@@ -29,7 +29,7 @@ export async function loadMovements(tx: Reader, documentId: string) {
   }));
 }
 
-export function accountingStatus(decision: string | null, mode: string | null): string {
+function accountingStatus(decision: string | null, mode: string | null): string {
   const waiting = mode === "WAITING_471";
   switch (decision) {
     case null:

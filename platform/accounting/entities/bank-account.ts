@@ -52,7 +52,7 @@ export const bankAccount = entityKind({
 });
 
 /** Two accounts with one IBAN would share their statements. */
-export async function refuseKnownIban(
+async function refuseKnownIban(
   tx: Reader,
   value: string | null | undefined,
   own: string | null,

@@ -14,7 +14,7 @@ export interface DepreciationTerms {
   readonly disposed: Day | undefined;
 }
 
-export interface DepreciationPeriod extends Span {
+interface DepreciationPeriod extends Span {
   readonly amount: Cents;
 }
 
@@ -36,23 +36,23 @@ export function depreciationPlan(
 ): DepreciationPeriod[] {
   const declining = decliningRate(terms);
   const origin = declining ? exerciseAt(terms.acquired).start : terms.acquired;
-  const skipped = declining ? daysBetween(origin, `${terms.acquired.slice(0, 8)}01`) - 1 : 0;
+  const skipped = declining ? accountingDays(origin, `${terms.acquired.slice(0, 8)}01`) - 1 : 0;
   const life = terms.months * 30;
   const lifeEnd = addDays(addMonths(origin, terms.months), -1);
   const plan: DepreciationPeriod[] = [];
   let start = posted ? addDays(posted.end, 1) : terms.acquired;
   let left = subtract(terms.base, posted?.amount ?? noCents);
-  let elapsed = posted ? daysBetween(origin, posted.end) : Math.max(skipped, 0);
+  let elapsed = posted ? accountingDays(origin, posted.end) : Math.max(skipped, 0);
   while (left > 0 && elapsed < life && !(terms.disposed && start > terms.disposed)) {
     const { end } = exerciseAt(start);
-    const days = Math.min(daysBetween(origin, end), life) - elapsed;
+    const days = Math.min(accountingDays(origin, end), life) - elapsed;
     const amount = Math.min(
       left,
       Math.round(share(left, days, life - elapsed, declining)),
     ) as Cents;
     const gone = terms.disposed && terms.disposed < end ? terms.disposed : undefined;
     if (gone) {
-      const used = Math.min(daysBetween(origin, gone) - elapsed, days);
+      const used = Math.min(accountingDays(origin, gone) - elapsed, days);
       plan.push({ start, end: gone, amount: Math.round((amount * used) / days) as Cents });
       break;
     }
@@ -78,7 +78,7 @@ function decliningRate({ method, months }: DepreciationTerms): number | undefine
 }
 
 /** Both days included, each month of 30 days. */
-function daysBetween(start: Day, end: Day): number {
+function accountingDays(start: Day, end: Day): number {
   const count = (day: Day) => {
     const [year = 0, month = 0, date = 0] = day.split("-").map(Number);
     const last = dayOf(year, month, 31) === day;

@@ -2,6 +2,7 @@ import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import { refuseClosed } from "../periods/locks";
 import { letterPieces, letterReversal } from "./lettering";
+import { isReversed } from "./reversed";
 import { bearsVat } from "./rules/entry";
 import { entryOrder, readLine, type StoredEntry, storedEntry } from "./store";
 
@@ -77,9 +78,7 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
          WHERE reversal.id = $2 AND reversal.metadata->>'reverses' = document.id))
        AND NOT EXISTS (
          SELECT 1 FROM journal_entry_header header
-         WHERE source_doc_id = document.id AND NOT EXISTS (
-           SELECT 1 FROM journal_entry_header back
-           WHERE back.reversal_of_header_id = header.id AND back.decision = 'APPROVED'))`,
+         WHERE source_doc_id = document.id AND NOT ${isReversed("header.id")})`,
     [original.source_doc_id, reversal.source_doc_id],
   );
 }

@@ -19,7 +19,7 @@ interface DueDepreciation {
 }
 
 /** Account of what was written off: the asset's own with an 8 in second place. */
-export function writeOffAccount(asset: string): string {
+function writeOffAccount(asset: string): string {
   return `28${asset.slice(1)}`;
 }
 

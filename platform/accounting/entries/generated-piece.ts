@@ -2,7 +2,7 @@ import type { Columns, Transaction } from "../core/database";
 import { negate, noCents, toEuros } from "../money";
 import type { Entry } from "./rules/entry";
 
-export interface GeneratedPiece {
+interface GeneratedPiece {
   readonly entry: Entry;
   /** A code of the kinds of entries written by hand. */
   readonly kind: string;

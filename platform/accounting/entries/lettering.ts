@@ -1,18 +1,19 @@
 import type { Transaction } from "../core/database";
 import { groupBy } from "../core/group";
 import { add, type Cents, subtract, toCents, toEuros } from "../money";
+import { isReversed } from "./reversed";
 import { isKeptByThirdParty } from "./rules/accounts";
 import { readLine, type StoredEntry } from "./store";
 
 /** A final line on the account of a third party: debits count up, credits down. */
-export interface OpenLine {
+interface OpenLine {
   readonly id: string;
   readonly account: string;
   readonly thirdPartyId: string | null;
   readonly amount: Cents;
 }
 
-export interface Lettering {
+interface Lettering {
   readonly account: string;
   readonly thirdPartyId: string | null;
   /** False while a part of one of these lines is still open. */
@@ -67,8 +68,7 @@ interface PieceLine {
 }
 
 const isFinal = `header.decision = 'APPROVED' AND header.reversal_of_header_id IS NULL
-  AND NOT EXISTS (SELECT 1 FROM journal_entry_header back
-                  WHERE back.reversal_of_header_id = header.id AND back.decision = 'APPROVED')`;
+  AND NOT ${isReversed("header.id")}`;
 
 /** Letters what was approved of pieces and of their payments. */
 export async function letterPieces(tx: Transaction, pieceIds: readonly string[]): Promise<void> {

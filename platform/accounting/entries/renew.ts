@@ -5,7 +5,7 @@ import { renewMovement, renewOutsideBank } from "./renew-payments";
 import { removePending, savePending } from "./store";
 import { isFinal, loadWork, ready, type Work } from "./work";
 
-export interface Renewal {
+interface Renewal {
   /** Why the entry of a piece cannot be written. */
   readonly reasons: ReadonlyMap<string, string>;
   /** Pieces of corrections, which were written anew. */

@@ -69,7 +69,7 @@ export async function loadItems(
 }
 
 /** What was paid of a piece before and after one of its payments. */
-export interface Progress {
+export interface PaymentProgress {
   readonly before: Cents;
   readonly after: Cents;
 }
@@ -78,7 +78,7 @@ export interface Progress {
 export async function loadPaymentProgress(
   tx: Reader,
   pieceIds: readonly string[],
-): Promise<ReadonlyMap<string, Progress>> {
+): Promise<ReadonlyMap<string, PaymentProgress>> {
   const items = await tx.all<{ id: string; doc_id: string; amount: number }>(
     `SELECT item.id, doc_id, item.amount FROM reconciliation_item item
      JOIN reconciliation_group recon ON recon.id = group_id

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { type Columns, json, type Transaction } from "../core/database";
 import { type Cents, negate, subtract, toCents, toEuros } from "../money";
 import { exerciseFor } from "./ledger";
+import { isReversed } from "./reversed";
 import { type Entry, type Line, refuseUnbalanced, totalOf } from "./rules/entry";
 
 /** What an entry was written from. */
@@ -11,7 +12,7 @@ export interface Source {
 }
 
 /** Lines as the database keeps them. */
-export type StoredLine = Readonly<ReturnType<typeof lineColumns>>;
+type StoredLine = Readonly<ReturnType<typeof lineColumns>>;
 
 export interface StoredEntry extends Source {
   readonly id: string;
@@ -31,9 +32,7 @@ export interface StoredEntry extends Source {
 export const storedEntry = `header.id, header.decision, header.source_doc_id, header.source_txn_id,
   header.journal_code, header.entry_date, header.label, header.piece_ref, header.piece_date,
   header.reversal_of_header_id,
-  EXISTS (SELECT 1 FROM journal_entry_header reversal
-          WHERE reversal.reversal_of_header_id = header.id AND reversal.decision = 'APPROVED')
-    AS reversed,
+  ${isReversed("header.id")} AS reversed,
   (SELECT coalesce(jsonb_agg(to_jsonb(line) - '{id,header_id,line_no,created_at}'::text[]
                              ORDER BY line_no), '[]')
    FROM journal_entry_line line WHERE header_id = header.id) AS lines`;

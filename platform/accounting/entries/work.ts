@@ -7,7 +7,7 @@ import {
   loadItems,
   loadPaymentProgress,
   loadSettlements,
-  type Progress,
+  type PaymentProgress,
   type SettledItem,
   type Settlement,
 } from "./settlements";
@@ -18,7 +18,7 @@ export interface Work {
   readonly pieces: ReadonlyMap<string, Piece>;
   readonly settlements: readonly Settlement[];
   readonly entries: readonly StoredEntry[];
-  readonly progress: ReadonlyMap<string, Progress>;
+  readonly progress: ReadonlyMap<string, PaymentProgress>;
   readonly books: Books;
   /** Pieces of corrections that were written on the way, to be evaluated too. */
   readonly corrections: string[];

@@ -14,7 +14,7 @@ import {
 } from "./calendar";
 import { carryForward } from "./opening-entry";
 import { addExercise, addPeriod, planObligations } from "./plan";
-import { askAgain, resolveQuestion, skipQuestion } from "./questions";
+import { askPeriodAgain, resolveQuestion, skipPeriodQuestion } from "./questions";
 import { calendarRules, loadSettings } from "./settings";
 
 const question = { period_id: text, code: text };
@@ -33,12 +33,13 @@ export const periodAction: ActionTool = {
     SKIP_BLOCKING: changes({
       label: "Point de la période ignoré",
       params: z.object({ ...question, reason: optional(text) }),
-      run: ({ period_id, code, reason }, { tx }) => skipQuestion(tx, period_id, code, reason ?? ""),
+      run: ({ period_id, code, reason }, { tx }) =>
+        skipPeriodQuestion(tx, period_id, code, reason ?? ""),
     }),
     UNSKIP_BLOCKING: changes({
       label: "Point de la période réactivé",
       params: z.object(question),
-      run: ({ period_id, code }, { tx }) => askAgain(tx, period_id, code),
+      run: ({ period_id, code }, { tx }) => askPeriodAgain(tx, period_id, code),
     }),
     CLOSE: changes({
       label: "Période clôturée",

@@ -79,7 +79,7 @@ function isThere(period: PlannedPeriod, others: readonly PlannedPeriod[]): boole
   return others.some((other) => other.type === period.type && sameDays(other, period));
 }
 
-export interface PlanOutcome {
+interface PlanOutcome {
   readonly obligations_created: number;
   readonly obligations_deleted: number;
 }

@@ -11,7 +11,7 @@ export interface AmountLine {
   readonly vat: Cents;
 }
 
-export interface PrintedAmounts {
+interface PrintedAmounts {
   /** With VAT. */
   readonly ttc?: Cents | undefined;
   readonly has_taxes: boolean;

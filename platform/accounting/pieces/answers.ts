@@ -1,68 +1,16 @@
 import { z } from "zod";
-import type { Blocking, BlockingCode, SkippedBlocking } from "../blockings";
-import { json, type Transaction } from "../core/database";
+import type { Blocking, BlockingCode } from "../blockings";
+import type { Transaction } from "../core/database";
 import { amount, choice, optional, parse, record, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
 import { natureLabels } from "../labels";
+import { findQuestion, skipQuestion } from "../open-questions";
 import { chooseRate } from "../qualification/choose-rate";
 import { correctAmounts } from "./correct-amounts";
 import { changeNature, checkedData, type Data, findPiece, refuseLocked } from "./data";
-import type { PieceMetadata } from "./load";
 import { reclassify } from "./reclassify";
-
-interface QuestionedPiece {
-  readonly id: string;
-  readonly open: readonly Blocking[];
-  readonly metadata: PieceMetadata;
-}
-
-async function findQuestioned(tx: Transaction, id: string): Promise<QuestionedPiece> {
-  const piece = await tx.first<QuestionedPiece>(
-    `SELECT id, coalesce(blocking_reasons, '[]') AS open, metadata FROM document WHERE id = $1`,
-    [id],
-  );
-  if (!piece) throw notFound("Cette pièce n’existe pas.");
-  return piece;
-}
-
-function findOpen({ open }: QuestionedPiece, code: string): Blocking {
-  const blocking = open.find((one) => one.code === code);
-  if (!blocking) throw notFound("Ce point n’est pas, ou n’est plus, à traiter sur cette pièce.");
-  return blocking;
-}
-
-/** Puts a soft question aside. */
-export async function skipQuestion(tx: Transaction, id: string, code: string, reason: string) {
-  const piece = await findQuestioned(tx, id);
-  if (skippedOf(piece).some((skipped) => skipped.code === code)) return;
-  const blocking = findOpen(piece, code);
-  if (blocking.kind === "hard") {
-    throw new Refusal("Ce point ne peut pas être ignoré\u00a0: il faut y répondre.");
-  }
-  await saveSkipped(tx, id, [...skippedOf(piece), { code: blocking.code, reason }]);
-}
-
-export async function askAgain(tx: Transaction, id: string, code: string): Promise<void> {
-  const piece = await findQuestioned(tx, id);
-  const kept = skippedOf(piece).filter((skipped) => skipped.code !== code);
-  if (kept.length === skippedOf(piece).length) return;
-  await refuseLocked(tx, id);
-  await saveSkipped(tx, id, kept);
-}
-
-function skippedOf({ metadata }: QuestionedPiece): readonly SkippedBlocking[] {
-  return metadata.skipped_blockings ?? [];
-}
-
-function saveSkipped(tx: Transaction, id: string, skipped: readonly SkippedBlocking[]) {
-  return tx.run(
-    `UPDATE document SET metadata = metadata || jsonb_build_object('skipped_blockings', $2::jsonb)
-     WHERE id = $1`,
-    [id, json(skipped)],
-  );
-}
 
 /** Remembers an answer, so that the same question does not come back. */
 async function remember(tx: Transaction, id: string, code: BlockingCode, answer: string) {
@@ -187,7 +135,7 @@ const answerers: Partial<Record<BlockingCode, Answerer>> = {
       resolution,
     );
     // Left aside, so that it can be asked again.
-    await skipQuestion(tx, id, "no_match", reason ?? "Facture non réglée");
+    await skipQuestion(tx, "document", id, "no_match", reason ?? "Facture non réglée");
   },
   partial_payment: confirmed("partial_payment"),
   accounting_validation_pending: ({ tx }, id) => approvePiece(tx, id),
@@ -208,7 +156,7 @@ export async function answerQuestion(
   code: string,
   resolution: unknown,
 ): Promise<void> {
-  const blocking = findOpen(await findQuestioned(call.tx, id), code);
+  const blocking = await findQuestion(call.tx, "document", id, code);
   const answerer = answerers[blocking.code];
   if (!answerer) throw new Refusal(otherWay(blocking));
   await answerer(call, id, resolution ?? {});

@@ -33,7 +33,7 @@ const places = {
   accounting_validation_pending: ["accounting", "hard"],
 } as const satisfies Partial<Record<BlockingCode, readonly [BlockingSection, "hard" | "soft"]>>;
 
-export type PieceBlockingCode = keyof typeof places;
+type PieceBlockingCode = keyof typeof places;
 
 /** A blocking that the rules ask for; the moment of its creation comes when it is stored. */
 export type Raised = Omit<Blocking, "created_at"> & {

@@ -3,7 +3,7 @@ import { add, type Cents, toEuros } from "../money";
 import type { Facts } from "./facts";
 
 /** What the record of a piece repeats from its data, for lists and queries. */
-export interface DerivedColumns {
+interface DerivedColumns {
   /** Left as it is when the data have none. */
   readonly label: string | undefined;
   readonly doc_date: string | null;

@@ -3,7 +3,7 @@ import { Refusal } from "../core/refusal";
 import { subtract, toCents, total } from "../money";
 import type { Data } from "./data";
 
-export interface CorrectedAmounts {
+interface CorrectedAmounts {
   readonly montant_ht: number;
   readonly montant_tva: number;
   readonly montant_ttc: number;

@@ -4,6 +4,7 @@ import type { Reader } from "../core/database";
 import type { Day } from "../core/days";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { isReversed } from "../entries/reversed";
 import type { Nature } from "../labels";
 import { refuseClosed } from "../periods/locks";
 import type { Stage } from "./facts";
@@ -41,9 +42,7 @@ export async function refuseLocked(tx: Reader, documentId: string): Promise<void
      FROM journal_entry_header header JOIN period ON period.id = exercise_id
      WHERE (decision = 'APPROVED' OR period.stage = 'closed') AND (source_doc_id = $1
        OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1))
-       AND NOT EXISTS (SELECT 1 FROM journal_entry_header reversal
-                       WHERE reversal.reversal_of_header_id = header.id
-                         AND reversal.decision = 'APPROVED')
+       AND NOT ${isReversed("header.id")}
      ORDER BY decision LIMIT 1`,
     [documentId],
   );

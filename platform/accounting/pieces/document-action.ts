@@ -3,8 +3,9 @@ import { choice, day, optional, record, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { type Nature, natureLabels } from "../labels";
-import { answerQuestion, askAgain, rejectPiece, skipQuestion } from "./answers";
-import { annotate, findPiece } from "./data";
+import { askAgain, skipQuestion } from "../open-questions";
+import { answerQuestion, rejectPiece } from "./answers";
+import { annotate, findPiece, refuseLocked } from "./data";
 import { evaluatePieces } from "./evaluate";
 import { importPiece } from "./import";
 
@@ -26,13 +27,16 @@ export const documentAction: ActionTool = {
     SKIP_BLOCKING: changes({
       label: "Point de la pièce ignoré",
       params: z.object({ ...question, reason: optional(text) }),
-      run: ({ document_id, code, reason }, { tx }) =>
-        skipQuestion(tx, document_id, code, reason ?? ""),
+      run: async ({ document_id, code, reason }, { tx }) => {
+        await skipQuestion(tx, "document", document_id, code, reason ?? "");
+      },
     }),
     UNSKIP_BLOCKING: changes({
       label: "Point de la pièce réactivé",
       params: z.object(question),
-      run: ({ document_id, code }, { tx }) => askAgain(tx, document_id, code),
+      run: async ({ document_id, code }, { tx }) => {
+        if (await askAgain(tx, "document", document_id, code)) await refuseLocked(tx, document_id);
+      },
     }),
     CONFIRM_DRAFT: changes({
       label: "Pièce modifiée",

@@ -12,7 +12,7 @@ import type { Piece, Stage } from "./facts";
 import { settleOutsideBank } from "./outside-bank";
 import { type EntryCounts, hasSection } from "./progress";
 import { dataQuestions, duplicateQuestion, isReadable } from "./questions";
-import { loadSettlement, settlementQuestions, statementQuestions } from "./settlement";
+import { loadSettlementState, settlementQuestions, statementQuestions } from "./settlement";
 import { readStatement } from "./statement";
 import { classificationOf, missingFields, periodAt, twinInvoice } from "./surroundings";
 import { identify } from "./third-parties";
@@ -92,7 +92,7 @@ export async function examine(
       if (statement) return statementQuestions(tx, piece.id);
       if (!hasSection(piece.nature, "reconciliation", entryKindOf(piece))) return [];
       await settleOutsideBank(tx, found);
-      return settlementQuestions(found, await loadSettlement(tx, found));
+      return settlementQuestions(found, await loadSettlementState(tx, found));
     },
   ];
   for (const step of steps) {

@@ -87,14 +87,14 @@ export interface Party {
   readonly address: Readonly<Record<string, string>>;
 }
 
-export interface ForeignAmount {
+interface ForeignAmount {
   readonly currency: string;
   readonly total: Cents;
   /** Euros for one unit of the currency. */
   readonly rate: number | undefined;
 }
 
-export interface FiscalCategory {
+interface FiscalCategory {
   readonly type: string;
   readonly value: string;
 }
@@ -117,7 +117,7 @@ export interface TaxNoticeFacts extends Dated {
   readonly penalties: Cents;
 }
 
-export interface CommitmentFacts extends Dated {
+interface CommitmentFacts extends Dated {
   readonly kind: "commitment";
   readonly partner: string | undefined;
 }
@@ -160,6 +160,6 @@ export interface EntryLine {
 }
 
 /** Imports of other books: nothing to read from the file itself. */
-export interface NoFacts extends Dated {
+interface NoFacts extends Dated {
   readonly kind: "none";
 }

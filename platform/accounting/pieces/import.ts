@@ -10,7 +10,7 @@ import type { Nature } from "../labels";
 import { countPages } from "./pdf";
 import { copyIn, kindOfFile, placeFor } from "./storage";
 
-export interface ImportedFile {
+interface ImportedFile {
   readonly path: string;
   readonly doc_date?: Day | undefined;
   readonly nature?: Nature | undefined;

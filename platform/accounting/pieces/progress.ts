@@ -3,7 +3,7 @@ import type { Nature } from "../labels";
 import { type Raised, sectionOf } from "./blocking";
 import type { Stage } from "./facts";
 
-export const sectionNames = [
+const sectionNames = [
   "annotation",
   "tiers",
   "commitment",
@@ -62,7 +62,7 @@ export function stageOf({ nature, entryKind, hasData, open, entries }: Progress)
   return entries.approved > 0 && entries.rejected === 0 ? "done" : "reconciled";
 }
 
-export interface SectionState {
+interface SectionState {
   readonly status: "applicable" | "not_yet" | "not_applicable";
   readonly has_data: boolean;
   readonly skipped: boolean;

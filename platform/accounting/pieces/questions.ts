@@ -205,7 +205,7 @@ function statementQuestions(facts: StatementFacts, around: Surroundings): Raised
 }
 
 /** Closing balance less opening balance and movements; 0 when the statement shows no two balances. */
-export function balanceGap({ operations }: StatementFacts): Cents {
+function balanceGap({ operations }: StatementFacts): Cents {
   const balances = operations.filter(({ type }) => type === "balance");
   const [opening] = balances;
   const closing = balances.at(-1);

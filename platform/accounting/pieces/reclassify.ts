@@ -32,7 +32,7 @@ function keptData({ nature, extract_json }: StoredPiece, next: Nature): Data | n
 }
 
 /** A piece that has to be read, with where its file lies. */
-export interface SegmentToAnnotate {
+interface SegmentToAnnotate {
   readonly type: Nature;
   readonly file: string | null;
   readonly pages: string | null;
@@ -135,7 +135,7 @@ async function becomeSegment(
 }
 
 /** Ranges as people write them, each page in one segment unless they say otherwise. */
-export function pageRanges(segments: readonly Segment[]): PageRange[] {
+function pageRanges(segments: readonly Segment[]): PageRange[] {
   const used = new Set<number>();
   return segments.map(({ pages, allow_page_reuse }) => {
     const [, from = "", to = from] = /^(\d+)(?:\s*-\s*(\d+))?$/.exec(pages ?? "") ?? [];

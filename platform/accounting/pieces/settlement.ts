@@ -27,7 +27,7 @@ export function amountDue(facts: Facts): Cents {
   }
 }
 
-export interface Settlement {
+export interface SettlementState {
   /** Without sign: what is due, and what was paid of it. */
   readonly due: Cents;
   readonly settled: Cents;
@@ -35,7 +35,10 @@ export interface Settlement {
   readonly candidates: readonly Candidate[];
 }
 
-export async function loadSettlement(tx: Reader, { id, facts }: Piece): Promise<Settlement> {
+export async function loadSettlementState(
+  tx: Reader,
+  { id, facts }: Piece,
+): Promise<SettlementState> {
   const due = amountDue(facts);
   const items = await tx.first<{ settled: number }>(
     `SELECT coalesce(sum(abs(amount)), 0) AS settled FROM reconciliation_item
@@ -57,7 +60,7 @@ export async function loadSettlement(tx: Reader, { id, facts }: Piece): Promise<
 /** Whether and how a piece was paid. */
 export function settlementQuestions(
   { facts, skipped, answers }: Piece,
-  { due, settled, candidates }: Settlement,
+  { due, settled, candidates }: SettlementState,
 ): Raised[] {
   if (due - settled <= 1) return [];
   // Whoever left it unpaid on purpose is not asked again in other words.

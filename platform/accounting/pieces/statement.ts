@@ -1,4 +1,5 @@
 import { json, type Transaction } from "../core/database";
+import { isReversed } from "../entries/reversed";
 import { toCents, toEuros } from "../money";
 import type { Operation, Piece, StatementFacts } from "./facts";
 import { approvedMovement, deleteMovements } from "./movements";
@@ -69,13 +70,10 @@ async function bringMovementsInLine(
 ): Promise<void> {
   const stored = await tx.all<StoredMovement>(
     `SELECT txn.id, extract_index, operation_date, txn.label, amount,
-       coalesce(bool_or(reversal.id IS NULL) FILTER (WHERE header.id IS NOT NULL), false)
-         AS approved
-     FROM bank_transaction txn
-     LEFT JOIN journal_entry_header header ON source_txn_id = txn.id AND header.decision = 'APPROVED'
-     LEFT JOIN journal_entry_header reversal
-       ON reversal.reversal_of_header_id = header.id AND reversal.decision = 'APPROVED'
-     WHERE document_id = $1 GROUP BY txn.id ORDER BY extract_index, txn.id`,
+       EXISTS (SELECT 1 FROM journal_entry_header header
+               WHERE source_txn_id = txn.id AND decision = 'APPROVED'
+                 AND NOT ${isReversed("header.id")}) AS approved
+     FROM bank_transaction txn WHERE document_id = $1 ORDER BY extract_index, txn.id`,
     [documentId],
   );
   const movements = facts.operations.filter(

@@ -1,5 +1,6 @@
 import type { Blocking, BlockingSection } from "../blockings";
 import type { Reader } from "../core/database";
+import { isReversed } from "../entries/reversed";
 import type { Stage } from "./facts";
 import type { EntryCounts } from "./progress";
 
@@ -48,9 +49,7 @@ export async function loadStates(
              SELECT header.id, decision FROM bank_transaction txn
              JOIN journal_entry_header header ON source_txn_id = txn.id
              WHERE document_id = document.id) header
-       WHERE NOT EXISTS (SELECT 1 FROM journal_entry_header reversal
-                         WHERE reversal.reversal_of_header_id = header.id
-                           AND reversal.decision = 'APPROVED')) entries
+       WHERE NOT ${isReversed("header.id")}) entries
      WHERE document.id = ANY ($1)`,
     [ids],
   );

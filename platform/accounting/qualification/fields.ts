@@ -1,12 +1,12 @@
 import type { Reader } from "../core/database";
 
-export interface FieldValue {
+interface FieldValue {
   readonly value: string;
   readonly label: string;
 }
 
 /** A field of the extracted data that conditions may test. */
-export interface ConditionField {
+interface ConditionField {
   readonly field: string;
   readonly label: string;
   readonly type: "list" | "boolean" | "number";

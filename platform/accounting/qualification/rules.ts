@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
 import { plainName } from "../pieces/names";
 
-export type Operator = "eq" | "any" | "gt" | "gte" | "lt" | "lte" | "is_null";
+type Operator = "eq" | "any" | "gt" | "gte" | "lt" | "lte" | "is_null";
 
 export interface Condition {
   /** Path in the extracted data; the kind of expense when left out. */
@@ -29,7 +29,7 @@ export interface Rule {
 }
 
 /** A rate that someone chose for a supplier's expenses of one kind. */
-export interface Pattern {
+interface Pattern {
   readonly pattern_id: string;
   readonly rule_key: string;
   readonly supplier: string;

@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
 import { notFound } from "../core/refusal";
 
-export interface TableShape {
+interface TableShape {
   readonly columns: readonly string[];
   readonly primaryKey: readonly string[];
 }

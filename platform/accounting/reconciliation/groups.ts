@@ -2,6 +2,7 @@ import type { Transaction } from "../core/database";
 import type { Day } from "../core/days";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { isReversed } from "../entries/reversed";
 import { refuseClosed } from "../periods/locks";
 import { type Item, writeItems } from "./items";
 
@@ -104,8 +105,7 @@ async function allowNewEntry(tx: Transaction, groupId: string): Promise<void> {
   await tx.run(
     `UPDATE bank_transaction txn SET header_id = NULL
      WHERE id = (SELECT txn_id FROM reconciliation_group WHERE id = $1)
-       AND EXISTS (SELECT 1 FROM journal_entry_header
-                   WHERE reversal_of_header_id = txn.header_id AND decision = 'APPROVED')`,
+       AND ${isReversed("txn.header_id")}`,
     [groupId],
   );
 }
@@ -138,9 +138,7 @@ export async function refuseBooked(tx: Transaction, { txn_id, entry_id }: Group)
   const booked = await tx.first(
     `SELECT 1 FROM journal_entry_header header
      WHERE (source_txn_id = $1 OR id = $2) AND decision = 'APPROVED'
-       AND reversal_of_header_id IS NULL AND NOT EXISTS (
-         SELECT 1 FROM journal_entry_header back
-         WHERE back.reversal_of_header_id = header.id AND back.decision = 'APPROVED')`,
+       AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}`,
     [txn_id, entry_id],
   );
   if (!booked) return;

@@ -31,7 +31,7 @@ export interface Item {
 }
 
 /** What a group says of all its items. */
-export interface GroupTerms {
+interface GroupTerms {
   readonly mode?: string | null;
   readonly direct_category?: string | null;
 }

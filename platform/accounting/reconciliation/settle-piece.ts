@@ -64,7 +64,7 @@ export async function suggestMovements(tx: Reader, documentId: string) {
   }));
 }
 
-export interface MovementShare {
+interface MovementShare {
   readonly txn_id: string;
   readonly amount: number;
 }

@@ -2,7 +2,7 @@ import type { z } from "zod";
 import { parse } from "../core/fields";
 import type { Scope } from "../periods/scope";
 
-export interface Statement {
+interface Statement {
   readonly sql: string;
   readonly values?: readonly unknown[];
 }

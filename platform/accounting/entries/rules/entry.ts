@@ -4,7 +4,7 @@ import { add, type Cents, formatAmount, negate, toEuros } from "../../money";
 import type { Journal } from "./accounts";
 
 /** What a return on VAT reads off a line. */
-export interface VatBase {
+interface VatBase {
   /** Percent. */
   readonly rate: number;
   /** Net amount, above zero for what is owed on. */

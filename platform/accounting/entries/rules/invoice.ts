@@ -22,7 +22,7 @@ export interface InvoiceTerms {
   readonly thirdPartyId: string | null;
 }
 
-export interface BookedInvoice {
+interface BookedInvoice {
   readonly lines: readonly Line[];
   /** Account of the third party that settles it. */
   readonly account: string;

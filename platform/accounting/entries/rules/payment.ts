@@ -4,7 +4,7 @@ import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line } from "./entry";
 
 /** Money that came in, above zero, or went out, with what it was for. */
-export interface Payment {
+interface Payment {
   readonly amount: Cents;
   /** Where the money lies: a bank account, the cash box, the manager's account. */
   readonly account: string;

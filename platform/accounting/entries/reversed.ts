@@ -1,0 +1,5 @@
+/** Condition in SQL: an approved entry took back the one with this id. */
+export function isReversed(id: string): string {
+  return `EXISTS (SELECT 1 FROM journal_entry_header reversal
+    WHERE reversal.reversal_of_header_id = ${id} AND reversal.decision = 'APPROVED')`;
+}
