@@ -6,7 +6,8 @@ import { setTimeout as wait } from "node:timers/promises";
 /** Replaces a file whole: a write cut short leaves what was there before. */
 export async function replaceFile(path: string, text: string, mode = 0o644): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
-  const draft = `${path}.${randomUUID()}.tmp`;
+  // Beside the file's own name, which may be as long as the system allows.
+  const draft = join(dirname(path), `.${randomUUID()}.tmp`);
   try {
     const file = await open(draft, "wx", mode);
     try {

@@ -1,6 +1,7 @@
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { readdir, readFile, realpath } from "node:fs/promises";
+import { join } from "node:path";
 import type { FolderEntry } from "../../bridge/companies";
+import { replaceFile } from "./files";
 
 /** Views, reports and exports are plain files, which pages read and write by their path. */
 
@@ -14,8 +15,8 @@ export async function readTextFile(path: string): Promise<string | null> {
 }
 
 export async function writeTextFile(path: string, text: string): Promise<void> {
-  await mkdir(dirname(path), { recursive: true });
-  await writeFile(path, text, "utf8");
+  // A link stays one, and leads to the new text.
+  await replaceFile(await realpath(path).catch(() => path), text);
 }
 
 export async function listDir(path: string): Promise<FolderEntry[]> {

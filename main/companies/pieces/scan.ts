@@ -23,9 +23,7 @@ export async function scanPiecesFolder(
     const file = await describe(path, digests).catch(() => undefined);
     if (file) files.push(file);
   });
-  // Many times as quick as a comparison of the texts themselves.
-  const { compare } = new Intl.Collator();
-  return files.sort((a, b) => compare(a.path, b.path));
+  return files.sort((a, b) => a.path.localeCompare(b.path));
 }
 
 async function listPieces(folder: string, level = 0, paths: string[] = []): Promise<string[]> {
