@@ -1,6 +1,10 @@
 import type { FerrolinClient } from "../../../platform/agent-server/client";
 import { usePlatform } from "../../foundation/platform/context";
-import { createSdkForServer, type ServerConnection } from "../connections/connection";
+import {
+  createSdkForServer,
+  type ServerAddress,
+  type ServerConnection,
+} from "../connections/connection";
 import { createEventReader, type ServerEvents } from "../events/event-reader";
 
 type Transport = typeof fetch;
@@ -26,20 +30,14 @@ function isRemotePlain(url: string): boolean {
   return protocol === "http:" && !loopback.includes(hostname);
 }
 
-interface ServerSdkOptions {
-  readonly pausesWithPage: boolean;
-  readonly streamsOverPlatform?: boolean;
-}
-
-/** One server's client and the reader of its events. */
+/** One server's client, and its events: those of a reader that follows it already, if any. */
 export function createServerSdkContext(
   connection: ServerConnection,
   scope: string,
-  options: ServerSdkOptions = { pausesWithPage: true },
+  events?: ServerEvents,
 ): ServerSdk {
   const { http } = connection;
   const transport = usePlatform().fetch as Transport;
-  const overPlatform = options.streamsOverPlatform ?? isRemotePlain(http.url);
 
   const createClient: ServerSdk["createClient"] = (clientOptions) =>
     createSdkForServer({ server: http, fetch: transport, ...clientOptions });
@@ -48,13 +46,17 @@ export function createServerSdkContext(
     scope,
     url: http.url,
     client: createClient({ throwOnError: true }),
-    event: createEventReader({
-      url: http.url,
-      transport: overPlatform ? "platform" : "webview",
-      pausesWithPage: options.pausesWithPage,
-      connect: (signal) =>
-        createSdkForServer({ server: http, signal, ...(overPlatform && { fetch: transport }) }),
-    }),
+    event: events ?? followServer(http, transport),
     createClient,
   };
+}
+
+function followServer(http: ServerAddress, transport: Transport): ServerEvents {
+  const overPlatform = isRemotePlain(http.url);
+  return createEventReader({
+    url: http.url,
+    transport: overPlatform ? "platform" : "webview",
+    connect: (signal) =>
+      createSdkForServer({ server: http, signal, ...(overPlatform && { fetch: transport }) }),
+  });
 }

@@ -4,20 +4,19 @@ import { useLanguage } from "../../foundation/language/context";
 import { createSimpleContext } from "../../kit/context";
 import { useServer } from "../connections/context";
 import { createSyncRoot, type SyncRoot } from "../root/sync-root";
+import { useGlobal } from "./global";
 import { createServerSdkContext, type ServerSdk } from "./server-sdk";
 
-/** The window's active server, followed by a reader of its own. */
+/** The window's active server; its events come over the connection that its bundle has open. */
 export const { provider: GlobalSDKProvider, use: useGlobalSDK } = createSimpleContext({
   name: "GlobalSDK",
   init: (): ServerSdk => {
     const server = useServer();
+    const { createServerCtx } = useGlobal();
     const { t } = useLanguage();
     const connection = untrack(() => server.current);
     if (!connection) throw new Error(t("error.globalSDK.noServerAvailable"));
-    return createServerSdkContext(connection, "local", {
-      pausesWithPage: false,
-      streamsOverPlatform: true,
-    });
+    return createServerSdkContext(connection, "local", createServerCtx(connection).sdk.event);
   },
 });
 

@@ -22,18 +22,23 @@ function follow() {
   };
   const start = Date.now();
   const delivered: [type: string, after: number][] = [];
-  const dispose = createRoot((dispose) => {
+  const { reader, dispose } = createRoot((dispose) => {
     const reader = createEventReader({
       url: "http://a",
       transport: "webview",
-      pausesWithPage: true,
       connect: () => ({ global: { event } }) as unknown as FerrolinClient,
     });
     reader.on("/a", ({ type }) => delivered.push([type, Date.now() - start]));
     void reader.start();
-    return dispose;
+    return { reader, dispose };
   });
-  return { opened, delivered, dispose, tell: (item: ServerEvent) => tell(item) };
+  return {
+    opened,
+    delivered,
+    dispose,
+    isOpen: reader.isOpen,
+    tell: (item: ServerEvent) => tell(item),
+  };
 }
 
 const text: ServerEvent = {
@@ -91,6 +96,20 @@ test("a silent stream is opened anew, a page kept for later reads none", async (
   expect(opened).toHaveLength(3);
   dispose();
   expect(log).not.toHaveBeenCalled();
+});
+
+test("who comes later can ask whether the server is heard", async () => {
+  const { tell, isOpen, dispose } = follow();
+  const heard = [isOpen()];
+  await vi.advanceTimersByTimeAsync(100);
+  tell({ payload: { type: "server.connected", properties: {} } });
+  await vi.advanceTimersByTimeAsync(100);
+  heard.push(isOpen());
+  dispatchEvent(new PageTransitionEvent("pagehide"));
+  await vi.advanceTimersByTimeAsync(100);
+  heard.push(isOpen());
+  dispose();
+  expect(heard).toEqual([false, true, false]);
 });
 
 test("what waits at the end is still delivered", async () => {

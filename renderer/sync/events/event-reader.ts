@@ -17,6 +17,8 @@ export interface ServerEvents {
   on(directory: string, handler: (payload: Payload) => void): () => void;
   listen(handler: (event: { name: string; details: Payload }) => void): () => void;
   start(): Promise<void>;
+  /** Whether listeners hear the server at present. */
+  isOpen(): boolean;
 }
 
 interface EventReaderOptions {
@@ -25,8 +27,6 @@ interface EventReaderOptions {
   readonly transport: "platform" | "webview";
   /** Makes the client of the stream; the signal ends all its requests. */
   readonly connect: (signal: AbortSignal) => Pick<FerrolinClient, "global">;
-  /** Stops while the page is kept hidden for its return. */
-  readonly pausesWithPage: boolean;
 }
 
 /** Follows one server's events: in order, at most once a frame, over any number of lost connections. */
@@ -47,6 +47,7 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
   let lastFlush = 0;
   let lastItem = 0;
   let errorLogged = false;
+  let isOpen = false;
 
   function flush() {
     clearTimeout(flushTimer);
@@ -56,6 +57,7 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
     const events = queue.take();
     batch(() => {
       for (const { directory, payload } of events) {
+        if (payload.type === "server.connected") isOpen = true;
         for (const handler of byDirectory.get(directory) ?? []) handler(payload);
         for (const handler of everything) handler({ name: directory, details: payload });
       }
@@ -117,10 +119,11 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
       watchSilence(opened);
       await readStream(opened).catch((error: unknown) => report("failed", error, opened));
       clearTimeout(heartbeat);
+      flush();
+      isOpen = false;
       if (attempt === opened) attempt = undefined;
       if (current()) await pause(RECONNECT_DELAY_MS);
     }
-    if (own === generation) flush();
   }
 
   function start(): Promise<void> {
@@ -145,10 +148,8 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
     if (event.persisted) void start();
   };
   document.addEventListener("visibilitychange", onVisible);
-  if (options.pausesWithPage) {
-    window.addEventListener("pagehide", stop);
-    window.addEventListener("pageshow", onPageShow);
-  }
+  window.addEventListener("pagehide", stop);
+  window.addEventListener("pageshow", onPageShow);
 
   if (getOwner()) {
     onCleanup(() => {
@@ -175,5 +176,6 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
       return () => everything.delete(handler);
     },
     start,
+    isOpen: () => isOpen,
   };
 }

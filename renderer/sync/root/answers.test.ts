@@ -58,7 +58,7 @@ test("nothing is asked before the server's events are heard", async () => {
     return () => {};
   };
   const { target } = openStore();
-  const events = { on, listen: () => () => {} };
+  const events = { on, listen: () => () => {}, isOpen: () => false };
   const read = createAnswerReader(events, firstConnection(events), () => target);
   const steps: string[] = [];
   const reading = read(

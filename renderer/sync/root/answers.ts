@@ -15,7 +15,8 @@ export type ReadAnswer = <Answer>(
 const LONGEST_WAIT_MS = 1_000;
 
 /** True when events arrive; false when the stream keeps everybody waiting. */
-export function firstConnection(events: Pick<ServerEvents, "on">): Promise<boolean> {
+export function firstConnection(events: Pick<ServerEvents, "on" | "isOpen">): Promise<boolean> {
+  if (events.isOpen()) return Promise.resolve(true);
   return new Promise((done) => {
     setTimeout(() => done(false), LONGEST_WAIT_MS);
     const stop = events.on("global", ({ type }) => {

@@ -1,6 +1,6 @@
 import type { QueryClient } from "@tanstack/solid-query";
 import { getOwner, onCleanup, onMount, untrack } from "solid-js";
-import { unwrap } from "solid-js/store";
+import { produce, unwrap } from "solid-js/store";
 import type { FerrolinClient, FolderPayload } from "../../../platform/agent-server/client";
 import { pathKey } from "../../foundation/storage/keys";
 import type { Translate } from "../../i18n/template";
@@ -214,8 +214,8 @@ export function createSyncRoot(input: {
     for (const key of children.directories()) refreshQueue.push(key);
   }
 
-  /** Whether the server may have told something that nobody here heard. */
-  let missedEvents = false;
+  /** Whether the server has told, before it connects again, what nobody here could hear. */
+  let missedEvents = access.event.isOpen();
   void connected.then((heard) => {
     if (!heard) missedEvents = true;
   });
@@ -234,7 +234,7 @@ export function createSyncRoot(input: {
           for (const key of children.directories()) {
             clearSessionPrefetchDirectory(scope, key);
             const target = existingTarget(key);
-            if (target) dropUnwatchedLists(target);
+            target?.setStore(produce((draft) => dropUnwatchedLists(draft, target.opened)));
           }
           reload();
         },

@@ -69,23 +69,12 @@ export function cleanupDroppedSessionCaches(
   cleanupSessionCaches(target, [...loaded]);
 }
 
-/** After a gap in the events, lists of sessions that nobody has open wait to be loaded again. */
-export function dropUnwatchedLists(
-  target: LoadedSessions & { readonly store: DirectoryReader },
-): void {
-  const { todo, session_diff } = unwrap(target.store);
-  const sessionIDs = [...Object.keys(todo), ...Object.keys(session_diff)].filter(
-    (sessionID) => !target.opened.has(sessionID),
-  );
-  target.forget(sessionIDs);
-  target.setStore(
-    produce((store) => {
-      for (const sessionID of sessionIDs) {
-        delete store.todo[sessionID];
-        delete store.session_diff[sessionID];
-      }
-    }),
-  );
+/** Lists that nobody watches any more are loaded again when a screen needs them. */
+export function dropUnwatchedLists(store: DirectoryStore, watched: ReadonlySet<string>): void {
+  for (const lists of [store.todo, store.session_diff]) {
+    for (const sessionID of Object.keys(lists))
+      if (!watched.has(sessionID)) delete lists[sessionID];
+  }
 }
 
 /** Marks a session as used last and tells which ones must give up what they loaded. */

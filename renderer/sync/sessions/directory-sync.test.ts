@@ -52,9 +52,12 @@ function open(page: () => Page, meanwhile: FolderPayload[] = []) {
     for (const event of meanwhile) tell(event);
     return { data, response: new Response() };
   };
-  const client = { session: { messages, get: async () => ({}) } };
-  const sync = createRoot(() =>
-    createDirectorySync("/a", {
+  const todos = [{ id: "1", content: "Lire", status: "pending" }];
+  const todo = async () => ({ data: structuredClone(todos) });
+  const client = { session: { messages, todo, get: async () => ({}) } };
+  const { sync, close } = createRoot((close) => ({
+    close,
+    sync: createDirectorySync("/a", {
       scope: "local",
       data: { session_todo: {} },
       child: () => [target.store, target.setStore],
@@ -64,8 +67,8 @@ function open(page: () => Page, meanwhile: FolderPayload[] = []) {
       loadedSessions: () => target,
       setSessionTodo: () => {},
     } as unknown as DirectorySyncRoot),
-  );
-  return { sync, tell, store: unwrap(target.store) };
+  }));
+  return { sync, close, tell, store: unwrap(target.store) };
 }
 
 test("a conversation opened while its answer streams in misses nothing of it", async () => {
@@ -110,6 +113,14 @@ test("a session that returns from the archive is loaded again, whatever came sin
   expect(store.message.s).toEqual([info("m2")]);
   await sync.session.sync("s");
   expect(store.message.s).toEqual([info("m1")]);
+});
+
+test("lists that no screen watches any more are not trusted by the next one", async () => {
+  const { sync, close, store } = open(() => []);
+  await sync.session.todo("s");
+  expect(store.todo.s).toHaveLength(1);
+  close();
+  expect(store.todo).toEqual({});
 });
 
 test("a question keeps waiting, however many other sessions are opened", async () => {

@@ -16,6 +16,7 @@ import {
   cleanupSessionCaches,
   dropParts,
   dropStreamedText,
+  dropUnwatchedLists,
   type LoadedSessions,
   pickSessionCacheEvictions,
   SESSION_CACHE_LIMIT,
@@ -178,8 +179,10 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
   const pageSize = (sessionID: string) =>
     Math.max(initialMessagePageSize, unwrap(store).message[sessionID]?.length ?? 0);
 
-  const reloadMessages = (sessionID: string) =>
-    runInflight(`sync ${sessionID}`, () => loadMessages(sessionID, pageSize(sessionID)));
+  async function reloadMessages(sessionID: string) {
+    await inflight.get(`history ${sessionID}`)?.catch(() => {});
+    await runInflight(`sync ${sessionID}`, () => loadMessages(sessionID, pageSize(sessionID)));
+  }
 
   /** A session that was fetched ahead of time needs no first page. */
   function seedFromPrefetch(sessionID: string) {
@@ -283,6 +286,9 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     }),
   );
 
+  // Without a screen nobody catches up with lists.
+  onCleanup(() => setStore(produce((draft) => dropUnwatchedLists(draft, new Set()))));
+
   // From here on the server knows the message: whether it stays is no longer ours to say.
   onCleanup(
     root.events.on(directory, ({ type, properties }) => {
@@ -303,7 +309,7 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     touch(sessionID);
     const page = untrack(() => ({ ...pages[sessionID] }));
     if (page.loading || page.complete || page.cursor === undefined) return;
-    await loadMessages(sessionID, count, page.cursor);
+    await runInflight(`history ${sessionID}`, () => loadMessages(sessionID, count, page.cursor));
   }
 
   interface OptimisticPlace {
