@@ -35,6 +35,9 @@ test("a company of another channel is copied with its books and files, and stays
   expect(await companies.registry.listCompanies()).toEqual([]);
 
   await installed.databases.stop();
+  await mkdir(join(companies.folders.cluster(siren), "in-the-way"), { recursive: true });
+  await expect(companies.importChannelCompany("prod", siren)).rejects.toThrow("Supprimez");
+  await companies.deleteCompany(siren);
   const entry = await companies.importChannelCompany("prod", siren);
   expect(await companies.registry.listCompanies()).toEqual([entry]);
   expect(await readFile(join(entry.workdir, "pieces/a.pdf"), "utf8")).toBe("piece");

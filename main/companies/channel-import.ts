@@ -7,6 +7,7 @@ import { withDumpFile } from "./backup/dump-file";
 import { loadDump } from "./backup/load-dump";
 import { rewriteStorageUrls } from "./backup/storage-urls";
 import { dumpLimit } from "./backup/write-backup";
+import { forEachFile } from "./files";
 import type { CompanyFolders } from "./folders";
 import type { CompanyDatabases } from "./postgres/databases";
 import { type CompanyRegistry, readRegistry } from "./registry";
@@ -50,20 +51,27 @@ export async function importChannelCompany(
   return withDumpFile(async (dump) => {
     await databases.visit(folders.cluster(siren), (link) => link.dump(dump, dumpLimit));
     const entry = await registry.createCompanyEntry(siren, source.name);
-    await copyWorkingFiles(folders.workdir(siren), entry.workdir);
-    await databases.start(siren);
-    const { link } = databases.current(siren);
-    await loadDump(link, dump);
-    await databases.migrate(link);
-    await rewriteStorageUrls(link, entry.workdir);
+    try {
+      await copyWorkingFiles(folders.workdir(siren), entry.workdir);
+      await databases.start(siren);
+      const { link } = databases.current(siren);
+      await loadDump(link, dump);
+      await databases.migrate(link);
+      await rewriteStorageUrls(link, entry.workdir);
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      throw new Error(
+        `L’import s’est arrêté avant la fin. Supprimez la société ${siren} de la liste, puis recommencez.\n${reason}`,
+      );
+    }
     return entry;
   });
 }
 
 async function copyWorkingFiles(source: string, target: string): Promise<void> {
   if (!existsSync(source)) return;
-  for (const file of await listWorkingFiles(source)) {
+  await forEachFile(await listWorkingFiles(source), async (file) => {
     await mkdir(dirname(join(target, file)), { recursive: true });
     await copyFile(join(source, file), join(target, file));
-  }
+  });
 }

@@ -1,7 +1,7 @@
 import { execFile } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { mkdir, readdir, readFile, rm, rmdir, statfs, writeFile } from "node:fs/promises";
+import { chmod, mkdir, readdir, readFile, rm, rmdir, statfs, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { promisify } from "node:util";
 import type { PostgresDsn } from "../../../bridge/companies";
@@ -98,6 +98,8 @@ export class Cluster {
   /** Starts the server on the first port that it gets. */
   async start(ports: PortRange, options = "", first = ports.first): Promise<DatabaseLink> {
     await this.checkVersion();
+    // The server refuses a folder that others may read, as copies to a new computer often are.
+    await chmod(this.folder, 0o700);
     const port = await findFreePort(ports, first);
     // A log of its own for each start: `pg_ctl` only says that the reason stands there.
     const log = join(this.folder, "start.log");

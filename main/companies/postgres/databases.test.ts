@@ -93,8 +93,10 @@ test("what a killed application and a power cut left does not stand in the way",
   const names = query(address, "SELECT name FROM company");
   expect(await names.catch(() => [])).toEqual([]);
 
-  // The lock of a server that is gone names a number that any program may have now: here, this one.
+  // Copied to a new computer the folder is open to all, and the lock of a server that is gone names
+  // a number that any program may have now: here, this one.
   await restarted.stop();
+  await chmod(folders.cluster(second), 0o755);
   for (const lock of [`${process.pid}\n${folders.cluster(second)}\n`, ""]) {
     await writeFile(lockOf(second), lock);
     const { databases } = home.open();
