@@ -1,0 +1,145 @@
+import { batch, untrack } from "solid-js";
+import { createStore, produce, reconcile, unwrap } from "solid-js/store";
+import type { FerrolinClient } from "../../../platform/agent-server/client";
+import { pathKey } from "../../foundation/storage/keys";
+import { isShownPart, normaliseMessage } from "../records/normalise";
+import { mergeById, searchById, sortById } from "../records/sorted";
+import { retry } from "../requests/retry";
+import { isNotFound } from "../requests/server-error";
+import type { ReadAnswer } from "../root/answers";
+import type { DirectoryReader, DirectoryWriter } from "../stores/directory-store";
+import { dropParts, dropStreamedText } from "./caches";
+import type { MessagePage, OptimisticMessages } from "./optimistic";
+import { getSessionPrefetch, setSessionPrefetch } from "./prefetch";
+
+const initialMessagePageSize = 80;
+const historyMessagePageSize = 200;
+
+interface PageState {
+  readonly limit?: number;
+  readonly cursor?: string;
+  readonly complete?: boolean;
+  readonly loading?: boolean;
+}
+
+async function fetchMessages(
+  client: FerrolinClient<true>,
+  query: { sessionID: string; limit: number; before?: string },
+): Promise<MessagePage> {
+  const { data, response } = await retry(() => client.session.messages(query));
+  const entries = data.filter(({ info }) => info?.id);
+  const cursor = response.headers.get("x-next-cursor") ?? undefined;
+  return {
+    messages: sortById(entries.map(({ info }) => normaliseMessage(info))),
+    parts: new Map(entries.map(({ info, parts }) => [info.id, sortById(parts)])),
+    cursor,
+    complete: cursor === undefined,
+  };
+}
+
+interface MessagePagesInput {
+  readonly scope: string;
+  readonly directory: string;
+  readonly client: FerrolinClient<true>;
+  readonly read: ReadAnswer;
+  readonly store: DirectoryReader;
+  readonly setStore: DirectoryWriter;
+  readonly optimistic: OptimisticMessages;
+  /** Answers about other sessions come too late. */
+  readonly isTracked: (sessionID: string) => boolean;
+}
+
+/** Loads the messages of a folder's sessions, the newest page first and older ones on demand. */
+export function createMessagePages(input: MessagePagesInput) {
+  const { scope, directory, client, read, store, setStore, optimistic, isTracked } = input;
+  const [pages, setPages] = createStore<Record<string, PageState>>({});
+  const older = new Map<string, Promise<void>>();
+
+  function showPage(sessionID: string, loaded: MessagePage, prepend: boolean) {
+    const page = optimistic.mergeInto(loaded, sessionID);
+    const held = unwrap(store).message[sessionID] ?? [];
+    const messages = mergeById(prepend ? held : [], page.messages);
+    const gone = held.filter(({ id }) => !searchById(messages, id).found);
+    const shown = page.messages.map(
+      ({ id }) => [id, (page.parts.get(id) ?? []).filter(isShownPart)] as const,
+    );
+    const state = { limit: messages.length, cursor: page.cursor, complete: page.complete };
+    batch(() => {
+      setStore("message", sessionID, reconcile(messages, { key: "id" }));
+      setStore(
+        produce((draft) => {
+          for (const { id } of gone) dropParts(draft, id);
+          for (const [id, parts] of shown) {
+            if (parts.length > 0) dropStreamedText(draft, id);
+            else dropParts(draft, id);
+          }
+        }),
+      );
+      for (const [id, parts] of shown) {
+        if (parts.length > 0) setStore("part", id, reconcile(parts, { key: "id" }));
+      }
+      setPages(sessionID, state);
+    });
+    setSessionPrefetch({ scope: scope, directory: pathKey(directory), sessionID, ...state });
+  }
+
+  async function loadMessages(sessionID: string, limit: number, before?: string) {
+    if (untrack(() => pages[sessionID]?.loading)) return;
+    setPages(sessionID, { loading: true });
+    try {
+      await read(
+        directory,
+        "message.",
+        () => fetchMessages(client, { sessionID, limit, ...(before && { before }) }),
+        (page) => {
+          if (isTracked(sessionID)) showPage(sessionID, page, before !== undefined);
+        },
+      );
+    } catch (error) {
+      if (isTracked(sessionID) || !isNotFound(error)) throw error;
+    } finally {
+      if (isTracked(sessionID)) setPages(sessionID, { loading: false });
+      else setPages(produce((draft) => void delete draft[sessionID]));
+    }
+  }
+
+  return {
+    isLoaded: (sessionID: string) =>
+      untrack(() => pages[sessionID]?.limit) !== undefined &&
+      unwrap(store).message[sessionID] !== undefined,
+    /** As much as is shown already, with what events have added. */
+    async loadNewest(sessionID: string) {
+      await older.get(sessionID)?.catch(() => {});
+      const shown = unwrap(store).message[sessionID]?.length ?? 0;
+      await loadMessages(sessionID, Math.max(initialMessagePageSize, shown));
+    },
+    async loadOlder(sessionID: string, count = historyMessagePageSize) {
+      const page = untrack(() => ({ ...pages[sessionID] }));
+      if (page.loading || page.complete || page.cursor === undefined) return;
+      const loading = loadMessages(sessionID, count, page.cursor);
+      older.set(sessionID, loading);
+      await loading.finally(() => older.delete(sessionID));
+    },
+    /** A session that was fetched ahead of time needs no first page. */
+    seedFromPrefetch(sessionID: string) {
+      const entry = getSessionPrefetch(scope, pathKey(directory), sessionID);
+      const known = untrack(() => pages[sessionID]?.limit) !== undefined;
+      if (!entry || known || !unwrap(store).message[sessionID]) return;
+      const { limit, cursor, complete } = entry;
+      setPages(sessionID, { limit, cursor, complete, loading: false });
+    },
+    forget(sessionIDs: readonly string[]) {
+      setPages(
+        produce((draft) => {
+          for (const sessionID of sessionIDs) delete draft[sessionID];
+        }),
+      );
+    },
+    hasOlder(sessionID: string) {
+      const page = pages[sessionID];
+      if (!store.message[sessionID] || page?.limit === undefined || page.complete) return false;
+      return page.cursor !== undefined;
+    },
+    isLoading: (sessionID: string) => pages[sessionID]?.loading ?? false,
+  };
+}
