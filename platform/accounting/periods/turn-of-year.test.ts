@@ -92,11 +92,14 @@ test("a payment that brings VAT into a closed month is booked once that month is
   );
   const rent = await desk.invoice();
   const { statement, txn_id } = await desk.movement("04", -120);
+  const caught = await desk.invoice({ date_facture: inYear("04-12") });
   await desk.done("period_action", "CLOSE", { period_id: april?.id });
+  expect(await desk.stageOf(caught)).toBe("extracted");
   const lignes = [{ type: "TXN", txn_id, amount: 120 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: rent, lignes });
   expect(await desk.entriesOf(statement)).toEqual([]);
   await desk.done("period_action", "REOPEN", { period_id: april?.id, reason: "Loyer oublié" });
+  expect(await desk.stageOf(caught)).toBe("qualified");
   expect(await desk.entriesOf(statement)).toMatchObject([
     { lines: ["512 -120", "401 120", "44566 20", "4458 -20"] },
   ]);

@@ -214,3 +214,22 @@ test("a piece that waits for its payment learns of a new movement", async () => 
   await desk.movement("03", -84);
   expect(await proposed()).toEqual([{ movements: 1 }]);
 });
+
+test("an entry that leaves no debt cannot be paid", async () => {
+  const { txn_id } = await desk.movement("10", -50);
+  const depreciation = await desk.bring("OD", {
+    type_od: "amortissement",
+    date_piece: `${desk.year}-10-31`,
+    libelle: "Dotation",
+    lignes: [
+      { compte: "6811", debit: 50 },
+      { compte: "28183", credit: 50 },
+    ],
+  });
+  const items = [{ role: "PAYMENT", amount_eur: 50, document_id: depreciation }];
+  const group = { txn_id, items, justification };
+  expect(await desk.call("reconciliation_action", "CREATE_GROUP", group)).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("rien à payer"),
+  });
+});

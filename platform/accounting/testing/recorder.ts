@@ -5,22 +5,17 @@ import type { Answer } from "../core/tool";
 import type { CallOptions, TestBooks } from "./books";
 
 /** Every row of the books but the history, without the moments of change, and every file. */
-async function snapshot(books: TestBooks) {
+export async function snapshot(books: TestBooks) {
   const tables = await books.rows<{ name: string }>(
     `SELECT relname::text AS name FROM pg_class
      WHERE relnamespace = 'public'::regnamespace AND relkind = 'r' AND relname NOT LIKE 'audit_%'
        AND relname NOT LIKE 'ref_%' ORDER BY relname`,
   );
-  const rows = Object.fromEntries(
-    await Promise.all(
-      tables.map(async ({ name }) => [
-        name,
-        await books.rows(
-          `SELECT to_jsonb(t) - 'updated_at' AS row FROM ${name} t ORDER BY t::text`,
-        ),
-      ]),
-    ),
+  const columns = tables.map(
+    ({ name }) =>
+      `(SELECT jsonb_agg(to_jsonb(t) - 'updated_at' ORDER BY t::text) FROM ${name} t) AS ${name}`,
   );
+  const [rows] = await books.rows(`SELECT ${columns.join(", ")}`);
   const files = await readdir(books.folder, { recursive: true, withFileTypes: true });
   const paths = files
     .filter((file) => file.isFile())
