@@ -5,10 +5,9 @@ BEGIN;
 CREATE FUNCTION new_id(prefix text) RETURNS text LANGUAGE sql VOLATILE
 RETURN prefix || replace(gen_random_uuid()::text, '-', '');
 
-------------------------------------------------------------------------------------------------
 -- Reference tables
-------------------------------------------------------------------------------------------------
 
+-- Chart of accounts. "sens_calc" is the usual side; "is_added" marks accounts of an import.
 CREATE TABLE ref_account (
   code text PRIMARY KEY CHECK (code ~ '^[1-8][0-9A-Z]{1,9}$'),
   label text NOT NULL,
@@ -21,6 +20,8 @@ CREATE TABLE ref_journal (
   label text NOT NULL
 );
 
+-- Codes of the extracted data, with the account for purchases and outflows, then the one for sales
+-- and inflows. "is_direct": a movement of this kind needs no piece.
 CREATE TABLE ref_fiscal_category (
   category_type text NOT NULL,
   code text NOT NULL,
@@ -33,6 +34,7 @@ CREATE TABLE ref_fiscal_category (
   PRIMARY KEY (category_type, code)
 );
 
+-- A form can be prepared from "prep_offset_days" after the end of its period on.
 CREATE TABLE ref_fiscal_form (
   code text PRIMARY KEY,
   label text NOT NULL,
@@ -67,6 +69,7 @@ CREATE TABLE ref_fiscal_form_cell (
   PRIMARY KEY (form_code, cell_ref)
 );
 
+-- Who files which form; null stands for any regime.
 CREATE TABLE ref_fiscal_obligation_rule (
   id integer PRIMARY KEY,
   form_code text NOT NULL REFERENCES ref_fiscal_form,
@@ -82,6 +85,7 @@ CREATE TABLE ref_fiscal_obligation_rule (
 );
 CREATE INDEX ON ref_fiscal_obligation_rule (form_code);
 
+-- Euros for a kilometre and a fixed amount, by fiscal power and distance in the year.
 CREATE TABLE ref_mileage_scale (
   valid_from date NOT NULL,
   vehicle_type text NOT NULL CHECK (vehicle_type IN ('auto', 'moto', 'cyclomoteur')),
@@ -94,6 +98,8 @@ CREATE TABLE ref_mileage_scale (
   PRIMARY KEY (valid_from, vehicle_type, cv_from, km_from)
 );
 
+-- How much of an expense is deductible: the first enabled rule counts, by falling priority, whose
+-- conditions all hold. "vat_share" is the part of the VAT that comes back.
 CREATE TABLE qualification_rule (
   key text PRIMARY KEY,
   title text NOT NULL,
@@ -112,6 +118,7 @@ CREATE TABLE qualification_rule (
   conditions jsonb NOT NULL DEFAULT '[]' CHECK (jsonb_typeof(conditions) = 'array')
 );
 
+-- Rates that someone chose for a supplier's expenses of one kind.
 CREATE TABLE qualification_pattern (
   pattern_id text PRIMARY KEY DEFAULT new_id('qp_'),
   rule_key text NOT NULL REFERENCES qualification_rule ON DELETE CASCADE,
@@ -121,9 +128,7 @@ CREATE TABLE qualification_pattern (
   UNIQUE (rule_key, supplier, category)
 );
 
-------------------------------------------------------------------------------------------------
 -- Company and settings
-------------------------------------------------------------------------------------------------
 
 CREATE TABLE company (
   id smallint PRIMARY KEY DEFAULT 1 CHECK (id = 1),
@@ -172,9 +177,7 @@ CREATE TABLE bank_account (
   updated_at timestamptz NOT NULL DEFAULT now()
 );
 
-------------------------------------------------------------------------------------------------
 -- Periods
-------------------------------------------------------------------------------------------------
 
 CREATE TABLE period (
   id text PRIMARY KEY DEFAULT new_id('per_'),
@@ -202,10 +205,9 @@ CREATE TABLE period (
     EXCLUDE USING gist (daterange(start_date, end_date, '[]') WITH &&) WHERE (type = 'IS_SOLDE')
 );
 
-------------------------------------------------------------------------------------------------
 -- Pieces and third parties
-------------------------------------------------------------------------------------------------
 
+-- Stored files, and the data of pieces without one. A file that was cut is the parent of its parts.
 CREATE TABLE source_file (
   id text PRIMARY KEY DEFAULT new_id('sf_'),
   parent_id text REFERENCES source_file,
@@ -240,6 +242,7 @@ CREATE TABLE third_party (
 CREATE INDEX ON third_party (lower(name));
 CREATE INDEX ON third_party (registration_number);
 
+-- "amount" is in euros, with VAT, and never below zero: the nature tells which way it counts.
 CREATE TABLE document (
   id text PRIMARY KEY DEFAULT new_id('doc_'),
   source_file_id text REFERENCES source_file,
@@ -283,9 +286,7 @@ CREATE INDEX ON document ((metadata ->> 'type_od'));
 -- Few pieces have open questions, and every change counts them.
 CREATE INDEX ON document (doc_date) WHERE blocking_reasons IS NOT NULL;
 
-------------------------------------------------------------------------------------------------
 -- Entries
-------------------------------------------------------------------------------------------------
 
 CREATE TABLE journal_entry_header (
   id text PRIMARY KEY DEFAULT new_id('jeh_'),
@@ -340,6 +341,7 @@ CREATE INDEX ON journal_entry_line (account_code text_pattern_ops);
 CREATE INDEX ON journal_entry_line (third_party_id);
 CREATE INDEX ON journal_entry_line (bank_account_id);
 
+-- Entries that follow from another piece: corrections and reversals.
 CREATE TABLE document_link (
   id bigint GENERATED ALWAYS AS IDENTITY PRIMARY KEY,
   parent_id text NOT NULL REFERENCES document ON DELETE CASCADE,
@@ -353,6 +355,7 @@ CREATE TABLE document_link (
 CREATE INDEX ON document_link (child_id);
 CREATE INDEX ON document_link (reversal_of_header_id);
 
+-- Lines of one third party that cover each other, under a code of their account.
 CREATE TABLE lettering_group (
   id text PRIMARY KEY DEFAULT new_id('lg_'),
   account_code text NOT NULL REFERENCES ref_account,
@@ -375,9 +378,7 @@ CREATE TABLE lettering_item (
 );
 CREATE INDEX ON lettering_item (entry_line_id);
 
-------------------------------------------------------------------------------------------------
 -- Bank and reconciliation
-------------------------------------------------------------------------------------------------
 
 CREATE TABLE bank_transaction (
   id text PRIMARY KEY DEFAULT new_id('btx_'),
@@ -402,9 +403,11 @@ CREATE INDEX ON bank_transaction (header_id);
 CREATE INDEX ON bank_transaction (value_date);
 CREATE INDEX ON bank_transaction (amount);
 
+-- Entries and movements name each other.
 ALTER TABLE journal_entry_header
   ADD FOREIGN KEY (source_txn_id) REFERENCES bank_transaction DEFERRABLE INITIALLY DEFERRED;
 
+-- What a movement was for. Payments in cash or by the manager have a group without movement.
 CREATE TABLE reconciliation_group (
   id text PRIMARY KEY DEFAULT new_id('rg_'),
   txn_id text UNIQUE REFERENCES bank_transaction ON DELETE CASCADE,
@@ -441,9 +444,7 @@ CREATE TABLE reconciliation_item (
 );
 CREATE INDEX ON reconciliation_item (doc_id);
 
-------------------------------------------------------------------------------------------------
 -- Commitments and fixed assets
-------------------------------------------------------------------------------------------------
 
 CREATE TABLE commitment (
   id text PRIMARY KEY DEFAULT new_id('com_'),
@@ -514,9 +515,7 @@ CREATE TABLE depreciation_schedule (
 );
 CREATE INDEX ON depreciation_schedule (posted_header_id);
 
-------------------------------------------------------------------------------------------------
 -- Obligations and declarations
-------------------------------------------------------------------------------------------------
 
 CREATE TABLE fiscal_obligation (
   id text PRIMARY KEY DEFAULT new_id('obl_'),
@@ -531,6 +530,7 @@ CREATE TABLE fiscal_obligation (
 );
 CREATE INDEX ON fiscal_obligation (form_code);
 
+-- A corrective return replaces the former one, which stays.
 CREATE TABLE fiscal_declaration (
   id text PRIMARY KEY DEFAULT new_id('decl_'),
   period_id text NOT NULL REFERENCES period,
@@ -570,9 +570,7 @@ CREATE TABLE fiscal_input (
 );
 CREATE INDEX ON fiscal_input (form_code, cell_ref);
 
-------------------------------------------------------------------------------------------------
 -- History
-------------------------------------------------------------------------------------------------
 
 CREATE TABLE audit_action (
   correlation_id text PRIMARY KEY DEFAULT new_id('act_'),
@@ -693,9 +691,7 @@ BEGIN
   END LOOP;
 END $$;
 
-------------------------------------------------------------------------------------------------
 -- Guards
-------------------------------------------------------------------------------------------------
 
 CREATE FUNCTION guard_entry() RETURNS trigger LANGUAGE plpgsql AS $$
 DECLARE
@@ -782,9 +778,7 @@ CREATE TRIGGER keep_internal_address BEFORE UPDATE OF storage_url ON source_file
   FOR EACH ROW WHEN (OLD.storage_url LIKE 'internal://%')
   EXECUTE FUNCTION keep_internal_address();
 
-------------------------------------------------------------------------------------------------
 -- Functions
-------------------------------------------------------------------------------------------------
 
 CREATE FUNCTION compute_due_date(form_code text, period_id text) RETURNS date
 LANGUAGE sql STABLE AS $$
@@ -992,9 +986,7 @@ LANGUAGE sql STABLE AS $$
   WHERE form.code = $2 AND cell.cell_ref = form.payable_cell
 $$;
 
-------------------------------------------------------------------------------------------------
 -- Views
-------------------------------------------------------------------------------------------------
 
 CREATE VIEW v_document_list AS
 SELECT d.id, d.doc_date, d.due_date, d.nature, d.stage,
@@ -1022,6 +1014,7 @@ LEFT JOIN LATERAL (
   FROM jsonb_array_elements(d.blocking_reasons) WITH ORDINALITY AS reasons (reason, place)
 ) open ON d.blocking_reasons IS NOT NULL;
 
+-- What is left to pay of a piece; below zero for credit notes.
 CREATE VIEW v_open_doc_balance AS
 SELECT d.id,
   (d.amount - coalesce(settled.amount, 0))
@@ -1038,6 +1031,7 @@ WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
       'ACOMPTE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'FRAIS', 'BULLETIN_PAIE', 'AVIS_FISCAL')
     OR d.nature = 'OD' AND d.metadata ->> 'type_od' = 'ik_bareme');
 
+-- Invoices, and what third parties owed when the books began.
 CREATE VIEW v_open_invoices AS
 WITH position AS (
   SELECT d.id,
@@ -1166,6 +1160,7 @@ LEFT JOIN (
   GROUP BY d.third_party_id
 ) pieces ON pieces.third_party_id = tp.id;
 
+-- A movement has a row for each piece or category that it was for.
 CREATE VIEW v_transaction_list AS
 SELECT t.id, t.value_date, t.label, t.reference, t.amount,
   t.bank_account_id, ba.label AS bank_label,
@@ -1189,6 +1184,7 @@ FROM journal_entry_line l
 JOIN journal_entry_header h ON h.id = l.header_id
 JOIN ref_account a ON a.code = l.account_code;
 
+-- Lines as the legal export shows them.
 CREATE VIEW v_ecritures_normalisees AS
 SELECT l.header_id, l.id AS line_id, l.line_no, h.ecriture_num, h.entry_date, h.journal_code,
   CASE WHEN l.account_code LIKE '512%' THEN coalesce(ba.fec_account, l.account_code)
@@ -1298,6 +1294,7 @@ CROSS JOIN LATERAL (
   ) AS part
 ) plan;
 
+-- Obligations with the return that counts; none of what someone else keeps.
 CREATE VIEW v_declaration_dashboard AS
 SELECT o.period_id, p.type AS period_type, p.start_date, o.form_code, f.label AS form_label,
   f.form_type, o.due_date, o.status AS obligation_status,
@@ -1319,9 +1316,7 @@ WHERE NOT p.managed_externally
       AND p.end_date BETWEEN exercise.start_date AND exercise.end_date
   );
 
-------------------------------------------------------------------------------------------------
 -- Reference data
-------------------------------------------------------------------------------------------------
 
 INSERT INTO ref_journal (code, label) VALUES
   ('AC', 'Achats'),
@@ -2316,9 +2311,7 @@ UPDATE qualification_rule
 SET deduction_mode = 'bracket', bracket_floor = 5.45, bracket_ceiling = 21.10
 WHERE key = 'repas_seul';
 
-------------------------------------------------------------------------------------------------
 -- Cells of the printed forms
-------------------------------------------------------------------------------------------------
 
 -- One row for each printed cell, headings without a column. "rule" is written short:
 --   D 601 602 !6021     accounts on the debit side (C: credit), without those after "!"
