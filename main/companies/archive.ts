@@ -1,7 +1,12 @@
 import { createWriteStream } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
-import { pipeline as join, type Readable, setDefaultHighWaterMark, Transform } from "node:stream";
+import {
+  pipeline as connect,
+  type Readable,
+  setDefaultHighWaterMark,
+  Transform,
+} from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { crc32 } from "node:zlib";
 import { getFileNameLowLevel, openPromise } from "yauzl";
@@ -52,11 +57,16 @@ function verified(content: Readable, expected: number): Readable {
     flush: (done) => done(sum === expected ? null : new Error("Cette archive est endommagée.")),
   });
   // Whoever reads the result hears of its failure.
-  return join(content, check, () => undefined);
+  return connect(content, check, () => undefined);
 }
 
 export function isFolder({ name }: ArchiveEntry): boolean {
   return name.endsWith("/");
+}
+
+/** A path of another system as this one can hold it: dates with colons are common on a Mac. */
+export function localPath(path: string, platform = process.platform): string {
+  return platform === "win32" ? path.replace(/[<>:"|?*]/g, "_") : path;
 }
 
 export async function extractEntry(entry: ArchiveEntry, path: string): Promise<void> {

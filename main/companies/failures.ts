@@ -1,6 +1,9 @@
 const held =
   "Un fichier ou un dossier est protégé, ou utilisé par un autre programme. Fermez ce programme ou vérifiez vos droits d’accès, puis recommencez.";
 
+const open =
+  "La base de données de cette société est encore ouverte. Attendez une minute, puis recommencez.";
+
 const explanations: readonly (readonly [RegExp, string])[] = [
   [
     /ENOSPC|EDQUOT|No space left on device|Disk quota exceeded/,
@@ -12,6 +15,7 @@ const explanations: readonly (readonly [RegExp, string])[] = [
   ],
   [/EROFS/, "Ce disque est en lecture seule. Choisissez un autre emplacement."],
   [/EACCES|EBUSY|EPERM/, held],
+  [/"postmaster\.pid" already exists|pre-existing shared memory/, open],
   [/Z_DATA_ERROR|Z_BUF_ERROR/, "Ce fichier est endommagé. Essayez avec une autre copie."],
 ];
 

@@ -3,7 +3,7 @@ import { copyFile, lstat, mkdir, readdir, rename, rm, stat } from "node:fs/promi
 import { dirname, join, relative, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { z } from "zod";
-import { type ArchiveEntry, extractEntry, isFolder, withArchive } from "../archive";
+import { type ArchiveEntry, extractEntry, isFolder, localPath, withArchive } from "../archive";
 import { forEachFile, renameWhenFree } from "../files";
 import type { CompanyFolders } from "../folders";
 import type { DatabaseLink } from "../postgres/cluster";
@@ -29,13 +29,12 @@ export interface RestoreTarget {
  */
 export async function restoreBackup(path: string, target: RestoreTarget): Promise<void> {
   const { siren, link, folders } = target;
-  const workdir = folders.workdir(siren);
   const name = waitingPrefix(siren) + randomUUID();
   const waiting = join(folders.workingFolders, name);
   const restore = async (entries: readonly ArchiveEntry[], dump: string) => {
     await checkManifest(findEntry(entries, "manifest.json"), siren);
     const books = findEntry(entries, "database.sql");
-    const files = entries.flatMap((entry) => placeOf(entry, workdir, waiting));
+    const files = entries.flatMap((entry) => placeOf(entry, waiting));
     await extractEntry(books, dump);
     await mkdir(waiting, { recursive: true });
     await forEachFile(files, async ({ entry, path }) => {
@@ -101,15 +100,16 @@ async function checkManifest(manifest: ArchiveEntry, active: string): Promise<vo
 }
 
 /** Where an entry waits, once sure that it will land in the working folder. */
-function placeOf(entry: ArchiveEntry, workdir: string, waiting: string) {
-  const [, path] = /^files\/(.+)$/s.exec(entry.name) ?? [];
-  if (!path) return [];
-  if (!isWithin(workdir, resolve(workdir, path)) || !isWithin(waiting, resolve(waiting, path))) {
+function placeOf(entry: ArchiveEntry, waiting: string) {
+  const [, name] = /^files\/(.+)$/s.exec(entry.name) ?? [];
+  if (!name) return [];
+  const path = resolve(waiting, localPath(name));
+  if (!isWithin(waiting, path)) {
     throw new Error("Archive invalide: chemin de fichier hors dossier societe");
   }
   // No backup of ours holds the folder's repository, whose settings could start programs.
-  if (/^\.git([\\/]|$)/i.test(relative(workdir, resolve(workdir, path)))) return [];
-  return [{ entry, path: resolve(waiting, path) }];
+  if (/^\.git([\\/]|$)/i.test(relative(waiting, path))) return [];
+  return [{ entry, path }];
 }
 
 async function moveInto(source: string, target: string): Promise<void> {
