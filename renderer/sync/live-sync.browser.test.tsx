@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { commands } from "vitest/browser";
+import { held, shown } from "./testing/at-rest";
 import { openWindow, type TestWindow } from "./testing/open-window";
+import { workAtRandom } from "./testing/random-steps";
 
 let windows: TestWindow[] = [];
 let sessionID: string;
@@ -90,4 +92,30 @@ test("a session begun while the page was away is listed when it comes back", asy
     () => expect(window?.sync.session.get(begun?.data.id ?? "")).toBeDefined(),
     3_000,
   );
+});
+
+test.each([1, 2])("windows show what the server holds, whatever happened (%i)", async (seed) => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  const [window] = windows;
+  if (!window) throw new Error("no window");
+  const { client } = window;
+  const visit = (sessionID: string) =>
+    Promise.all(
+      windows.flatMap(({ sync }) => [sync.session.sync(sessionID), sync.session.todo(sessionID)]),
+    );
+  for (const _ of "ab") await visit((await client.session.create()).data.id);
+  await workAtRandom(windows, seed, 30);
+
+  const { data: sessions } = await client.session.list({ roots: true });
+  const opened = sessions.map(({ id }) => id);
+  for (const sessionID of opened) await client.session.abort({ sessionID });
+  await Promise.all(opened.map(visit));
+  await vi.waitFor(
+    async () => {
+      const real = await held(client, opened);
+      for (const { sync } of windows) expect(shown(sync, opened)).toEqual(real);
+    },
+    { timeout: 10_000, interval: 100 },
+  );
+  log.mockRestore();
 });
