@@ -66,6 +66,7 @@ const compressed = /\.(pdf|png|jpe?g|webp|gif|hei[cf]|zip|xlsx|docx|ods|odt)$/i;
 
 async function addFiles(zip: ZipFile, workdir: string, stop: AbortSignal): Promise<void> {
   const before = await identify(workdir);
+  let last: Promise<void> | undefined;
   for (const file of await listWorkingFiles(workdir)) {
     // With the earlier ones inside, each would be twice as large as the last.
     if (isBackup(basename(file))) continue;
@@ -75,8 +76,13 @@ async function addFiles(zip: ZipFile, workdir: string, stop: AbortSignal): Promi
     const content = addAbortSignal(stop, handle.createReadStream());
     const name = file.split(sep).join("/").replaceAll("\\", "_");
     zip.addReadStream(content, `files/${name}`, { compress: !compressed.test(file) });
-    await finished(content);
+    const read = finished(content);
+    // It is awaited later: the next file opens while this one is read.
+    read.catch(() => undefined);
+    await last;
+    last = read;
   }
+  await last;
   // A company deleted meanwhile must not leave a backup that lacks its files.
   if ((await identify(workdir)) !== before) throw missing(workdir);
 }
