@@ -5,7 +5,7 @@ import type { FerrolinClient, Project } from "../../../platform/agent-server/cli
 import { searchById, sortById } from "../records/sorted";
 import { retry } from "../requests/retry";
 import { isNotFound } from "../requests/server-error";
-import type { DirectoryReader, DirectoryWriter, VcsInfo } from "../stores/directory-store";
+import type { DirectoryEventTarget } from "../stores/directory-events";
 import type { ServerGlobalStore } from "../stores/global-store";
 import { mergeSession } from "../stores/session-list";
 import { afterPaint } from "./after-paint";
@@ -50,14 +50,12 @@ export function groupBySession<Request extends SessionRequest>(
   return grouped;
 }
 
-interface DirectoryBootstrap {
-  readonly directory: string;
+type Folder = Pick<DirectoryEventTarget, "directory" | "store" | "setStore" | "saveVcs">;
+
+interface DirectoryBootstrap extends Folder {
   readonly mcp: boolean;
   readonly global: Pick<ServerGlobalStore, "config" | "path" | "project" | "provider">;
   readonly sdk: FerrolinClient<true>;
-  readonly store: DirectoryReader;
-  readonly setStore: DirectoryWriter;
-  readonly saveVcs: (vcs: VcsInfo) => void;
   readonly loadSessions: (directory: string) => Promise<void>;
   readonly read: ReadAnswer;
   readonly reportFailure: (error: unknown) => void;

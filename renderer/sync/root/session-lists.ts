@@ -1,5 +1,5 @@
 import type { QueryClient } from "@tanstack/solid-query";
-import { batch, untrack } from "solid-js";
+import { batch } from "solid-js";
 import { unwrap } from "solid-js/store";
 import type { Session } from "../../../platform/agent-server/client";
 import { pathKey } from "../../foundation/storage/keys";
@@ -93,7 +93,7 @@ export function createSessionLists(input: SessionListsInput) {
       await running;
       return input.reloadsAfterRunning ? load(directory, options) : undefined;
     }
-    const { target, release } = untrack(() => input.hold(directory));
+    const { target, release } = input.hold(directory);
     const loading = queryClient
       .fetchQuery({
         queryKey: queryKey(directory),

@@ -145,6 +145,13 @@ export function createSyncRoot(input: {
     const handle = children.existing(directory);
     return handle && targetOf(directory, handle);
   }
+  /** A folder's store, kept for as long as something loads into it. */
+  function hold(directory: string) {
+    const release = children.pin(directory);
+    const handle = untrack(() => children.peek(directory, { bootstrap: false }));
+    return { target: targetOf(directory, handle), release };
+  }
+
   const connected = firstConnection(access.event);
   const read = createAnswerReader(access.event, connected, existingTarget);
 
@@ -152,18 +159,14 @@ export function createSyncRoot(input: {
     const key = pathKey(directory);
     const running = booting.get(key);
     if (!key || running) return running ?? Promise.resolve();
-    const release = children.pin(directory);
-    const boot = Promise.resolve().then(() => {
-      const [directoryStore, setDirectoryStore] = children.peek(directory, { bootstrap: false });
+    const { target, release } = hold(directory);
+    const boot = Promise.resolve().then(() =>
       untrack(() =>
         bootstrapDirectory({
-          directory,
+          ...target,
           mcp: kind.alwaysMcp || children.mcp(directory),
           global: store,
           sdk: sdkFor(directory),
-          store: directoryStore,
-          setStore: setDirectoryStore,
-          saveVcs: (vcs) => children.saveVcs(directory, vcs),
           loadSessions: () => sessionLists.load(directory, { fresh: true }),
           read,
           reportFailure: (error) =>
@@ -171,8 +174,8 @@ export function createSyncRoot(input: {
           queryOptions,
           queryClient,
         }),
-      );
-    });
+      ),
+    );
     const settled = boot.finally(() => {
       booting.delete(key);
       release();
@@ -187,13 +190,7 @@ export function createSyncRoot(input: {
     reloadsAfterRunning: kind.reloadsAfterRunning,
     list: async (query) => (await access.client.session.list(query)).data,
     read,
-    hold(directory) {
-      const release = children.pin(directory);
-      return {
-        target: targetOf(directory, children.peek(directory, { bootstrap: false })),
-        release,
-      };
-    },
+    hold,
     onFailure(directory, error) {
       if (ended) return;
       console.error("Failed to load sessions", error);

@@ -16,7 +16,7 @@ export interface DirectoryEventTarget extends SessionListTarget {
   /** Asks for the folder to be loaded again. */
   readonly push: (directory: string) => void;
   readonly setSessionTodo: (sessionID: string, todos: readonly Todo[]) => void;
-  readonly saveVcs?: (vcs: VcsInfo) => void;
+  readonly saveVcs: (vcs: VcsInfo) => void;
 }
 
 type Handlers = {
@@ -139,7 +139,7 @@ const handlers: Handlers = {
     if (store.vcs?.branch === branch) return;
     const vcs = { ...unwrap(store).vcs, branch };
     setStore("vcs", vcs);
-    saveVcs?.(vcs);
+    saveVcs(vcs);
   },
 
   "permission.asked": (request, target) =>

@@ -27,6 +27,7 @@ export function openStore(state: Partial<DirectoryStore> = {}) {
     opened: new Set(),
     push: (directory) => pushed.push(directory),
     setSessionTodo: () => {},
+    saveVcs: () => {},
     forget: (sessionIDs) => clearSessionPrefetch("local", "/a", sessionIDs),
   };
   return { target, pushed };
