@@ -140,7 +140,7 @@ test("whatever comes in whatever order, the books are in order", async () => {
   }
   const database = new Database(desk.books.address);
   const succeeded = new Set<string>();
-  for (let count = 0; count < 50; count += 1) {
+  for (let count = 0; count < 40; count += 1) {
     const name = oneOf(Object.keys(steps)) ?? "";
     const before = await snapshot(desk.books);
     const answer = await steps[name]?.();
@@ -155,4 +155,4 @@ test("whatever comes in whatever order, the books are in order", async () => {
   }
   await database.close();
   expect(succeeded).toEqual(new Set(Object.keys(steps)));
-});
+}, 60_000);

@@ -1,5 +1,5 @@
-import { changedColumns, type RowChange } from "./changes/recorded";
-import { touchedPieces } from "./changes/touched-pieces";
+import type { RowChange } from "./changes/recorded";
+import { changesMovement, touchedPieces } from "./changes/touched-pieces";
 import type { Transaction } from "./core/database";
 import { evaluatePeriods } from "./periods/evaluate";
 import { evaluatePieces } from "./pieces/evaluate";
@@ -19,27 +19,18 @@ export async function evaluate(
   const changes = await loadChanges();
   // Statements bring and take movements only when they are read, and other pieces rest on those.
   const moved = changes.filter(
-    (change) => concernsOthers(change) && !asked.some(({ id }) => id === change.id),
+    (change) =>
+      (changesMovement(change) ||
+        (change.table.startsWith("reconciliation_") && change.op === "delete")) &&
+      !asked.some(({ id }) => id === change.id),
   );
   if (moved.length === 0) return changes;
   await evaluateTouched(tx, moved);
   return loadChanges();
 }
 
-function concernsOthers(change: RowChange): boolean {
-  if (change.table.startsWith("reconciliation_")) return change.op === "delete";
-  if (change.table !== "bank_transaction") return false;
-  return (
-    change.op !== "update" ||
-    changedColumns(change.before, change.after).some((column) => column !== "header_id")
-  );
-}
-
 async function evaluateTouched(tx: Transaction, changes: readonly RowChange[]): Promise<void> {
-  const pieces = await touchedPieces(tx, changes);
-  if (pieces.length > 0) {
-    await evaluatePieces(tx, pieces);
-    await settleInstalments(tx);
-  }
+  await evaluatePieces(tx, await touchedPieces(tx, changes));
+  await settleInstalments(tx);
   await evaluatePeriods(tx);
 }

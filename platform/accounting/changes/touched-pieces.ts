@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import { changedColumns, type RowChange, rowOf } from "./recorded";
+import { changedColumns, type Row, type RowChange, rowOf } from "./recorded";
 
 /** What every piece in work is judged by. */
 const settings: Readonly<Record<string, readonly string[]>> = {
@@ -22,23 +22,39 @@ function changesLocks(change: RowChange): boolean {
   );
 }
 
+/** More than that a movement got its entry. */
+export function changesMovement(change: RowChange): boolean {
+  if (change.table !== "bank_transaction") return false;
+  return (
+    change.op !== "update" ||
+    changedColumns(change.before, change.after).some((column) => column !== "header_id")
+  );
+}
+
 const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
 const inWork = "document.stage IN ('extracted', 'validated', 'qualified', 'reconciled', 'posted')";
+
+function rowsBehind(change: RowChange): Row[] {
+  return change.op === "update" ? [change.before, change.after] : [rowOf(change)];
+}
+
+function numberIn({ extract_json }: Row): string[] {
+  const number = (extract_json as Row | null | undefined)?.numero_facture;
+  return typeof number === "string" ? [number.toLowerCase()] : [];
+}
 
 /** What ties pieces to changed rows: values of those rows, and the pieces that "$" finds by them. */
 type Tie = readonly [values: readonly unknown[], pieces: string];
 
 function tiesOf(changes: readonly RowChange[]): Tie[] {
   const rowsOf = (table?: string) =>
-    changes.flatMap((change) => {
-      if (table && change.table !== table) return [];
-      return change.op === "update" ? [change.before, change.after] : [rowOf(change)];
-    });
+    changes.filter((change) => !table || change.table === table).flatMap(rowsBehind);
   const idsOf = (table: string) =>
     changes.flatMap((change) => (change.table === table ? change.id : []));
   const valuesOf = (names: readonly string[], table?: string) =>
     rowsOf(table).flatMap((row) => names.flatMap((name) => row[name] ?? []));
   const pieces = [...idsOf("document"), ...valuesOf(pieceColumns)];
+  const movements = changes.filter(changesMovement).flatMap(rowsBehind);
   return [
     [pieces, "SELECT id FROM document WHERE id = ANY ($)"],
     [idsOf("source_file"), "SELECT id FROM document WHERE source_file_id = ANY ($)"],
@@ -50,20 +66,37 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
       valuesOf(["txn_id", "source_txn_id"]),
       "SELECT document_id FROM bank_transaction WHERE id = ANY ($)",
     ],
+    // VAT that falls due with the payments of a piece depends on their order.
+    [
+      valuesOf(["source_txn_id"]),
+      `SELECT item.doc_id FROM reconciliation_group recon
+       JOIN reconciliation_item item ON item.group_id = recon.id
+       JOIN reconciliation_item other ON other.doc_id = item.doc_id AND other.group_id <> recon.id
+       WHERE txn_id = ANY ($)`,
+    ],
     [
       valuesOf(["reversal_of_header_id"]),
       "SELECT source_doc_id FROM journal_entry_header WHERE id = ANY ($)",
     ],
-    // They asked about a double that may be gone.
+    // Their double may be gone, or may have come.
     [
       pieces,
       `SELECT id FROM document
        WHERE jsonb_path_query_array(blocking_reasons, '$[*].details.context.other_document_id')
          ?| $::text[] AND blocking_reasons IS NOT NULL`,
     ],
+    [
+      rowsOf("source_file").flatMap(numberIn),
+      `SELECT id FROM document WHERE ${inWork} AND lower(metadata->>'invoice_number') = ANY ($)`,
+    ],
+    [
+      movements.flatMap(({ bank_account_id }) => bank_account_id ?? []),
+      `SELECT document_id FROM bank_transaction JOIN document ON document.id = document_id
+       WHERE bank_account_id = ANY ($) AND ${inWork}`,
+    ],
     // A movement that came, went or was given to another piece may be the payment they wait for.
     [
-      valuesOf(["amount"], "bank_transaction").map((amount) => Math.abs(Number(amount))),
+      movements.map(({ amount }) => Math.abs(Number(amount))),
       "SELECT id FROM document WHERE stage = 'qualified' AND amount = ANY ($)",
     ],
     [

@@ -2,6 +2,7 @@ import type { Reader } from "../core/database";
 import type { Day } from "../core/days";
 import { groupBy } from "../core/group";
 import { add, type Cents, noCents, toCents } from "../money";
+import { isReversed } from "./reversed";
 
 /** A movement of money with what it was reconciled with, if anything. */
 export interface Settlement {
@@ -85,6 +86,7 @@ export async function loadPaymentProgress(
      LEFT JOIN bank_transaction txn ON txn.id = txn_id
      LEFT JOIN journal_entry_header header
        ON header.id = coalesce(txn.header_id, recon.metadata->>'entry_id')
+       AND NOT ${isReversed("header.id")}
      WHERE doc_id = ANY ($1) AND role IN ('PAYMENT', 'CREDIT_NOTE', 'ADVANCE', 'MAIN')
      ORDER BY approved_at NULLS LAST, coalesce(value_date, recon.created_at::date), item.id`,
     [pieceIds],
