@@ -13,8 +13,14 @@ import { settleOutsideBank } from "./outside-bank";
 import { type EntryCounts, hasSection } from "./progress";
 import { dataQuestions, duplicateQuestion, isReadable } from "./questions";
 import { loadSettlementState, settlementQuestions, statementQuestions } from "./settlement";
-import { readStatement } from "./statement";
-import { classificationOf, missingFields, periodAt, twinInvoice } from "./surroundings";
+import { fileStatement } from "./statement";
+import {
+  classificationOf,
+  missingFields,
+  periodAt,
+  twinInvoice,
+  twinStatement,
+} from "./surroundings";
 import { identify } from "./third-parties";
 
 export interface Context {
@@ -52,9 +58,10 @@ export async function examine(
   if (!piece.data) return { piece, known: approved > 0, open: [] };
   const { facts } = piece;
   if (facts.kind !== "none") await changeColumns(tx, piece.id, { ...columnsOf(facts) });
-  const statement = facts.kind === "statement" ? await readStatement(tx, piece, facts) : undefined;
+  const isStatement = facts.kind === "statement";
+  const accountId = isStatement ? await fileStatement(tx, piece, facts) : undefined;
   // What was approved answered everything before it; statements are approved line by line.
-  if (approved > 0 && !statement) return { piece, known: true, open: [] };
+  if (approved > 0 && !isStatement) return { piece, known: true, open: [] };
 
   const onData = dataQuestions(piece, {
     today: context.today,
@@ -62,7 +69,10 @@ export async function examine(
     missing: missingFields(piece),
     period: approved > 0 ? "open" : await periodAt(tx, facts),
     classification: classificationOf(piece.data),
-    statement: approved > 0 ? statement && { ...statement, twin: undefined } : statement,
+    statement: {
+      accountId,
+      twin: accountId && approved === 0 ? await twinStatement(tx, piece.id, accountId) : undefined,
+    },
   });
   const readable = isReadable(onData);
   const other = readable ? await identify(tx, piece, context.company) : undefined;
@@ -89,7 +99,7 @@ export async function examine(
       ),
     ],
     async () => {
-      if (statement) return statementQuestions(tx, piece.id);
+      if (isStatement) return statementQuestions(tx, piece.id);
       if (!hasSection(piece.nature, "reconciliation", entryKindOf(piece))) return [];
       await settleOutsideBank(tx, found);
       return settlementQuestions(found, await loadSettlementState(tx, found));

@@ -21,7 +21,7 @@ export interface Surroundings {
   readonly missing: readonly ValidationError[];
   /** State of the books at the piece's date. */
   readonly period: "open" | "closed" | "none";
-  readonly statement: StatementPlace | undefined;
+  readonly statement: StatementPlace;
   /** The reader's own doubts. */
   readonly classification: "sure" | "unsure" | "not_accounting";
 }
@@ -173,7 +173,7 @@ function statementQuestions(facts: StatementFacts, around: Surroundings): Raised
       ),
     );
   }
-  if (around.statement?.twin) {
+  if (around.statement.twin) {
     questions.push(
       raise("bank_statement_duplicate", "Un autre relevé couvre déjà ces jours pour ce compte.", {
         details: { context: { other_document_id: around.statement.twin } },
@@ -184,7 +184,7 @@ function statementQuestions(facts: StatementFacts, around: Surroundings): Raised
       }),
     );
   }
-  if (!around.statement?.accountId) {
+  if (!around.statement.accountId) {
     questions.push(
       raise(
         "iban_missing",

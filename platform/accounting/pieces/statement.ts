@@ -4,18 +4,16 @@ import { toCents, toEuros } from "../money";
 import type { Operation, Piece, StatementFacts } from "./facts";
 import { approvedMovement, deleteMovements } from "./movements";
 import { plainName } from "./names";
-import type { StatementPlace } from "./questions";
-import { twinStatement } from "./surroundings";
 
-/** Files the movements of a statement under the account that it is about. */
-export async function readStatement(
+/** Files the movements of a statement under the account that it is about, and gives that account. */
+export async function fileStatement(
   tx: Transaction,
   { id, answers }: Piece,
   facts: StatementFacts,
-): Promise<StatementPlace> {
+): Promise<string | undefined> {
   const accountId = await accountOf(tx, facts, answers.iban_missing);
   await bringMovementsInLine(tx, id, facts, accountId);
-  return { accountId, twin: accountId && (await twinStatement(tx, id, accountId)) };
+  return accountId;
 }
 
 /** The company's account that a statement is about; a new one for an unknown IBAN. */
