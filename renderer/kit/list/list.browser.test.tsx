@@ -71,6 +71,17 @@ test("typing narrows the list, arrows move through it, Enter and clicks choose",
   await expect.element(field()).toHaveFocus();
 });
 
+test("a caller that holds the filter text leaves the caret where the user types", async () => {
+  const [filter, setFilter] = createSignal("clts");
+  show(() => <Accounts filter={filter()} onFilter={setFilter} />);
+  await userEvent.click(field());
+  const input = field().element() as HTMLInputElement;
+  input.setSelectionRange(2, 2);
+  await userEvent.keyboard("ien");
+  expect(input.value).toBe("clients");
+  expect(filter()).toBe("clients");
+});
+
 test("says why it is empty, and keeps what it has while it loads", async () => {
   const [first, second] = [later<Account[]>(), later<Account[]>()];
   const host = show(() => (

@@ -1,4 +1,5 @@
 import {
+  batch,
   createEffect,
   createMemo,
   createSelector,
@@ -67,9 +68,13 @@ export function List<Item>(props: ListProps<Item>) {
   const rowId = (index: number) => `${id}-${index}`;
 
   function type(text: string) {
-    setShownText(text);
-    list.onInput(text);
-    props.onFilter?.(text);
+    // At once: a caller who imposes the filter would else put the old text back first, and the
+    // caret at its end.
+    batch(() => {
+      setShownText(text);
+      list.onInput(text);
+      props.onFilter?.(text);
+    });
   }
 
   function setFilter(text: string) {

@@ -45,7 +45,7 @@ export function tolvoDescendantPortalContains(
 }
 
 /** Whether something happening at the node happens inside the surface, as the user sees it. */
-export const isInsideLayer = (layer: PopoverLayer, node: Node) =>
+const isInsideLayer = (layer: PopoverLayer, node: Node) =>
   tolvoDescendantPortalContains(layer, node, new Set()) || tolvoLayerContains(layer, node);
 
 /** Whether a select or menu that was opened from inside the surface is open. */

@@ -1,6 +1,7 @@
 import { type ComponentProps, createSignal, onCleanup, onMount, Show, splitProps } from "solid-js";
 import { useI18n } from "../../i18n/ui";
 import { classNames } from "../classes";
+import { prefersReducedMotion } from "../reduced-motion";
 import { type ScrollCommand, scrollKey } from "./scroll-key";
 import { thumbOf } from "./thumb";
 import "./scroll-view.css";
@@ -39,7 +40,10 @@ function scrollBy(viewport: HTMLElement, command: ScrollCommand) {
     up: viewport.scrollTop - LINE_STEP,
     down: viewport.scrollTop + LINE_STEP,
   };
-  viewport.scrollTo({ top: targets[command], behavior: "smooth" });
+  viewport.scrollTo({
+    top: targets[command],
+    behavior: prefersReducedMotion() ? "instant" : "smooth",
+  });
 }
 
 /** A pane that scrolls under a thin thumb of its own, seen only while the pointer is over it. */

@@ -71,6 +71,8 @@ export interface ChooserProps<Option> {
   search?: ChooserSearch<Option> | undefined;
   row: (option: Option) => JSX.Element;
   label: string | undefined;
+  /** The id of what names the list; the trigger does where there is none. */
+  labelledBy: string | undefined;
   disabled: boolean | undefined;
   tone: Tone | undefined;
   triggerStyle: string | undefined;
@@ -267,7 +269,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
         id={listId}
         role="listbox"
         aria-label={props.label}
-        aria-labelledby={props.label ? undefined : trigger()?.id}
+        aria-labelledby={props.label ? undefined : (props.labelledBy ?? trigger()?.id)}
         aria-multiselectable={props.multiple}
         aria-activedescendant={props.search ? undefined : highlight.activeRowId()}
         tabIndex={props.search ? -1 : 0}

@@ -164,6 +164,7 @@ export function Select<Option>(props: SelectProps<Option>) {
         search={search()}
         row={(option) => local.children?.(option) ?? textOf(option)}
         label={local.triggerProps?.["aria-label"]}
+        labelledBy={local.triggerProps?.["aria-labelledby"]}
         disabled={local.disabled}
         tone={local.tone}
         triggerStyle={local.triggerVariant}

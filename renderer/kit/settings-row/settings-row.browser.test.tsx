@@ -12,7 +12,7 @@ test("a description of 0 shows, an empty one does not", () => {
   expect([...descriptions].map(({ textContent }) => textContent)).toEqual(["0"]);
 });
 
-test("a select row tells real changes only", async () => {
+test("a select row is named by its title, and tells real changes only", async () => {
   const onSelect = vi.fn();
   show(() => (
     <SettingsSelectRow
@@ -26,7 +26,8 @@ test("a select row tells real changes only", async () => {
     />
   ));
   for (const name of ["Mensuelle", "Trimestrielle"]) {
-    await userEvent.click(page.getByRole("button"));
+    await userEvent.click(page.getByRole("button", { name: "TVA Mensuelle" }));
+    await expect.element(page.getByRole("listbox", { name: "TVA" })).toBeVisible();
     await userEvent.click(page.getByRole("option", { name }));
   }
   expect(onSelect.mock.calls).toEqual([["quarter"]]);

@@ -1,9 +1,11 @@
-import { type JSX, type ParentProps, Show } from "solid-js";
+import { createUniqueId, type JSX, type ParentProps, Show } from "solid-js";
 import { Select } from "../select/select";
 import "./field-row.css";
 
 export interface SettingsRowProps extends ParentProps {
   title: JSX.Element;
+  /** The id of the title, for a control that is named by it. */
+  titleId?: string | undefined;
   description?: JSX.Element;
 }
 
@@ -13,7 +15,9 @@ export function SettingsRow(props: SettingsRowProps) {
   return (
     <div class="tolvo-canon-fieldrow">
       <div class="tolvo-canon-fieldrow-text">
-        <span class="tolvo-canon-fieldrow-label">{props.title}</span>
+        <span id={props.titleId} class="tolvo-canon-fieldrow-label">
+          {props.title}
+        </span>
         <Show when={hasDescription()}>
           <span class="tolvo-canon-fieldrow-desc">{props.description}</span>
         </Show>
@@ -40,12 +44,14 @@ export interface SettingsSelectRowProps<Value extends string> {
 }
 
 export function SettingsSelectRow<Value extends string>(props: SettingsSelectRowProps<Value>) {
+  const titleId = createUniqueId();
+
   function select(choice: Choice<Value> | undefined) {
     if (props.disabled || !choice || choice.value === props.current) return;
     props.onSelect(choice.value);
   }
   return (
-    <SettingsRow title={props.title} description={props.description}>
+    <SettingsRow title={props.title} titleId={titleId} description={props.description}>
       <Select
         options={props.options}
         current={props.options.find(({ value }) => value === props.current)}
@@ -57,6 +63,7 @@ export function SettingsSelectRow<Value extends string>(props: SettingsSelectRow
         variant="secondary"
         size="small"
         triggerVariant="settings"
+        triggerProps={{ "aria-labelledby": titleId }}
       />
     </SettingsRow>
   );

@@ -1,5 +1,6 @@
 import { type Accessor, For, type JSX, onCleanup, onMount } from "solid-js";
 import { mergedClasses } from "../classes";
+import { prefersReducedMotion } from "../reduced-motion";
 import { columnOf, GRID, rowOf } from "./grid";
 import { assignTargets, type Plan, planMoves } from "./planner";
 import { createShapeFeeder } from "./shapes";
@@ -86,7 +87,7 @@ export function TolvoSpinnerTetris(props: TolvoSpinnerTetrisProps) {
     if (steps === 0) return;
     const isPixel = props.variant === "pixel";
     const tick = Math.min(isPixel ? 110 : 130, (0.8 * tempo()) / steps);
-    const isStill = matchMedia("(prefers-reduced-motion: reduce)").matches;
+    const isStill = prefersReducedMotion();
     for (const [index, square] of squares.entries()) {
       const path = plan[index] ?? [];
       for (const animation of square.getAnimations()) animation.cancel();

@@ -107,6 +107,20 @@ test("the frame around a value and its unit shows the focus, and gives way to a 
   expect(events).toEqual(["focus", "blur"]);
 });
 
+test("an invalid amount is told as such, with and without a unit", async () => {
+  const [state, setState] = createSignal<"true" | "false">("false");
+  show(() => [
+    <TolvoTextInput aria-label="Débit" data-invalid={state()} />,
+    <TolvoTextInput aria-label="Crédit" unit="€" data-invalid={state()} />,
+  ]);
+  for (const name of ["Débit", "Crédit"]) {
+    setState("false");
+    await expect.element(page.getByRole("textbox", { name })).toBeValid();
+    setState("true");
+    await expect.element(page.getByRole("textbox", { name })).toBeInvalid();
+  }
+});
+
 test.each([
   [{ width: "80px" }, "width: 80px;"],
   [{ width: "80px", style: "color: red" }, "color: red; width: 80px;"],

@@ -3,6 +3,8 @@ import { classNames } from "../classes";
 import type { Tone } from "../tone";
 import "./tolvo-text-input.css";
 
+type InputFocusEvent = FocusEvent & { currentTarget: HTMLInputElement };
+
 export interface TolvoTextInputProps extends Omit<ComponentProps<"input">, "onFocus" | "onBlur"> {
   /** Written after the value. Whether there is one is settled when the input is made. */
   unit?: string | undefined;
@@ -12,8 +14,8 @@ export interface TolvoTextInputProps extends Omit<ComponentProps<"input">, "onFo
   align?: "right" | undefined;
   mono?: boolean | undefined;
   "data-invalid"?: "true" | "false" | undefined;
-  onFocus?: ((event: FocusEvent) => void) | undefined;
-  onBlur?: ((event: FocusEvent) => void) | undefined;
+  onFocus?: ((event: InputFocusEvent) => void) | undefined;
+  onBlur?: ((event: InputFocusEvent) => void) | undefined;
 }
 
 const FRAME = ["class", "classList", "style", "tone", "density"] as const;
@@ -31,6 +33,7 @@ export function TolvoTextInput(props: TolvoTextInputProps) {
   const [frame, own, input] = splitProps(props, FRAME, OWN);
   const [focused, setFocused] = createSignal(false);
 
+  const isInvalid = () => own["data-invalid"] === "true" || undefined;
   const textStyle = (): JSX.CSSProperties => ({
     ...(own.align === "right" && { "text-align": "right", "font-variant-numeric": "tabular-nums" }),
     ...(own.mono && { "font-family": "var(--font-family-mono)" }),
@@ -58,11 +61,11 @@ export function TolvoTextInput(props: TolvoTextInputProps) {
     },
   });
   const handlers = {
-    onFocus(event: FocusEvent) {
+    onFocus(event: InputFocusEvent) {
       setFocused(true);
       own.onFocus?.(event);
     },
-    onBlur(event: FocusEvent) {
+    onBlur(event: InputFocusEvent) {
       setFocused(false);
       own.onBlur?.(event);
     },
@@ -70,12 +73,24 @@ export function TolvoTextInput(props: TolvoTextInputProps) {
 
   if (!own.unit) {
     return (
-      <input {...input} {...looks} {...handlers} style={{ ...frameStyle(), ...textStyle() }} />
+      <input
+        aria-invalid={isInvalid()}
+        {...input}
+        {...looks}
+        {...handlers}
+        style={{ ...frameStyle(), ...textStyle() }}
+      />
     );
   }
   return (
     <span {...looks} style={frameStyle()}>
-      <input {...input} {...handlers} data-invalid={own["data-invalid"]} style={textStyle()} />
+      <input
+        aria-invalid={isInvalid()}
+        {...input}
+        {...handlers}
+        data-invalid={own["data-invalid"]}
+        style={textStyle()}
+      />
       <span data-slot="tolvo-input-unit">{own.unit}</span>
     </span>
   );

@@ -35,6 +35,8 @@ export function TextShimmer(props: TextShimmerProps) {
       data-component="text-shimmer"
       data-active={isActive()}
       class={props.class}
+      // A plain element has no name of its own; one that the caller chose may be a heading.
+      role={props.as ? undefined : "img"}
       aria-label={props.text ?? ""}
       style={{
         "--text-shimmer-swap": `${SWAP_MS}ms`,
