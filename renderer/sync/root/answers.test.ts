@@ -2,6 +2,7 @@ import { reconcile, unwrap } from "solid-js/store";
 import { expect, test } from "vitest";
 import type {
   FolderPayload,
+  Message,
   PermissionRequest,
   Session,
 } from "../../../platform/agent-server/client";
@@ -112,6 +113,15 @@ test("a session that ended its work meanwhile, or is gone, is not shown at work"
     { type: "session.deleted", properties: { info: session("gone") } },
   ]);
   expect(session_status).toEqual({ s: { type: "idle" } });
+});
+
+test("messages of a session deleted meanwhile do not come back", async () => {
+  const info = { id: "m", sessionID: "gone", role: "assistant", time: { created: 1 } } as Message;
+  const { message } = await readPast({}, "message.", {}, [
+    { type: "message.updated", properties: { info } },
+    { type: "session.deleted", properties: { info: session("gone") } },
+  ]);
+  expect(message).toEqual({});
 });
 
 test("sessions begun and deleted meanwhile count once", async () => {

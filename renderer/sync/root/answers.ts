@@ -43,7 +43,9 @@ export function createAnswerReader(
     let isComplete = false;
     const stop = events.listen(({ name, details }) => {
       if (details.type === "server.connected") isComplete = false;
-      if (details.type.startsWith(kind) && pathKey(name) === key) {
+      // Without the end of a session, its last events would bring it back.
+      const counts = details.type.startsWith(kind) || details.type === "session.deleted";
+      if (counts && pathKey(name) === key) {
         // The store may hold the event's own records, which the answer will alter.
         told.push(structuredClone(details as FolderPayload));
       }
