@@ -103,6 +103,15 @@ test("a dialog pushed during another's exit neither keeps it nor is locked by it
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+test("a stack that ends leaves nothing, neither of a closing dialog nor of one about to open", async () => {
+  await dialog.show(content("closing"));
+  dialog.close();
+  const opening = dialog.push(content("opening"));
+  unmount();
+  await opening;
+  expect(layers()).toEqual([]);
+});
+
 test("dialogs opened from a dialog see the first opener's services and outlive their opener", async () => {
   const Inner = () => {
     const inner = useDialog();

@@ -72,6 +72,7 @@ function createDialogStack() {
   let entries: DialogEntry[] = [];
   const [shown, setShown] = createSignal(entries);
   let closing: DialogEntry | undefined;
+  let isGone = false;
   /** True while an Escape meant for a popup travels on; the control kit would close the dialog on it. */
   let escapeForPopup = false;
 
@@ -100,6 +101,8 @@ function createDialogStack() {
   }
 
   function mount({ element, owner, onClose, options }: Opening, opener: Element | null) {
+    // Opening waits for its transition; nobody would ever close what comes after the end.
+    if (isGone) return;
     const layer = entries.length;
     const identity = {
       id: Math.random().toString(36).slice(2),
@@ -171,7 +174,10 @@ function createDialogStack() {
     onCleanup(() => window.removeEventListener("keydown", onKeyDown, true));
   });
 
-  onCleanup(clear);
+  onCleanup(() => {
+    isGone = true;
+    clear();
+  });
 
   return { shown, show, push, close, owner: () => entries.at(-1)?.owner };
 }

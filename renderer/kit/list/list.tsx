@@ -229,7 +229,8 @@ export function List<Item>(props: ListProps<Item>) {
       <div
         ref={setOwnScroller}
         id={id}
-        role="listbox"
+        // A message is no option to choose.
+        role={list.flat().length > 0 ? "listbox" : undefined}
         aria-label={search()?.placeholder}
         data-slot="list-scroll"
       >

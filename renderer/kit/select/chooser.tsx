@@ -281,12 +281,12 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
         onClick={(event) => choose(optionAt(event))}
       >
         <Sections />
-        <Show when={options().length === 0}>
-          <TolvoMenuEmpty data-slot="select-empty" role="status">
-            Aucun résultat
-          </TolvoMenuEmpty>
-        </Show>
       </div>
+      <Show when={options().length === 0}>
+        <TolvoMenuEmpty data-slot="select-empty" role="status">
+          Aucun résultat
+        </TolvoMenuEmpty>
+      </Show>
     </>
   );
 
