@@ -17,7 +17,7 @@ interface PieceRow {
 }
 
 /** What the metadata of a piece hold for the rules. */
-export interface PieceMetadata {
+interface PieceMetadata {
   readonly qualification?: Qualification;
   readonly skipped_blockings?: readonly SkippedBlocking[];
   readonly counterparty?: string;

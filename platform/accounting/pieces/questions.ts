@@ -7,7 +7,7 @@ import { type CompanyFacts, isCompany, isManager } from "./company-facts";
 import type { Facts, InvoiceFacts, Piece, StatementFacts } from "./facts";
 
 /** Where a statement belongs. */
-export interface StatementPlace {
+interface StatementPlace {
   readonly accountId: string | undefined;
   /** Another statement of the same days. */
   readonly twin: string | undefined;

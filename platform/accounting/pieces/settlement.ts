@@ -27,7 +27,7 @@ export function amountDue(facts: Facts): Cents {
   }
 }
 
-export interface SettlementState {
+interface SettlementState {
   /** Without sign: what is due, and what was paid of it. */
   readonly due: Cents;
   readonly settled: Cents;
