@@ -1,4 +1,3 @@
-import * as KitDialog from "@kobalte/core/dialog";
 import {
   createContext,
   createEffect,
@@ -9,15 +8,14 @@ import {
   type JSX,
   type Owner,
   onCleanup,
-  onMount,
   type ParentProps,
   startTransition,
   useContext,
 } from "solid-js";
 import { type PopoverLayer, tolvoPopoverLayers } from "../popover/layers";
-import "./stack.css";
+import { ModalLayer } from "./layer";
 
-/** How long a closed dialog stays on the page for its exit; `stack.css` and the frames keep to it. */
+/** How long a closed dialog stays on the page for its exit; `layer.css` and the frames keep to it. */
 const EXIT_MS = 100;
 
 export interface DialogOptions {
@@ -55,16 +53,6 @@ function currentOpener(): Element | null {
     opener = document.getElementById(menu.getAttribute("aria-labelledby") ?? "");
   }
   return opener;
-}
-
-const stackingOrder = (layer: number) => 50 + 10 * layer;
-
-const LayerContext = createContext<number>();
-
-/** The stacking order of the dialog around the caller; a popup opened from it takes at least this. */
-export function useDialogStackingOrder() {
-  const layer = useContext(LayerContext);
-  return layer === undefined ? 0 : stackingOrder(layer);
 }
 
 function createDialogStack() {
@@ -180,47 +168,6 @@ function createDialogStack() {
   });
 
   return { shown, show, push, close, owner: () => entries.at(-1)?.owner };
-}
-
-interface ModalLayerProps {
-  layer: number;
-  open: boolean;
-  opener: Element | null;
-  onDismiss: () => void;
-}
-
-function ModalLayer(props: ParentProps<ModalLayerProps>) {
-  return (
-    <KitDialog.Root
-      modal
-      forceMount
-      open={props.open}
-      onOpenChange={(open) => {
-        if (!open) props.onDismiss();
-      }}
-    >
-      <FocusReturn to={props.opener} />
-      <KitDialog.Portal>
-        <KitDialog.Overlay
-          data-component="dialog-overlay"
-          style={{ "z-index": stackingOrder(props.layer) }}
-          onClick={() => props.onDismiss()}
-        />
-        <div data-dialog-layer={props.layer} style={{ "z-index": stackingOrder(props.layer) }}>
-          <LayerContext.Provider value={props.layer}>{props.children}</LayerContext.Provider>
-        </div>
-      </KitDialog.Portal>
-    </KitDialog.Root>
-  );
-}
-
-/** The control kit gives the focus back to a trigger; here that is whatever had it before. */
-function FocusReturn(props: { to: Element | null }) {
-  const dialog = KitDialog.useDialogContext();
-  onMount(() => {
-    if (props.to instanceof HTMLElement) dialog.setTriggerRef(props.to);
-  });
-  return null;
 }
 
 const DialogContext = createContext<ReturnType<typeof createDialogStack>>();

@@ -1,7 +1,7 @@
 import * as KitHoverCard from "@kobalte/core/hover-card";
 import { type JSX, type ParentProps, splitProps } from "solid-js";
 import { mergedClasses } from "../classes";
-import { useDialogStackingOrder } from "../dialog/stack";
+import { useDialogStackingOrder } from "../dialog/layer";
 import { exposeAboveDialogs } from "../popover/layers";
 import "../styles/floating.css";
 import "./hover-card.css";

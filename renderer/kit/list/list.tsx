@@ -230,8 +230,7 @@ export function List<Item>(props: ListProps<Item>) {
         ref={setOwnScroller}
         id={id}
         // A message is no option to choose.
-        role={list.flat().length > 0 ? "listbox" : undefined}
-        aria-label={search()?.placeholder}
+        {...(list.flat().length > 0 && { role: "listbox", "aria-label": search()?.placeholder })}
         data-slot="list-scroll"
       >
         <Show

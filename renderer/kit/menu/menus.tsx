@@ -10,7 +10,7 @@ import {
   useContext,
 } from "solid-js";
 import { mergedClasses } from "../classes";
-import { useDialogStackingOrder } from "../dialog/stack";
+import { useDialogStackingOrder } from "../dialog/layer";
 import { exposeAboveDialogs, trackPopoverLayer } from "../popover/layers";
 import {
   tolvoMenuCheckClass,

@@ -15,7 +15,7 @@ import {
 import { useI18n } from "../../i18n/ui";
 import { IconButton } from "../button/icon-button";
 import { mergedClasses } from "../classes";
-import { useDialogStackingOrder } from "../dialog/stack";
+import { useDialogStackingOrder } from "../dialog/layer";
 import { firstFocusable } from "../focusable";
 import {
   exposeAboveDialogs,

@@ -9,7 +9,7 @@ import {
   onCleanup,
   Show,
 } from "solid-js";
-import { useDialogStackingOrder } from "../dialog/stack";
+import { useDialogStackingOrder } from "../dialog/layer";
 import { Icon } from "../icons/icon";
 import type { ListGroup } from "../list/filter";
 import { Groups } from "../list/parts";

@@ -52,3 +52,20 @@ test("a middle click anywhere on a tab closes it once and selects nothing", asyn
   await expect.element(tab("Un")).toHaveAttribute("aria-selected", "true");
   await expect.element(page.getByText("×")).not.toBeVisible();
 });
+
+test("a panel is named by its tab, also when the keys are paths with blanks", async () => {
+  show(() => (
+    <Tabs defaultValue="Relevés/novembre 2026.pdf">
+      <Tabs.List>
+        <Tabs.Trigger value="Relevés/novembre 2026.pdf">Novembre</Tabs.Trigger>
+        <Tabs.Trigger value="Relevés/décembre 2026.pdf">Décembre</Tabs.Trigger>
+      </Tabs.List>
+      <Tabs.Content value="Relevés/novembre 2026.pdf">a</Tabs.Content>
+      <Tabs.Content value="Relevés/décembre 2026.pdf">b</Tabs.Content>
+    </Tabs>
+  ));
+  for (const name of ["Novembre", "Décembre"]) {
+    await userEvent.click(tab(name));
+    await expect.element(page.getByRole("tabpanel", { name })).toBeVisible();
+  }
+});

@@ -1,5 +1,14 @@
 import * as KitTabs from "@kobalte/core/tabs";
-import { type ComponentProps, type JSX, type ParentProps, Show, splitProps } from "solid-js";
+import {
+  type ComponentProps,
+  createContext,
+  createUniqueId,
+  type JSX,
+  type ParentProps,
+  Show,
+  splitProps,
+  useContext,
+} from "solid-js";
 import { mergedClasses } from "../classes";
 import "./tabs.css";
 
@@ -12,16 +21,26 @@ export interface TabsProps extends KitTabs.TabsRootProps<HTMLDivElement>, Parent
   variant?: "normal" | "alt" | "pill" | "settings" | undefined;
 }
 
+const TabsContext = createContext("tabs");
+
+/** The control kit leaves blanks in its ids, and nothing can refer to such an id. */
+function useTabId() {
+  const tabs = useContext(TabsContext);
+  return (part: "tab" | "panel", value: string) => `${tabs}-${part}-${value.replace(/\s/g, "%20")}`;
+}
+
 function Root(props: TabsProps) {
   const [local, rest] = splitProps(props, ["variant", "class", "classList"]);
   return (
-    <KitTabs.Root
-      {...rest}
-      data-component="tabs"
-      data-variant={local.variant ?? "normal"}
-      data-orientation={rest.orientation ?? "horizontal"}
-      classList={mergedClasses(local)}
-    />
+    <TabsContext.Provider value={createUniqueId()}>
+      <KitTabs.Root
+        {...rest}
+        data-component="tabs"
+        data-variant={local.variant ?? "normal"}
+        data-orientation={rest.orientation ?? "horizontal"}
+        classList={mergedClasses(local)}
+      />
+    </TabsContext.Provider>
   );
 }
 
@@ -52,6 +71,7 @@ const TRIGGER = [
 
 function Trigger(props: TabsTriggerProps) {
   const [local, rest] = splitProps(props, TRIGGER);
+  const id = useTabId();
 
   function onMiddle(event: MouseEvent, action?: () => void) {
     if (!local.onMiddleClick || event.button !== 1) return;
@@ -72,6 +92,7 @@ function Trigger(props: TabsTriggerProps) {
     >
       <KitTabs.Trigger
         {...rest}
+        id={id("tab", local.value)}
         value={local.value}
         data-slot="tabs-trigger"
         data-value={local.value}
@@ -97,9 +118,12 @@ export interface TabsContentProps extends ComponentProps<"div"> {
 
 function Content(props: TabsContentProps) {
   const [local, rest] = splitProps(props, ["class", "classList"]);
+  const id = useTabId();
   return (
     <KitTabs.Content
       {...rest}
+      id={id("panel", rest.value)}
+      aria-labelledby={id("tab", rest.value)}
       data-force-mounted={rest.forceMount ? "" : undefined}
       data-slot="tabs-content"
       classList={mergedClasses(local)}
