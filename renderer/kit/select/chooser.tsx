@@ -10,17 +10,11 @@ import {
   Show,
 } from "solid-js";
 import { useDialogStackingOrder } from "../dialog/layer";
-import { Icon } from "../icons/icon";
 import type { ListGroup } from "../list/filter";
 import { Groups } from "../list/parts";
 import { Rows } from "../list/rows";
-import {
-  tolvoMenuCheckClass,
-  tolvoMenuLabelClass,
-  tolvoMenuRowClass,
-  tolvoMenuSurfaceClass,
-} from "../menu/classes";
-import { TolvoMenuEmpty, TolvoMenuSearch, TolvoMenuSearchInput } from "../menu/rows";
+import { tolvoMenuLabelClass, tolvoMenuSurfaceClass } from "../menu/classes";
+import { TolvoMenuEmpty } from "../menu/rows";
 import {
   exposeAboveDialogs,
   type PopoverLayer,
@@ -29,6 +23,7 @@ import {
 } from "../popover/layers";
 import type { Tone } from "../tone";
 import { createHighlight } from "./highlight";
+import { OptionRow, SearchField } from "./parts";
 import "../styles/floating.css";
 import "../styles/scroll-fade.css";
 import "./select.css";
@@ -197,25 +192,16 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
   const row = (option: Option, place: number) => {
     const key = props.keyOf(option);
     return (
-      <div
-        role="option"
+      <OptionRow
         id={highlight.rowId(place)}
-        data-slot="select-select-item"
-        data-key={key}
-        data-highlighted={highlight.isAt(key) ? "" : undefined}
-        data-selected={props.isChosen(option) ? "" : undefined}
-        aria-selected={props.isChosen(option)}
-        tabIndex={-1}
-        class={tolvoMenuRowClass(props.class)}
-        classList={props.classList ?? {}}
+        key={key}
+        isHighlighted={highlight.isAt(key)}
+        isChosen={props.isChosen(option)}
+        class={props.class}
+        classList={props.classList}
       >
-        <span data-slot="select-select-item-label">{props.row(option)}</span>
-        <Show when={props.isChosen(option)}>
-          <span data-slot="select-select-item-indicator" class={tolvoMenuCheckClass()}>
-            <Icon name="check-small" size="small" />
-          </span>
-        </Show>
-      </div>
+        {props.row(option)}
+      </OptionRow>
     );
   };
 
@@ -246,22 +232,14 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     <>
       <Show when={props.search}>
         {(search) => (
-          <TolvoMenuSearch data-slot="select-search">
-            <Icon name="magnifying-glass" size="small" />
-            <TolvoMenuSearchInput
-              ref={setField}
-              data-slot="select-search-input"
-              role="combobox"
-              aria-expanded="true"
-              aria-controls={listId}
-              aria-activedescendant={highlight.activeRowId()}
-              aria-label="Rechercher"
-              placeholder="Rechercher..."
-              value={search().text}
-              onInput={(event) => search().onInput(event.currentTarget.value)}
-              onKeyDown={onListKeyDown}
-            />
-          </TolvoMenuSearch>
+          <SearchField
+            ref={setField}
+            listId={listId}
+            activeRowId={highlight.activeRowId()}
+            text={search().text}
+            onInput={search().onInput}
+            onKeyDown={onListKeyDown}
+          />
         )}
       </Show>
       <div
