@@ -68,6 +68,19 @@ test("Escape closes all popovers at once and gives the focus back", async () => 
   await expect.element(button("A")).toHaveFocus();
 });
 
+test("a panel higher than the window scrolls within it", async () => {
+  show(() => (
+    <Popover defaultOpen trigger="Colonnes">
+      <div style={{ height: "3000px" }}>Toutes les colonnes</div>
+    </Popover>
+  ));
+  const panel = () => document.querySelector('[data-component="popover-content"]');
+  await expect
+    .poll(() => panel()?.getBoundingClientRect().bottom)
+    .toBeLessThanOrEqual(window.innerHeight);
+  expect(panel()?.scrollHeight).toBeGreaterThan(3000);
+});
+
 test("a press beside an open menu closes that menu alone", async () => {
   show(() => (
     <Named name="A">
