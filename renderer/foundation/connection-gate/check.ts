@@ -1,5 +1,6 @@
 import type { ServerConnection } from "../../sync/connections/connection";
 import type { ServerHealth } from "../../sync/connections/health";
+import { pause } from "../pause";
 
 /** A blocking check holds the splash; a background one leaves the screen as it is. */
 export type CheckMode = "blocking" | "background";
@@ -7,8 +8,6 @@ export type CheckMode = "blocking" | "background";
 const MINIMUM_DISPLAY = 1_200;
 const CHECK_LIMIT = 10_000;
 const PAUSE_BETWEEN_ANSWERS = 50;
-
-const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 
 /** Whether the server answers; the servers that we start get the time to come up. */
 export async function checkConnection(

@@ -1,5 +1,6 @@
 import { createSignal, untrack } from "solid-js";
 import type { Api } from "../../../bridge/api";
+import { pause } from "../pause";
 import {
   callLocalServer,
   resolveTolvoSidecarDirectory,
@@ -86,7 +87,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   async function waitForDesktopDbReady(limit = READY_LIMIT) {
     const start = Date.now();
     while (untrack(dbReady) !== true && Date.now() - start <= limit) {
-      await new Promise((done) => setTimeout(done, READY_POLL));
+      await pause(READY_POLL);
     }
   }
 

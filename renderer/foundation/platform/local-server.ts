@@ -1,4 +1,5 @@
 import { directoryHeader } from "../../../platform/agent-server/client";
+import { pause } from "../pause";
 import type { ToolServerScope } from "./platform";
 
 /** What this page knows of its local agent server, and the links that wait for a screen. */
@@ -28,7 +29,7 @@ export async function fetchWithRetry(url: string, init?: RequestInit): Promise<R
     try {
       return await fetch(url, init);
     } catch {
-      await new Promise((done) => setTimeout(done, WAIT_PER_ATTEMPT * attempt));
+      await pause(WAIT_PER_ATTEMPT * attempt);
     }
   }
   return fetch(url, init).catch((cause) => {

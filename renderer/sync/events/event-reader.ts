@@ -1,5 +1,6 @@
 import { batch, getOwner, onCleanup } from "solid-js";
 import type { FerrolinClient } from "../../../platform/agent-server/client";
+import { pause } from "../../foundation/pause";
 import { createEventQueue, type DeliveredEvent } from "./event-queue";
 
 const FLUSH_FRAME_MS = 16;
@@ -8,8 +9,6 @@ const FLUSH_TEXT_MS = 2 * FLUSH_FRAME_MS;
 const STREAM_YIELD_MS = 8;
 const RECONNECT_DELAY_MS = 250;
 const HEARTBEAT_TIMEOUT_MS = 15_000;
-
-const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 
 type Payload = DeliveredEvent["payload"];
 

@@ -1,3 +1,5 @@
+import { pause } from "../../foundation/pause";
+
 /** What browsers and runtimes say when a request got lost on the way. */
 const TRANSIENT_MESSAGES = [
   "load failed",
@@ -36,8 +38,7 @@ export async function retry<Result>(
       return await operation();
     } catch (error) {
       if (attempt + 1 >= attempts || !retryIf(error)) throw error;
-      const pause = Math.min(delay * factor ** attempt, maxDelay);
-      await new Promise((done) => setTimeout(done, pause));
+      await pause(Math.min(delay * factor ** attempt, maxDelay));
     }
   }
 }

@@ -1,6 +1,6 @@
-const DIRECTORIES_AT_ONCE = 2;
+import { pause } from "../../foundation/pause";
 
-const pause = () => new Promise<void>((done) => setTimeout(done));
+const DIRECTORIES_AT_ONCE = 2;
 
 /** Loads folders again a few at a time, and none while the configuration changes. */
 export function createRefreshQueue(options: {
