@@ -1,11 +1,11 @@
 import { render } from "solid-js/web";
-import { Boot } from "./foundation/boot/boot";
-import { listenForDeepLinks } from "./foundation/boot/deep-links";
-import { triggerMenuCommand } from "./foundation/boot/menu";
+import { Boot } from "./app/boot/boot";
+import { listenForDeepLinks } from "./app/boot/deep-links";
+import { triggerMenuCommand } from "./app/boot/menu";
 import {
   guardComputedStyle,
   installTolvoResizeObserverLoopErrorFilter,
-} from "./foundation/boot/page-hooks";
+} from "./app/boot/page-hooks";
 import { initI18n } from "./foundation/language/desktop";
 import { createPageZoom } from "./foundation/zoom/page-zoom";
 

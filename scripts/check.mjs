@@ -1,3 +1,4 @@
+import { arrowsPointDown } from "./arrows.mjs";
 import { ensurePackages } from "./lib/packages.mjs";
 import { run } from "./lib/project.mjs";
 
@@ -8,4 +9,4 @@ const results = [
   run("npx", ["tsc", "-p", "renderer/tsconfig.json"]),
   run("npx", ["biome", "check", "--error-on-warnings"]),
 ];
-process.exit(results.every((code) => code === 0) ? 0 : 1);
+process.exit(results.every((code) => code === 0) && arrowsPointDown() ? 0 : 1);

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { netChanges, recordedChanges } from "./changes/recorded";
 import { Database } from "./core/database";
+import { netChanges, recordedChanges } from "./core/recorded";
 import type { Answer } from "./core/tool";
-import { evaluatePieces } from "./pieces/evaluate";
+import { evaluatePieces } from "./evaluation/evaluate";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 import { correlationOf, snapshot, undo } from "./testing/recorder";
 

@@ -1,6 +1,6 @@
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
+import { refreshDaily } from "./changes/refresh-periods";
 import { Company } from "./core/company";
-import { refreshDaily } from "./periods/refresh";
 import { createServer } from "./server";
 import { tools } from "./toolbox";
 

@@ -1,6 +1,6 @@
-import type { Blocking, SkippedBlocking } from "./blockings";
 import { json, type Transaction } from "./core/database";
 import { notFound, Refusal } from "./core/refusal";
+import type { Blocking, SkippedBlocking } from "./records/blockings";
 
 /** What has open questions of its own. */
 type Questioned = "document" | "period";

@@ -1,5 +1,5 @@
-import type { Blocking, BlockingCode, SkippedBlocking } from "../blockings";
-import type { Row, RowChange } from "./recorded";
+import type { Row, RowChange } from "../core/recorded";
+import type { Blocking, BlockingCode, SkippedBlocking } from "../records/blockings";
 
 interface BlockedEntity {
   readonly entityType: "document" | "period";

@@ -1,16 +1,16 @@
 import { randomUUID } from "node:crypto";
 import type { Request } from "../core/arguments";
 import { isOutcomeUnknown, type Transaction } from "../core/database";
+import { netChanges, recordedChanges } from "../core/recorded";
 import { Refusal } from "../core/refusal";
 import type { Answer, Call, ChangeOperation, Tool } from "../core/tool";
-import { evaluate } from "../evaluation";
+import { evaluate } from "../evaluation/evaluation";
 import { loadPeriods } from "../periods/load";
 import { blockingChanges } from "./blocking-changes";
 import { effectsOf } from "./effects";
 import { touchedEntities } from "./entities";
 import { enterInHistory } from "./history";
 import { labelled, presentAction } from "./presentation";
-import { netChanges, recordedChanges } from "./recorded";
 import { subjectsOf } from "./subjects";
 import { touchedPeriods } from "./touched-periods";
 

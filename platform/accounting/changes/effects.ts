@@ -1,6 +1,6 @@
-import { type BlockingCode, blockingTitles } from "../blockings";
 import type { Reader } from "../core/database";
 import type { PeriodRecord } from "../periods/load";
+import { type BlockingCode, blockingTitles } from "../records/blockings";
 import type { AddedBlocking } from "./blocking-changes";
 import type { Action } from "./history";
 

@@ -1,10 +1,10 @@
-import { blockingPhase, blockingTitles } from "../blockings";
 import type { Request } from "../core/arguments";
 import { json, type Transaction } from "../core/database";
+import type { RowChange } from "../core/recorded";
 import type { Caller, Tool } from "../core/tool";
+import { blockingPhase, blockingTitles } from "../records/blockings";
 import type { BlockingChanges } from "./blocking-changes";
 import type { Entity } from "./entities";
-import type { RowChange } from "./recorded";
 import type { Subject } from "./subjects";
 
 /** A change that was carried out and is about to be committed. */

@@ -1,7 +1,7 @@
 import { json, type Reader } from "../core/database";
 import { groupBy } from "../core/group";
+import { type Row, type RowChange, rowOf } from "../core/recorded";
 import { toInstant } from "../core/values";
-import { type Row, type RowChange, rowOf } from "./recorded";
 
 /** Row changes of one table, as the pages follow them. */
 interface TableMutations {

@@ -1,8 +1,8 @@
 import type { Reader } from "../core/database";
+import type { Row } from "../core/recorded";
 import type { Domain } from "../core/tool";
-import { natureLabel } from "../labels";
+import { natureLabel } from "../records/labels";
 import { type Entity, withRows } from "./entities";
-import type { Row } from "./recorded";
 
 /** A record that an action was about, as history and activity show it. */
 export interface Subject {

@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
+import { type RowChange, rowOf } from "../core/recorded";
 import type { Entity } from "./entities";
-import { type RowChange, rowOf } from "./recorded";
 
 const dateColumns = ["doc_date", "value_date", "operation_date", "entry_date"];
 

@@ -1,8 +1,8 @@
 import { z } from "zod";
+import { refreshPeriods } from "../changes/refresh-periods";
 import { verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
-import { refreshPeriods } from "../periods/refresh";
 
 export const setDatabase: SimpleTool = {
   name: "set_database",

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { text } from "../core/fields";
 import { reads, type SimpleTool } from "../core/tool";
-import { natureLabel } from "../labels";
+import { natureLabel } from "../records/labels";
 import { loadDetail } from "./load";
 
 /** For the pages, through the agent server's own route. */

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { record, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, changes } from "../core/tool";
-import { cutPiece, reclassify, segment } from "../pieces/reclassify";
+import { cutPiece, reclassify, segment } from "../document-action/reclassify";
 import { bankAccount } from "./bank-account";
 import { commitment } from "./commitment";
 import { document } from "./document";

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { parse, record } from "../core/fields";
 import type { ChangeCall } from "../core/tool";
-import type { Nature } from "../labels";
 import { checkedData, type Data, natureFor, refuseLocked } from "../pieces/data";
+import type { Nature } from "../records/labels";
 import { type EntityKind, unknownRecord } from "./kind";
 
 const patchFields = z.object({ extract_json: record });

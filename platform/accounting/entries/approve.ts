@@ -1,8 +1,8 @@
 import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
+import { isReversed } from "../core/reversed";
 import { refuseClosed } from "../periods/locks";
 import { letterPieces, letterReversal } from "./lettering";
-import { isReversed } from "./reversed";
 import { bearsVat } from "./rules/entry";
 import { entryOrder, readLine, type StoredEntry, storedEntry } from "./store";
 

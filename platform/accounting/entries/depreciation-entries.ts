@@ -1,12 +1,12 @@
+import { accounts } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import type { Day } from "../core/days";
 import { groupBy } from "../core/group";
 import { notFound } from "../core/refusal";
-import { natureLabel } from "../labels";
 import { total } from "../money";
+import { natureLabel } from "../records/labels";
 import { saveGeneratedPiece } from "./generated-piece";
 import { loadChart } from "./load-chart";
-import { accounts } from "./rules/accounts";
 import { credit, debit, type Entry } from "./rules/entry";
 import { savePending } from "./store";
 

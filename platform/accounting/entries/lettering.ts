@@ -1,8 +1,8 @@
+import { isKeptByThirdParty } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import { groupBy } from "../core/group";
+import { isReversed } from "../core/reversed";
 import { add, type Cents, subtract, toCents, toEuros } from "../money";
-import { isReversed } from "./reversed";
-import { isKeptByThirdParty } from "./rules/accounts";
 import { readLine, type StoredEntry } from "./store";
 
 /** A final line on the account of a third party: debits count up, credits down. */

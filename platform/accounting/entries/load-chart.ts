@@ -1,6 +1,6 @@
+import { accounts, ownerAccount } from "../core/accounts";
 import type { Reader } from "../core/database";
 import type { CompanyFacts } from "../pieces/company-facts";
-import { accounts, ownerAccount } from "./rules/accounts";
 import { type CategoryAccounts, Chart } from "./rules/chart";
 
 export async function loadChart(tx: Reader, company?: CompanyFacts): Promise<Chart> {

@@ -1,10 +1,10 @@
+import { accounts, ownerAccount } from "../core/accounts";
 import type { Transaction } from "../core/database";
-import { natureLabel } from "../labels";
 import { add, type Cents, negate, toCents } from "../money";
-import { amountDue } from "../pieces/settlement";
+import { amountDue } from "../reconciliation/settlement";
+import { natureLabel } from "../records/labels";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
 import { onOpenDay } from "./ledger";
-import { accounts, ownerAccount } from "./rules/accounts";
 import { type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { bookPayment, type PaymentItem } from "./rules/payment";
 import { releasedVat } from "./rules/vat";

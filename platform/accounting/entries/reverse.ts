@@ -2,7 +2,7 @@ import type { Reader } from "../core/database";
 import type { Day } from "../core/days";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { natureLabel } from "../labels";
+import { natureLabel } from "../records/labels";
 import { approveEntries, findEntries } from "./approve";
 import { saveGeneratedPiece } from "./generated-piece";
 import { type Entry, mirrored } from "./rules/entry";

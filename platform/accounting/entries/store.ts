@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from "node:util";
 import { type Columns, json, type Transaction } from "../core/database";
+import { isReversed } from "../core/reversed";
 import { type Cents, negate, subtract, toCents, toEuros } from "../money";
 import { exerciseFor } from "./ledger";
-import { isReversed } from "./reversed";
 import { type Entry, type Line, refuseUnbalanced, totalOf } from "./rules/entry";
 
 /** What an entry was written from. */

@@ -1,6 +1,6 @@
-import type { Blocking } from "../blockings";
 import { json, type Transaction } from "../core/database";
 import type { Day } from "../core/days";
+import type { Blocking } from "../records/blockings";
 import { declarableFees, type ExerciseQuestions, exerciseBlockings } from "./formalities";
 
 interface ExerciseRow extends ExerciseQuestions {

@@ -1,5 +1,5 @@
-import type { Blocking, BlockingCode, SkippedBlocking } from "../blockings";
 import { addDays, type Day } from "../core/days";
+import type { Blocking, BlockingCode, SkippedBlocking } from "../records/blockings";
 import { isSettled, type ObligationState } from "./status";
 
 /** Formalities that close an exercise beside its tax returns, by form. */

@@ -1,7 +1,7 @@
+import { resultAccount } from "../core/accounts";
 import type { Columns, Transaction } from "../core/database";
 import { addDays, type Day } from "../core/days";
 import { Refusal } from "../core/refusal";
-import { resultAccount } from "../entries/rules/accounts";
 import { add, type Cents, negate, noCents, toCents, toEuros } from "../money";
 import { exerciseHolding } from "./calendar";
 import { addExercise } from "./plan";

@@ -1,4 +1,4 @@
-import type { Blocking, BlockingCode, BlockingSection } from "../blockings";
+import type { Blocking, BlockingCode, BlockingSection } from "../records/blockings";
 
 /** Where each open question of a piece belongs, and whether it may be put aside. */
 const places = {

@@ -1,9 +1,9 @@
-import type { SkippedBlocking } from "../blockings";
 import type { Day } from "../core/days";
-import type { Nature } from "../labels";
 import type { Cents } from "../money";
-import type { Qualification } from "../qualification/qualification";
+import type { SkippedBlocking } from "../records/blockings";
+import type { Nature } from "../records/labels";
 import type { AmountLine } from "./amount-lines";
+import type { Qualification } from "./qualification";
 
 export type Stage =
   | "draft"

@@ -1,5 +1,5 @@
-import type { BlockingSection, SkippedBlocking } from "../blockings";
-import type { Nature } from "../labels";
+import type { BlockingSection, SkippedBlocking } from "../records/blockings";
+import type { Nature } from "../records/labels";
 import { type Raised, sectionOf } from "./blocking";
 import type { Stage } from "./facts";
 

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { documentType } from "../annotation/documents";
 import { boolean, day, number, optional, text } from "../core/fields";
-import { type Nature, natureLabel } from "../labels";
 import { type Cents, negate, noCents, toCents } from "../money";
+import { type Nature, natureLabel } from "../records/labels";
 import { amountLines, convert } from "./amount-lines";
 import type { Facts, InvoiceFacts, Operation, Party, StatementFacts } from "./facts";
 

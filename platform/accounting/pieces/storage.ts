@@ -4,7 +4,7 @@ import type { Reader } from "../core/database";
 import type { Day } from "../core/days";
 import { exists, moveFile } from "../core/files";
 import type { ChangeCall } from "../core/tool";
-import type { Nature } from "../labels";
+import type { Nature } from "../records/labels";
 
 const kinds: Readonly<Record<string, readonly [type: string, mime: string]>> = {
   ".pdf": ["PDF", "application/pdf"],

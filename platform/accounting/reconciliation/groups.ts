@@ -1,8 +1,8 @@
 import type { Transaction } from "../core/database";
 import type { Day } from "../core/days";
 import { notFound, Refusal } from "../core/refusal";
+import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
-import { isReversed } from "../entries/reversed";
 import { refuseClosed } from "../periods/locks";
 import { type Item, writeItems } from "./items";
 

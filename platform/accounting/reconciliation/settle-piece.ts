@@ -1,14 +1,14 @@
 import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import type { Nature } from "../labels";
 import { type Cents, formatAmount, negate, subtract, toCents, toEuros } from "../money";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import { amountDue } from "../pieces/settlement";
+import type { Nature } from "../records/labels";
 import { findCandidates } from "./candidates";
 import { decisionOf, explainMovement, findMovement } from "./groups";
 import type { Item } from "./items";
+import { amountDue } from "./settlement";
 
 interface OpenPiece {
   readonly piece: Piece;

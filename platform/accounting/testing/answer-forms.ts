@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { natureLabels } from "../labels";
+import { natureLabels } from "../records/labels";
 
 /** What screens read of the answers, by name and type. Answers may hold more. */
 const text = z.string();

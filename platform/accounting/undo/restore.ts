@@ -1,5 +1,5 @@
-import { changedColumns, type RecordedChange, type Row } from "../changes/recorded";
 import { quote, type Transaction } from "../core/database";
+import { changedColumns, type RecordedChange, type Row } from "../core/recorded";
 
 /**
  * Puts rows back as they were, the last change first. What a deletion took along was recorded

@@ -1,8 +1,8 @@
 import { z } from "zod";
-import { netChanges, type RowChange, recordedChanges } from "../changes/recorded";
 import type { Reader, Transaction } from "../core/database";
 import { text } from "../core/fields";
 import { moveFile, trashPath } from "../core/files";
+import { netChanges, type RowChange, recordedChanges } from "../core/recorded";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { carryForward, type Exercise } from "../periods/opening-entry";

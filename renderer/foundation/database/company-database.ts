@@ -7,6 +7,7 @@ import {
   tolvoGlobal,
 } from "../platform/local-server";
 import type { Platform, ToolServerScope } from "../platform/platform";
+import { announce } from "../window-events";
 import { createTolvoBootCoordinator } from "./boot-coordinator";
 import { syncFiscalDeadlines } from "./fiscal-deadlines";
 
@@ -106,8 +107,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     if (!lastBootedSiren || autoBackupRunning) return;
     autoBackupRunning = true;
     if (await api.checkAutoBackup(lastBootedSiren).catch(() => false)) {
-      const detail = { title: "Sauvegarde automatique effectuee", variant: "success" };
-      window.dispatchEvent(new CustomEvent("tolvo-toast", { detail }));
+      announce("tolvo-toast", { title: "Sauvegarde automatique effectuee", variant: "success" });
     }
     autoBackupRunning = false;
   }, AUTO_BACKUP_PERIOD);

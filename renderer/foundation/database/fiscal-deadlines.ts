@@ -1,4 +1,5 @@
 import { callLocalServer } from "../platform/local-server";
+import { announce } from "../window-events";
 import { FISCAL_DEADLINES_SQL } from "./fiscal-deadlines-sql";
 
 /** A return to file or a tax to pay, stored or expected by the rules. */
@@ -57,6 +58,6 @@ export async function syncFiscalDeadlines(directory?: string): Promise<FiscalDea
     throw new Error(toText(body.error, `HTTP ${response.status}`));
   }
   const deadlines = toFiscalDeadlineRows(Array.isArray(body.rows) ? body.rows : []);
-  window.dispatchEvent(new CustomEvent("tolvo-fiscal-deadlines", { detail: deadlines }));
+  announce("tolvo-fiscal-deadlines", deadlines);
   return deadlines;
 }

@@ -1,5 +1,5 @@
-import { ConnectionError } from "../../foundation/connection-gate/connection-gate";
-import { ErrorPage } from "../../foundation/error-page/error-page";
+import { ConnectionError } from "../../app/connection-gate/connection-gate";
+import { ErrorPage } from "../../app/error-page/error-page";
 import type { ServerConnection } from "../../sync/connections/connection";
 import { ServerProvider } from "../../sync/connections/context";
 import type { Section } from "../section";

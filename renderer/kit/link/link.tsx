@@ -1,22 +1,10 @@
-import { type ComponentProps, splitProps } from "solid-js";
-import { usePlatform } from "../../foundation/platform/context";
+import type { ComponentProps } from "solid-js";
 import { classNames } from "../classes";
 import "./link.css";
 
-/** Opens its address outside the application. */
+/** Leads out of the application: the window opens links of this class in the system's browser. */
 export function Link(props: ComponentProps<"a">) {
-  const platform = usePlatform();
-  const [local, rest] = splitProps(props, ["href", "class"]);
   return (
-    <a
-      {...rest}
-      href={local.href}
-      class={classNames("text-text-strong underline", local.class)}
-      onClick={(event) => {
-        if (!local.href) return;
-        event.preventDefault();
-        platform.openLink(local.href);
-      }}
-    />
+    <a {...props} class={classNames("external-link text-text-strong underline", props.class)} />
   );
 }

@@ -1,6 +1,7 @@
 import { useQueryClient } from "@tanstack/solid-query";
 import { createContext, type ParentProps, untrack, useContext } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
+import { announce } from "../../foundation/window-events";
 import { createSimpleContext } from "../../kit/context";
 import { useServer } from "../connections/context";
 import { createSyncRoot, type SyncRoot } from "../root/sync-root";
@@ -20,10 +21,6 @@ export const { provider: GlobalSDKProvider, use: useGlobalSDK } = createSimpleCo
   },
 });
 
-const announce = (name: string) => (detail: unknown) => {
-  window.dispatchEvent(new CustomEvent(name, { detail }));
-};
-
 /** The root of the window: it alone tells the accounting screens that the books changed. */
 function createGlobalSync(): SyncRoot {
   const { t } = useLanguage();
@@ -34,8 +31,8 @@ function createGlobalSync(): SyncRoot {
       alwaysMcp: true,
       reloadsAfterRunning: false,
       sessionsKey: loadSessionsQueryKey,
-      onDbChanged: announce("tolvo-db-changed"),
-      onAnalyticsChanged: announce("tolvo-views-changed"),
+      onDbChanged: (change) => announce("tolvo-db-changed", change),
+      onAnalyticsChanged: (change) => announce("tolvo-views-changed", change),
     },
     access: useGlobalSDK(),
     queryClient: useQueryClient(),

@@ -1,16 +1,16 @@
-import type { Day } from "../../core/days";
-import { natureLabel } from "../../labels";
-import { type Cents, toCents } from "../../money";
-import { type CompanyFacts, isCompany, isManager } from "../../pieces/company-facts";
-import type { EntryFacts, InvoiceFacts, Piece } from "../../pieces/facts";
-import { recoverableVat } from "../../qualification/qualification";
 import {
   accounts,
   isKeptByThirdParty,
   type Journal,
   ownerAccount,
   resultAccount,
-} from "./accounts";
+} from "../../core/accounts";
+import type { Day } from "../../core/days";
+import { type Cents, toCents } from "../../money";
+import { type CompanyFacts, isCompany, isManager } from "../../pieces/company-facts";
+import type { EntryFacts, InvoiceFacts, Piece } from "../../pieces/facts";
+import { recoverableVat } from "../../pieces/qualification";
+import { natureLabel } from "../../records/labels";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Entry, type Line } from "./entry";
 import { bookInvoice, type InvoiceTerms } from "./invoice";

@@ -1,7 +1,7 @@
+import { accounts } from "../../core/accounts";
 import { subtract } from "../../money";
 import type { TaxNoticeFacts } from "../../pieces/facts";
 import { plainName } from "../../pieces/names";
-import { accounts } from "./accounts";
 import { credit, debit, type Line, mergeLines } from "./entry";
 
 /** What a notice is about, by the words on it. The first that fits counts. */

@@ -1,6 +1,6 @@
+import { accounts } from "../../core/accounts";
 import { type Cents, share, subtract } from "../../money";
 import type { InvoiceFacts } from "../../pieces/facts";
-import { accounts } from "./accounts";
 import { credit, type Line } from "./entry";
 
 /** Goods bear VAT from their delivery; the rest are services, which bear it from their payment. */

@@ -1,0 +1,48 @@
+import { z } from "zod";
+import { readRequest } from "../core/arguments";
+import type { Company } from "../core/company";
+import { changes, type SimpleTool } from "../core/tool";
+import { evaluatePeriods } from "../periods/evaluate";
+import { planNextExercises } from "../periods/plan";
+import { runChange } from "./change";
+
+const openExercises = changes({
+  label: "Nouvel exercice ouvert",
+  params: z.object({}),
+  run: (_, { tx }) => planNextExercises(tx),
+});
+
+const calendar: SimpleTool = {
+  name: "period_action",
+  description: "What the calendar does by itself.",
+  domain: "workflow",
+  operation: openExercises,
+};
+
+/** Late obligations, questions of exercises that have ended, exercises that have begun. */
+export async function refreshPeriods(company: Company): Promise<void> {
+  // Nobody's action, so it stays out of the history.
+  await company.database.write(async (tx) => {
+    await tx.run(
+      `UPDATE fiscal_obligation SET status = 'LATE'
+       WHERE status = 'PENDING' AND due_date < current_date`,
+    );
+    await evaluatePeriods(tx);
+  });
+  const caller = { actor: "SYSTEM", session: undefined } as const;
+  const call = { caller, company, entity: undefined };
+  await runChange(calendar, readRequest(calendar, {}, caller), openExercises, call);
+}
+
+/** Repeats the refresh at each midnight, while a database is open. */
+export function refreshDaily(company: Company): void {
+  const now = new Date();
+  const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1);
+  setTimeout(
+    () => {
+      if (company.connected) void refreshPeriods(company).catch(console.error);
+      refreshDaily(company);
+    },
+    midnight.getTime() - now.getTime() + 1_000,
+  ).unref();
+}

@@ -1,0 +1,56 @@
+import type { Cents } from "../money";
+
+/** Accounts that the rules name themselves. Those of charges and income follow from the category. */
+export const accounts = {
+  supplier: "401",
+  assetSupplier: "404",
+  supplierAdvance: "4091",
+  softwareAdvance: "237",
+  equipmentAdvance: "238",
+  client: "411",
+  clientAdvance: "4191",
+  staff: "421",
+  socialSecurity: "431",
+  withheldTax: "4421",
+  corporateTax: "444",
+  vatOwedWithinEu: "4452",
+  vatToPay: "44551",
+  vatOnAssets: "44562",
+  vatOnPurchases: "44566",
+  vatCollected: "44571",
+  /** VAT that falls due with the payment waits here. */
+  vatWaiting: "4458",
+  otherTaxes: "447",
+  partner: "455",
+  waiting: "471",
+  bank: "512",
+  cash: "530",
+  transfers: "580",
+  bankFees: "627",
+  wages: "641",
+  socialCharges: "645",
+  managerContributions: "646",
+  otherStaffCosts: "648",
+  exchangeLoss: "656",
+  exchangeGain: "756",
+  otherCharges: "658",
+  otherIncome: "758",
+  depreciation: "6811",
+} as const;
+
+/** Where the result of a year goes: more charges than income is a loss. */
+export function resultAccount(balance: Cents): string {
+  return balance > 0 ? "129" : "120";
+}
+
+/** What the owner pays in or takes out: a sole trader is nobody's partner. */
+export function ownerAccount(company: { readonly soleTrader: boolean } | undefined): string {
+  return company?.soleTrader ? "108" : accounts.partner;
+}
+
+export type Journal = "AC" | "VE" | "BQ" | "CA" | "OD" | "PA" | "AN";
+
+/** Accounts that are kept by third party, and lettered. */
+export function isKeptByThirdParty(account: string): boolean {
+  return /^(40|41|42|455|467)/.test(account);
+}

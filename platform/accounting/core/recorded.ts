@@ -1,0 +1,56 @@
+import type { Reader } from "./database";
+
+export type Row = Readonly<Record<string, unknown>>;
+
+/** What a call did to one row in the end, whatever it did in between. */
+export type RowChange = { readonly table: string; readonly id: string } & (
+  | { readonly op: "insert"; readonly after: Row }
+  | { readonly op: "update"; readonly before: Row; readonly after: Row }
+  | { readonly op: "delete"; readonly before: Row }
+);
+
+export interface RecordedChange {
+  readonly table_name: string;
+  readonly row_id: string;
+  readonly before: Row | null;
+  readonly after: Row | null;
+}
+
+/** The row changes that the database recorded under an action, oldest first. */
+export function recordedChanges(tx: Reader, correlationId: string): Promise<RecordedChange[]> {
+  return tx.all(
+    `SELECT table_name, row_id, before, after FROM audit_change
+     WHERE correlation_id = $1 ORDER BY id`,
+    [correlationId],
+  );
+}
+
+/** The row as it stands now, or as it was when it is gone. */
+export function rowOf(change: RowChange): Row {
+  return change.op === "delete" ? change.before : change.after;
+}
+
+export function netChanges(recorded: readonly RecordedChange[]): RowChange[] {
+  const rows = new Map<string, { first: RecordedChange; last: RecordedChange }>();
+  for (const change of recorded) {
+    const key = `${change.table_name} ${change.row_id}`;
+    rows.set(key, { first: rows.get(key)?.first ?? change, last: change });
+  }
+  return [...rows.values()].flatMap(({ first, last }): RowChange[] => {
+    const row = { table: first.table_name, id: first.row_id };
+    const before = first.before;
+    const after = last.after;
+    if (!before) return after ? [{ ...row, op: "insert", after }] : [];
+    if (!after) return [{ ...row, op: "delete", before }];
+    return changedColumns(before, after).length > 0
+      ? [{ ...row, op: "update", before, after }]
+      : [];
+  });
+}
+
+/** Names of the columns that differ, apart from the moment of the change itself. */
+export function changedColumns(before: Row, after: Row): string[] {
+  return Object.keys(after).filter(
+    (name) => name !== "updated_at" && JSON.stringify(before[name]) !== JSON.stringify(after[name]),
+  );
+}

@@ -1,0 +1,170 @@
+import { z } from "zod";
+import type { Transaction } from "../core/database";
+import { amount, choice, optional, parse, record, text } from "../core/fields";
+import { notFound, Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import { approvePiece } from "../entries/approve";
+import { findQuestion, skipQuestion } from "../open-questions";
+import { changeNature, checkedData, type Data, findPiece, refuseLocked } from "../pieces/data";
+import { chooseRate } from "../qualification/choose-rate";
+import type { Blocking, BlockingCode } from "../records/blockings";
+import { natureLabels } from "../records/labels";
+import { correctAmounts } from "./correct-amounts";
+import { reclassify } from "./reclassify";
+
+/** Remembers an answer, so that the same question does not come back. */
+async function remember(tx: Transaction, id: string, code: BlockingCode, answer: string) {
+  await tx.run(
+    `UPDATE document SET metadata = metadata || jsonb_build_object('answers',
+       coalesce(metadata->'answers', '{}') || jsonb_build_object($2::text, $3::text))
+     WHERE id = $1`,
+    [id, code, answer],
+  );
+}
+
+export async function rejectPiece(call: ChangeCall, id: string, reason: string): Promise<void> {
+  const { tx } = call;
+  await refuseLocked(tx, id);
+  await tx.run("DELETE FROM journal_entry_header WHERE source_doc_id = $1", [id]);
+  await tx.run(
+    `UPDATE document SET stage = 'rejected',
+       metadata = metadata || jsonb_build_object('rejection_reason', $2::text) WHERE id = $1`,
+    [id, reason],
+  );
+}
+
+type Answerer = (call: ChangeCall, id: string, resolution: unknown) => Promise<void>;
+
+function chosen<const Value extends string>(
+  resolution: unknown,
+  values: readonly [Value, ...Value[]],
+) {
+  return parse(z.object({ action: choice(values) }), resolution).action;
+}
+
+const keepOrReject =
+  (code: BlockingCode): Answerer =>
+  async (call, id, resolution) => {
+    if (chosen(resolution, ["keep", "reject"]) === "keep")
+      return remember(call.tx, id, code, "keep");
+    await rejectPiece(call, id, "Doublon");
+    call.detail("Doublon écarté");
+  };
+
+const confirmed =
+  (code: BlockingCode): Answerer =>
+  ({ tx }, id) =>
+    remember(tx, id, code, "confirmed");
+
+const chooseThirdParty: Answerer = async ({ tx }, id, resolution) => {
+  const { third_party_id } = parse(z.object({ third_party_id: text }), resolution);
+  if (!(await tx.first("SELECT 1 FROM third_party WHERE id = $1", [third_party_id]))) {
+    throw notFound("Ce tiers n’existe pas.");
+  }
+  await tx.run(
+    "UPDATE document SET third_party_id = $2, metadata = metadata - 'counterparty' WHERE id = $1",
+    [id, third_party_id],
+  );
+};
+
+/** Changes the extracted data as the answer tells. */
+async function correct(tx: Transaction, id: string, change: (data: Data) => Data): Promise<void> {
+  const piece = await findPiece(tx, id);
+  if (!piece.source_file_id) throw new Refusal("Cette pièce n’a pas de données à compléter.");
+  await tx.update("source_file", piece.source_file_id, {
+    extract_json: checkedData(piece.nature, change(piece.extract_json ?? {})),
+  });
+}
+
+const answerers: Partial<Record<BlockingCode, Answerer>> = {
+  tva_mismatch: ({ tx }, id, resolution) => {
+    const amounts = parse(
+      z.object({
+        montant_ht: amount,
+        montant_tva: amount,
+        montant_ttc: amount,
+        montant_non_taxable: optional(amount),
+      }),
+      resolution,
+    );
+    return correct(tx, id, (data) => correctAmounts(data, amounts));
+  },
+  orientation_undetermined: async (call, id, resolution) => {
+    const action = chosen(resolution, ["FACTURE_FOURNISSEUR", "FACTURE_CLIENT"]);
+    const piece = await findPiece(call.tx, id);
+    const side = action.split("_")[1] ?? "";
+    const nature = piece.nature.replace(/(FOURNISSEUR|CLIENT)$/, side) as typeof piece.nature;
+    if (nature !== piece.nature) await changeNature(call, piece, nature);
+    await remember(call.tx, id, "orientation_undetermined", action);
+  },
+  duplicate_suspect: keepOrReject("duplicate_suspect"),
+  bank_statement_duplicate: keepOrReject("bank_statement_duplicate"),
+  iban_missing: async ({ tx }, id, resolution) => {
+    const { bank_account_id } = parse(z.object({ bank_account_id: text }), resolution);
+    if (!(await tx.first("SELECT 1 FROM bank_account WHERE id = $1", [bank_account_id]))) {
+      throw notFound("Ce compte bancaire n’existe pas.");
+    }
+    await remember(tx, id, "iban_missing", bank_account_id);
+  },
+  classification_needs_review: confirmed("classification_needs_review"),
+  classification_autre: async (call, id, resolution) => {
+    if (chosen(resolution, ["reclassify", "reject"]) === "reject") {
+      await rejectPiece(call, id, "Document non comptable");
+      return call.detail("Document non comptable");
+    }
+    const natures = Object.keys(natureLabels) as [keyof typeof natureLabels];
+    const { new_type } = parse(z.object({ new_type: choice(natures) }), resolution);
+    await reclassify(call, id, new_type);
+  },
+  date_future: confirmed("date_future"),
+  tiers_missing: chooseThirdParty,
+  counterparty_ambiguous: chooseThirdParty,
+  qualification_pending: chooseRate,
+  tva_treatment_undetermined: ({ tx }, id, resolution) => {
+    const { fiscal_categories } = parse(
+      z.object({ fiscal_categories: z.array(record).min(1, "Valeur obligatoire") }),
+      resolution,
+    );
+    return correct(tx, id, (data) => ({ ...data, fiscal_categories }));
+  },
+  immobilisation_pending: async ({ tx }, id, resolution) =>
+    remember(tx, id, "immobilisation_pending", chosen(resolution, ["expense"])),
+  no_match: async ({ tx }, id, resolution) => {
+    const { reason } = parse(
+      z.object({ action: choice(["unpaid_invoice"]), reason: optional(text) }),
+      resolution,
+    );
+    // Left aside, so that it can be asked again.
+    await skipQuestion(tx, "document", id, "no_match", reason ?? "Facture non réglée");
+  },
+  partial_payment: confirmed("partial_payment"),
+  accounting_validation_pending: ({ tx }, id) => approvePiece(tx, id),
+  payment_method_undetermined: ({ tx }, id, resolution) => {
+    const settlement_channel = chosen(resolution, [
+      "company_cash_530",
+      "manager_personal_455",
+      "bank",
+    ]);
+    return correct(tx, id, (data) => ({ ...data, settlement_channel }));
+  },
+};
+
+/** Carries out the answer to an open question. */
+export async function answerQuestion(
+  call: ChangeCall,
+  id: string,
+  code: string,
+  resolution: unknown,
+): Promise<void> {
+  const blocking = await findQuestion(call.tx, "document", id, code);
+  const answerer = answerers[blocking.code];
+  if (!answerer) throw new Refusal(otherWay(blocking));
+  await answerer(call, id, resolution ?? {});
+}
+
+function otherWay({ section }: Blocking): string {
+  if (section === "reconciliation") {
+    return "Ce point se règle en rapprochant la pièce ou ses mouvements bancaires.";
+  }
+  return "Ce point se règle en corrigeant les données de la pièce.";
+}

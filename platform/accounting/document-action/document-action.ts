@@ -1,0 +1,88 @@
+import { z } from "zod";
+import { choice, day, optional, record, text } from "../core/fields";
+import { Refusal } from "../core/refusal";
+import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { evaluatePieces } from "../evaluation/evaluate";
+import { askAgain, skipQuestion } from "../open-questions";
+import { annotate, findPiece, refuseLocked } from "../pieces/data";
+import { type Nature, natureLabels } from "../records/labels";
+import { answerQuestion, rejectPiece } from "./answers";
+import { importPiece } from "./import";
+
+const natures = Object.keys(natureLabels) as [Nature, ...Nature[]];
+const question = { document_id: text, code: text };
+
+export const documentAction: ActionTool = {
+  name: "document_action",
+  description:
+    "Brings pieces (invoices, receipts, statements …) into the books and settles their open questions. IMPORT takes a file by its full path, ANNOTATE stores the data read from it as get_annotation_schema describes them.",
+  domain: "documents",
+  actions: {
+    RESOLVE_BLOCKING: changes({
+      label: "Pièce modifiée",
+      params: z.object({ ...question, resolution: optional(record) }),
+      run: ({ document_id, code, resolution }, call) =>
+        answerQuestion(call, document_id, code, resolution),
+    }),
+    SKIP_BLOCKING: changes({
+      label: "Point de la pièce ignoré",
+      params: z.object({ ...question, reason: optional(text) }),
+      run: async ({ document_id, code, reason }, { tx }) => {
+        await skipQuestion(tx, "document", document_id, code, reason ?? "");
+      },
+    }),
+    UNSKIP_BLOCKING: changes({
+      label: "Point de la pièce réactivé",
+      params: z.object(question),
+      run: async ({ document_id, code }, { tx }) => {
+        if (await askAgain(tx, "document", document_id, code)) await refuseLocked(tx, document_id);
+      },
+    }),
+    CONFIRM_DRAFT: changes({
+      label: "Pièce modifiée",
+      params: z.object({ document_id: text }),
+      run: async ({ document_id }, call) => {
+        await findDraft(call, document_id);
+        await call.tx.update("document", document_id, { stage: "extracted" });
+        call.detail("Brouillon → Extrait");
+      },
+    }),
+    REJECT_DRAFT: changes({
+      label: "Pièce modifiée",
+      params: z.object({ document_id: text, rejection_reason: text }),
+      run: async ({ document_id, rejection_reason }, call) => {
+        await findDraft(call, document_id);
+        await rejectPiece(call, document_id, rejection_reason);
+        call.detail("Brouillon → Rejeté");
+      },
+    }),
+    IMPORT: changes({
+      label: "Pièce importée",
+      params: z.object({ path: text, doc_date: optional(day), nature: optional(choice(natures)) }),
+      run: (given, call) => importPiece(call, given),
+    }),
+    ANNOTATE: changes({
+      label: "Pièce annotée",
+      params: z.object({ document_id: text, nature: choice(natures), extract_json: record }),
+      run: async ({ document_id, nature, extract_json }, call) => {
+        await annotate(call, document_id, nature, extract_json);
+        await evaluatePieces(call.tx, [document_id]);
+        return outcome(call, document_id);
+      },
+    }),
+  },
+};
+
+/** What the reader of a piece has to go on with. */
+async function outcome({ tx }: ChangeCall, id: string) {
+  const piece = await tx.first<{ stage: string; blockings: readonly unknown[] }>(
+    `SELECT stage, coalesce(blocking_reasons, '[]') AS blockings FROM document WHERE id = $1`,
+    [id],
+  );
+  return { id, ...piece };
+}
+
+async function findDraft({ tx }: ChangeCall, id: string): Promise<void> {
+  const { stage } = await findPiece(tx, id);
+  if (stage !== "draft") throw new Refusal("Cette pièce n’est pas, ou n’est plus, un brouillon.");
+}

@@ -1,0 +1,55 @@
+import { createHash } from "node:crypto";
+import { createReadStream } from "node:fs";
+import { readFile, stat } from "node:fs/promises";
+import { basename, isAbsolute } from "node:path";
+import { pipeline } from "node:stream/promises";
+import type { Day } from "../core/days";
+import { notFound, Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import { countPages } from "../pieces/pdf";
+import { copyIn, kindOfFile, placeFor } from "../pieces/storage";
+import type { Nature } from "../records/labels";
+
+interface ImportedFile {
+  readonly path: string;
+  readonly doc_date?: Day | undefined;
+  readonly nature?: Nature | undefined;
+}
+
+/** Takes a copy of a file into the books; the original stays where it is. */
+export async function importPiece(call: ChangeCall, given: ImportedFile) {
+  const { tx } = call;
+  const { path, doc_date, nature = "FACTURE_FOURNISSEUR" } = given;
+  const found = isAbsolute(path) ? await stat(path).catch(() => undefined) : undefined;
+  if (!found?.isFile()) throw notFound("Ce fichier n’existe pas. Donnez son chemin complet.");
+  const sha256 = await digest(path);
+  const known = await tx.first<{ id: string }>(
+    `SELECT coalesce(document.id, file.id) AS id
+     FROM source_file file LEFT JOIN document ON source_file_id = file.id
+     WHERE sha256 = $1 LIMIT 1`,
+    [sha256],
+  );
+  if (known) throw new Refusal(`Ce fichier est déjà dans les livres (pièce ${known.id}).`);
+
+  const filename = basename(path);
+  const kind = kindOfFile(filename);
+  const [today] = await tx.all<{ day: Day }>("SELECT current_date AS day");
+  const relative_path = await placeFor(call, doc_date ?? today?.day ?? "", nature, filename);
+  await copyIn(call, path, relative_path);
+  const source_file_id = await tx.insert("source_file", {
+    storage_url: relative_path,
+    filename,
+    ...kind,
+    sha256,
+    size: found.size,
+    page_count: kind.type === "PDF" ? await countPages(await readFile(path)) : undefined,
+  });
+  const id = await tx.insert("document", { source_file_id, nature, doc_date });
+  return { id, source_file_id, relative_path };
+}
+
+async function digest(path: string): Promise<string> {
+  const hash = createHash("sha256");
+  await pipeline(createReadStream(path), hash);
+  return hash.digest("hex");
+}

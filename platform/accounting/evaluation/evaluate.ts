@@ -1,0 +1,109 @@
+import { isDeepStrictEqual } from "node:util";
+import { json, type Transaction } from "../core/database";
+import type { Day } from "../core/days";
+import { renewPendingEntries } from "../entries/renew";
+import { loadAssetRules } from "../pieces/assets";
+import type { Raised } from "../pieces/blocking";
+import { loadCompany } from "../pieces/company-facts";
+import type { Stage } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
+import { type EntryCounts, sectionsOf, stageOf } from "../pieces/progress";
+import { loadRules } from "../qualification/rules";
+import { entryQuestions } from "./entries";
+import { type Context, type Examined, entryKindOf, examine, isFixed } from "./examine";
+import { loadStates, type PieceState } from "./states";
+
+const readyStages: readonly Stage[] = ["reconciled", "posted", "done"];
+
+/**
+ * Brings pieces in line with their data and with everything that hangs on them: the record, its
+ * third party, the open questions, the stage, the entries to approve.
+ */
+export async function evaluatePieces(tx: Transaction, ids: readonly string[]): Promise<void> {
+  if (ids.length === 0) return;
+  const context = await loadContext(tx);
+  const before = await loadStates(tx, ids);
+  const examined: Examined[] = [];
+  for (const piece of await loadPieces(tx, ids)) {
+    const one = await examine(tx, piece, before.get(piece.id)?.entries ?? noEntries, context);
+    examined.push(one);
+    await announce(tx, one);
+  }
+  const { reasons, corrections } = await renewPendingEntries(tx, ids);
+  const after = await loadStates(tx, ids);
+  for (const one of examined) {
+    const state = after.get(one.piece.id);
+    if (state) await conclude(tx, one, state, reasons.get(one.piece.id), context.now);
+  }
+  await evaluatePieces(tx, corrections);
+}
+
+async function loadContext(tx: Transaction): Promise<Context> {
+  const moment = await tx.first<{ today: Day; now: string }>(
+    "SELECT current_date AS today, now() AS now",
+  );
+  return {
+    today: moment?.today ?? "",
+    now: moment?.now ?? "",
+    company: await loadCompany(tx),
+    book: await loadRules(tx),
+    assets: await loadAssetRules(tx),
+  };
+}
+
+const noEntries: EntryCounts = { pending: 0, approved: 0, rejected: 0 };
+
+function reached({ piece, known }: Examined, open: readonly Raised[], entries: EntryCounts): Stage {
+  if (isFixed(piece.stage)) return piece.stage;
+  const { nature } = piece;
+  return stageOf({ nature, entryKind: entryKindOf(piece), hasData: known, open, entries });
+}
+
+/** Entries are written for pieces that are ready, and taken back from those that no longer are. */
+async function announce(tx: Transaction, one: Examined): Promise<void> {
+  const stage = reached(one, one.open, noEntries);
+  // Ready pieces may be further already; the entries will tell.
+  const further = stage === "reconciled" && readyStages.includes(one.piece.stage);
+  if (stage !== one.piece.stage && !further) await tx.update("document", one.piece.id, { stage });
+}
+
+/** Adds the questions on the entries, and stores how far the piece has got. */
+async function conclude(
+  tx: Transaction,
+  one: Examined,
+  state: PieceState,
+  postingError: string | undefined,
+  now: string,
+): Promise<void> {
+  const { piece } = one;
+  const ready = reached(one, one.open, noEntries) === "reconciled";
+  const open = ready
+    ? [...one.open, ...entryQuestions(state.entries, state.parent_unposted, postingError)]
+    : one.open;
+  const stage = reached(one, open, state.entries);
+  const blockings = open.map((raised) => {
+    const known = state.blocking_reasons?.find(({ code }) => code === raised.code);
+    return { ...raised, created_at: known?.created_at ?? now };
+  });
+  const sections = sectionsOf(
+    { nature: piece.nature, entryKind: entryKindOf(piece) },
+    stage,
+    piece.skipped,
+    new Set(state.filled),
+  );
+  const next = { stage, blocking_reasons: blockings.length > 0 ? blockings : null, sections };
+  const { blocking_reasons, sections: shown } = state;
+  if (isDeepStrictEqual(stored(next), { stage: state.stage, blocking_reasons, sections: shown })) {
+    return;
+  }
+  await tx.update("document", piece.id, {
+    stage,
+    blocking_reasons: next.blocking_reasons && json(next.blocking_reasons),
+    sections,
+  });
+}
+
+/** As the database gives it back: without members that have no value. */
+function stored(record: object): unknown {
+  return JSON.parse(JSON.stringify(record));
+}

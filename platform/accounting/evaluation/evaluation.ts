@@ -1,0 +1,36 @@
+import type { Transaction } from "../core/database";
+import type { RowChange } from "../core/recorded";
+import { evaluatePeriods } from "../periods/evaluate";
+import { settleInstalments } from "../reconciliation/instalments";
+import { evaluatePieces } from "./evaluate";
+import { changesMovement, touchedPieces } from "./touched-pieces";
+
+/**
+ * Brings the state of everything touched in line, before the change is committed. Gives all row
+ * changes, its own included.
+ */
+export async function evaluate(
+  tx: Transaction,
+  loadChanges: () => Promise<RowChange[]>,
+): Promise<RowChange[]> {
+  const asked = await loadChanges();
+  if (asked.length === 0) return asked;
+  await evaluateTouched(tx, asked);
+  const changes = await loadChanges();
+  // Statements bring and take movements only when they are read, and other pieces rest on those.
+  const moved = changes.filter(
+    (change) =>
+      (changesMovement(change) ||
+        (change.table.startsWith("reconciliation_") && change.op === "delete")) &&
+      !asked.some(({ id }) => id === change.id),
+  );
+  if (moved.length === 0) return changes;
+  await evaluateTouched(tx, moved);
+  return loadChanges();
+}
+
+async function evaluateTouched(tx: Transaction, changes: readonly RowChange[]): Promise<void> {
+  await evaluatePieces(tx, await touchedPieces(tx, changes));
+  await settleInstalments(tx);
+  await evaluatePeriods(tx);
+}

@@ -1,0 +1,148 @@
+import type { Transaction } from "../core/database";
+import type { Day } from "../core/days";
+import { type AssetRules, assetQuestions } from "../pieces/assets";
+import { type Raised, raise } from "../pieces/blocking";
+import { changeColumns, columnsOf, metadataOf } from "../pieces/columns";
+import type { CompanyFacts } from "../pieces/company-facts";
+import type { Piece, Stage } from "../pieces/facts";
+import { type EntryCounts, hasSection } from "../pieces/progress";
+import { recoverableVat } from "../pieces/qualification";
+import { identify } from "../pieces/third-parties";
+import { qualifyPiece } from "../qualification/qualify-piece";
+import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
+import type { RuleBook } from "../qualification/rules";
+import {
+  loadSettlementState,
+  settlementQuestions,
+  statementQuestions,
+} from "../reconciliation/settlement";
+import { settleOutsideBank } from "./outside-bank";
+import { dataQuestions, duplicateQuestion, isReadable } from "./questions";
+import { fileStatement } from "./statement";
+import {
+  classificationOf,
+  missingFields,
+  periodAt,
+  twinInvoice,
+  twinStatement,
+} from "./surroundings";
+
+export interface Context {
+  readonly today: Day;
+  readonly now: string;
+  readonly company: CompanyFacts | undefined;
+  readonly book: RuleBook;
+  readonly assets: AssetRules;
+}
+
+/** What was found out about a piece before its entries are written. */
+export interface Examined {
+  readonly piece: Piece;
+  /** Something was read from it, or it came with its entries. */
+  readonly known: boolean;
+  readonly open: readonly Raised[];
+}
+
+const endStages: readonly Stage[] = ["rejected", "reversed", "cancelled"];
+
+/** Stages that only someone's decision ends. */
+export function isFixed(stage: Stage): boolean {
+  return stage === "draft" || endStages.includes(stage);
+}
+
+/** Fills the record from the data, and asks what comes first among the open questions. */
+export async function examine(
+  tx: Transaction,
+  piece: Piece,
+  { approved }: EntryCounts,
+  context: Context,
+): Promise<Examined> {
+  if (endStages.includes(piece.stage)) return { piece, known: true, open: [] };
+  if (piece.stage === "draft") return { piece, known: true, open: [draftQuestion] };
+  if (!piece.data) return { piece, known: approved > 0, open: [] };
+  const { facts } = piece;
+  if (facts.kind !== "none") await changeColumns(tx, piece.id, { ...columnsOf(facts) });
+  const isStatement = facts.kind === "statement";
+  const accountId = isStatement ? await fileStatement(tx, piece, facts) : undefined;
+  // What was approved answered everything before it; statements are approved line by line.
+  if (approved > 0 && !isStatement) return { piece, known: true, open: [] };
+
+  const onData = dataQuestions(piece, {
+    today: context.today,
+    company: context.company,
+    missing: missingFields(piece),
+    period: approved > 0 ? "open" : await periodAt(tx, facts),
+    classification: classificationOf(piece.data),
+    statement: {
+      accountId,
+      twin: accountId && approved === 0 ? await twinStatement(tx, piece.id, accountId) : undefined,
+    },
+  });
+  const readable = isReadable(onData);
+  const other = readable ? await identify(tx, piece, context.company) : undefined;
+  const thirdPartyId = other ? other.id : piece.thirdPartyId;
+  const qualification = qualifyPiece(piece, other?.name ?? null, context.company, context.book);
+  const chargesVat = context.company?.chargesVat ?? true;
+  const found: Piece = { ...piece, thirdPartyId, qualification };
+  await changeMetadata(tx, found);
+
+  const steps: readonly (() => Promise<readonly Raised[]>)[] = [
+    async () => [
+      ...onData,
+      ...(other?.questions ?? []),
+      ...duplicateQuestion(await twinInvoice(tx, found)),
+    ],
+    async () => [
+      ...deductibilityQuestions(qualification),
+      ...vatQuestions(facts, chargesVat),
+      ...assetQuestions(
+        facts,
+        context.assets,
+        piece.hasAsset,
+        recoverableVat(qualification, chargesVat),
+      ),
+    ],
+    async () => {
+      if (isStatement) return statementQuestions(tx, piece.id);
+      if (!hasSection(piece.nature, "reconciliation", entryKindOf(piece))) return [];
+      await settleOutsideBank(tx, found);
+      return settlementQuestions(found, await loadSettlementState(tx, found));
+    },
+  ];
+  for (const step of steps) {
+    const open = (await step()).filter((raised) => !isAnswered(raised, piece));
+    if (open.length > 0) return { piece: found, known: true, open };
+  }
+  return { piece: found, known: true, open: [] };
+}
+
+const draftQuestion = raise(
+  "draft_pending_confirmation",
+  "Ce brouillon attend votre confirmation.",
+  {
+    resolution_schema: {
+      layout: "choice",
+      choices: [
+        { value: "confirm", label: "Confirmer" },
+        { value: "reject", label: "Rejeter" },
+      ],
+      extra_fields: { reason: { type: "string", label: "Motif" } },
+    },
+  },
+);
+
+function isAnswered({ code, kind }: Raised, { skipped, answers }: Piece): boolean {
+  return code in answers || (kind === "soft" && skipped.some((one) => one.code === code));
+}
+
+export function entryKindOf({ facts }: Piece): string | undefined {
+  return facts.kind === "entry" ? facts.entryKind : undefined;
+}
+
+async function changeMetadata(tx: Transaction, { id, facts, qualification }: Piece) {
+  await tx.run(
+    `UPDATE document SET metadata = (metadata - 'qualification') || $2::jsonb
+     WHERE id = $1 AND metadata IS DISTINCT FROM (metadata - 'qualification') || $2::jsonb`,
+    [id, { ...metadataOf(facts), ...(qualification && { qualification }) }],
+  );
+}

@@ -1,0 +1,260 @@
+import { type Day, endOfMonth, formatDay } from "../core/days";
+import type { ValidationError } from "../core/refusal";
+import { add, type Cents, formatAmount, noCents, subtract } from "../money";
+import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
+import { type CompanyFacts, isCompany, isManager } from "../pieces/company-facts";
+import type { Facts, InvoiceFacts, Piece, StatementFacts } from "../pieces/facts";
+import { natureLabels } from "../records/labels";
+
+/** Where a statement belongs. */
+interface StatementPlace {
+  readonly accountId: string | undefined;
+  /** Another statement of the same days. */
+  readonly twin: string | undefined;
+}
+
+/** What the data of a piece are compared with. */
+export interface Surroundings {
+  readonly today: Day;
+  readonly company: CompanyFacts | undefined;
+  /** Required fields without value. */
+  readonly missing: readonly ValidationError[];
+  /** State of the books at the piece's date. */
+  readonly period: "open" | "closed" | "none";
+  readonly statement: StatementPlace;
+  /** The reader's own doubts. */
+  readonly classification: "sure" | "unsure" | "not_accounting";
+}
+
+/** Open questions on what was read from a piece. */
+export function dataQuestions(piece: Piece, around: Surroundings): Raised[] {
+  const { facts } = piece;
+  if (around.classification === "not_accounting") return [notAccounting()];
+  return [
+    ...missingData(around.missing),
+    ...(around.classification === "unsure" ? [uncertainNature(piece)] : []),
+    ...(facts.kind === "invoice" ? invoiceQuestions(facts, around) : []),
+    ...(facts.kind === "statement" ? statementQuestions(facts, around) : []),
+    ...(facts.kind === "entry" ? entryQuestions(facts) : []),
+    ...dateQuestions(facts, around),
+  ];
+}
+
+/** Without these answers nobody knows who stands on the other side. */
+export function isReadable(questions: readonly Raised[]): boolean {
+  const unclear = ["extraction_failed", "classification_autre", "orientation_undetermined"];
+  return !questions.some(({ code }) => unclear.includes(code));
+}
+
+function missingData(missing: readonly ValidationError[]): Raised[] {
+  if (missing.length === 0) return [];
+  return [
+    raise("extraction_failed", "Des informations obligatoires manquent sur cette pièce.", {
+      details: { context: { errors: missing.map(({ loc, msg }) => `${pathText(loc)}: ${msg}`) } },
+      resolution_schema: { variant: "annotation_patch" },
+    }),
+  ];
+}
+
+/** "montants.detail_ht[0].taux_tva" */
+function pathText(path: readonly (string | number)[]): string {
+  return path
+    .map((step, index) => (typeof step === "number" ? `[${step}]` : index > 0 ? `.${step}` : step))
+    .join("");
+}
+
+function notAccounting(): Raised {
+  return raise("classification_autre", "Ce document ne semble pas être une pièce comptable.", {
+    resolution_schema: {
+      layout: "choice",
+      choices: [
+        { value: "reject", label: "Écarter" },
+        { value: "reclassify", label: "Reclasser" },
+      ],
+      extra_fields: {
+        new_type: {
+          type: "enum",
+          label: "Nature",
+          options: Object.keys(natureLabels).filter((nature) => !nature.startsWith("FEC_")),
+        },
+      },
+    },
+  });
+}
+
+function uncertainNature({ nature }: Piece): Raised {
+  return raise(
+    "classification_needs_review",
+    `La nature de cette pièce est incertaine\u00a0: «\u00a0${natureLabels[nature]}\u00a0» est-il exact\u00a0?`,
+    acknowledge,
+  );
+}
+
+function invoiceQuestions(facts: InvoiceFacts, around: Surroundings): Raised[] {
+  const questions: Raised[] = [];
+  if (facts.gap !== 0 && around.missing.length === 0) questions.push(wrongTotal(facts));
+  if (around.company && !isOriented(facts, around.company)) {
+    questions.push(
+      raise(
+        "orientation_undetermined",
+        "La société n’apparaît pas à sa place sur cette pièce\u00a0: l’a-t-elle reçue ou émise\u00a0?",
+        choices(
+          { value: "FACTURE_FOURNISSEUR", label: "Reçue d’un fournisseur" },
+          { value: "FACTURE_CLIENT", label: "Émise pour un client" },
+        ),
+      ),
+    );
+  }
+  return questions;
+}
+
+export function duplicateQuestion(twin: string | undefined): Raised[] {
+  if (!twin) return [];
+  return [
+    raise(
+      "duplicate_suspect",
+      "Une autre pièce porte le même tiers, le même numéro et le même montant.",
+      {
+        details: { context: { other_document_id: twin } },
+        ...choices(
+          { value: "keep", label: "Garder les deux" },
+          { value: "reject", label: "Écarter celle-ci" },
+        ),
+      },
+    ),
+  ];
+}
+
+function wrongTotal({ gap }: InvoiceFacts): Raised {
+  const size = formatAmount(Math.abs(gap) as Cents);
+  return raise(
+    "tva_mismatch",
+    `Le total TTC ${gap > 0 ? "dépasse de" : "est inférieur de"} ${size} ${gap > 0 ? "" : "à "}la somme des montants HT, de la TVA et du non taxable.`,
+    {
+      details: {
+        targets: [
+          ["montants", "ttc"],
+          ["montants", "detail_ht"],
+        ],
+      },
+      resolution_schema: {
+        layout: "fields",
+        fields: {
+          montant_ht: { type: "number", label: "Montant HT", required: true },
+          montant_tva: { type: "number", label: "Montant de TVA", required: true },
+          montant_ttc: { type: "number", label: "Montant TTC", required: true },
+          montant_non_taxable: { type: "number", label: "Montant non taxable" },
+        },
+      },
+    },
+  );
+}
+
+/** Purchases reach the company or its manager; sales come from the company. */
+function isOriented(facts: InvoiceFacts, company: CompanyFacts): boolean {
+  const { sender, receiver, side } = facts;
+  // Tickets name no buyer, and the data of an invoice without parties are incomplete anyway.
+  if (facts.variant === "expense" || !sender || !receiver) return true;
+  if (side === "sale") return isCompany(sender, company) && !isCompany(receiver, company);
+  return (
+    (isCompany(receiver, company) || isManager(receiver, company)) && !isCompany(sender, company)
+  );
+}
+
+function statementQuestions(facts: StatementFacts, around: Surroundings): Raised[] {
+  const questions: Raised[] = [];
+  const gap = balanceGap(facts);
+  if (gap !== 0) {
+    questions.push(
+      raise(
+        "balance_mismatch",
+        `Le solde final diffère de ${formatAmount(Math.abs(gap) as Cents)} du solde initial augmenté des mouvements.`,
+        { details: { targets: [["operations"]] } },
+      ),
+    );
+  }
+  if (around.statement.twin) {
+    questions.push(
+      raise("bank_statement_duplicate", "Un autre relevé couvre déjà ces jours pour ce compte.", {
+        details: { context: { other_document_id: around.statement.twin } },
+        ...choices(
+          { value: "reject", label: "Écarter ce relevé" },
+          { value: "keep", label: "Garder les deux" },
+        ),
+      }),
+    );
+  }
+  if (!around.statement.accountId) {
+    questions.push(
+      raise(
+        "iban_missing",
+        "Ce relevé n’a pas d’IBAN et aucun compte bancaire ne lui correspond.",
+        {
+          details: { targets: [["iban"]] },
+          resolution_schema: {
+            layout: "fields",
+            fields: {
+              bank_account_id: { type: "string", label: "Compte bancaire", required: true },
+            },
+          },
+        },
+      ),
+    );
+  }
+  return questions;
+}
+
+/** Closing balance less opening balance and movements; 0 when the statement shows no two balances. */
+function balanceGap({ operations }: StatementFacts): Cents {
+  const balances = operations.filter(({ type }) => type === "balance");
+  const [opening] = balances;
+  const closing = balances.at(-1);
+  if (!opening || !closing || opening === closing) return noCents;
+  const movements = operations.filter(({ type }) => type === "movement");
+  return subtract(
+    closing.printed,
+    add(opening.printed, ...movements.map(({ printed }) => printed)),
+  );
+}
+
+function entryQuestions({ lines }: Extract<Facts, { kind: "entry" }>): Raised[] {
+  const gap = subtract(
+    add(...lines.map(({ debit }) => debit)),
+    add(...lines.map(({ credit }) => credit)),
+  );
+  if (gap === 0) return [];
+  return [
+    raise(
+      "desequilibre_comptable",
+      `Les débits et les crédits diffèrent de ${formatAmount(Math.abs(gap) as Cents)}.`,
+      { details: { targets: [["lignes"]] } },
+    ),
+  ];
+}
+
+function dateQuestions({ kind, date }: Facts, { today, period }: Surroundings): Raised[] {
+  // A lease may begin long before the books, or next year.
+  if (!date || kind === "commitment" || kind === "none") return [];
+  const questions: Raised[] = [];
+  // Payslips bear the last day of their month and come before it.
+  if (date > (kind === "payslip" ? endOfMonth(today) : today)) {
+    questions.push(
+      raise(
+        "date_future",
+        `Cette pièce est datée du ${formatDay(date)}, dans le futur.`,
+        acknowledge,
+      ),
+    );
+  }
+  if (period !== "open") {
+    questions.push(
+      raise(
+        "period_mismatch",
+        period === "closed"
+          ? `La date du ${formatDay(date)} appartient à une période clôturée. Corrigez la date ou rouvrez la période.`
+          : `Aucun exercice ne contient la date du ${formatDay(date)}. Corrigez la date ou ajoutez l’exercice.`,
+      ),
+    );
+  }
+  return questions;
+}

@@ -1,0 +1,148 @@
+import { json, type Transaction } from "../core/database";
+import { isReversed } from "../core/reversed";
+import { toCents, toEuros } from "../money";
+import type { Operation, Piece, StatementFacts } from "../pieces/facts";
+import { approvedMovement, deleteMovements } from "../pieces/movements";
+import { plainName } from "../pieces/names";
+
+/** Files the movements of a statement under the account that it is about, and gives that account. */
+export async function fileStatement(
+  tx: Transaction,
+  { id, answers }: Piece,
+  facts: StatementFacts,
+): Promise<string | undefined> {
+  const accountId = await accountOf(tx, facts, answers.iban_missing);
+  await bringMovementsInLine(tx, id, facts, accountId);
+  return accountId;
+}
+
+/** The company's account that a statement is about; a new one for an unknown IBAN. */
+async function accountOf(
+  tx: Transaction,
+  facts: StatementFacts,
+  chosen: string | undefined,
+): Promise<string | undefined> {
+  const accounts = await tx.all<{ id: string; bank_name: string | null; iban: string | null }>(
+    "SELECT id, bank_name, iban FROM bank_account ORDER BY created_at, id",
+  );
+  const { bank, iban } = facts;
+  if (iban && isIban(iban)) {
+    const known = accounts.find((account) => account.iban === iban);
+    if (known) return known.id;
+    return tx.insert("bank_account", {
+      label: bank ?? `Compte ${iban.slice(-4)}`,
+      bank_name: bank,
+      iban,
+    });
+  }
+  if (chosen && accounts.some(({ id }) => id === chosen)) return chosen;
+  const named = accounts.filter(
+    ({ bank_name }) => bank && bank_name && plainName(bank_name) === plainName(bank),
+  );
+  return named.length === 1 ? named[0]?.id : undefined;
+}
+
+function isIban(text: string): boolean {
+  return /^[A-Z]{2}[0-9]{2}[A-Z0-9]{4,30}$/.test(text);
+}
+
+interface StoredMovement {
+  readonly id: string;
+  readonly extract_index: number | null;
+  readonly operation_date: string | null;
+  readonly label: string;
+  readonly amount: number;
+  /** Has an entry that counts. */
+  readonly approved: boolean;
+}
+
+/**
+ * Brings the stored movements in line with the statement. One that only changed its place keeps
+ * its record, with whatever hangs on it.
+ */
+async function bringMovementsInLine(
+  tx: Transaction,
+  documentId: string,
+  facts: StatementFacts,
+  accountId: string | undefined,
+): Promise<void> {
+  const stored = await tx.all<StoredMovement>(
+    `SELECT txn.id, extract_index, operation_date, txn.label, amount,
+       EXISTS (SELECT 1 FROM journal_entry_header header
+               WHERE source_txn_id = txn.id AND decision = 'APPROVED'
+                 AND NOT ${isReversed("header.id")}) AS approved
+     FROM bank_transaction txn WHERE document_id = $1 ORDER BY extract_index, txn.id`,
+    [documentId],
+  );
+  const movements = facts.operations.filter(
+    ({ type, amount }) => type === "movement" && amount !== 0,
+  );
+  const { kept, added, gone } = pair(stored, movements);
+  const changed = kept.filter(([movement, operation]) => !isSame(movement, operation));
+  if (changed.some(([movement]) => movement.approved)) throw approvedMovement();
+  await deleteMovements(
+    tx,
+    gone.map(({ id }) => id),
+  );
+  // In one statement, since movements may change places with each other.
+  await tx.run(
+    `UPDATE bank_transaction txn
+     SET extract_index = place, operation_date = day, value_date = day, label = said,
+       amount = euros, bank_account_id = $2, metadata = txn.metadata - 'poste' || poste
+     FROM jsonb_to_recordset($1) AS now (${recordColumns})
+     WHERE txn.id = now.id
+       AND (extract_index, operation_date, txn.label, amount, bank_account_id, txn.metadata)
+         IS DISTINCT FROM (place, day, said, euros, $2, txn.metadata - 'poste' || poste)`,
+    [json(kept.map(([{ id }, operation]) => recordOf(operation, id))), accountId ?? null],
+  );
+  await tx.run(
+    `INSERT INTO bank_transaction (document_id, extract_index, operation_date, value_date, label,
+       amount, bank_account_id, metadata)
+     SELECT $3, place, day, day, said, euros, $2, poste
+     FROM jsonb_to_recordset($1) AS now (${recordColumns})`,
+    [json(added.map((operation) => recordOf(operation))), accountId ?? null, documentId],
+  );
+}
+
+const recordColumns = "id text, place integer, day date, said text, euros numeric, poste jsonb";
+
+function recordOf({ index, date, label, amount, item }: Operation, id?: string) {
+  const poste = item ? { poste: item } : {};
+  return { id, place: index, day: date, said: label, euros: toEuros(amount), poste };
+}
+
+type Comparable = Pick<StoredMovement, "operation_date" | "label" | "amount">;
+
+function isSame(movement: Comparable, operation: Operation): boolean {
+  return (
+    movement.operation_date === (operation.date ?? null) &&
+    movement.label === operation.label &&
+    toCents(movement.amount) === operation.amount
+  );
+}
+
+/** First by what they say, then by their place: a corrected line stays the same movement. */
+export function pair<Stored extends Comparable & { readonly extract_index: number | null }>(
+  stored: readonly Stored[],
+  operations: readonly Operation[],
+) {
+  const gone = [...stored];
+  const kept: [Stored, Operation][] = [];
+  const take = (operation: Operation, fits: (movement: Stored) => boolean) => {
+    const place = gone.findIndex(fits);
+    const [movement] = place < 0 ? [] : gone.splice(place, 1);
+    if (movement) kept.push([movement, operation]);
+    return movement !== undefined;
+  };
+  const at = (operation: Operation) => (movement: Stored) =>
+    movement.extract_index === operation.index;
+  const unmoved = operations.filter(
+    (operation) =>
+      !take(operation, (movement) => at(operation)(movement) && isSame(movement, operation)),
+  );
+  const others = unmoved.filter(
+    (operation) => !take(operation, (movement) => isSame(movement, operation)),
+  );
+  const added = others.filter((operation) => !take(operation, at(operation)));
+  return { kept, added, gone };
+}

@@ -1,0 +1,88 @@
+import { checkAnnotation } from "../annotation/check";
+import { documentType } from "../annotation/documents";
+import type { Reader } from "../core/database";
+import type { ValidationError } from "../core/refusal";
+import { toEuros } from "../money";
+import { closedPeriod } from "../periods/locks";
+import type { Facts, Piece } from "../pieces/facts";
+import type { Surroundings } from "./questions";
+
+/** Required fields without value, also those that only this piece needs. */
+export function missingFields({ nature, data, facts }: Piece): ValidationError[] {
+  const type = documentType(nature);
+  const missing = type && data ? [...checkAnnotation(type, data).missing] : [];
+  const needs = (...loc: ValidationError["loc"]) =>
+    missing.push({ loc, msg: "Valeur obligatoire" });
+  if (facts.kind === "statement") {
+    for (const { index, converted } of facts.operations) {
+      if (!converted) needs("operations", index, "taux_change");
+    }
+  }
+  if (facts.kind !== "invoice") return missing;
+  if (facts.foreign && !facts.foreign.rate) needs("booking_rate");
+  const categorised = facts.lines.length > 0 && facts.lines.every(({ category }) => category);
+  if (!categorised && !facts.category) needs("accounting_category");
+  return missing;
+}
+
+export function classificationOf(data: Piece["data"]): Surroundings["classification"] {
+  if (String(data?.type ?? "").toUpperCase() === "AUTRE") return "not_accounting";
+  const confidence = Number(data?.confidence ?? 1);
+  // Some readers count to 1, others to 100.
+  return (confidence > 1 ? confidence / 100 : confidence) < 0.5 ? "unsure" : "sure";
+}
+
+export async function periodAt(tx: Reader, facts: Facts): Promise<Surroundings["period"]> {
+  const { date } = facts;
+  if (!date) return "open";
+  const exercise = await tx.first(
+    "SELECT 1 FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date",
+    [date],
+  );
+  if (!exercise) return "none";
+  return (await closedPeriod(tx, date, bearsVat(facts))) ? "closed" : "open";
+}
+
+export function bearsVat(facts: Facts): boolean {
+  return facts.kind === "invoice" && facts.lines.some(({ vat }) => vat !== 0);
+}
+
+/** An older invoice with the same third party, number and amount. */
+export async function twinInvoice(
+  tx: Reader,
+  { id, nature, thirdPartyId, facts }: Piece,
+): Promise<string | undefined> {
+  if (facts.kind !== "invoice" || !facts.number || !thirdPartyId || !facts.total) return undefined;
+  const twin = await tx.first<{ id: string }>(
+    `SELECT other.id FROM document other JOIN document mine ON mine.id = $1
+     WHERE other.id <> mine.id AND other.nature = $2 AND other.third_party_id = $3
+       AND lower(other.metadata->>'invoice_number') = lower($4) AND other.amount = $5
+       AND other.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+       AND (other.created_at, other.id) < (mine.created_at, mine.id)
+     ORDER BY other.created_at LIMIT 1`,
+    [id, nature, thirdPartyId, facts.number, toEuros(facts.total)],
+  );
+  return twin?.id;
+}
+
+/** An older statement of the same account whose days overlap; a shared first or last day is usual. */
+export async function twinStatement(
+  tx: Reader,
+  documentId: string,
+  accountId: string,
+): Promise<string | undefined> {
+  const twin = await tx.first<{ id: string }>(
+    `WITH span AS (
+       SELECT document_id, min(operation_date) AS first, max(operation_date) AS last
+       FROM bank_transaction WHERE bank_account_id = $2 GROUP BY document_id)
+     SELECT other.id FROM document other JOIN span ON span.document_id = other.id
+     JOIN span own ON own.document_id = $1 JOIN document mine ON mine.id = $1
+     WHERE other.id <> mine.id AND other.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+       AND (other.created_at, other.id) < (mine.created_at, mine.id)
+       AND ((span.first < own.last AND own.first < span.last)
+            OR (span.first = own.first AND span.last = own.last))
+     ORDER BY other.created_at LIMIT 1`,
+    [documentId, accountId],
+  );
+  return twin?.id;
+}

@@ -1,0 +1,142 @@
+import type { Reader } from "../core/database";
+import { changedColumns, type Row, type RowChange, rowOf } from "../core/recorded";
+
+/** What every piece in work is judged by. */
+const settings: Readonly<Record<string, readonly string[]>> = {
+  company: ["siren", "name", "legal_form", "metadata"],
+  fiscal_settings: ["assujetti_tva", "caisse_retraite", "zone_geo", "metadata"],
+  qualification_rule: ["enabled", "priority", "conditions", "tva_deductible", "default_rate"],
+};
+
+function changesSettings(change: RowChange): boolean {
+  const columns = settings[change.table] ?? [];
+  return change.op === "update"
+    ? changedColumns(change.before, change.after).some((column) => columns.includes(column))
+    : columns.length > 0;
+}
+
+function changesLocks(change: RowChange): boolean {
+  if (change.table !== "period") return false;
+  return (
+    change.op !== "update" || changedColumns(change.before, change.after).includes("closed_at")
+  );
+}
+
+/** More than that a movement got its entry. */
+export function changesMovement(change: RowChange): boolean {
+  if (change.table !== "bank_transaction") return false;
+  return (
+    change.op !== "update" ||
+    changedColumns(change.before, change.after).some((column) => column !== "header_id")
+  );
+}
+
+const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
+const inWork = "document.stage IN ('extracted', 'validated', 'qualified', 'reconciled', 'posted')";
+
+function rowsBehind(change: RowChange): Row[] {
+  return change.op === "update" ? [change.before, change.after] : [rowOf(change)];
+}
+
+function numberIn({ extract_json }: Row): string[] {
+  const number = (extract_json as Row | null | undefined)?.numero_facture;
+  return typeof number === "string" ? [number.toLowerCase()] : [];
+}
+
+/** What ties pieces to changed rows: values of those rows, and the pieces that "$" finds by them. */
+type Tie = readonly [values: readonly unknown[], pieces: string];
+
+function tiesOf(changes: readonly RowChange[]): Tie[] {
+  const rowsOf = (table?: string) =>
+    changes.filter((change) => !table || change.table === table).flatMap(rowsBehind);
+  const idsOf = (table: string) =>
+    changes.flatMap((change) => (change.table === table ? change.id : []));
+  const valuesOf = (names: readonly string[], table?: string) =>
+    rowsOf(table).flatMap((row) => names.flatMap((name) => row[name] ?? []));
+  const pieces = [...idsOf("document"), ...valuesOf(pieceColumns)];
+  const movements = changes.filter(changesMovement).flatMap(rowsBehind);
+  return [
+    [pieces, "SELECT id FROM document WHERE id = ANY ($)"],
+    [idsOf("source_file"), "SELECT id FROM document WHERE source_file_id = ANY ($)"],
+    [
+      [...idsOf("reconciliation_group"), ...valuesOf(["group_id"])],
+      "SELECT doc_id FROM reconciliation_item WHERE group_id = ANY ($)",
+    ],
+    [
+      valuesOf(["txn_id", "source_txn_id"]),
+      "SELECT document_id FROM bank_transaction WHERE id = ANY ($)",
+    ],
+    // VAT that falls due with the payments of a piece depends on their order.
+    [
+      valuesOf(["source_txn_id"]),
+      `SELECT item.doc_id FROM reconciliation_group recon
+       JOIN reconciliation_item item ON item.group_id = recon.id
+       JOIN reconciliation_item other ON other.doc_id = item.doc_id AND other.group_id <> recon.id
+       WHERE txn_id = ANY ($)`,
+    ],
+    [
+      valuesOf(["reversal_of_header_id"]),
+      "SELECT source_doc_id FROM journal_entry_header WHERE id = ANY ($)",
+    ],
+    // Their double may be gone, or may have come.
+    [
+      pieces,
+      `SELECT id FROM document
+       WHERE jsonb_path_query_array(blocking_reasons, '$[*].details.context.other_document_id')
+         ?| $::text[] AND blocking_reasons IS NOT NULL`,
+    ],
+    [
+      rowsOf("source_file").flatMap(numberIn),
+      `SELECT id FROM document WHERE ${inWork} AND lower(metadata->>'invoice_number') = ANY ($)`,
+    ],
+    [
+      movements.flatMap(({ bank_account_id }) => bank_account_id ?? []),
+      `SELECT document_id FROM bank_transaction JOIN document ON document.id = document_id
+       WHERE bank_account_id = ANY ($) AND ${inWork}`,
+    ],
+    // A movement that came, went or was given to another piece may be the payment they wait for.
+    [
+      movements.map(({ amount }) => Math.abs(Number(amount))),
+      "SELECT id FROM document WHERE stage = 'qualified' AND amount = ANY ($)",
+    ],
+    [
+      valuesOf(["txn_id"], "reconciliation_group"),
+      `SELECT document.id FROM bank_transaction txn JOIN document ON document.amount = abs(txn.amount)
+       WHERE txn.id = ANY ($) AND stage = 'qualified'`,
+    ],
+    // Closing a period locks what is dated in it; others wait for one to be there, or open.
+    [
+      changes.flatMap((change) => (changesLocks(change) ? change.id : [])),
+      `SELECT document.id FROM document JOIN period ON
+         (doc_date BETWEEN start_date AND end_date AND ${inWork})
+         OR document.blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")'
+       WHERE period.id = ANY ($)`,
+    ],
+    [
+      changes.some(changesSettings) ? ["all"] : [],
+      `SELECT id FROM document WHERE ${inWork} AND 'all' = ANY ($)`,
+    ],
+  ];
+}
+
+/**
+ * The pieces whose state may follow from these changes, deleted ones left out, with the statements
+ * that pay them and the corrections that follow from them.
+ */
+export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): Promise<string[]> {
+  const ties = tiesOf(changes).filter(([values]) => values.length > 0);
+  if (ties.length === 0) return [];
+  const touched = ties.map(([, pieces], index) => pieces.replace(/\$(?=[:)])/, `$${index + 1}`));
+  const found = await tx.all<{ id: string }>(
+    `WITH touched (id) AS (${touched.join(" UNION ")})
+     SELECT id FROM touched WHERE id IS NOT NULL
+     UNION SELECT document_id FROM touched JOIN reconciliation_item ON doc_id = touched.id
+       JOIN reconciliation_group recon ON recon.id = group_id
+       JOIN bank_transaction txn ON txn.id = txn_id WHERE document_id IS NOT NULL
+     UNION SELECT child_id FROM touched JOIN document_link ON parent_id = touched.id
+       WHERE kind IN ('CLEARING', 'ADJUSTMENT')
+     ORDER BY id`,
+    ties.map(([values]) => values),
+  );
+  return found.map(({ id }) => id);
+}

@@ -1,0 +1,158 @@
+import type { Reader } from "../core/database";
+import { formatDay } from "../core/days";
+import { add, type Cents, formatAmount, noCents, subtract, toCents } from "../money";
+import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
+import type { Facts, Piece } from "../pieces/facts";
+import { type Candidate, findCandidates } from "./candidates";
+
+/** What a piece asks to be paid, with the sign of the movement that settles it. */
+export function amountDue(facts: Facts): Cents {
+  switch (facts.kind) {
+    case "invoice": {
+      const inward = (facts.side === "sale") !== (facts.variant === "credit_note");
+      const total = facts.total ?? noCents;
+      return inward ? total : subtract(noCents, total);
+    }
+    case "payslip":
+      return subtract(noCents, facts.net);
+    case "tax_notice":
+      return subtract(noCents, facts.amount);
+    case "entry":
+      // Of the entries written by hand only mileage claims are paid back.
+      return facts.entryKind === "ik_bareme"
+        ? subtract(noCents, add(...facts.lines.map(({ debit }) => debit)))
+        : noCents;
+    default:
+      return noCents;
+  }
+}
+
+interface SettlementState {
+  /** Without sign: what is due, and what was paid of it. */
+  readonly due: Cents;
+  readonly settled: Cents;
+  /** Free movements of exactly this amount. */
+  readonly candidates: readonly Candidate[];
+}
+
+export async function loadSettlementState(
+  tx: Reader,
+  { id, facts }: Piece,
+): Promise<SettlementState> {
+  const due = amountDue(facts);
+  const items = await tx.first<{ settled: number }>(
+    `SELECT coalesce(sum(abs(amount)), 0) AS settled FROM reconciliation_item
+     WHERE doc_id = $1 AND role IN ('PAYMENT', 'CREDIT_NOTE', 'ADVANCE', 'MAIN')`,
+    [id],
+  );
+  const settled = toCents(items?.settled ?? 0);
+  const matches =
+    settled === 0 && due !== 0
+      ? await findCandidates(tx, { open: due, date: facts.date }, { exact: true })
+      : [];
+  return {
+    due: Math.abs(due) as Cents,
+    settled,
+    candidates: matches.map(({ movement }) => movement),
+  };
+}
+
+/** Whether and how a piece was paid. */
+export function settlementQuestions(
+  { facts, skipped, answers }: Piece,
+  { due, settled, candidates }: SettlementState,
+): Raised[] {
+  if (due - settled <= 1) return [];
+  // Whoever left it unpaid on purpose is not asked again in other words.
+  const unpaid = ["no_match", "ambiguous_match", "partial_payment"];
+  if (unpaid.some((code) => code in answers || skipped.some((one) => one.code === code))) return [];
+  const skip_consequence =
+    "La pièce sera comptabilisée comme non réglée\u00a0; son règlement pourra être rapproché plus tard.";
+  if (settled > 0) {
+    return [
+      raise(
+        "partial_payment",
+        `Cette pièce est réglée en partie\u00a0: il reste ${formatAmount(subtract(due, settled))}.`,
+        { ...acknowledge, skip_consequence },
+      ),
+    ];
+  }
+  const channel = facts.kind === "invoice" ? facts.settlementChannel : "bank";
+  if (facts.kind === "invoice" && facts.variant === "expense" && channel === "unknown") {
+    return [
+      raise(
+        "payment_method_undetermined",
+        "Comment cette dépense a-t-elle été payée\u00a0?",
+        choices(
+          { value: "bank", label: "Par la banque" },
+          { value: "manager_personal_455", label: "Par le dirigeant" },
+          { value: "company_cash_530", label: "En espèces" },
+        ),
+      ),
+    ];
+  }
+  const builder = { resolution_schema: { variant: "reconciliation_builder" }, skip_consequence };
+  if (candidates.length > 1) {
+    return [
+      raise("ambiguous_match", "Plusieurs mouvements bancaires peuvent régler cette pièce.", {
+        ...builder,
+        details: { display: candidates.map(displayed) },
+      }),
+    ];
+  }
+  const [only] = candidates;
+  if (only) {
+    return [
+      raise("no_match", "Un mouvement bancaire du même montant attend d’être rapproché.", {
+        ...builder,
+        details: { display: [displayed(only)] },
+      }),
+    ];
+  }
+  return [raise("no_match", "Aucune transaction bancaire ne correspond à cette pièce.", builder)];
+}
+
+function displayed({ label, date, amount }: Candidate) {
+  return { label: formatDay(date), value: `${label} (${formatAmount(amount)})` };
+}
+
+interface OpenMovements {
+  readonly inflows: number;
+  readonly outflows: number;
+  readonly without_piece: number;
+}
+
+/** Movements of a statement that nothing explains yet. */
+export async function statementQuestions(tx: Reader, documentId: string): Promise<Raised[]> {
+  const open = await tx.first<OpenMovements>(
+    `SELECT count(*) FILTER (WHERE recon.id IS NULL AND txn.amount > 0
+         AND txn.metadata->'unreconciled_inflow'->>'status' IS DISTINCT FROM 'pending_review')::int
+         AS inflows,
+       count(*) FILTER (WHERE recon.id IS NULL AND txn.amount < 0)::int AS outflows,
+       count(*) FILTER (WHERE recon.metadata->>'mode' = 'WAITING_471')::int AS without_piece
+     FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
+     WHERE document_id = $1`,
+    [documentId],
+  );
+  const { inflows = 0, outflows = 0, without_piece = 0 } = open ?? {};
+  return [
+    ...(inflows > 0
+      ? [raise("unreconciled_inflow", `${counted(inflows, "encaissement")} à rapprocher.`)]
+      : []),
+    ...(outflows > 0
+      ? [raise("unreconciled_outflow", `${counted(outflows, "décaissement")} à rapprocher.`)]
+      : []),
+    ...(without_piece > 0
+      ? [
+          raise(
+            "supporting_document_missing",
+            `${counted(without_piece, "mouvement")} en attente de justificatif (compte 471).`,
+          ),
+        ]
+      : []),
+  ];
+}
+
+function counted(count: number, noun: string): string {
+  return `${count} ${noun}${count > 1 ? "s" : ""}`;
+}

@@ -1,0 +1,48 @@
+import { createResource, createSignal, onCleanup, onMount, Show } from "solid-js";
+import type { Locale } from "../../foundation/language/locales";
+import { PlatformProvider } from "../../foundation/platform/context";
+import { createPlatform } from "../../foundation/platform/create-platform";
+import { tolvoGlobal } from "../../foundation/platform/local-server";
+import { announce } from "../../foundation/window-events";
+import type { createPageZoom } from "../../foundation/zoom/page-zoom";
+import { type BootAnswers, readBootAnswers, readLanguage } from "./answers";
+import { AppInterface } from "./interface";
+import { openExternalLinks } from "./page-hooks";
+import { AppBaseProviders } from "./providers";
+
+/** Starts a window: the base at once, the interface when the desktop has answered. */
+export function Boot(props: { zoom: ReturnType<typeof createPageZoom> }) {
+  const { api } = window;
+  const platform = createPlatform(api, props.zoom);
+  const [locale, setLocale] = createSignal<Locale>();
+
+  const [answers] = createResource(async (): Promise<BootAnswers> => {
+    const language = readLanguage(platform.storage).then(setLocale, () => {});
+    const answers = await readBootAnswers(api, platform, ({ url, password }) => {
+      const page = tolvoGlobal();
+      page.serverUrl = url;
+      if (password) page.serverPassword = password;
+    });
+    await language;
+    return answers;
+  });
+
+  onMount(() => {
+    const stop = [
+      openExternalLinks(platform.openLink),
+      api.onTolvoPiecesDetected((found) => announce("tolvo-pieces-detected", found)),
+      api.onTolvoPostgresHealth((health) => announce("tolvo-postgres-health", health)),
+    ];
+    onCleanup(() => {
+      for (const end of stop) end();
+    });
+  });
+
+  return (
+    <PlatformProvider value={platform}>
+      <AppBaseProviders locale={locale()}>
+        <Show when={answers()}>{(ready) => <AppInterface answers={ready()} />}</Show>
+      </AppBaseProviders>
+    </PlatformProvider>
+  );
+}

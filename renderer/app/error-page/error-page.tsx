@@ -1,0 +1,81 @@
+import { createMemo, createSignal, onMount, Show } from "solid-js";
+import { useLanguage } from "../../foundation/language/context";
+import { usePlatform } from "../../foundation/platform/context";
+import { Button } from "../../kit/button/button";
+import { Logo } from "../../kit/marks/marks";
+import { TextField } from "../../kit/text-field/text-field";
+import { errorDescriptionKey, formatError } from "./format-error";
+import "./error-page.css";
+
+const TOLVO_SUPPORT_URL: string = import.meta.env.VITE_TOLVO_SUPPORT_URL ?? "";
+
+/** What is left when a screen failed: the reason, and the ways out. */
+export function ErrorPage(props: { error: unknown }) {
+  const platform = usePlatform();
+  const { t } = useLanguage();
+  const [actionError, setActionError] = createSignal<string>();
+  const details = createMemo(() => formatError(props.error, t));
+  let recorded: Promise<void> | undefined;
+
+  onMount(() => {
+    const { version, platform: kind, os } = platform;
+    const record = { error: details(), url: location.href, version, platform: kind, os };
+    recorded = platform.recordFatalRendererError(record).catch(() => {});
+  });
+
+  async function exportLogs() {
+    await recorded;
+    await platform.exportDebugLogs().then(
+      () => setActionError(undefined),
+      (error: unknown) => setActionError(formatError(error, t)),
+    );
+  }
+
+  return (
+    <main data-component="error-page">
+      <Logo class="error-page-logo" />
+      <header>
+        <h1>{t("error.page.title")}</h1>
+        <p>{t(errorDescriptionKey(props.error))}</p>
+      </header>
+      <TextField
+        label={t("error.page.details.label")}
+        hideLabel
+        value={details()}
+        readOnly
+        multiline
+        copyable
+        class="error-page-details"
+      />
+      <div data-slot="actions">
+        <Button size="large" onClick={() => void platform.restart()}>
+          {t("error.page.action.restart")}
+        </Button>
+        <Button size="large" variant="ghost" onClick={() => void exportLogs()}>
+          {t("error.page.action.exportLogs")}
+        </Button>
+      </div>
+      <Show when={actionError()}>
+        {(text) => (
+          <p data-slot="action-error" role="alert">
+            {text()}
+          </p>
+        )}
+      </Show>
+      <footer>
+        {t("error.page.report.prefix")}
+        <Button
+          size="small"
+          variant="ghost"
+          icon="help"
+          onClick={() => platform.openLink(TOLVO_SUPPORT_URL)}
+        >
+          Support
+        </Button>
+      </footer>
+      <Show when={platform.version}>
+        <small>{t("error.page.version", { version: platform.version })}</small>
+      </Show>
+    </main>
+  );
+}

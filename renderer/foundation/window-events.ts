@@ -1,0 +1,95 @@
+import type { PiecesDetectedEvent, PostgresHealthEvent } from "../../bridge/companies";
+import type { FiscalDeadline } from "./database/fiscal-deadlines";
+
+/** A window works for one company at a time. */
+export interface CompanyScopeDetail {
+  readonly mode: "company";
+  readonly siren: string;
+}
+
+/** Who changed the books: the data layer has already read again what its own changes touched. */
+export interface DbChangedDetail {
+  readonly source?: "mutation" | "session" | "settings" | "settings-periods" | "onboarding-periods";
+  readonly tool?: string;
+  readonly path?: string;
+}
+
+/**
+ * What independent screens tell each other. A screen that owns the other calls it instead; a screen
+ * that only wants something shown announces it here, and whoever shows it listens.
+ */
+export interface WindowEvents {
+  "companies-changed": undefined;
+  "tolvo-company-scope-changed": CompanyScopeDetail;
+  "tolvo-work-session-switch": CompanyScopeDetail;
+  "tolvo-postgres-health": PostgresHealthEvent;
+  "tolvo-pieces-detected": PiecesDetectedEvent;
+  "tolvo-fiscal-deadlines": readonly FiscalDeadline[];
+
+  "tolvo-db-changed": DbChangedDetail;
+  "tolvo-views-changed": {
+    readonly path: string;
+    readonly action: "created" | "deleted" | "restored" | "reordered";
+    readonly tool?: string;
+  };
+
+  "tolvo-work-context-changed": { readonly sessionId?: string; readonly context: unknown };
+  "tolvo-work-scope-switch": {
+    readonly sessionId?: string;
+    readonly kind: "global" | "period";
+    readonly periodId?: string;
+  };
+  "tolvo-select-workflow-period": { readonly periodId?: string };
+  "tolvo-workflow-screen-mode": { readonly mode: "actions" | "pipeline" };
+
+  "tolvo-open-workflow": unknown;
+  "tolvo-open-document": { readonly doc_id: string | number; readonly section?: string };
+  "tolvo-document-focus-section": { readonly doc_id: string; readonly section: string };
+  "tolvo-open-declarations": { readonly periodId?: string; readonly formCode?: string };
+  "tolvo-open-review-item": { readonly target: string };
+  "tolvo-open-view": {
+    readonly name: string;
+    readonly filters?: Readonly<Record<string, unknown>>;
+  };
+  "tolvo-open-analytics": {
+    readonly path: string;
+    readonly mode?: "code" | "view";
+    readonly title?: string;
+    readonly icon?: string;
+  };
+  "tolvo-open-settings": { readonly tab?: string };
+  openfile: { readonly path: string };
+
+  "tolvo-inject-prompt": { readonly prompt: string; readonly periodId?: string };
+  "tolvo-toast": {
+    readonly title: string;
+    readonly description?: string;
+    readonly variant?: "default" | "success" | "error" | "loading";
+  };
+  "tolvo-route-content-ready": undefined;
+  "tolvo:deep-link": { readonly urls: readonly string[] };
+  "ferrolin:session-tabs-removed": {
+    readonly directory: string;
+    readonly sessionIDs: readonly string[];
+  };
+}
+
+type Detail<Name extends keyof WindowEvents> = undefined extends WindowEvents[Name]
+  ? [detail?: WindowEvents[Name]]
+  : [detail: WindowEvents[Name]];
+
+export function announce<Name extends keyof WindowEvents>(name: Name, ...[detail]: Detail<Name>) {
+  window.dispatchEvent(new CustomEvent(name, { detail }));
+}
+
+/** Hears an event until the returned function is called. */
+export function listen<Name extends keyof WindowEvents>(
+  name: Name,
+  handler: (detail: WindowEvents[Name]) => void,
+): () => void {
+  const onEvent = (event: Event) => {
+    if (event instanceof CustomEvent) handler(event.detail);
+  };
+  window.addEventListener(name, onEvent);
+  return () => window.removeEventListener(name, onEvent);
+}
