@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { formatAmount, parseTypedAmount } from "./amount";
+
+test.each([
+  [1234.5, "1\u202f234,50"],
+  ["1000000", "1\u202f000\u202f000,00"],
+  [0.125, "0,13"],
+  [1.005, "1,01"],
+  [-4872.25, "\u22124\u202f872,25"],
+  [-0.004, "\u22120,00"],
+  [" 12.5 ", "12,50"],
+  ["", "0,00"],
+  [null, "0,00"],
+  [true, "1,00"],
+  [Number.POSITIVE_INFINITY, "∞"],
+  [undefined, ""],
+  ["12,5", ""],
+  ["1 000", ""],
+  ["0x10", ""],
+  [[5], ""],
+])("the amount %j is written %j", (value, text) => {
+  expect(formatAmount(value)).toBe(text);
+});
+
+test.each([
+  ["1 234,56", 1234.56],
+  ["\u22124\u202f872,25", -4872.25],
+  [",5", 0.5],
+  ["5,", 5],
+  ["+3", 3],
+  ["1.234,5", undefined],
+  ["-", undefined],
+  ["", undefined],
+  ["12 €", undefined],
+])("typing %j gives %j", (text, amount) => {
+  expect(parseTypedAmount(text)).toBe(amount);
+});

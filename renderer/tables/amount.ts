@@ -1,0 +1,30 @@
+const french = new Intl.NumberFormat("fr-FR", {
+  minimumFractionDigits: 2,
+  maximumFractionDigits: 2,
+});
+
+/** `Number` alone would also read "0x10" and "Infinity". */
+const decimal = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
+
+const readDecimal = (text: string) => (decimal.test(text) ? Number(text) : Number.NaN);
+
+function toNumber(value: unknown): number {
+  if (typeof value === "string") return value.trim() === "" ? 0 : readDecimal(value.trim());
+  return value === null || typeof value === "boolean" || typeof value === "number"
+    ? Number(value)
+    : Number.NaN;
+}
+
+/** "1 234,50", as every screen writes an amount; empty for what isn't one. */
+export function formatAmount(value: unknown): string {
+  const amount = toNumber(value);
+  // Among tabular figures a hyphen stands off its number, and screen readers pass it over.
+  return Number.isNaN(amount) ? "" : french.format(amount).replace("-", "\u2212");
+}
+
+/** An amount as people type or paste it: "1 234,56", "-12.3", ",5". */
+export function parseTypedAmount(text: string): number | undefined {
+  const plain = text.replace(/\s/g, "").replace("\u2212", "-").replace(",", ".");
+  const amount = readDecimal(plain);
+  return Number.isFinite(amount) ? amount : undefined;
+}
