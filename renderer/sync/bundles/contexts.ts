@@ -53,14 +53,4 @@ export const useSync = () => useServerSync().createDirSyncContext(useSDK().direc
 
 export const useQueryOptions = () => useServerSync().queryOptions;
 
-/** The folder that a route segment names, or nothing for a segment that names none. */
-export function decode64(segment: string | undefined): string | undefined {
-  if (segment === undefined) return undefined;
-  try {
-    const binary = atob(segment.replaceAll("-", "+").replaceAll("_", "/"));
-    const bytes = Uint8Array.from(binary, (character) => character.charCodeAt(0));
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-  } catch {
-    return undefined;
-  }
-}
+export { decode64 } from "../../foundation/base64";
