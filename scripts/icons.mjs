@@ -2,12 +2,14 @@ import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSyn
 import { createRequire } from "node:module";
 import { join } from "node:path";
 import { icons, iconsV2 } from "./icons/line-icons.mjs";
+import { outlineSet } from "./icons/outline-set.mjs";
 import { letters, providers } from "./icons/provider-logos.mjs";
+import { shapePath, shapes } from "./icons/shapes.mjs";
 import { withPackages } from "./lib/packages.mjs";
 import { root } from "./lib/project.mjs";
 
-// Draws all icons anew from free sets: the tables of the interface icons, and the sprites of file
-// and provider icons, which ship with the licences of what they are made from.
+// Draws all icons anew from free sets: the tables of the interface icons, the line set by name, and
+// the sprites of file and provider icons, which ship with the licences of what they are made from.
 
 const tables = join(root, "renderer/kit/icons");
 const shipped = join(root, "renderer/public/icons");
@@ -25,36 +27,6 @@ const kebab = (name) => name.replace(/(?<=[a-z0-9])[A-Z]/g, "-$&").toLowerCase()
 
 /** @param {string} file */
 const readJson = (file) => JSON.parse(readFileSync(file, "utf8"));
-
-/** @param {string} svg @returns {[tag: string, attributes: Record<string, string>][]} */
-const shapes = (svg) =>
-  Array.from(svg.matchAll(/<(path|line|rect|circle|ellipse)\s([^>]*)\/>/g), ([, tag = "", all]) => [
-    tag,
-    Object.fromEntries(
-      Array.from((all ?? "").matchAll(/([\w-]+)="([^"]*)"/g), ([, k, v]) => [k, v]),
-    ),
-  ]);
-
-/** The path of any shape. @param {[tag: string, attributes: Record<string, string>]} shape */
-function shapePath([tag, { d, x, y, width, height, rx = "0", ry, cx, cy, r, x1, y1, x2, y2 }]) {
-  if (tag === "path") return d;
-  if (tag === "line") return `M${x1} ${y1}L${x2} ${y2}`;
-  if (tag === "rect") {
-    const [w, h] = [Number(width) - 2 * Number(rx), Number(height) - 2 * Number(rx)];
-    const corner = (/** @type {string} */ to) => `a${rx} ${rx} 0 0 1 ${to}`;
-    return [
-      `M${Number(x) + Number(rx)} ${y}h${w}`,
-      `${corner(`${rx} ${rx}`)}v${h}${corner(`-${rx} ${rx}`)}h${-w}`,
-      `${corner(`-${rx} -${rx}`)}v${-h}${corner(`${rx} -${rx}`)}z`,
-    ].join("");
-  }
-  if (tag === "circle" || tag === "ellipse") {
-    const [a, b] = tag === "circle" ? [r, r] : [rx, ry];
-    const half = `a${a} ${b} 0 1 0 `;
-    return `M${Number(cx) - Number(a)} ${cy}${half}${2 * Number(a)} 0${half}${-2 * Number(a)} 0z`;
-  }
-  throw new Error(`Unknown shape ${tag}`);
-}
 
 /** The inside and the attributes of an SVG file, its ids made unique by the symbol's own. */
 function readSymbol(/** @type {string} */ file, /** @type {string} */ id) {
@@ -170,6 +142,7 @@ await withPackages([...sets, ...tools], async (modules) => {
     writeFileSync(join(tables, name), `${JSON.stringify(content, null, 2)}\n`);
   write("icons.json", Object.fromEntries(main));
   write("icons-v2.json", Object.fromEntries(second));
+  write("outline-icons.json", outlineSet(join(modules, "lucide-static"), svgpath));
   write("provider-names.json", Object.keys(providers));
 
   rmSync(shipped, { recursive: true, force: true });
