@@ -1,0 +1,43 @@
+import type { WorkContext } from "../work-context/work-context";
+import { isIsoDateOnly } from "./queries";
+
+const FOLDER = "pieces/";
+
+/** The path of a piece from its folder "pieces" on, however it was stored. */
+export function normalizeTolvoPiecePath(path: string): string {
+  const slashed = path.replaceAll("\\", "/");
+  if (slashed.startsWith(FOLDER)) return slashed;
+  const start = slashed.lastIndexOf(`/${FOLDER}`);
+  return start < 0 ? slashed : slashed.slice(start + 1);
+}
+
+/** Where the navigator files a piece: pieces, year, month, category, file. */
+export function tolvoPieceNavigatorPath(
+  path: string,
+  nature: string | null | undefined,
+  navigatorDate: string | null | undefined,
+): string {
+  const stored = normalizeTolvoPiecePath(path);
+  const [folder, year, month, category, ...file] = stored.split("/");
+  if (`${folder}/` !== FOLDER || file.length === 0) return stored;
+  switch (nature?.toUpperCase()) {
+    case "OPENING_BALANCES":
+      return [folder, year, month, "OPENING_BALANCES", ...file].join("/");
+    case "RELEVE_BANCAIRE": {
+      const day = navigatorDate?.slice(0, 10);
+      if (!isIsoDateOnly(day)) return stored;
+      return [folder, day.slice(0, 4), day.slice(5, 7), category, ...file].join("/");
+    }
+    default:
+      return stored;
+  }
+}
+
+/** Tells the navigator when its rows belong to another scope. */
+export function tolvoPiecesContextKey(context: WorkContext): string {
+  if (context.kind !== "period") return "global";
+  const { periodId, startDate, endDate } = context;
+  return `period:${periodId || `${startDate ?? ""}:${endDate ?? ""}`}`;
+}
+
+export const shouldResetTolvoPiecesLoading = (previous: string, next: string) => previous !== next;

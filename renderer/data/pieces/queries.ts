@@ -1,0 +1,58 @@
+import type { WorkContext } from "../work-context/work-context";
+
+/** The slash of either system, so that folders compare. */
+const slashed = (column: string) => String.raw`replace(${column}, E'\\', '/')`;
+
+const inPiecesFolder = (path: string) => `(${path} LIKE 'pieces/%' OR ${path} LIKE '%/pieces/%')`;
+
+export const TOLVO_PIECES_STORAGE_URL_EXPR = slashed("sf.storage_url");
+export const TOLVO_PIECES_STORAGE_PREDICATE = inPiecesFolder(TOLVO_PIECES_STORAGE_URL_EXPR);
+export const TOLVO_PIECES_SELECT =
+  "SELECT sf.storage_url, sf.filename FROM source_file sf JOIN document d ON d.source_file_id = sf.id";
+
+/** A bank statement belongs to the month of its last movement. */
+export const TOLVO_PIECES_NAVIGATOR_DATE_EXPR = `COALESCE(
+  CASE WHEN d.nature = 'RELEVE_BANCAIRE' THEN (
+    SELECT MAX((op->>'date_operation')::date)
+    FROM jsonb_array_elements(
+      CASE
+        WHEN jsonb_typeof(sf.extract_json->'operations') = 'array' THEN sf.extract_json->'operations'
+        ELSE '[]'::jsonb
+      END
+    ) AS op
+    WHERE upper(COALESCE(op->>'type', '')) = 'MOUVEMENT'
+      AND COALESCE(op->>'date_operation', '') ~ '^[0-9]{4}-[0-9]{2}-[0-9]{2}$'
+  ) END,
+  d.doc_date
+)`;
+export const TOLVO_PIECES_NAVIGATOR_BASE = `SELECT sf.storage_url, sf.filename, d.nature, ${TOLVO_PIECES_NAVIGATOR_DATE_EXPR} AS navigator_date FROM source_file sf JOIN document d ON d.source_file_id = sf.id`;
+export const TOLVO_PIECES_NAVIGATOR_STORAGE_EXPR = slashed("storage_url");
+export const TOLVO_PIECES_NAVIGATOR_STORAGE_PREDICATE = inPiecesFolder(
+  TOLVO_PIECES_NAVIGATOR_STORAGE_EXPR,
+);
+
+/** No other text may reach the SQL. */
+export const isIsoDateOnly = (value: unknown): value is string =>
+  typeof value === "string" && /^\d{4}-\d{2}-\d{2}$/.test(value);
+
+/** Keeps what is dated in the period; a context without days keeps all. */
+function during(context: WorkContext, column: string): string | undefined {
+  if (context.kind !== "period") return undefined;
+  const { startDate, endDate } = context;
+  if (!isIsoDateOnly(startDate) || !isIsoDateOnly(endDate)) return undefined;
+  return `${column} BETWEEN '${startDate}' AND '${endDate}'`;
+}
+
+export function buildTolvoPiecesQuery(context: WorkContext): string {
+  const period = during(context, "d.doc_date");
+  const condition = `${period ? `${period} AND ` : ""}${TOLVO_PIECES_STORAGE_PREDICATE}`;
+  return `${TOLVO_PIECES_SELECT} WHERE ${condition} ORDER BY sf.storage_url`;
+}
+
+export function buildTolvoPiecesNavigatorQuery(context: WorkContext): string {
+  const pieces = `WITH tolvo_pieces AS (${TOLVO_PIECES_NAVIGATOR_BASE}) SELECT storage_url, filename, nature, navigator_date::text AS navigator_date FROM tolvo_pieces`;
+  const period = during(context, "navigator_date");
+  return period
+    ? `${pieces} WHERE ${period} AND ${TOLVO_PIECES_NAVIGATOR_STORAGE_PREDICATE} ORDER BY navigator_date NULLS LAST, storage_url`
+    : `${pieces} WHERE ${TOLVO_PIECES_NAVIGATOR_STORAGE_PREDICATE} ORDER BY storage_url`;
+}

@@ -1,0 +1,97 @@
+import type { WorkContextOption } from "./options";
+
+const DAY = 86_400_000;
+
+const titles = {
+  declare: "À déclarer",
+  close: "À clôturer",
+  upcoming: "À venir",
+  closed: "Clôturés",
+} as const;
+
+export type WorkScopeSectionId = keyof typeof titles;
+
+export interface WorkScopeSection {
+  readonly id: WorkScopeSectionId;
+  readonly title: string;
+  readonly items: readonly WorkContextOption[];
+}
+
+type IsoDay = string | null | undefined;
+
+const startOf = (day: Date) => new Date(day.getFullYear(), day.getMonth(), day.getDate());
+
+/** Midnight of an ISO day where the user is. */
+export function parseWorkScopeIsoDate(iso: IsoDay): Date | null {
+  const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(iso ?? "") ?? [];
+  if (!year) return null;
+  const date = new Date(Number(year), Number(month) - 1, Number(day));
+  return date.getMonth() === Number(month) - 1 ? date : null;
+}
+
+/** Whole days from today to a day, also over a change of the clock. */
+export function daysUntil(day: Date, today: Date): number {
+  return Math.round((day.getTime() - startOf(today).getTime()) / DAY);
+}
+
+export function isWorkScopePeriodFinished(endDate: IsoDay, today = new Date()): boolean {
+  const end = parseWorkScopeIsoDate(endDate);
+  return !end || end < startOf(today);
+}
+
+export const urgencyTimestamp = (value: IsoDay): number =>
+  parseWorkScopeIsoDate(value)?.getTime() ?? Number.POSITIVE_INFINITY;
+
+/** Two missing days are equal; their difference would be no number. */
+const compareDays = (left: IsoDay, right: IsoDay) => {
+  const [a, b] = [urgencyTimestamp(left), urgencyTimestamp(right)];
+  return a === b ? 0 : a < b ? -1 : 1;
+};
+
+const compareLabels = (left: WorkContextOption, right: WorkContextOption) =>
+  left.label.localeCompare(right.label, "fr-FR");
+
+export const compareByUrgency = (left: WorkContextOption, right: WorkContextOption): number =>
+  compareDays(left.dueDate, right.dueDate) ||
+  compareDays(left.endDate, right.endDate) ||
+  compareLabels(left, right);
+
+export const compareClosedPeriods = (left: WorkContextOption, right: WorkContextOption): number =>
+  compareDays(right.endDate, left.endDate) || compareLabels(right, left);
+
+function sectionOf(option: WorkContextOption, today: Date): WorkScopeSectionId {
+  if (option.stage === "closed") return "closed";
+  if (option.closable) return "close";
+  return isWorkScopePeriodFinished(option.endDate, today) ? "declare" : "upcoming";
+}
+
+/** The periods as the work-scope selector lists them; empty sections are left out. */
+export function partitionWorkScopeSections(
+  options: readonly WorkContextOption[],
+  today = new Date(),
+): WorkScopeSection[] {
+  return (Object.keys(titles) as WorkScopeSectionId[])
+    .map((id) => {
+      const items = options.filter((option) => sectionOf(option, today) === id);
+      const compare = id === "closed" ? compareClosedPeriods : compareByUrgency;
+      return { id, title: titles[id], items: items.toSorted(compare) };
+    })
+    .filter(({ items }) => items.length > 0);
+}
+
+export interface WorkScopeDeadlineBadge {
+  readonly text: string;
+  readonly variant: "critical" | "warning" | "neutral";
+}
+
+export function getWorkScopeDeadlineBadge(
+  dueDate: IsoDay,
+  today = new Date(),
+): WorkScopeDeadlineBadge | null {
+  const due = parseWorkScopeIsoDate(dueDate);
+  if (!due) return null;
+  const days = daysUntil(due, today);
+  if (days < 0) return { text: `${-days} j retard`, variant: "critical" };
+  if (days === 0) return { text: "aujourd'hui", variant: "critical" };
+  return { text: `dans ${days} j`, variant: days <= 7 ? "warning" : "neutral" };
+}

@@ -1,0 +1,40 @@
+/** What a session works on: the whole company, or one period. */
+export type WorkContext = GlobalWorkContext | PeriodWorkContext;
+
+export interface GlobalWorkContext {
+  readonly kind: "global";
+  readonly label?: string;
+}
+
+export interface PeriodWorkContext {
+  readonly kind: "period";
+  readonly periodId: string;
+  readonly label?: string;
+  readonly exerciseId?: string | null;
+  readonly startDate?: string | null;
+  readonly endDate?: string | null;
+  readonly periodType?: string | null;
+}
+
+/** What makes two work contexts the same; names and days don't. */
+export type WorkScope =
+  { readonly kind: "global" } | { readonly kind: "period"; readonly periodId: string };
+
+export function sameTolvoWorkContextScope(left: WorkScope, right: WorkScope): boolean {
+  if (left.kind === "global" || right.kind === "global") return left.kind === right.kind;
+  return left.periodId === right.periodId;
+}
+
+/** What a session has to do when it goes from one scope to another. */
+export function resolveTolvoWorkflowContextSync(
+  current: WorkScope,
+  next: WorkScope,
+  hasWorkflowSnapshot: boolean,
+) {
+  const sameScope = sameTolvoWorkContextScope(current, next);
+  return {
+    sameScope,
+    shouldSyncMcpContext: !sameScope,
+    shouldLoadWorkflow: !sameScope || !hasWorkflowSnapshot,
+  };
+}
