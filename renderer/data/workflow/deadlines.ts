@@ -1,0 +1,124 @@
+import type { WorkflowAction } from "../../../platform/accounting/records/workflow-actions";
+import type { WorkContextOption } from "../work-context/options";
+import { daysUntil, parseWorkScopeIsoDate } from "../work-context/scope-sections";
+import { getWorkflowActionDueDate } from "./actions";
+
+type Day = string | null | undefined;
+type Period = WorkContextOption | null | undefined;
+
+export type WorkflowDeadlineBadge =
+  | { readonly text: "En retard"; readonly variant: "critical" }
+  | { readonly text: "Aujourd'hui"; readonly variant: "warning" };
+
+export function getWorkflowActionDeadlineBadge(
+  dueDate: Day,
+  today = new Date(),
+): WorkflowDeadlineBadge | undefined {
+  const due = parseWorkScopeIsoDate(dueDate);
+  if (!due) return undefined;
+  const days = daysUntil(due, today);
+  if (days < 0) return { text: "En retard", variant: "critical" };
+  return days === 0 ? { text: "Aujourd'hui", variant: "warning" } : undefined;
+}
+
+export function formatShortDeadlineLabel(dueDate: Day): string | undefined {
+  if (!dueDate) return undefined;
+  const [, month, day] = /^\d{4}-(\d{2})-(\d{2})$/.exec(dueDate) ?? [];
+  return month ? `${day}/${month}` : dueDate;
+}
+
+export interface WorkflowDeadlinePresentation {
+  readonly key: string;
+  readonly dueDate: string | null;
+  readonly label: string | null;
+  readonly badge?: WorkflowDeadlineBadge;
+}
+
+export function getWorkflowDeadlinePresentation(
+  dueDate: Day,
+  today = new Date(),
+): WorkflowDeadlinePresentation {
+  const day = formatShortDeadlineLabel(dueDate);
+  if (!dueDate || !day) return { key: "deadline:none", dueDate: null, label: null };
+  const badge = getWorkflowActionDeadlineBadge(dueDate, today);
+  const label = {
+    "En retard": `Échéance dépassée ${day}`,
+    "Aujourd'hui": "Échéance aujourd'hui",
+    none: `Échéance ${day}`,
+  }[badge?.text ?? "none"];
+  return { key: `deadline:${dueDate}`, dueDate, label, badge };
+}
+
+export interface WorkflowDeadlineGroup extends WorkflowDeadlinePresentation {
+  readonly actions: readonly WorkflowAction[];
+  /** Whether its heading gathers several subjects. */
+  readonly grouped: boolean;
+}
+
+export function buildWorkflowActionDeadlineGroups(
+  actions: readonly WorkflowAction[],
+  options: readonly WorkContextOption[] = [],
+  today = new Date(),
+): WorkflowDeadlineGroup[] {
+  const groups = new Map<string, WorkflowDeadlinePresentation & { actions: WorkflowAction[] }>();
+  for (const action of actions) {
+    const deadline = getWorkflowDeadlinePresentation(
+      getWorkflowActionDueDate(action, options),
+      today,
+    );
+    const group = groups.get(deadline.key) ?? { ...deadline, actions: [] };
+    group.actions.push(action);
+    groups.set(deadline.key, group);
+  }
+  return [...groups.values()].map((group) => {
+    const subjects = new Set(group.actions.map(({ subject_key }) => subject_key));
+    return { ...group, grouped: group.label !== null && subjects.size > 1 };
+  });
+}
+
+const frenchDay = new Intl.DateTimeFormat("fr-FR", {
+  day: "2-digit",
+  month: "2-digit",
+  year: "numeric",
+});
+
+export function formatWorkflowPeriodDate(value: Day): string | undefined {
+  if (!value) return undefined;
+  const date = parseWorkScopeIsoDate(value) ?? new Date(value);
+  return Number.isNaN(date.getTime()) ? value : frenchDay.format(date);
+}
+
+export interface WorkflowPeriodHeaderMeta {
+  readonly text: string;
+  readonly variant: "neutral";
+  readonly muted: true;
+}
+
+function periodHeader({ stage, closedAt, dueDate, periodType }: WorkContextOption) {
+  if (stage === "closed") {
+    return closedAt ? `Clôturée le ${formatWorkflowPeriodDate(closedAt)}` : "Clôturée";
+  }
+  if (!dueDate) return undefined;
+  const deadline = periodType === "EXERCICE" ? "1re échéance" : "échéance";
+  return `${deadline} ${formatWorkflowPeriodDate(dueDate)}`;
+}
+
+export function getWorkflowPeriodHeaderMeta(period: Period): WorkflowPeriodHeaderMeta | undefined {
+  const text = period ? periodHeader(period) : undefined;
+  return text === undefined ? undefined : { text, variant: "neutral", muted: true };
+}
+
+export const getWorkflowPeriodDeadlineBadge = (period: Period) =>
+  period && period.stage !== "closed" ? getWorkflowActionDeadlineBadge(period.dueDate) : undefined;
+
+/** Says that what is left holds nothing up. */
+export function getWorkflowSoftStateText(
+  period: Period,
+  hard: number,
+  soft: number,
+): string | undefined {
+  if (hard > 0 || soft === 0) return undefined;
+  return period?.stage === "closed"
+    ? "Clôturée — reliquats à noter"
+    : "Rien de bloquant — déclarable en mode dégradé";
+}

@@ -1,0 +1,140 @@
+import type {
+  IssueCode,
+  IssueSubject,
+  WorkflowAction,
+} from "../../../platform/accounting/records/workflow-actions";
+import { getWorkflowActionDisplayTitle } from "./actions";
+import {
+  getWorkflowActionIssueExamples,
+  type WorkflowIssueExample,
+  wholeIdentity,
+} from "./issue-examples";
+
+export const FRENCH_MONTH_INDEX: Readonly<Record<string, string>> = {
+  janvier: "01",
+  fevrier: "02",
+  février: "02",
+  mars: "03",
+  avril: "04",
+  mai: "05",
+  juin: "06",
+  juillet: "07",
+  aout: "08",
+  août: "08",
+  septembre: "09",
+  octobre: "10",
+  novembre: "11",
+  decembre: "12",
+  décembre: "12",
+};
+
+/** Codes by their place in the work on a piece. */
+const stages: readonly (readonly IssueCode[])[] = [
+  [
+    "extraction_failed",
+    "tva_mismatch",
+    "balance_mismatch",
+    "orientation_undetermined",
+    "tiers_missing",
+    "counterparty_ambiguous",
+    "duplicate_suspect",
+    "period_mismatch",
+    "desequilibre_comptable",
+    "iban_missing",
+    "classification_needs_review",
+    "classification_autre",
+    "date_future",
+    "draft_pending_confirmation",
+  ],
+  ["qualification_pending", "tva_treatment_undetermined", "immobilisation_pending"],
+  [
+    "no_match",
+    "ambiguous_match",
+    "partial_payment",
+    "payment_method_undetermined",
+    "unreconciled_documents",
+    "unreconciled_inflows",
+    "unreconciled_outflows",
+    "unreconciled_inflow",
+    "unreconciled_outflow",
+  ],
+  [
+    "supporting_document_missing",
+    "posting_error",
+    "accounting_validation_rejected",
+    "accounting_blocked",
+  ],
+  ["accounting_validation_pending"],
+];
+
+const lastPlace = 99;
+
+export const ISSUE_STAGE_ORDER: ReadonlyMap<string | undefined, number> = new Map(
+  stages.flatMap((codes, place) => codes.map((code) => [code, place] as const)),
+);
+
+/** "<label> sur <item>" or "<label> : <item>", cut at the last such word. */
+export function splitIssueExample(text: string): { label: string; itemText: string } | undefined {
+  for (const separator of [" sur ", " : "]) {
+    const place = text.lastIndexOf(separator);
+    if (place < 0) continue;
+    const label = text.slice(0, place).trim();
+    const itemText = text.slice(place + separator.length).trim();
+    if (label && itemText) return { label, itemText };
+  }
+  return undefined;
+}
+
+const writtenDate = /\b(\d{1,2})\s+([A-Za-zÀ-ÿ]+)\s+(\d{4})\b/;
+
+/** Orders items by the day they tell, the undated ones last. */
+export function issueDateSortKey(itemText: string, subject?: IssueSubject): string {
+  const day = subject?.date?.slice(0, 10);
+  if (day && /^\d{4}-\d{2}-\d{2}$/.test(day)) return day;
+  const [, date = "", month = "", year] = writtenDate.exec(itemText) ?? [];
+  if (!year) return "9999-99-99";
+  return `${year}-${FRENCH_MONTH_INDEX[month.toLowerCase()] ?? "99"}-${date.padStart(2, "0")}`;
+}
+
+export interface WorkflowIssueItem extends WorkflowIssueExample {
+  readonly action: WorkflowAction;
+  readonly sortKey: string;
+}
+
+export interface WorkflowIssueSection {
+  readonly label: string;
+  readonly items: readonly WorkflowIssueItem[];
+}
+
+function sectionItem(action: WorkflowAction, example: WorkflowIssueExample) {
+  const { label = getWorkflowActionDisplayTitle(action), itemText: text = example.text } =
+    splitIssueExample(example.text) ?? {};
+  const sortKey = `${issueDateSortKey(text, example.subject)}::${text}`;
+  return { label, item: { ...example, text, action, sortKey } };
+}
+
+const placeOf = ({ items }: WorkflowIssueSection) =>
+  Math.min(...items.map(({ code }) => ISSUE_STAGE_ORDER.get(code) ?? lastPlace));
+
+/** What the actions are about, gathered by what is wrong, in the order of the work. */
+export function buildWorkflowActionIssueSections(
+  actions: readonly WorkflowAction[],
+): WorkflowIssueSection[] {
+  const seen = new Set<string>();
+  const sections = new Map<string, WorkflowIssueItem[]>();
+  for (const action of actions) {
+    for (const example of getWorkflowActionIssueExamples(action, Number.POSITIVE_INFINITY)) {
+      const { label, item } = sectionItem(action, example);
+      const identity = wholeIdentity(item, label);
+      if (seen.has(identity)) continue;
+      seen.add(identity);
+      sections.set(label, [...(sections.get(label) ?? []), item]);
+    }
+  }
+  return [...sections]
+    .map(([label, items]) => ({
+      label,
+      items: items.sort((left, right) => left.sortKey.localeCompare(right.sortKey)),
+    }))
+    .sort((left, right) => placeOf(left) - placeOf(right) || left.label.localeCompare(right.label));
+}
