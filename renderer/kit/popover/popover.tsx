@@ -24,7 +24,6 @@ import {
   trackPopoverLayer,
   watchOutside,
 } from "./layers";
-import "../styles/floating.css";
 import "./popover.css";
 
 export interface PopoverProps<Trigger extends ValidComponent = "div">
@@ -121,6 +120,9 @@ export function Popover<Trigger extends ValidComponent = "div">(props: PopoverPr
       onOpenAutoFocus={(event: Event) => {
         event.preventDefault();
         const surface = panel();
+        // Whoever types in the trigger goes on typing.
+        const typing = trigger()?.querySelector("input");
+        if (typing && typing === document.activeElement) return;
         // What the panel is for comes before its close button.
         const body = surface?.querySelector('[data-slot="popover-body"]') ?? undefined;
         requestAnimationFrame(() =>

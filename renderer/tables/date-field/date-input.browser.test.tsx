@@ -1,0 +1,97 @@
+import { createSignal } from "solid-js";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { show } from "../../kit/testing";
+import { TolvoDateInput, type TolvoDateInputProps } from "./date-input";
+
+const field = page.getByRole("textbox");
+const calendar = () => document.querySelector("[data-expanded] .tolvo-canon-datefield-calendar");
+const day = (name: string) => page.getByRole("button", { name });
+
+/** A caller that keeps every value it is told. */
+function showKept(start: string, props: Partial<TolvoDateInputProps> = {}) {
+  const [value, setValue] = createSignal(start);
+  const onCommit = vi.fn();
+  show(() => (
+    <>
+      <TolvoDateInput {...props} value={value()} onValueChange={setValue} onCommit={onCommit} />
+      <button type="button">Ailleurs</button>
+    </>
+  ));
+  return { value, setValue, onCommit };
+}
+
+test("a day corrected digit by digit stays as typed until the field is left", async () => {
+  const { value, onCommit } = showKept("2026-11-24");
+  const input = field.element() as HTMLInputElement;
+  input.focus();
+  input.setSelectionRange(2, 2);
+  await userEvent.keyboard("{Backspace}");
+  expect(value()).toBe("2026-11-02");
+  await userEvent.keyboard("5");
+  expect(value()).toBe("2026-11-25");
+  expect(onCommit).not.toHaveBeenCalled();
+
+  await userEvent.click(page.getByText("Ailleurs"));
+  await expect.element(field).toHaveValue("25/11/2026");
+  expect(onCommit).toHaveBeenCalledWith("2026-11-25");
+  await expect.poll(calendar).toBeNull();
+});
+
+test("what is no day, or lies outside the limits, is told nobody and gives way on leaving", async () => {
+  const { value, onCommit } = showKept("2026-11-10", { max: "2026-11-20" });
+  for (const typed of ["31/04/2026", "21/11/2026"]) {
+    await userEvent.fill(field, typed);
+    await userEvent.click(page.getByText("Ailleurs"));
+    await expect.element(field).toHaveValue("10/11/2026");
+  }
+  expect(value()).toBe("2026-11-10");
+  expect(onCommit).not.toHaveBeenCalled();
+});
+
+test("a day is picked with the pointer without leaving the field", async () => {
+  const onBlur = vi.fn();
+  const { value } = showKept("2026-12-24", { max: "2027-01-05", onBlur });
+  await userEvent.click(field);
+  await userEvent.click(day("Mois suivant"));
+  await expect.element(day("mercredi 6 janvier 2027")).toBeDisabled();
+  await userEvent.click(day("lundi 4 janvier 2027"));
+  expect(value()).toBe("2027-01-04");
+  await expect.element(field).toHaveFocus();
+  await expect.poll(calendar).toBeNull();
+  expect(onBlur).not.toHaveBeenCalled();
+
+  await userEvent.click(field);
+  await userEvent.click(day("Effacer"));
+  expect(value()).toBe("");
+  await expect.element(field).toHaveValue("");
+});
+
+test("the calendar works by keyboard and gives the focus back", async () => {
+  const { value } = showKept("2026-11-30");
+  (field.element() as HTMLElement).focus();
+  await expect.poll(calendar).not.toBeNull();
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.element(day("lundi 30 novembre 2026")).toHaveFocus();
+  await userEvent.keyboard("{ArrowRight}{ArrowDown}");
+  await expect.element(day("mardi 8 décembre 2026")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  expect(value()).toBe("2026-12-08");
+  await expect.element(field).toHaveFocus();
+  await expect.poll(calendar).toBeNull();
+
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.element(day("mardi 8 décembre 2026")).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(field).toHaveFocus();
+  await expect.poll(calendar).toBeNull();
+});
+
+test.each([{ disabled: true }, { readOnly: true }])("with %j no calendar opens", async (props) => {
+  showKept("2026-11-24", props);
+  (field.element() as HTMLElement).focus();
+  document.querySelector<HTMLElement>(".tolvo-canon-datefield")?.click();
+  await new Promise((done) => setTimeout(done, 50));
+  expect(calendar()).toBeNull();
+});

@@ -1,0 +1,203 @@
+import {
+  type ComponentProps,
+  createEffect,
+  createMemo,
+  createSignal,
+  type JSX,
+  on,
+  type ParentProps,
+  splitProps,
+  untrack,
+} from "solid-js";
+import { classNames, mergedClasses } from "../../kit/classes";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { Popover } from "../../kit/popover/popover";
+import { Calendar } from "./calendar";
+import {
+  formatDisplay,
+  monthFromIso,
+  parseDisplayDate,
+  readLimits,
+  todayIso,
+  withinBounds,
+} from "./days";
+import "./date-field.css";
+
+type Handler<E extends Event> = (event: E & { currentTarget: HTMLInputElement }) => void;
+
+export interface TolvoDateInputProps
+  extends Omit<ComponentProps<"input">, "onInput" | "onBlur" | "onFocus" | "onKeyDown" | "style"> {
+  /** An ISO day, or empty. */
+  value?: string | string[] | number | undefined;
+  /** ISO days or D/M/YYYY, both allowed themselves. */
+  min?: string | undefined;
+  max?: string | undefined;
+  /** Told of every day and of every emptying, also while typing. */
+  onValueChange?: ((iso: string) => void) | undefined;
+  /** Told on leaving the field and on choosing. */
+  onCommit?: ((iso: string) => void) | undefined;
+  onInput?: Handler<InputEvent> | undefined;
+  onFocus?: Handler<FocusEvent> | undefined;
+  onBlur?: Handler<FocusEvent> | undefined;
+  onKeyDown?: Handler<KeyboardEvent> | undefined;
+  tone?: "critical" | "warning" | undefined;
+  invalid?: boolean | undefined;
+  density?: "control" | "compact" | undefined;
+  state?: "focus" | undefined;
+  style?: JSX.CSSProperties | undefined;
+  inputClass?: string | undefined;
+}
+
+const FRAME = ["class", "classList", "style", "tone", "invalid", "density", "state"] as const;
+const OWN = [
+  "value",
+  "min",
+  "max",
+  "onValueChange",
+  "onCommit",
+  "onInput",
+  "onFocus",
+  "onBlur",
+  "onKeyDown",
+  "inputClass",
+] as const;
+
+/** A date as the French write it, typed or picked. Callers give and get ISO days or empty text. */
+export function TolvoDateInput(props: TolvoDateInputProps) {
+  const [frame, own, field] = splitProps(props, FRAME, OWN);
+  let input: HTMLInputElement | undefined;
+  let calendar: HTMLDivElement | undefined;
+
+  const value = createMemo(() => String([own.value ?? ""].flat()[0] ?? ""));
+  const limits = createMemo(() => readLimits(own));
+  const today = todayIso();
+  const [draft, setDraft] = createSignal(untrack(() => formatDisplay(value())));
+  const [isOpen, setIsOpen] = createSignal(false);
+  const [view, setView] = createSignal(untrack(() => monthFromIso(value(), limits())));
+  const selected = createMemo(() => parseDisplayDate(draft()) ?? value());
+
+  createEffect(
+    on(value, (iso) => {
+      // "2/11/2026" on its way to "25/11/2026" must not be completed under the user's hand.
+      if (parseDisplayDate(draft()) !== iso) setDraft(formatDisplay(iso));
+    }),
+  );
+  createEffect(() => {
+    if (isOpen()) setView(monthFromIso(selected(), limits()));
+  });
+
+  function changeOpen(open: boolean) {
+    if (open && (field.disabled || field.readOnly)) return;
+    if (!open && calendar?.contains(document.activeElement)) input?.focus();
+    setIsOpen(open);
+  }
+
+  function commit(iso: string) {
+    setDraft(formatDisplay(iso));
+    own.onValueChange?.(iso);
+    own.onCommit?.(iso);
+  }
+
+  function commitDraft() {
+    const iso = parseDisplayDate(draft());
+    if (iso !== undefined && withinBounds(iso, limits())) commit(iso);
+    else setDraft(formatDisplay(value()));
+  }
+
+  function choose(iso: string) {
+    if (!withinBounds(iso, limits())) return;
+    changeOpen(false);
+    commit(iso);
+  }
+
+  const onInput: Handler<InputEvent> = (event) => {
+    own.onInput?.(event);
+    setDraft(event.currentTarget.value);
+    const iso = parseDisplayDate(draft());
+    if (iso !== undefined && withinBounds(iso, limits())) own.onValueChange?.(iso);
+  };
+  const onFocus: Handler<FocusEvent> = (event) => {
+    own.onFocus?.(event);
+    const isBack = event.relatedTarget instanceof Node && calendar?.contains(event.relatedTarget);
+    if (!isBack) changeOpen(true);
+  };
+  const onBlur: Handler<FocusEvent> = (event) => {
+    commitDraft();
+    own.onBlur?.(event);
+  };
+  const onKeyDown: Handler<KeyboardEvent> = (event) => {
+    own.onKeyDown?.(event);
+    if (event.key !== "ArrowDown" || event.defaultPrevented) return;
+    event.preventDefault();
+    changeOpen(true);
+    requestAnimationFrame(() =>
+      calendar?.querySelector<HTMLElement>('[data-iso][tabindex="0"]')?.focus(),
+    );
+  };
+
+  /** The calendar hangs below it. Not a button: what is pressed here is the text field. */
+  const Frame = (trigger: ParentProps<{ ref: HTMLSpanElement; id: string }>) => (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the text field inside takes the keys
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the text field inside takes the keys
+    <span
+      ref={trigger.ref}
+      id={trigger.id}
+      class="tolvo-canon-datefield"
+      classList={mergedClasses(frame)}
+      style={frame.style}
+      data-tone={frame.tone}
+      data-invalid={frame.invalid ? "true" : undefined}
+      data-density={frame.density ?? "control"}
+      data-state={frame.state}
+      onClick={() => {
+        input?.focus();
+        changeOpen(true);
+      }}
+    >
+      {trigger.children}
+    </span>
+  );
+
+  return (
+    <Popover
+      open={isOpen()}
+      onOpenChange={changeOpen}
+      placement="bottom-start"
+      class="tolvo-canon-datefield-popover"
+      triggerAs={Frame}
+      trigger={
+        <>
+          <input
+            autocomplete="off"
+            placeholder="JJ/MM/AAAA"
+            aria-haspopup="dialog"
+            aria-invalid={frame.invalid || undefined}
+            {...field}
+            ref={input}
+            type="text"
+            inputMode="numeric"
+            class={classNames("tolvo-canon-datefield-input", own.inputClass)}
+            value={draft()}
+            onInput={onInput}
+            onFocus={onFocus}
+            onBlur={onBlur}
+            onKeyDown={onKeyDown}
+          />
+          <OutlineIcon name="calendar" class="tolvo-canon-datefield-icon" />
+        </>
+      }
+    >
+      <Calendar
+        ref={(element) => {
+          calendar = element;
+        }}
+        view={view()}
+        onViewChange={setView}
+        selected={selected()}
+        today={today}
+        limits={limits()}
+        onChoose={choose}
+      />
+    </Popover>
+  );
+}
