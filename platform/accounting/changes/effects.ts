@@ -1,41 +1,19 @@
 import type { Reader } from "../core/database";
 import type { PeriodRecord } from "../periods/load";
-import { type BlockingCode, blockingTitles } from "../records/blockings";
+import { blockingTitles } from "../records/blockings";
+import type {
+  BlockingReference,
+  EffectsSummary,
+  PeriodEffects,
+  PeriodTransitions,
+} from "../records/changes";
 import type { AddedBlocking } from "./blocking-changes";
 import type { Action } from "./history";
 
-interface BlockingReference {
-  readonly entity_type: string;
-  readonly entity_id: string;
-  readonly code: BlockingCode;
-}
-
 /** What an action changed in the state of the work, period by period. */
-interface PeriodEffects {
-  readonly period_id: string;
-  readonly messages: readonly string[];
-  readonly resolved_blockings: readonly BlockingReference[];
-  readonly added_blockings: readonly BlockingReference[];
-  readonly stage_before: string | null;
-  readonly stage_after: string | null;
-  readonly transitions: Transitions;
-}
-
-interface Transitions {
-  readonly phase_before: string | null;
-  readonly phase_after: string | null;
-  readonly declarable_changed: boolean;
-  readonly closable_changed: boolean;
-  readonly submitted: boolean;
-  readonly final_entry_generated: boolean;
-  readonly period_finalized: boolean;
-  /** Forms whose return changed its state. */
-  readonly declaration_states_changed: readonly string[];
-}
-
 export interface Effects {
   readonly periods: readonly PeriodEffects[];
-  readonly summary: Readonly<Record<string, unknown>>;
+  readonly summary: EffectsSummary;
 }
 
 export async function effectsOf(
@@ -88,7 +66,7 @@ function transitionsOf(
   { changes }: Pick<Action, "changes">,
   before: PeriodRecord | undefined,
   after: PeriodRecord,
-): Transitions {
+): PeriodTransitions {
   const returns = changes.flatMap((change) => {
     if (change.table !== "fiscal_declaration" || change.op === "delete") return [];
     const former = change.op === "update" ? change.before.state : undefined;

@@ -2,19 +2,7 @@ import { json, type Reader } from "../core/database";
 import { groupBy } from "../core/group";
 import { type Row, type RowChange, rowOf } from "../core/recorded";
 import { toInstant } from "../core/values";
-
-/** Row changes of one table, as the pages follow them. */
-interface TableMutations {
-  readonly table: string;
-  readonly inserts: number;
-  readonly updates: number;
-  readonly deletes: number;
-  readonly changes?: readonly {
-    readonly type: RowChange["op"];
-    readonly data: Row;
-    readonly before?: Row;
-  }[];
-}
+import type { TableMutations } from "../records/changes";
 
 /** Above this number only the counts are told. */
 const mostListed = 6;

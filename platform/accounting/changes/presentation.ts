@@ -1,11 +1,12 @@
 import type { Reader } from "../core/database";
-import type { Answer, Domain } from "../core/tool";
+import type { Answer } from "../core/tool";
 import { formatPlainAmount, toCents } from "../money";
+import type { Activity, ActivityDomain, ActivityItem, ChangeAnswer } from "../records/changes";
 import type { Effects } from "./effects";
 import type { Action } from "./history";
 import { mutationsOf } from "./mutations";
 
-const domainLabels: Readonly<Record<Domain, string>> = {
+const domainLabels: Readonly<Record<ActivityDomain, string>> = {
   banque: "Banque",
   rapprochement: "Rapprochement",
   documents: "Documents",
@@ -33,24 +34,24 @@ export async function presentAction(
   effects: Effects,
   answer: Answer,
 ): Promise<Answer> {
-  return {
-    ...answer,
+  const told: ChangeAnswer = {
     effects: effects.summary,
     presentation: {
       label: action.label,
-      ...ownPresentation(answer),
       _correlation_id: action.correlationId,
       _workflow_effects: effects.periods,
       _tolvo_activity: [activityOf(action)],
       _db_mutations: await mutationsOf(tx, action.changes),
     },
   };
+  const presentation = { ...told.presentation, ...ownPresentation(answer) };
+  return { ...answer, ...told, presentation };
 }
 
-function activityOf({ tool, request, label, subjects }: Action) {
+function activityOf({ tool, request, label, subjects }: Action): Activity {
   const key = `${tool.name}:${request.action ?? "CALL"}`;
   const { reason, basis, given } = request.motive;
-  const common = {
+  const common: Omit<ActivityItem, "key"> = {
     label,
     status: "ok",
     ...(given && { mandate: { reason, basisKind: basis.kind, basisRef: basis.ref } }),

@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import type { Row } from "../core/recorded";
-import type { Domain } from "../core/tool";
+import type { ActivityDomain } from "../records/changes";
 import { natureLabel } from "../records/labels";
 import { type Entity, withRows } from "./entities";
 
@@ -17,7 +17,7 @@ export interface Subject {
 }
 
 /** The records that people think of in each domain; the others touched are consequences. */
-const principal: Readonly<Record<Domain, readonly string[]>> = {
+const principal: Readonly<Record<ActivityDomain, readonly string[]>> = {
   banque: ["bank_transaction", "bank_account"],
   rapprochement: ["reconciliation_group"],
   documents: ["document"],
@@ -33,7 +33,7 @@ const mostSubjects = 50;
 
 export async function subjectsOf(
   tx: Reader,
-  domain: Domain,
+  domain: ActivityDomain,
   entities: readonly Entity[],
 ): Promise<Subject[]> {
   const main = entities.filter((entity) => principal[domain].includes(entity.type));

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { ActivityDomain } from "../records/changes";
 import type { Company } from "./company";
 import type { Reader, Transaction } from "./database";
 import { parse } from "./fields";
@@ -110,23 +111,12 @@ export function later(label: string): PlainOperation {
   });
 }
 
-/** Subject of an action in the activity list. */
-export type Domain =
-  | "banque"
-  | "rapprochement"
-  | "documents"
-  | "tiers"
-  | "comptabilite"
-  | "fiscal"
-  | "workflow"
-  | "engagements"
-  | "declarations";
-
 interface ToolBase {
   readonly name: string;
   /** For the agent. */
   readonly description: string;
-  readonly domain: Domain;
+  /** Under which the activity list files its actions. */
+  readonly domain: ActivityDomain;
 }
 
 /** A tool with plain arguments. */

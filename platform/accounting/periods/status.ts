@@ -1,13 +1,5 @@
 import { addDays, type Day } from "../core/days";
-
-export type Phase =
-  | "managed_externally"
-  | "prerequisites_pending"
-  | "in_progress"
-  | "ready_to_declare"
-  | "declared"
-  | "ready_to_close"
-  | "closed";
+import type { PeriodPhase } from "../records/periods";
 
 export interface ObligationState {
   readonly form_code: string;
@@ -24,12 +16,12 @@ export interface PeriodState {
   /** Itself, or with the exercise that holds it. */
   readonly managed_externally: boolean;
   readonly obligations: readonly ObligationState[];
-  /** Hard blockings of the period, and pieces dated in it that have one. */
-  readonly hard_blockings: number;
+  /** Hard questions of the period itself, and what the books lack of its days. */
+  readonly obstacles: number;
 }
 
 export interface PeriodStatus {
-  readonly phase: Phase;
+  readonly phase: PeriodPhase;
   readonly declarable: boolean;
   readonly closable: boolean;
   readonly due_date: Day | null;
@@ -41,7 +33,7 @@ export function isSettled({ status }: ObligationState): boolean {
 
 export function periodStatus(period: PeriodState, today: Day): PeriodStatus {
   const open = period.obligations.filter((obligation) => !isSettled(obligation));
-  const clean = period.hard_blockings === 0;
+  const clean = period.obstacles === 0;
   const preparable =
     open.length > 0
       ? open.some(({ prep_offset_days }) => addDays(period.end_date, prep_offset_days) <= today)
@@ -58,7 +50,7 @@ export function periodStatus(period: PeriodState, today: Day): PeriodStatus {
 function phaseOf(
   { stage, managed_externally }: PeriodState,
   state: { settled: boolean; clean: boolean; preparable: boolean },
-): Phase {
+): PeriodPhase {
   if (managed_externally) return "managed_externally";
   if (stage === "closed") return "closed";
   if (!state.preparable) return "in_progress";

@@ -1,4 +1,9 @@
-import type { Blocking, BlockingCode, BlockingSection } from "../records/blockings";
+import type {
+  Blocking,
+  BlockingCode,
+  BlockingSection,
+  ResolutionSchema,
+} from "../records/blockings";
 
 /** Where each open question of a piece belongs, and whether it may be put aside. */
 const places = {
@@ -59,10 +64,14 @@ export interface Choice {
   readonly label: string;
 }
 
+interface Answered {
+  readonly resolution_schema: ResolutionSchema;
+}
+
 /** Answered by one of a few buttons. */
-export function choices(...options: readonly Choice[]) {
+export function choices(...options: readonly Choice[]): Answered {
   return { resolution_schema: { layout: "choice", choices: options } };
 }
 
 /** Answered by a plain confirmation. */
-export const acknowledge = { resolution_schema: { layout: "acknowledge" } };
+export const acknowledge: Answered = { resolution_schema: { layout: "acknowledge" } };

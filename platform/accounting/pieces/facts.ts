@@ -2,21 +2,11 @@ import type { Day } from "../core/days";
 import type { Cents } from "../money";
 import type { SkippedBlocking } from "../records/blockings";
 import type { Nature } from "../records/labels";
+import type { DocumentStage } from "../records/pieces";
+import type { Qualification } from "../records/qualification";
 import type { AmountLine } from "./amount-lines";
-import type { Qualification } from "./qualification";
 
-export type Stage =
-  | "draft"
-  | "pending"
-  | "extracted"
-  | "validated"
-  | "qualified"
-  | "reconciled"
-  | "posted"
-  | "done"
-  | "rejected"
-  | "reversed"
-  | "cancelled";
+export type Stage = DocumentStage;
 
 /** A piece as the rules take it; `loadPieces` reads it. */
 export interface Piece {

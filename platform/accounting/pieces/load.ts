@@ -1,9 +1,9 @@
 import type { Reader } from "../core/database";
 import type { SkippedBlocking } from "../records/blockings";
 import type { Nature } from "../records/labels";
+import type { Qualification } from "../records/qualification";
 import { loadAssetRules, withoutSmallAssets } from "./assets";
 import type { Piece, Stage } from "./facts";
-import type { Qualification } from "./qualification";
 import { readFacts } from "./read-facts";
 
 interface PieceRow {

@@ -1,4 +1,5 @@
 import type { Reader, Transaction } from "../core/database";
+import type { ResolutionSchema } from "../records/blockings";
 import { type Raised, raise } from "./blocking";
 import { changeColumns } from "./columns";
 import { type CompanyFacts, isCompany } from "./company-facts";
@@ -124,7 +125,7 @@ export async function thirdPartyName(tx: Reader, id: string | null): Promise<str
   return row ? row.name : null;
 }
 
-const choosing = {
+const choosing: ResolutionSchema = {
   layout: "fields",
   fields: { third_party_id: { type: "string", label: "Tiers", required: true } },
 };

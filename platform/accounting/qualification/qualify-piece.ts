@@ -1,7 +1,7 @@
 import { noCents } from "../money";
 import { type CompanyFacts, isCompany, isManager } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
-import type { Qualification } from "../pieces/qualification";
+import type { Qualification } from "../records/qualification";
 import { applyRule, type Purchase, qualify } from "./qualify";
 import type { RuleBook } from "./rules";
 

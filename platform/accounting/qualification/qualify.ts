@@ -1,5 +1,5 @@
 import { type Cents, noCents, share, subtract, toCents, toEuros } from "../money";
-import type { Qualification, QualificationSource } from "../pieces/qualification";
+import type { Qualification, QualificationSource } from "../records/qualification";
 import { type Expense, fits, patternFor, type Rule, type RuleBook } from "./rules";
 
 /** A purchase as the rules of deductibility see it. */

@@ -1,7 +1,7 @@
 import { type Raised, raise } from "../pieces/blocking";
 import type { Facts } from "../pieces/facts";
-import type { Qualification } from "../pieces/qualification";
 import { countryOf } from "../pieces/third-parties";
+import type { Qualification } from "../records/qualification";
 
 /** Asks for the rate of a purchase that no rule settles. */
 export function deductibilityQuestions(qualification: Qualification | undefined): Raised[] {

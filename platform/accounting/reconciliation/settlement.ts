@@ -91,7 +91,10 @@ export function settlementQuestions(
       ),
     ];
   }
-  const builder = { resolution_schema: { variant: "reconciliation_builder" }, skip_consequence };
+  const builder = {
+    resolution_schema: { variant: "reconciliation_builder" },
+    skip_consequence,
+  } as const;
   if (candidates.length > 1) {
     return [
       raise("ambiguous_match", "Plusieurs mouvements bancaires peuvent régler cette pièce.", {

@@ -1,3 +1,5 @@
+import type { Qualification } from "./qualification";
+
 /** An open question on a piece or a period; it stays until the data answer it or someone skips it. */
 export interface Blocking {
   readonly code: BlockingCode;
@@ -10,8 +12,38 @@ export interface Blocking {
   readonly created_at: string;
   readonly skip_consequence?: string;
   readonly resolution_type?: "acknowledgment";
-  readonly details?: Readonly<Record<string, unknown>>;
-  readonly resolution_schema?: Readonly<Record<string, unknown>>;
+  readonly details?: BlockingDetails;
+  readonly resolution_schema?: ResolutionSchema;
+}
+
+/** What the question is about; one on deductibility also tells what is known of it. */
+export interface BlockingDetails extends Partial<Qualification> {
+  readonly display?: readonly { readonly label: string; readonly value: string }[];
+  readonly context?: Readonly<Record<string, unknown>> & { readonly errors?: readonly string[] };
+  /** Paths of the fields to look at. */
+  readonly targets?: readonly (readonly string[])[];
+  readonly expected?: unknown;
+  readonly actual?: unknown;
+}
+
+/** How a person may answer. */
+export interface ResolutionSchema {
+  readonly variant?: "qualification_picker" | "reconciliation_builder" | "annotation_patch";
+  readonly layout?: "acknowledge" | "fields" | "choice";
+  readonly fields?: Readonly<Record<string, ResolutionField>>;
+  readonly extra_fields?: Readonly<Record<string, ResolutionField>>;
+  readonly choices?: readonly { readonly value: string; readonly label: string }[];
+  /** Name of the answer that holds the choice; "action" when absent. */
+  readonly choice_key?: string;
+  readonly prefill?: Readonly<Record<string, unknown>>;
+  readonly targets?: readonly (readonly string[])[];
+}
+
+export interface ResolutionField {
+  readonly type: string;
+  readonly label: string;
+  readonly required?: boolean;
+  readonly options?: readonly string[];
 }
 
 export type BlockingSection =

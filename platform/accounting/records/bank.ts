@@ -1,0 +1,37 @@
+import type { Nature } from "./labels";
+
+export interface BankAccountReference {
+  readonly id: string;
+  readonly label: string;
+  readonly bank_name: string | null;
+  readonly iban: string | null;
+}
+
+/** One movement of a statement. */
+export interface BankTransactionRecord {
+  readonly id: string;
+  readonly header_id: string | null;
+  readonly accounting_header_id: string | null;
+  readonly accounting_workflow_status:
+    | "unposted"
+    | "direct_posted_pending_approval"
+    | "waiting_471_pending_repostable"
+    | "waiting_471_approved_clearable"
+    | "approved"
+    | "rejected";
+  /** Negative for what leaves the account. */
+  readonly amount: number;
+  readonly label: string;
+  readonly reference: string | null;
+  readonly category: string | null;
+  readonly operation_date: string | null;
+  readonly value_date: string | null;
+  /** Its place among the operations read in the statement, from 0. */
+  readonly extract_index: number;
+  readonly group_id: string | null;
+  readonly metadata: {
+    readonly poste?: string;
+    readonly unreconciled_inflow?: { readonly status: string };
+  };
+  readonly clearing_doc: { readonly id: string; readonly nature: Nature } | null;
+}

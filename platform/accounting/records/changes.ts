@@ -1,0 +1,107 @@
+import type { BlockingCode } from "./blockings";
+import type { PeriodPhase } from "./periods";
+
+/** What a change answers beside fields of its own, so that people can follow it and take it back. */
+export interface ChangeAnswer {
+  readonly effects: EffectsSummary;
+  readonly presentation: {
+    readonly label: string;
+    readonly _correlation_id: string;
+    readonly _workflow_effects: readonly PeriodEffects[];
+    readonly _tolvo_activity: readonly Activity[];
+    readonly _db_mutations: readonly TableMutations[];
+  };
+}
+
+export interface BlockingReference {
+  readonly entity_type: "document" | "period";
+  readonly entity_id: string;
+  readonly code: BlockingCode;
+}
+
+/** What a change did to the state of the work, told for its main period. */
+export interface EffectsSummary {
+  readonly scope: "period" | "global";
+  readonly period_id: string | null;
+  /** Open blockings that are left. */
+  readonly remaining: number;
+  readonly messages: readonly string[];
+  readonly resolved_blockings: readonly BlockingReference[];
+  /** Empty when no period was touched. */
+  readonly transitions: Partial<PeriodTransitions>;
+}
+
+/** The same for each period. */
+export interface PeriodEffects {
+  readonly period_id: string;
+  readonly messages: readonly string[];
+  readonly resolved_blockings: readonly BlockingReference[];
+  readonly added_blockings: readonly BlockingReference[];
+  readonly stage_before: "open" | "closed" | null;
+  readonly stage_after: "open" | "closed" | null;
+  readonly transitions: PeriodTransitions;
+}
+
+export interface PeriodTransitions {
+  readonly phase_before: PeriodPhase | null;
+  readonly phase_after: PeriodPhase | null;
+  readonly declarable_changed: boolean;
+  readonly closable_changed: boolean;
+  readonly submitted: boolean;
+  readonly final_entry_generated: boolean;
+  readonly period_finalized: boolean;
+  /** Forms whose return changed its state. */
+  readonly declaration_states_changed: readonly string[];
+}
+
+export type ActivityDomain =
+  | "banque"
+  | "rapprochement"
+  | "documents"
+  | "tiers"
+  | "comptabilite"
+  | "fiscal"
+  | "workflow"
+  | "engagements"
+  | "declarations";
+
+/** What was done, in one area of the work. */
+export interface Activity {
+  readonly domain: ActivityDomain;
+  readonly label: string;
+  readonly items: readonly ActivityItem[];
+}
+
+export interface ActivityItem {
+  /** Tool, action and record, joined by colons. */
+  readonly key: string;
+  readonly label: string;
+  readonly detail?: string;
+  readonly status?: "ok" | "warning" | "blocked" | "error";
+  /** Where the record opens: "document://…" or "declaration://…". */
+  readonly target?: string;
+  readonly mandate?: {
+    readonly reason: string;
+    readonly basisKind: string;
+    readonly basisRef?: string;
+  };
+}
+
+/** Row changes of one table. */
+export interface TableMutations {
+  readonly table: string;
+  readonly inserts: number;
+  readonly updates: number;
+  readonly deletes: number;
+  /** Left out when there are many. */
+  readonly changes?: readonly RowMutation[];
+}
+
+type Row = Readonly<Record<string, unknown>>;
+
+export interface RowMutation {
+  readonly type: "insert" | "update" | "delete";
+  readonly data: Row;
+  /** Of an update. */
+  readonly before?: Row;
+}

@@ -1,0 +1,23 @@
+export interface FixedAssetRecord {
+  readonly id: string;
+  readonly label: string;
+  readonly acquisition_date: string;
+  readonly acquisition_amount: number;
+  readonly account_code: string;
+  readonly useful_life_months: number;
+  readonly depreciation_method: "LINEAR" | "DECLINING";
+  readonly residual_value: number;
+  readonly source_doc_id: string | null;
+  readonly status: "ACTIVE" | "DISPOSED" | "FULLY_DEPRECIATED";
+  readonly disposal_date: string | null;
+  readonly disposal_amount: number | null;
+  readonly schedule: readonly DepreciationShare[];
+}
+
+/** What an asset loses in one stretch of time. */
+export interface DepreciationShare {
+  readonly period_start: string;
+  readonly period_end: string;
+  readonly amount: number;
+  readonly posted_header_id: string | null;
+}

@@ -1,0 +1,102 @@
+import type { Blocking, BlockingSection, SkippedBlocking } from "./blockings";
+import type { Nature } from "./labels";
+import type { Qualification } from "./qualification";
+
+/** How far the work on a piece has come; the last three are ends of another kind. */
+export type DocumentStage =
+  | "draft"
+  | "pending"
+  | "extracted"
+  | "validated"
+  | "qualified"
+  | "reconciled"
+  | "posted"
+  | "done"
+  | "rejected"
+  | "reversed"
+  | "cancelled";
+
+/** An invoice, a statement, an expense: one piece of the books. */
+export interface DocumentRecord {
+  readonly id: string;
+  readonly nature: Nature;
+  readonly stage: DocumentStage;
+  readonly label: string | null;
+  readonly doc_date: string | null;
+  readonly due_date: string | null;
+  readonly third_party_id: string | null;
+  readonly amount: number | null;
+  readonly amount_eur: number | null;
+  readonly amount_currency: string;
+  readonly original_amount: number | null;
+  readonly original_currency: string | null;
+  readonly booking_rate: number | null;
+  readonly booking_rate_date: string | null;
+  readonly booking_rate_source: string | null;
+  readonly settlement_rate: number | null;
+  readonly settlement_rate_date: string | null;
+  readonly settlement_rate_source: string | null;
+  readonly blocking_reasons: readonly Blocking[];
+  readonly metadata: DocumentMetadata;
+}
+
+export interface DocumentMetadata {
+  readonly qualification?: Qualification;
+  readonly skipped_blockings?: readonly SkippedBlocking[];
+  readonly rejection_reason?: string;
+  /** Of pieces that came with the books of another program. */
+  readonly fec_ecriture_num?: string;
+  readonly fec_journal?: string;
+  readonly journal_code?: string;
+}
+
+export interface SourceFileRecord {
+  readonly id: string;
+  readonly filename: string;
+  readonly type: "PDF" | "CSV" | "IMAGE" | "FEC" | "OTHER";
+  readonly storage_url: string | null;
+  readonly page_count: number | null;
+  readonly metadata: SourceFileMetadata;
+  /** What was read in the file; its form depends on the nature. */
+  readonly extract_json: Readonly<Record<string, unknown>> | null;
+}
+
+export interface SourceFileMetadata {
+  /** Whether the application wrote the file itself. */
+  readonly generated?: boolean;
+  readonly segmentation_plan?: { readonly total_pages: number };
+  readonly fec_piece_ref?: string;
+  readonly fec_journal?: string;
+  readonly journal_code?: string;
+}
+
+/** The file that a piece was cut out of. */
+export interface SourceAttachment {
+  readonly filename: string;
+  readonly storage_url: string;
+  readonly kind: string;
+  readonly type: string;
+  readonly created_at: string;
+}
+
+/** A piece that this one follows from, or that follows from it. */
+export interface LinkedPiece {
+  readonly id: string;
+  readonly nature: Nature;
+  readonly kind: "ATTACHMENT" | "CLEARING" | "REVERSAL" | "ADJUSTMENT";
+  readonly stage: DocumentStage;
+  readonly decision: "APPROVED" | "REJECTED" | null;
+  readonly doc_date: string | null;
+  readonly amount: number | null;
+  readonly reversal_of_header_id: string | null;
+}
+
+/** The state of each step of the work on a piece. */
+export type DocumentSections = Readonly<Record<BlockingSection, SectionState>>;
+
+export interface SectionState {
+  readonly status: "applicable" | "not_yet" | "not_applicable";
+  readonly has_data: boolean;
+  readonly skipped: boolean;
+  readonly skipped_codes: readonly string[];
+}

@@ -1,0 +1,93 @@
+import type { BlockingCode } from "./blockings";
+import type { Nature } from "./labels";
+import type { DocumentStage } from "./pieces";
+
+/** Ways of settling that screens show apart; an ordinary group has none. */
+export type ReconciliationMode =
+  | "TXN_TO_TXN"
+  | "SETTLEMENT_455"
+  | "CASH_530"
+  | "PAYMENT_455"
+  | "LOST_DOC"
+  | "PERSONAL_455"
+  | "WAITING_471"
+  | "ENGAGEMENT";
+
+/** What a movement, or money outside of the bank, settles. */
+export interface ReconciliationGroup {
+  readonly id: string;
+  readonly txn_id: string | null;
+  readonly source_kind: "BANK" | "CASH" | "CCA";
+  readonly decision: "APPROVED" | "PROPOSED";
+  readonly transaction: {
+    readonly date: string | null;
+    readonly label: string;
+    readonly amount: number;
+    readonly reference: string | null;
+    readonly statement_id: string;
+    readonly statement_label: string;
+  } | null;
+  readonly bank_account: { readonly bank_name: string | null; readonly iban: string | null } | null;
+  readonly items: readonly ReconciliationItem[];
+  readonly metadata: {
+    readonly mode?: ReconciliationMode;
+    readonly direct_category?: string;
+    readonly settlement_type?: string;
+    readonly engagement_type?: string;
+    readonly is_direct?: boolean;
+    readonly lost_document?: boolean;
+    readonly paired_txn_id?: string;
+    readonly justification?: string;
+  };
+  readonly clearing_doc: ClearingDocument | null;
+  readonly clearing_doc_id: string | null;
+  readonly adjustment_doc_id: string | null;
+}
+
+export interface ReconciliationItem {
+  readonly id: string;
+  readonly item_no: number;
+  readonly role: string;
+  readonly amount: number;
+  readonly doc_id: string | null;
+  readonly doc_label: string | null;
+  readonly is_current_document: boolean;
+  readonly original_amount: number | null;
+  readonly original_currency: string | null;
+  readonly exchange_rate: number | null;
+  readonly metadata: { readonly direct_category?: string; readonly paired_txn_id?: string };
+}
+
+/** The piece that carries a settlement into the books. */
+export interface ClearingDocument {
+  readonly id: string;
+  readonly nature: Nature;
+  readonly stage: DocumentStage;
+  readonly blocking_reasons: readonly { readonly code: BlockingCode }[];
+  readonly lignes: readonly {
+    readonly account_code: string;
+    readonly label: string;
+    readonly debit: number;
+    readonly credit: number;
+  }[];
+}
+
+/** A movement that may settle a piece. */
+export interface SettlementCandidate {
+  readonly txn_id: string;
+  readonly label: string;
+  readonly value_date: string;
+  readonly amount_eur: number;
+  /** Signed gap to the piece. */
+  readonly diff: number;
+  readonly exact: boolean;
+  readonly evidence_ok: boolean;
+  /** Set while the movement waits for its piece on the suspense account. */
+  readonly regularizable_group_id?: string;
+  readonly regularizable_mode?: "WAITING_471";
+}
+
+export interface DirectCategory {
+  readonly category: string;
+  readonly label: string;
+}

@@ -1,0 +1,11 @@
+export interface ThirdPartyRecord {
+  readonly id: string;
+  readonly name: string;
+  readonly role: "CLIENT" | "SUPPLIER" | "BOTH";
+  readonly registration_number: string | null;
+  readonly vat_number: string | null;
+  readonly address: Readonly<Record<string, unknown>>;
+  readonly country_code: string;
+  readonly email: string | null;
+  readonly phone: string | null;
+}
