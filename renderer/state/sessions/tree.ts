@@ -1,0 +1,51 @@
+import type {
+  PermissionRequest,
+  QuestionRequest,
+  Session,
+} from "../../../platform/agent-server/client";
+
+type Linked = Pick<Session, "id" | "parentID">;
+type BySession<Request> = Readonly<Record<string, readonly Request[] | undefined>>;
+
+/** The first request that waits in a session or below it; nearer sessions come first. */
+export function sessionTreeRequest<Request>(
+  sessions: readonly Linked[],
+  requests: BySession<Request>,
+  sessionID: string | undefined,
+  accepts: (request: Request) => boolean = () => true,
+): Request | undefined {
+  if (!sessionID) return undefined;
+  const children = new Map<string, string[]>();
+  for (const { id, parentID } of sessions) {
+    if (parentID) children.set(parentID, [...(children.get(parentID) ?? []), id]);
+  }
+  const tree = new Set([sessionID]);
+  // A set also yields what is added while it is walked.
+  for (const id of tree) {
+    const request = requests[id]?.find(accepts);
+    if (request !== undefined) return request;
+    for (const child of children.get(id) ?? []) tree.add(child);
+  }
+  return undefined;
+}
+
+export const sessionPermissionRequest = sessionTreeRequest<PermissionRequest>;
+export const sessionQuestionRequest = sessionTreeRequest<QuestionRequest>;
+
+/** The child of a session that leads down to the active one. */
+export function childSessionOnPath<Item extends Linked>(
+  sessions: readonly Item[] | undefined,
+  rootID: string,
+  activeID: string | undefined,
+): Item | undefined {
+  if (!activeID || activeID === rootID) return undefined;
+  const byId = new Map(sessions?.map((session) => [session.id, session]));
+  const visited = new Set<string>();
+  let current = byId.get(activeID);
+  while (current?.parentID && !visited.has(current.id)) {
+    if (current.parentID === rootID) return current;
+    visited.add(current.id);
+    current = byId.get(current.parentID);
+  }
+  return undefined;
+}

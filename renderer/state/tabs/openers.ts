@@ -1,0 +1,44 @@
+import { batch } from "solid-js";
+
+/** Opens a file met in the review: its tab shows only once there is something to show. */
+export function createOpenReviewFile(input: {
+  showAllFiles: () => void;
+  loadFile: (path: string) => unknown;
+  tabForPath: (path: string) => string;
+  openTab: (tab: string) => unknown;
+  setActive: (tab: string) => void;
+}) {
+  return (path: string): void => {
+    const open = () =>
+      batch(() => {
+        const tab = input.tabForPath(path);
+        input.openTab(tab);
+        input.setActive(tab);
+      });
+    batch(() => {
+      input.showAllFiles();
+      const loading = input.loadFile(path);
+      if (loading instanceof Promise) void loading.then(open, () => {});
+      else open();
+    });
+  };
+}
+
+/** Opens whatever tab was picked in the side panel. */
+export function createOpenSessionFileTab(input: {
+  normalizeTab: (tab: string) => string;
+  openTab: (tab: string) => unknown;
+  pathFromTab: (tab: string) => string | undefined;
+  loadFile: (path: string) => unknown;
+  openReviewPanel: () => void;
+  setActive: (tab: string) => void;
+}) {
+  return (picked: string): void => {
+    const tab = input.normalizeTab(picked);
+    input.openTab(tab);
+    const path = input.pathFromTab(tab);
+    if (path) void input.loadFile(path);
+    input.openReviewPanel();
+    input.setActive(tab);
+  };
+}
