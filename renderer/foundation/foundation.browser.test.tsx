@@ -57,6 +57,21 @@ test("a language is changed without a reload, and stays chosen", async () => {
   closeNext();
 });
 
+test("settings stored as null have their defaults, and can be changed", async () => {
+  localStorage.setItem("settings.v3", '{"general":null,"keybinds":null}');
+  const Screen = () => {
+    const { general, keybinds } = useSettings();
+    keybinds.set("tab.close", "alt+y");
+    general.setShowSearch(true);
+    return (
+      <output>{`${general.autoSave()} ${general.showSearch()} ${keybinds.get("tab.close")}`}</output>
+    );
+  };
+  const close = open(Screen);
+  await expect.element(page.getByRole("status")).toHaveTextContent("true true alt+y");
+  close();
+});
+
 test("shortcuts run commands, but not while the user types or answers a dialog", async () => {
   const ran = vi.fn();
   const Screen = () => {

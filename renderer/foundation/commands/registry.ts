@@ -14,6 +14,8 @@ export interface CommandOption {
   readonly disabled?: boolean;
   readonly hidden?: boolean;
   readonly onSelect?: (source?: CommandSource) => void;
+  /** Previews the command where it is pointed at in a list; what it returns undoes that. */
+  readonly onHighlight?: () => (() => void) | undefined;
 }
 
 /** What is remembered of a command whose screen is not mounted. */
@@ -27,10 +29,14 @@ export const DEFAULT_PALETTE_KEYBIND = "mod+shift+p";
 export const SUGGESTED_PREFIX = "suggested.";
 
 /** Commands that keep their shortcut while the user types. */
-const EDITABLE_KEYBIND_IDS = ["terminal.toggle", "terminal.new", "file.attach"];
+export const EDITABLE_KEYBIND_IDS: readonly string[] = [
+  "terminal.toggle",
+  "terminal.new",
+  "file.attach",
+];
 
 /** The keyboard runs these and no others; the palette and the menu run every command. */
-const TOLVO_ALLOWED_KEYBINDS = new Set([
+export const TOLVO_ALLOWED_KEYBINDS: ReadonlySet<string> = new Set([
   PALETTE_ID,
   "settings.open",
   "session.new",

@@ -29,6 +29,15 @@ type CompanyDatabase = Pick<
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
+/** Waits for the company booted last, but not for ever: what comes after tells what is wrong. */
+export async function waitForDesktopDbReady(
+  { dbReady }: Pick<Platform, "dbReady">,
+  limit = READY_LIMIT,
+): Promise<void> {
+  const start = Date.now();
+  while (untrack(dbReady) !== true && Date.now() - start <= limit) await pause(READY_POLL);
+}
+
 /** Brings a company's database up behind the accounting tools, and keeps it there. */
 export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   const [dbReady, setDbReady] = createSignal<boolean>();
@@ -85,13 +94,6 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
 
   const bootDatabase = createTolvoBootCoordinator(run);
 
-  async function waitForDesktopDbReady(limit = READY_LIMIT) {
-    const start = Date.now();
-    while (untrack(dbReady) !== true && Date.now() - start <= limit) {
-      await pause(READY_POLL);
-    }
-  }
-
   let lastTick = Date.now();
   setInterval(() => {
     const now = Date.now();
@@ -123,7 +125,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
       if (tolvoGlobal().serverUrl) await setDatabase(dsn, await directoryOf(scope));
     },
     async syncFiscalDeadlines() {
-      await waitForDesktopDbReady();
+      await waitForDesktopDbReady({ dbReady });
       return syncFiscalDeadlines(await directoryOf());
     },
     /** A deleted company must not come back with the next wake check. */

@@ -14,7 +14,8 @@ import {
   readStoredLocale,
 } from "./locales";
 
-const INTL: Record<Locale, string> = { en: "en", fr: "fr" };
+/** How numbers and dates are written in each language. */
+export const INTL: Readonly<Record<Locale, string>> = { en: "en", fr: "fr" };
 
 const YEAR = 31_536_000;
 

@@ -1,7 +1,7 @@
 import type { ShellApi } from "../../../bridge/api";
 import type { PickedPaths } from "../../../bridge/shell";
 import { t } from "../language/desktop";
-import { acceptedFileExtensions } from "./accepted-files";
+import { ACCEPTED_FILE_EXTENSIONS } from "./accepted-files";
 import type { Platform } from "./platform";
 
 type Pickers = Pick<
@@ -47,7 +47,7 @@ export function createPickers(api: ShellApi, os: Platform["os"]): Pickers {
       const picked = await api.openFilePicker({
         multiple: options.multiple ?? false,
         title: options.title ?? t("desktop.dialog.chooseFile"),
-        extensions: options.extensions ?? acceptedFileExtensions,
+        extensions: options.extensions ?? ACCEPTED_FILE_EXTENSIONS,
         directories: options.directories,
       });
       return options.nativePath ? picked : toLinux(picked);

@@ -3,7 +3,7 @@ import { createStore, produce } from "solid-js/store";
 import { createSimpleContext } from "../../kit/context";
 import { persisted } from "../storage/persisted";
 import { monoFontFamily, sansFontFamily } from "./fonts";
-import { defaultSettings, type Settings } from "./settings";
+import { defaultSettings, type Settings, withoutNulls } from "./settings";
 
 type Capitalised<Field extends string> = `set${Capitalize<Field>}`;
 
@@ -21,7 +21,7 @@ export const { provider: SettingsProvider, use: useSettings } = createSimpleCont
   gate: false,
   init: () => {
     const [settings, setSettings, , ready] = persisted(
-      "settings.v3",
+      { key: "settings.v3", migrate: withoutNulls },
       createStore<Settings>(structuredClone(defaultSettings)),
     );
 
