@@ -1,7 +1,28 @@
 import { z } from "zod";
-import { natureLabels } from "../records/labels";
+import type { BankAccountReference, BankTransactionRecord } from "../records/bank";
+import {
+  type Blocking,
+  type BlockingCode,
+  type BlockingDetails,
+  blockingTitles,
+  type ResolutionField,
+  type ResolutionSchema,
+} from "../records/blockings";
+import type * as changes from "../records/changes";
+import type { CommitmentRecord, Instalment } from "../records/commitments";
+import type { DocumentDetail } from "../records/document-detail";
+import type { EntryHeader, EntryLine, JournalEntry } from "../records/entries";
+import type { DepreciationShare, FixedAssetRecord } from "../records/fixed-assets";
+import { type Nature, natureLabels } from "../records/labels";
+import type { WorkContextRecord } from "../records/periods";
+import type * as pieces from "../records/pieces";
+import type * as qualifications from "../records/qualification";
+import type * as reconciliation from "../records/reconciliation";
+import type { ThirdPartyRecord } from "../records/third-parties";
 
-/** What screens read of the answers, by name and type. Answers may hold more. */
+/** A schema for each field of a record: none may be missing or misspelt. Answers may hold more. */
+type Form<Fields> = { readonly [Field in keyof Fields]-?: z.ZodType<Fields[Field]> };
+
 const text = z.string();
 const id = z.string().min(1);
 const day = z.iso.date();
@@ -31,7 +52,8 @@ const section = z.enum([
   "reconciliation",
   "accounting",
 ]);
-const nature = z.enum(Object.keys(natureLabels));
+const code = z.enum(Object.keys(blockingTitles) as BlockingCode[]);
+const nature = z.enum(Object.keys(natureLabels) as Nature[]);
 const stage = z.enum([
   "draft",
   "pending",
@@ -45,40 +67,6 @@ const stage = z.enum([
   "reversed",
   "cancelled",
 ]);
-
-const formField = z.object({
-  type: text,
-  label: text,
-  required: flag.optional(),
-  options: z.array(text).optional(),
-});
-const blocking = z.object({
-  code: text,
-  kind: z.enum(["hard", "soft"]),
-  section,
-  description: text,
-  created_at: instant,
-  skip_consequence: text.optional(),
-  details: z
-    .object({
-      display: z.array(z.object({ label: text, value: text })).optional(),
-      context: z.looseObject({ errors: z.array(text).optional() }).optional(),
-      targets: z.array(z.array(text)).optional(),
-    })
-    .optional(),
-  resolution_schema: z
-    .object({
-      variant: z
-        .enum(["qualification_picker", "reconciliation_builder", "annotation_patch"])
-        .optional(),
-      layout: z.enum(["acknowledge", "fields", "choice"]).optional(),
-      fields: z.record(text, formField).optional(),
-      extra_fields: z.record(text, formField).optional(),
-      choices: some(z.object({ value: text, label: text })).optional(),
-      prefill: anything.optional(),
-    })
-    .optional(),
-});
 
 const qualification = z.object({
   source: z.enum(["auto_rule", "auto_no_rule", "pattern", "proposal", "manual", "agent"]),
@@ -94,13 +82,61 @@ const qualification = z.object({
   rule_key: orNull(text),
   rule_label: orNull(text),
   tva_deductible: flag,
+  vat_share: number,
   reason: orNull(text),
   risk_flags: z.array(text),
   deduction_mode: z.enum(["rate", "bracket"]),
   rate: orNull(number),
   deductible_amount: orNull(number),
   non_deductible_amount: orNull(number),
-});
+} satisfies Form<qualifications.Qualification>);
+
+const targets = z.array(z.array(text)).optional();
+const fields = z
+  .record(
+    text,
+    z.object({
+      type: text,
+      label: text,
+      required: flag.optional(),
+      options: z.array(text).optional(),
+    } satisfies Form<ResolutionField>),
+  )
+  .optional();
+const blocking = z.object({
+  code,
+  kind: z.enum(["hard", "soft"]),
+  section,
+  description: text,
+  message: text.optional(),
+  created_at: instant,
+  skip_consequence: text.optional(),
+  resolution_type: z.literal("acknowledgment").optional(),
+  details: qualification
+    .partial()
+    .extend({
+      display: z.array(z.object({ label: text, value: text })).optional(),
+      context: z.looseObject({ errors: z.array(text).optional() }).optional(),
+      targets,
+      expected: z.unknown().optional(),
+      actual: z.unknown().optional(),
+    } satisfies Form<Omit<BlockingDetails, keyof qualifications.Qualification>>)
+    .optional(),
+  resolution_schema: z
+    .object({
+      variant: z
+        .enum(["qualification_picker", "reconciliation_builder", "annotation_patch"])
+        .optional(),
+      layout: z.enum(["acknowledge", "fields", "choice"]).optional(),
+      fields,
+      extra_fields: fields,
+      choices: some(z.object({ value: text, label: text })).optional(),
+      choice_key: text.optional(),
+      prefill: anything.optional(),
+      targets,
+    } satisfies Form<ResolutionSchema>)
+    .optional(),
+} satisfies Form<Blocking>);
 
 const document = z.object({
   id,
@@ -124,10 +160,13 @@ const document = z.object({
   blocking_reasons: z.array(blocking),
   metadata: z.object({
     qualification: qualification.optional(),
-    skipped_blockings: z.array(z.object({ code: text, reason: text })).optional(),
+    skipped_blockings: z.array(z.object({ code, reason: text })).optional(),
     rejection_reason: text.optional(),
-  }),
-});
+    fec_ecriture_num: text.optional(),
+    fec_journal: text.optional(),
+    journal_code: text.optional(),
+  } satisfies Form<pieces.DocumentMetadata>),
+} satisfies Form<pieces.DocumentRecord>);
 
 const sourceFile = z.object({
   id,
@@ -135,9 +174,15 @@ const sourceFile = z.object({
   type: z.enum(["PDF", "CSV", "IMAGE", "FEC", "OTHER"]),
   storage_url: orNull(text),
   page_count: orNull(number),
-  metadata: row,
+  metadata: z.object({
+    generated: flag.optional(),
+    segmentation_plan: z.object({ total_pages: number }).optional(),
+    fec_piece_ref: text.optional(),
+    fec_journal: text.optional(),
+    journal_code: text.optional(),
+  } satisfies Form<pieces.SourceFileMetadata>),
   extract_json: orNull(anything),
-});
+} satisfies Form<pieces.SourceFileRecord>);
 
 const thirdParty = z.object({
   id,
@@ -149,7 +194,14 @@ const thirdParty = z.object({
   country_code: text,
   email: orNull(text),
   phone: orNull(text),
-});
+} satisfies Form<ThirdPartyRecord>);
+
+const bankAccount = z.object({
+  id,
+  label: text,
+  bank_name: orNull(text),
+  iban: orNull(text),
+} satisfies Form<BankAccountReference>);
 
 const entry = z.object({
   header: z.object({
@@ -162,7 +214,7 @@ const entry = z.object({
     ecriture_num: orNull(text),
     total_debit: number,
     total_credit: number,
-  }),
+  } satisfies Form<EntryHeader>),
   lines: some(
     z.object({
       id,
@@ -172,9 +224,9 @@ const entry = z.object({
       debit: number,
       credit: number,
       third_party_name: orNull(text),
-    }),
+    } satisfies Form<EntryLine>),
   ),
-});
+} satisfies Form<JournalEntry>);
 
 const movement = z.object({
   id,
@@ -199,11 +251,19 @@ const movement = z.object({
   metadata: z.object({
     poste: text.optional(),
     unreconciled_inflow: z.object({ status: text }).optional(),
-  }),
+  } satisfies Form<BankTransactionRecord["metadata"]>),
   clearing_doc: orNull(z.object({ id, nature })),
-});
+} satisfies Form<BankTransactionRecord>);
 
-const instalments = z.array(z.object({ due_date: day, amount: number, paid_at: orNull(instant) }));
+const instalments = z
+  .array(
+    z.object({
+      due_date: day,
+      amount: number,
+      paid_at: orNull(instant),
+    } satisfies Form<Instalment>),
+  )
+  .min(1);
 const commitment = z.object({
   id,
   type: z.enum(["LEASE", "LOAN", "GUARANTEE", "OTHER"]),
@@ -212,13 +272,13 @@ const commitment = z.object({
   end_date: orNull(day),
   third_party_id: orNull(id),
   source_doc_id: orNull(id),
-  frequency: orNull(text),
+  frequency: orNull(z.enum(["MONTHLY", "QUARTERLY", "SEMIANNUAL", "ANNUAL", "ONE_TIME"])),
   period_amount: orNull(number),
   total_amount: number,
   status: z.enum(["ACTIVE", "COMPLETED", "CANCELLED"]),
-  schedule: instalments.min(1),
-  echeances: instalments.min(1),
-});
+  schedule: instalments,
+  echeances: instalments,
+} satisfies Form<CommitmentRecord>);
 
 const fixedAsset = z.object({
   id,
@@ -234,9 +294,14 @@ const fixedAsset = z.object({
   disposal_date: orNull(day),
   disposal_amount: orNull(number),
   schedule: some(
-    z.object({ period_start: day, period_end: day, amount: number, posted_header_id: orNull(id) }),
+    z.object({
+      period_start: day,
+      period_end: day,
+      amount: number,
+      posted_header_id: orNull(id),
+    } satisfies Form<DepreciationShare>),
   ),
-});
+} satisfies Form<FixedAssetRecord>);
 
 const group = z.object({
   id,
@@ -251,7 +316,7 @@ const group = z.object({
       reference: orNull(text),
       statement_id: id,
       statement_label: text,
-    }),
+    } satisfies Form<NonNullable<reconciliation.ReconciliationGroup["transaction"]>>),
   ),
   bank_account: orNull(z.object({ bank_name: orNull(text), iban: orNull(text) })),
   items: some(
@@ -266,29 +331,42 @@ const group = z.object({
       original_amount: orNull(number),
       original_currency: orNull(text),
       exchange_rate: orNull(number),
-      metadata: row,
-    }),
+      metadata: z.object({ direct_category: text.optional(), paired_txn_id: id.optional() }),
+    } satisfies Form<reconciliation.ReconciliationItem>),
   ),
   metadata: z.object({
-    mode: text.optional(),
+    mode: z
+      .enum([
+        "TXN_TO_TXN",
+        "SETTLEMENT_455",
+        "CASH_530",
+        "PAYMENT_455",
+        "LOST_DOC",
+        "PERSONAL_455",
+        "WAITING_471",
+        "ENGAGEMENT",
+      ])
+      .optional(),
     direct_category: text.optional(),
+    settlement_type: text.optional(),
+    engagement_type: text.optional(),
     is_direct: flag.optional(),
     lost_document: flag.optional(),
     paired_txn_id: id.optional(),
     justification: text.optional(),
-  }),
+  } satisfies Form<reconciliation.ReconciliationGroup["metadata"]>),
   clearing_doc: orNull(
     z.object({
       id,
       nature,
       stage,
-      blocking_reasons: z.array(z.object({ code: text })),
+      blocking_reasons: z.array(z.object({ code })),
       lignes: some(z.object({ account_code: text, label: text, debit: number, credit: number })),
-    }),
+    } satisfies Form<reconciliation.ClearingDocument>),
   ),
   clearing_doc_id: orNull(id),
   adjustment_doc_id: orNull(id),
-});
+} satisfies Form<reconciliation.ReconciliationGroup>);
 
 const linked = z.object({
   id,
@@ -299,37 +377,43 @@ const linked = z.object({
   doc_date: orNull(day),
   amount: orNull(number),
   reversal_of_header_id: orNull(id),
-});
+} satisfies Form<pieces.LinkedPiece>);
+
+const attachment = z.object({
+  filename: text,
+  storage_url: text,
+  kind: text,
+  type: text,
+  created_at: instant,
+} satisfies Form<pieces.SourceAttachment>);
 
 const sectionState = z.object({
   status: z.enum(["applicable", "not_yet", "not_applicable"]),
   has_data: flag,
   skipped: flag,
   skipped_codes: z.array(text),
-});
+} satisfies Form<pieces.SectionState>);
 
 export const detail = {
   document,
   source_file: orNull(sourceFile),
   third_party: orNull(thirdParty),
-  bank_account: orNull(z.object({ id, label: text, bank_name: orNull(text), iban: orNull(text) })),
+  bank_account: orNull(bankAccount),
   journal_entries: z.array(entry),
   bank_transactions: z.array(movement),
   commitments: z.array(commitment),
   fixed_assets: z.array(fixedAsset),
   reconciliation_groups: z.array(group),
-  source_attachments: z.array(
-    z.object({ filename: text, storage_url: text, kind: text, type: text, created_at: instant }),
-  ),
+  source_attachments: z.array(attachment),
   linked_ods: z.object({ parents: z.array(linked), children: z.array(linked) }),
   sections: z.record(section, sectionState),
-};
+} satisfies Form<DocumentDetail>;
 
 const blockingReference = z.object({
   entity_type: z.enum(["document", "period"]),
   entity_id: id,
-  code: text,
-});
+  code,
+} satisfies Form<changes.BlockingReference>);
 
 const transitions = z.object({
   phase_before: orNull(phase),
@@ -340,12 +424,63 @@ const transitions = z.object({
   final_entry_generated: flag,
   period_finalized: flag,
   declaration_states_changed: z.array(text),
-});
+} satisfies Form<changes.PeriodTransitions>);
 
 const rows = z.discriminatedUnion("type", [
   z.object({ type: z.enum(["insert", "delete"]), data: row }),
   z.object({ type: z.literal("update"), data: row, before: row }),
-]);
+]) satisfies z.ZodType<changes.RowMutation>;
+
+const periodStage = orNull(z.enum(["open", "closed"]));
+
+const periodEffects = z.object({
+  period_id: id,
+  messages: z.array(text),
+  resolved_blockings: z.array(blockingReference),
+  added_blockings: z.array(blockingReference),
+  stage_before: periodStage,
+  stage_after: periodStage,
+  transitions,
+} satisfies Form<changes.PeriodEffects>);
+
+const activityItem = z.object({
+  key: z.string().regex(/^[a-z_]+:[A-Z_0-9]+:/),
+  label: text,
+  detail: z
+    .string()
+    .regex(/^(?!.*(?:[a-z]{2,4}_[0-9a-f]{32}|\d[ \u00a0\u202f]\d{3},))/)
+    .optional(),
+  status: z.enum(["ok", "warning", "blocked", "error"]),
+  target: z
+    .string()
+    .regex(/^(document|declaration):\/\//)
+    .optional(),
+  mandate: z.object({ reason: text, basisKind: text, basisRef: text.optional() }).optional(),
+} satisfies Form<changes.ActivityItem>);
+
+const activity = z.object({
+  domain: z.enum([
+    "banque",
+    "rapprochement",
+    "documents",
+    "tiers",
+    "comptabilite",
+    "fiscal",
+    "workflow",
+    "engagements",
+    "declarations",
+  ]),
+  label: text,
+  items: some(activityItem),
+} satisfies Form<changes.Activity>);
+
+const mutations = z.object({
+  table: z.string().regex(/^(?!audit_)/),
+  inserts: number,
+  updates: number,
+  deletes: number,
+  changes: z.array(rows).max(6).optional(),
+} satisfies Form<changes.TableMutations>);
 
 /** Beside the fields of its own, every change answers this. */
 export const change = {
@@ -356,56 +491,15 @@ export const change = {
     messages: z.array(text),
     resolved_blockings: z.array(blockingReference),
     transitions: transitions.partial(),
-  }),
+  } satisfies Form<changes.EffectsSummary>),
   presentation: z.object({
     label: text,
     _correlation_id: id,
-    _workflow_effects: z.array(
-      z.object({
-        period_id: id,
-        messages: z.array(text),
-        resolved_blockings: z.array(blockingReference),
-        added_blockings: z.array(blockingReference),
-        stage_before: orNull(text),
-        stage_after: orNull(text),
-        transitions,
-      }),
-    ),
-    _tolvo_activity: some(
-      z.object({
-        domain: text,
-        label: text,
-        items: some(
-          z.object({
-            key: z.string().regex(/^[a-z_]+:[A-Z_0-9]+:/),
-            label: text,
-            detail: z
-              .string()
-              .regex(/^(?!.*(?:[a-z]{2,4}_[0-9a-f]{32}|\d[ \u00a0\u202f]\d{3},))/)
-              .optional(),
-            status: z.enum(["ok", "warning", "blocked", "error"]),
-            target: z
-              .string()
-              .regex(/^(document|declaration):\/\//)
-              .optional(),
-            mandate: z
-              .object({ reason: text, basisKind: text, basisRef: text.optional() })
-              .optional(),
-          }),
-        ),
-      }),
-    ),
-    _db_mutations: some(
-      z.object({
-        table: z.string().regex(/^(?!audit_)/),
-        inserts: number,
-        updates: number,
-        deletes: number,
-        changes: z.array(rows).max(6).optional(),
-      }),
-    ),
-  }),
-};
+    _workflow_effects: z.array(periodEffects),
+    _tolvo_activity: some(activity),
+    _db_mutations: some(mutations),
+  } satisfies Form<changes.ChangeAnswer["presentation"]>),
+} satisfies Form<changes.ChangeAnswer>;
 
 export const candidates = some(
   z.object({
@@ -418,10 +512,23 @@ export const candidates = some(
     evidence_ok: flag,
     regularizable_group_id: id.optional(),
     regularizable_mode: z.literal("WAITING_471").optional(),
-  }),
+  } satisfies Form<reconciliation.SettlementCandidate>),
 );
 
 const operator = z.enum(["eq", "any", "gt", "gte", "lt", "lte", "is_null"]);
+
+const condition = z.object({
+  field: text.optional(),
+  op: operator.optional(),
+  value: z.unknown().optional(),
+} satisfies Form<qualifications.RuleCondition>);
+
+const pattern = z.object({
+  pattern_id: id,
+  supplier: text,
+  rate: number,
+  category: text,
+} satisfies Form<qualifications.RatePattern>);
 
 export const deductibilityRules = some(
   z.object({
@@ -438,11 +545,9 @@ export const deductibilityRules = some(
     tva_deductible: flag,
     requires_validation: flag,
     default_memo: flag,
-    conditions: z.array(
-      z.object({ field: text.optional(), op: operator.optional(), value: z.unknown().optional() }),
-    ),
-    patterns: z.array(z.object({ pattern_id: id, supplier: text, rate: number, category: text })),
-  }),
+    conditions: z.array(condition),
+    patterns: z.array(pattern),
+  } satisfies Form<qualifications.DeductibilityRule>),
 );
 
 export const conditionFields = some(
@@ -452,7 +557,7 @@ export const conditionFields = some(
     type: z.enum(["list", "boolean", "number"]),
     values: z.array(z.union([text, z.object({ value: text, label: text })])),
     ops: some(operator),
-  }),
+  } satisfies Form<qualifications.ConditionField>),
 );
 
 export const workContexts = some(
@@ -470,7 +575,9 @@ export const workContexts = some(
     declarable: flag,
     closable: flag,
     phase,
-  }),
+  } satisfies Form<WorkContextRecord>),
 );
 
-export const directCategories = z.array(z.object({ category: text, label: text })).length(20);
+export const directCategories = z
+  .array(z.object({ category: text, label: text } satisfies Form<reconciliation.DirectCategory>))
+  .length(20);
