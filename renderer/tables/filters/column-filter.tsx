@@ -1,0 +1,102 @@
+import { createMemo, createSignal, Match, Show, Switch } from "solid-js";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { Popover } from "../../kit/popover/popover";
+import { NumberFilterBody, SelectFilterBody, TextFilterBody } from "./bodies";
+import { DateFilterBody } from "./date-body";
+import {
+  buildAutoOptions,
+  type ColumnFilterConfig,
+  type ColumnFilterValue,
+  isFilterActive,
+} from "./filters";
+import "./column-filter.css";
+
+export interface TolvoColumnFilterProps {
+  config: ColumnFilterConfig;
+  value: ColumnFilterValue | undefined;
+  onChange: (value: ColumnFilterValue | null) => void;
+  /** The cells of the column in all rows. Read only while the panel is open. */
+  dataValues?: readonly unknown[] | undefined;
+}
+
+function Body(props: TolvoColumnFilterProps) {
+  const as = <Type extends ColumnFilterConfig["type"]>(type: Type) =>
+    props.config.type === type
+      ? (props.config as Extract<ColumnFilterConfig, { type: Type }>)
+      : null;
+  const values = createMemo(() => props.dataValues ?? []);
+  const common = {
+    get value() {
+      return props.value;
+    },
+    onChange: (value: ColumnFilterValue | null) => props.onChange(value),
+  };
+  return (
+    <Switch>
+      <Match when={as("text")}>
+        <TextFilterBody {...common} />
+      </Match>
+      <Match when={as("number")}>
+        {(config) => (
+          <NumberFilterBody {...common} signs={config().signs} inputMin={config().min} />
+        )}
+      </Match>
+      <Match when={as("date")}>
+        <DateFilterBody {...common} dataValues={values()} />
+      </Match>
+      <Match when={as("select")}>
+        {(config) => <SelectFilterBody {...common} options={config().options} />}
+      </Match>
+      <Match when={as("select-auto")}>
+        {(config) => (
+          <SelectFilterBody {...common} options={buildAutoOptions(values(), config().format)} />
+        )}
+      </Match>
+    </Switch>
+  );
+}
+
+/** The funnel of a column head and the panel that it opens. */
+export function TolvoColumnFilter(props: TolvoColumnFilterProps) {
+  const [isOpen, setIsOpen] = createSignal(false);
+  const isActive = () => isFilterActive(props.value);
+  /** The panel is drawn elsewhere, but its clicks would still reach the column head, and sort. */
+  const stop = (event: Event) => event.stopPropagation();
+  const trigger = () => ({
+    type: "button" as const,
+    class: "tolvo-table-filter",
+    title: "Filtrer cette colonne",
+    "aria-label": "Filtrer cette colonne",
+    "data-active": isActive() ? "true" : undefined,
+    onClick: stop,
+  });
+  return (
+    <Popover
+      open={isOpen()}
+      onOpenChange={setIsOpen}
+      placement="bottom-start"
+      gutter={4}
+      class="tolvo-table-filter-popover"
+      triggerAs="button"
+      triggerProps={trigger()}
+      trigger={<OutlineIcon name="funnel" fill={isActive() ? "currentColor" : "none"} />}
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only holds events back */}
+      <div
+        class="tolvo-table-filter-body"
+        data-kind={props.config.type}
+        onClick={stop}
+        onKeyDown={stop}
+      >
+        <Body {...props} />
+        <Show when={isActive()}>
+          <hr />
+          <TolvoButton variant="primary" size="small" onClick={() => props.onChange(null)}>
+            Effacer le filtre
+          </TolvoButton>
+        </Show>
+      </div>
+    </Popover>
+  );
+}

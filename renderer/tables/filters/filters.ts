@@ -1,0 +1,137 @@
+import { cellOf } from "../row";
+
+/** What a column offers to filter by. */
+export type ColumnFilterConfig =
+  | { readonly type: "text" }
+  | {
+      readonly type: "number";
+      /** Names of what is above and below zero: "Entrée" and "Sortie". */
+      readonly signs?: readonly [positive: string, negative: string] | undefined;
+      readonly min?: number | undefined;
+    }
+  | { readonly type: "date" }
+  | { readonly type: "select"; readonly options: readonly FilterOption[] }
+  | {
+      /** The values that the column holds, by their labels. */
+      readonly type: "select-auto";
+      readonly format?: CellFormat | undefined;
+    };
+
+export type FilterOption = readonly [key: string, label: string];
+
+/** The label of a cell, or nothing to leave it out. */
+export type CellFormat = (value: unknown) => string | null | undefined;
+
+/** What the user asked of one column. A new record, and a new set, with each change. */
+export type ColumnFilterValue =
+  | { readonly type: "text"; readonly value: string }
+  | NumberFilter
+  | DateFilter
+  | { readonly type: "select"; readonly selected: ReadonlySet<string> };
+
+export interface NumberFilter {
+  readonly type: "number";
+  readonly min?: number | undefined;
+  readonly max?: number | undefined;
+  readonly sign?: "positive" | "negative" | undefined;
+}
+
+export interface DateFilter {
+  readonly type: "date";
+  /** As "2026-11". */
+  readonly months?: ReadonlySet<string> | undefined;
+  /** ISO days. */
+  readonly from?: string | undefined;
+  readonly to?: string | undefined;
+}
+
+/** By column key. */
+export type ColumnFilters = Readonly<Record<string, ColumnFilterValue>>;
+
+interface FilteredColumn {
+  readonly key: string;
+  readonly filter?: ColumnFilterConfig | undefined;
+}
+
+export function isFilterActive(filter: ColumnFilterValue | undefined): boolean {
+  switch (filter?.type) {
+    case "text":
+      return filter.value.trim() !== "";
+    case "number":
+      return filter.min !== undefined || filter.max !== undefined || filter.sign !== undefined;
+    case "date":
+      return Boolean(filter.months?.size || filter.from || filter.to);
+    case "select":
+      return filter.selected.size > 0;
+    default:
+      return false;
+  }
+}
+
+const plainText: CellFormat = (value) => String(value);
+
+/** The filter as a question to one cell, which is there. */
+function testOf(filter: ColumnFilterValue, format: CellFormat): (cell: unknown) => boolean {
+  switch (filter.type) {
+    case "text": {
+      const wanted = filter.value.toLowerCase();
+      return (cell) => String(cell).toLowerCase().includes(wanted);
+    }
+    case "number": {
+      const { sign, min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = filter;
+      return (cell) => {
+        const amount = typeof cell === "number" ? cell : Number.parseFloat(String(cell));
+        if (sign && !(sign === "positive" ? amount > 0 : amount < 0)) return false;
+        return amount >= min && amount <= max;
+      };
+    }
+    case "date": {
+      const { months, from, to } = filter;
+      return (cell) => {
+        const date = String(cell);
+        if (months?.size && !months.has(date.slice(0, 7))) return false;
+        return (!from || date >= from) && (!to || date <= to);
+      };
+    }
+    case "select":
+      return (cell) => {
+        const label = format(cell);
+        return label !== undefined && label !== null && filter.selected.has(label);
+      };
+  }
+}
+
+/** The rows that pass every active filter. */
+export function applyColumnFilters<Row extends object>(
+  rows: readonly Row[],
+  filters: ColumnFilters,
+  columns: readonly FilteredColumn[] = [],
+): readonly Row[] {
+  const tests = Object.entries(filters)
+    .filter(([, filter]) => isFilterActive(filter))
+    .map(([key, filter]) => {
+      const config = columns.find((column) => column.key === key)?.filter;
+      const format = config?.type === "select-auto" ? config.format : undefined;
+      return { key, passes: testOf(filter, format ?? plainText) };
+    });
+  if (tests.length === 0) return rows;
+  return rows.filter((row) =>
+    tests.every(({ key, passes }) => {
+      const cell = cellOf(row, key);
+      return cell !== undefined && cell !== null && passes(cell);
+    }),
+  );
+}
+
+const alphabetical = new Intl.Collator();
+
+/** The labels that a column holds, once each. */
+export function buildAutoOptions(values: readonly unknown[], format?: CellFormat): FilterOption[] {
+  const labelOf = format ?? ((value) => (value === undefined || value === null ? "" : `${value}`));
+  const labels = new Set<string>();
+  for (const value of new Set(values)) {
+    const label = labelOf(value);
+    if (label) labels.add(label);
+  }
+  return [...labels].sort(alphabetical.compare).map((label) => [label, label]);
+}
