@@ -1,0 +1,62 @@
+import { expect, test } from "vitest";
+import {
+  columnShrinkPriority,
+  fitColumnWidths,
+  fitColumnWidthsWithLocks,
+  minColumnWidth,
+} from "./column-widths";
+import type { ColumnShape } from "./columns";
+
+test.each<[ColumnShape, minWidth: number, priority: number]>([
+  [{ key: "due", label: "Date d'échéance" }, 124, 3],
+  [{ key: "updated", label: "Mis à jour" }, 56, 1],
+  [{ key: "montant_ttc", label: "" }, 112, 3],
+  [{ key: "rate", label: "Taux", class: "faint tabular-nums" }, 112, 3],
+  [{ key: "code", label: "Code", align: "right" }, 112, 3],
+  [{ key: "__actions", label: "", align: "right" }, 56, 1],
+  [{ key: "__row", label: "#", width: 40, align: "right" }, 40, 1],
+  [{ key: "__row", label: "#", width: 80 }, 56, 1],
+  [{ key: "state", label: "Statut" }, 88, 2],
+  [{ key: "label", label: "Libellé", grow: true }, 96, 0],
+  [{ key: "amount", label: "Montant", grow: true }, 112, 3],
+])("%j may be %d px narrow", (column, minWidth, priority) => {
+  expect([minColumnWidth(column), columnShrinkPriority(column)]).toEqual([minWidth, priority]);
+});
+
+const columns: ColumnShape[] = [
+  { key: "a", label: "A" },
+  { key: "b", label: "Libellé", grow: true },
+  { key: "c", label: "Montant", align: "right" },
+];
+const measured = [undefined, 300, 160];
+
+test.each([
+  [600, 0, [150, 290, 160]],
+  [400, 0, [144, 96, 160]],
+  [900, 24, [150, 566, 160]],
+  [250, 0, [56, 96, 112]],
+  [0, 0, [150, 300, 160]],
+])("in %d px of which %d are reserved", (container, reserved, expected) => {
+  expect(fitColumnWidths(columns, measured, container, reserved)).toEqual(expected);
+});
+
+test.each<[string, number, [number, number][], number[]]>([
+  ["the growing column locked: the rest stays empty", 900, [[1, 200]], [150, 200, 160]],
+  ["locks fill the table: the others keep what they prefer", 600, [[1, 700]], [150, 700, 160]],
+  ["a few pixels remain: the others are as narrow as may be", 600, [[1, 560]], [56, 560, 112]],
+  ["never below the minimum", 600, [[2, 10]], [150, 338, 112]],
+  ["width unknown", 0, [[0, 80.7]], [80, 300, 160]],
+  [
+    "locks that mean no column",
+    600,
+    [
+      [7, 80],
+      [0, Number.NaN],
+    ],
+    [150, 290, 160],
+  ],
+])("%s", (_, container, locks, expected) => {
+  expect(fitColumnWidthsWithLocks(columns, measured, container, 0, new Map(locks))).toEqual(
+    expected,
+  );
+});

@@ -1,0 +1,151 @@
+import { type ColumnShape, normalizedColumnName } from "./columns";
+
+export const DEFAULT_COLUMN_WIDTH = 150;
+export const DEFAULT_COLUMN_MIN_WIDTH = 56;
+export const DATE_COLUMN_MIN_WIDTH = 124;
+export const NUMBER_COLUMN_MIN_WIDTH = 112;
+export const TAG_COLUMN_MIN_WIDTH = 88;
+export const GROW_COLUMN_MIN_WIDTH = 96;
+/** Of the column with the chevrons. */
+export const GROUP_COLUMN_WIDTH = 24;
+const GROW_COLUMN_WIDTH = 240;
+/** Less than this is no excess worth another round. */
+const TOLERANCE = 0.5;
+
+const wholeWord = (words: string) => new RegExp(`(?<![a-z0-9])(?:${words})(?![a-z0-9])`);
+const dateWords = wholeWord("date|echeance");
+const numberWords = wholeWord("montant|amount|debit|credit|solde|balance|total|ttc|ht|tva");
+const tagWords = wholeWord("tag|badge|statut|status|etat");
+
+export const isDateColumn = (column: ColumnShape) =>
+  column.filter?.type === "date" || dateWords.test(normalizedColumnName(column));
+
+export function isNumericColumn(column: ColumnShape): boolean {
+  if (column.key === "__actions" || column.key === "__row") return false;
+  return (
+    column.filter?.type === "number" ||
+    Boolean(column.class?.split(/\s+/).includes("tabular-nums")) ||
+    numberWords.test(normalizedColumnName(column)) ||
+    column.align === "right"
+  );
+}
+
+export const isTagColumn = (column: ColumnShape) =>
+  Boolean(column.tag) || tagWords.test(normalizedColumnName(column));
+
+export function minColumnWidth(column: ColumnShape): number {
+  if (column.key === "__row") {
+    return Math.min(DEFAULT_COLUMN_MIN_WIDTH, column.width ?? DEFAULT_COLUMN_MIN_WIDTH);
+  }
+  if (isDateColumn(column)) return DATE_COLUMN_MIN_WIDTH;
+  if (isNumericColumn(column)) return NUMBER_COLUMN_MIN_WIDTH;
+  if (isTagColumn(column)) return TAG_COLUMN_MIN_WIDTH;
+  return column.grow ? GROW_COLUMN_MIN_WIDTH : DEFAULT_COLUMN_MIN_WIDTH;
+}
+
+export function preferredColumnWidth(column: ColumnShape, measured: number | undefined): number {
+  const usual = column.grow ? GROW_COLUMN_WIDTH : DEFAULT_COLUMN_WIDTH;
+  return Math.max(minColumnWidth(column), measured ?? column.width ?? usual);
+}
+
+/** The lower, the sooner a column gives up width: text first, amounts and dates last. */
+export function columnShrinkPriority(column: ColumnShape): 0 | 1 | 2 | 3 {
+  if (isDateColumn(column) || isNumericColumn(column)) return 3;
+  if (isTagColumn(column)) return 2;
+  return column.grow || column.shrink ? 0 : 1;
+}
+
+export const sumWidths = (widths: readonly number[]) =>
+  widths.reduce((sum, width) => sum + width, 0);
+
+/** Narrows some columns in proportion to the room above their minimum; gives the excess left. */
+export function shrinkColumnWidthsForPriority(
+  widths: number[],
+  minWidths: readonly number[],
+  excess: number,
+  takesPart: (index: number) => boolean,
+): number {
+  let left = excess;
+  for (let round = 0; round < widths.length + 2 && left > TOLERANCE; round++) {
+    const rooms = widths.map((width, index) =>
+      takesPart(index) ? Math.max(0, width - (minWidths[index] ?? 0)) : 0,
+    );
+    const total = sumWidths(rooms);
+    if (total <= 0) break;
+    const wanted = left;
+    for (const [index, room] of rooms.entries()) {
+      const given = Math.min(room, wanted * (room / total));
+      widths[index] = (widths[index] ?? 0) - given;
+      left -= given;
+    }
+    if (left === wanted) break;
+  }
+  return left;
+}
+
+export function shrinkColumnWidths(
+  widths: readonly number[],
+  minWidths: readonly number[],
+  available: number,
+  priorities: readonly number[],
+): number[] {
+  const next = [...widths];
+  let excess = sumWidths(widths) - available;
+  for (const priority of [...new Set(priorities)].sort()) {
+    const takesPart = (index: number) => priorities[index] === priority;
+    excess = shrinkColumnWidthsForPriority(next, minWidths, excess, takesPart);
+  }
+  return next.map((width, index) => Math.max(Math.floor(width), minWidths[index] ?? 0));
+}
+
+/** The columns in the width of the table. Those that cannot get narrower make it scroll. */
+export function fitColumnWidths(
+  columns: readonly ColumnShape[],
+  measured: readonly (number | undefined)[],
+  containerWidth: number,
+  reservedWidth: number,
+): number[] {
+  const available = Math.floor(containerWidth) - reservedWidth;
+  const preferred = columns.map((column, index) => preferredColumnWidth(column, measured[index]));
+  if (available <= 0) return preferred;
+  const spare = available - sumWidths(preferred);
+  if (spare >= 0) {
+    const growing = columns.filter((column) => column.grow).length;
+    if (growing === 0) return preferred;
+    return preferred.map((width, index) =>
+      Math.floor(columns[index]?.grow ? width + spare / growing : width),
+    );
+  }
+  const least = columns.map(minColumnWidth);
+  if (sumWidths(least) >= available) return least;
+  return shrinkColumnWidths(preferred, least, available, columns.map(columnShrinkPriority));
+}
+
+/** The same around the widths that the user set, by column index. */
+export function fitColumnWidthsWithLocks(
+  columns: readonly ColumnShape[],
+  measured: readonly (number | undefined)[],
+  containerWidth: number,
+  reservedWidth: number,
+  locks: ReadonlyMap<number, number>,
+): number[] {
+  const locked = columns.map((column, index) => {
+    const width = locks.get(index);
+    return width !== undefined && Number.isFinite(width)
+      ? Math.max(Math.floor(width), minColumnWidth(column))
+      : undefined;
+  });
+  const taken = locked.filter((width) => width !== undefined);
+  if (taken.length === 0) return fitColumnWidths(columns, measured, containerWidth, reservedWidth);
+  const available = Math.floor(containerWidth) - reservedWidth;
+  const isFree = (_: unknown, index: number) => locked[index] === undefined;
+  // Without a known width, or when the locked columns fill it, the others keep what they prefer.
+  const fitted = fitColumnWidths(
+    columns.filter(isFree),
+    columns.map((_, index) => measured[index]).filter(isFree),
+    available <= 0 ? 0 : available - sumWidths(taken),
+    0,
+  );
+  const widths = locked.map((width) => width ?? fitted.shift() ?? 0);
+  return available <= 0 ? widths : widths.map(Math.floor);
+}
