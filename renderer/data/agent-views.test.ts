@@ -1,0 +1,65 @@
+import { expect, test } from "vitest";
+import {
+  type AgentView,
+  resolveCurrentStep,
+  upsertViewStep,
+  viewStepLabel,
+  viewStepSignature,
+  viewStepSnapshot,
+} from "./agent-views";
+
+const balance = (params: Record<string, unknown>, more: object = {}) => ({
+  component: "mdx",
+  name: "balance",
+  label: "Balance",
+  path: "views/balance.mdx",
+  params,
+  ...more,
+});
+const piece = (doc_id: string) => ({
+  component: "document-detail",
+  name: "document-detail",
+  params: { doc_id },
+});
+
+test("a view keeps its steps, each piece is a view of its own", () => {
+  const views = new Map<string, AgentView>();
+  const { view } = upsertViewStep(views, balance({ period_id: "P1", nature: "A" }), { at: 1 });
+  upsertViewStep(views, balance({ nature: "A", period_id: "P1" }), { at: 2 });
+  expect(view.steps).toMatchObject([{ at: 2, params: { path: "views/balance.mdx", filters: {} } }]);
+  expect(view.shown).toBe(false);
+
+  const picked = { stepId: view.steps[0]?.id ?? "", atCount: 1 };
+  const before = viewStepSignature(view);
+  const { step } = upsertViewStep(views, balance({ period_id: "P2" }, { show: true }));
+  expect(view.shown).toBe(true);
+  expect(viewStepSignature(view)).not.toBe(before);
+  expect(resolveCurrentStep(view, { ...picked, atCount: 2 })).toBe(view.steps[0]);
+  expect(resolveCurrentStep(view, picked)).toBe(step);
+
+  upsertViewStep(views, piece("d1"), { data: {} });
+  upsertViewStep(views, piece("d2"), { data: {} });
+  expect([...views.values()].map(({ shown, steps }) => [shown, steps.length])).toEqual([
+    [true, 2],
+    [true, 1],
+    [true, 1],
+  ]);
+});
+
+test("a step is named by what narrows the view", () => {
+  const params = { period_id: "P1", empty: "", none: null };
+  expect(viewStepLabel(balance(params, { filters: {} }))).toBe("period_id : P1");
+  expect(viewStepLabel(balance(params, { scope_label: "Mars 2025" }))).toBe("Mars 2025");
+  expect(viewStepLabel(balance(params, { filters: { a: 1, b: 2 } }))).toBe("a : 1 · b : 2");
+  expect(viewStepLabel(balance({}))).toBe("Vue complète");
+});
+
+test("only tables are kept as tables", () => {
+  expect(viewStepSnapshot({ columns: [], rows: [] })).toBeUndefined();
+  expect(viewStepSnapshot({ columns: ["a"], rows: "?" })).toBeUndefined();
+  expect(viewStepSnapshot({ columns: ["a"], rows: [{ a: 1 }, null, 3], has_more: 1 })).toEqual({
+    columns: ["a"],
+    rows: [{ a: 1 }],
+    hasMore: true,
+  });
+});
