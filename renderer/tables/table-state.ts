@@ -1,0 +1,66 @@
+import { batch, untrack } from "solid-js";
+import { createStore, produce, reconcile } from "solid-js/store";
+import type { ColumnFilters } from "./filters/filters";
+
+/** What a table remembers while its view is open, also when the view is drawn anew. */
+export interface TableUiState {
+  readonly columnFilters: ColumnFilters;
+  /** Empty when the rows stand in their own order. */
+  readonly sortCol: string;
+  readonly sortOrder: "asc" | "desc";
+  readonly searchQuery: string;
+  readonly expandedGroups: ReadonlySet<string>;
+  /** The filters that the view was opened with are applied once only. */
+  readonly initialFiltersApplied: boolean;
+}
+
+const [tableStore, setTableStore] = createStore<Record<string, TableUiState>>({});
+
+const tableKey = (viewKey: string, tableIndex: number) => `${viewKey}#${tableIndex}`;
+
+/** The state of the view's table at this position; `init` counts for a table not seen before. */
+export function useTableState(
+  viewKey: string,
+  tableIndex: number,
+  init?: Partial<TableUiState>,
+): TableUiState {
+  const key = tableKey(viewKey, tableIndex);
+  if (!untrack(() => tableStore[key])) {
+    setTableStore(key, {
+      columnFilters: {},
+      sortCol: "",
+      sortOrder: "asc",
+      searchQuery: "",
+      expandedGroups: new Set(),
+      initialFiltersApplied: false,
+      ...init,
+    });
+  }
+  return tableStore[key] as TableUiState;
+}
+
+export function patchTableState(
+  viewKey: string,
+  tableIndex: number,
+  patch: Partial<TableUiState>,
+): void {
+  useTableState(viewKey, tableIndex);
+  const key = tableKey(viewKey, tableIndex);
+  const { columnFilters, ...values } = patch;
+  batch(() => {
+    setTableStore(key, values);
+    // Compared with the ones before, so that only what changed is told.
+    if (columnFilters) setTableStore(key, "columnFilters", reconcile(columnFilters));
+  });
+}
+
+/** Forgets the tables of views that are closed. */
+export function pruneTableStates(keep: ReadonlySet<string>): void {
+  setTableStore(
+    produce((states) => {
+      for (const key of Object.keys(states)) {
+        if (!keep.has(key.slice(0, key.lastIndexOf("#")))) delete states[key];
+      }
+    }),
+  );
+}
