@@ -14,7 +14,10 @@ export interface TableUiState {
   readonly initialFiltersApplied: boolean;
 }
 
-const [tableStore, setTableStore] = createStore<Record<string, TableUiState>>({});
+/** The store's own setter takes no read-only fields. */
+type Stored = { -readonly [Field in keyof TableUiState]: TableUiState[Field] };
+
+const [tableStore, setTableStore] = createStore<Record<string, Stored>>({});
 
 const tableKey = (viewKey: string, tableIndex: number) => `${viewKey}#${tableIndex}`;
 
