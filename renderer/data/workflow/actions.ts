@@ -1,8 +1,8 @@
-import { getFiscalFormActionTargetLabel } from "../../../platform/accounting/records/fiscal-forms";
 import type {
   ActionPlan,
   WorkflowAction,
 } from "../../../platform/accounting/records/workflow-actions";
+import { getFiscalFormActionTargetLabel } from "../../state/suggestions/fiscal-forms";
 import type { WorkContextOption } from "../work-context/options";
 import { flattenWorkflowActions } from "./action-plan";
 
