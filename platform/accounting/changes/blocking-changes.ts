@@ -1,5 +1,10 @@
 import type { Row, RowChange } from "../core/recorded";
-import type { Blocking, BlockingCode, SkippedBlocking } from "../records/blockings";
+import {
+  type Blocking,
+  type BlockingCode,
+  blockingPhase,
+  type SkippedBlocking,
+} from "../records/blockings";
 
 interface BlockedEntity {
   readonly entityType: "document" | "period";
@@ -40,8 +45,11 @@ export function blockingChanges(
     const skipped = skippedCodes(change.after);
     for (const blocking of without(open, left)) {
       const { code } = blocking;
-      const outcome = skipped.has(code) ? "skipped" : code === answered ? "resolved" : "lifted";
-      ended.push({ ...entity, blocking, outcome });
+      if (skipped.has(code)) ended.push({ ...entity, blocking, outcome: "skipped" });
+      else if (code === answered) ended.push({ ...entity, blocking, outcome: "resolved" });
+      else if (!isStillTrue(blocking, left, change.after.stage)) {
+        ended.push({ ...entity, blocking, outcome: "lifted" });
+      }
     }
     for (const blocking of without(left, open)) added.push({ ...entity, blocking });
     for (const code of skippedCodes(before)) {
@@ -50,6 +58,27 @@ export function blockingChanges(
   }
   return { ended, added, reopened };
 }
+
+/** Whether a piece was paid and whether its entries are right is asked at the same time. */
+function stepOf({ section }: Blocking): number {
+  return ["validation", "qualification"].indexOf(blockingPhase(section)) + 1 || 3;
+}
+
+/**
+ * Whether a question only went out of sight: a piece that went back a step is asked that step's
+ * questions first, and one that was approved while unpaid is left so.
+ */
+function isStillTrue(blocking: Blocking, left: readonly Blocking[], stage: unknown): boolean {
+  if (left.some((other) => stepOf(other) < stepOf(blocking))) return true;
+  return stage === "done" && unpaid.has(blocking.code);
+}
+
+const unpaid: ReadonlySet<BlockingCode> = new Set([
+  "no_match",
+  "ambiguous_match",
+  "partial_payment",
+  "payment_method_undetermined",
+]);
 
 function without(blockings: readonly Blocking[], others: readonly Blocking[]): Blocking[] {
   return blockings.filter(({ code }) => !others.some((other) => other.code === code));

@@ -73,7 +73,8 @@ export async function runChange(
       undoOf,
     };
     await enterInHistory(tx, action);
-    const effects = await effectsOf(tx, action, periods, await loadPeriods(tx));
+    const context = call.company.workContext(call.caller.session);
+    const effects = await effectsOf(tx, action, periods, await loadPeriods(tx), context);
     return presentAction(tx, action, effects, answer);
   };
 

@@ -1,3 +1,4 @@
+import type { WorkContext } from "../core/company";
 import type { Reader } from "../core/database";
 import type { PeriodRecord } from "../periods/load";
 import { blockingTitles } from "../records/blockings";
@@ -21,21 +22,29 @@ export async function effectsOf(
   action: Pick<Action, "blockings" | "changes" | "periodIds">,
   before: readonly PeriodRecord[],
   after: readonly PeriodRecord[],
+  context: WorkContext,
 ): Promise<Effects> {
   const { blockings, changes, periodIds } = action;
   const resolved = blockings.ended.map(reference);
+  const skipped = blockings.ended.filter(({ outcome }) => outcome === "skipped");
+  const settled = blockings.ended.filter(({ outcome }) => outcome !== "skipped");
   const messages = [
-    ...titles(blockings.ended, "Point résolu"),
+    ...titles(settled, "Point résolu"),
+    ...titles(skipped, "Point ignoré"),
     ...titles(blockings.added, "À traiter"),
   ];
-  // A piece lies in several periods: its exercise stands for them all.
-  const touched = new Set(changes.flatMap(({ table, id }) => (table === "period" ? id : [])));
-  const told = [
-    ...after.filter(({ id }) => touched.has(id)),
-    ...after.filter(
-      ({ id, type }) => !touched.has(id) && type === "EXERCICE" && periodIds.includes(id),
-    ),
-  ];
+  // A piece lies in several periods. The one that the session works on comes first.
+  const itself = new Set(changes.flatMap(({ table, id }) => (table === "period" ? id : [])));
+  const rank = ({ id, type }: PeriodRecord) => {
+    if (context.kind === "period" && context.periodId === id) return 0;
+    if (itself.has(id)) return 1;
+    return type === "EXERCICE" ? 2 : 3;
+  };
+  const told = after
+    .filter(
+      (period) => periodIds.includes(period.id) && (period.type === "TVA" || rank(period) < 3),
+    )
+    .sort((one, other) => rank(one) - rank(other));
   const periods = told.map((period) => {
     const former = before.find(({ id }) => id === period.id);
     return {

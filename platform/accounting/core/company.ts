@@ -3,7 +3,7 @@ import { Database } from "./database";
 import { openReadingRole, type ReadingRole } from "./reading-role";
 import { Refusal } from "./refusal";
 
-type WorkContext =
+export type WorkContext =
   { readonly kind: "global" } | { readonly kind: "period"; readonly periodId: string };
 
 interface Books {

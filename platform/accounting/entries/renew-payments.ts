@@ -188,7 +188,7 @@ function paymentItems(
 }
 
 /** Stages from which on it is known what a piece is, and so what its payment means. */
-const understood: ReadonlySet<string> = new Set(["qualified", ...ready, "reversed"]);
+const understood: ReadonlySet<string> = new Set([...ready, "reversed"]);
 
 function pieceItem(
   { id, doc_id, role, ...item }: SettledItem,

@@ -55,5 +55,5 @@ export function isFinal({ decision, reversed }: StoredEntry): boolean {
   return decision === "APPROVED" && !reversed;
 }
 
-/** Stages of pieces whose entries are due. */
-export const ready: ReadonlySet<string> = new Set(["reconciled", "posted", "done"]);
+/** Stages of pieces whose entries are due: what they are is known, whether they were paid or not. */
+export const ready: ReadonlySet<string> = new Set(["qualified", "reconciled", "posted", "done"]);

@@ -67,6 +67,14 @@ async function announce(tx: Transaction, one: Examined): Promise<void> {
   if (stage !== one.piece.stage && !further) await tx.update("document", one.piece.id, { stage });
 }
 
+/** What only waits for its payment is booked as unpaid; a receipt has to tell how it was paid. */
+function isApprovable(one: Examined): boolean {
+  return (
+    ["qualified", "reconciled"].includes(reached(one, one.open, noEntries)) &&
+    !one.open.some(({ code }) => code === "payment_method_undetermined")
+  );
+}
+
 /** Adds the questions on the entries, and stores how far the piece has got. */
 async function conclude(
   tx: Transaction,
@@ -76,8 +84,7 @@ async function conclude(
   now: string,
 ): Promise<void> {
   const { piece } = one;
-  const ready = reached(one, one.open, noEntries) === "reconciled";
-  const open = ready
+  const open = isApprovable(one)
     ? [...one.open, ...entryQuestions(state.entries, state.parent_unposted, postingError)]
     : one.open;
   const stage = reached(one, open, state.entries);

@@ -25,7 +25,7 @@ export async function loadStates(
     `SELECT document.id, stage, blocking_reasons, sections, to_jsonb(entries) AS entries,
        EXISTS (SELECT 1 FROM document_link JOIN document parent ON parent.id = parent_id
                WHERE child_id = document.id AND kind IN ('CLEARING', 'ADJUSTMENT')
-                 AND parent.stage IN ('draft', 'pending', 'extracted', 'validated', 'qualified'))
+                 AND parent.stage IN ('draft', 'pending', 'extracted', 'validated'))
          AS parent_unposted,
        array_remove(ARRAY[
          CASE WHEN file.extract_json IS NOT NULL THEN 'annotation' END,

@@ -1,6 +1,8 @@
 import type { Reader } from "../core/database";
 import type { Day } from "../core/days";
 import type { PeriodType } from "./calendar";
+import { missingWork } from "./load-missing-work";
+import { type MissingWork, missingFrom, neededFor } from "./missing-work";
 import { type PeriodState, type PeriodStatus, periodStatus } from "./status";
 
 export interface PeriodRecord extends PeriodState, PeriodStatus {
@@ -13,16 +15,25 @@ export interface PeriodRecord extends PeriodState, PeriodStatus {
   readonly exercise_label: string | null;
 }
 
+type PeriodRow = Omit<PeriodRecord, keyof PeriodStatus | "obstacles"> & {
+  readonly today: Day;
+  /** Hard ones of the period itself. */
+  readonly questions: number;
+};
+
+/** How many things the books lack of the same days. */
+type Gap = Pick<MissingWork, "first_day" | "last_day" | "concerns_vat"> & {
+  readonly count: number;
+};
+
 /** Every period with its state; exercises newest first, each followed by its periods. */
 export async function loadPeriods(tx: Reader): Promise<PeriodRecord[]> {
-  const rows = await tx.all<Omit<PeriodRecord, keyof PeriodStatus> & { today: Day }>(
-    `WITH obstacle AS (
-       SELECT doc_date AS day, count(*)::int AS count
-       FROM document
-       WHERE blocking_reasons IS NOT NULL AND blocking_reasons @? '$[*] ? (@.kind == "hard")'
-         AND stage NOT IN ('rejected', 'reversed', 'cancelled')
-       GROUP BY doc_date)
-     SELECT period.id, period.type, period.start_date, period.end_date, period.stage,
+  const gaps = await tx.all<Gap>(
+    `SELECT first_day, last_day, concerns_vat, count(*)::int AS count
+     FROM (${missingWork}) missing GROUP BY first_day, last_day, concerns_vat`,
+  );
+  const rows = await tx.all<PeriodRow>(
+    `SELECT period.id, period.type, period.start_date, period.end_date, period.stage,
        period.closed_at, period.metadata->>'label' AS label,
        period.managed_externally OR coalesce(exercise.managed_externally, false)
          AS managed_externally,
@@ -34,14 +45,16 @@ export async function loadPeriods(tx: Reader): Promise<PeriodRecord[]> {
         FROM fiscal_obligation JOIN ref_fiscal_form form ON form.code = form_code
         WHERE period_id = period.id) AS obligations,
        (SELECT count(*)::int FROM jsonb_array_elements(period.blocking_reasons) AS blocking
-        WHERE blocking->>'kind' = 'hard')
-       + (SELECT coalesce(sum(count), 0)::int FROM obstacle
-          WHERE day BETWEEN period.start_date AND period.end_date) AS hard_blockings
+        WHERE blocking->>'kind' = 'hard') AS questions
      FROM period LEFT JOIN period exercise
        ON exercise.type = 'EXERCICE'
        AND period.end_date BETWEEN exercise.start_date AND exercise.end_date
      ORDER BY exercise.end_date DESC NULLS LAST, period.type <> 'EXERCICE', period.start_date,
        period.type, period.end_date`,
   );
-  return rows.map(({ today, ...row }) => ({ ...row, ...periodStatus(row, today) }));
+  return rows.map(({ today, questions, ...row }) => {
+    const missing = missingFrom(row, neededFor(row.type), gaps);
+    const obstacles = missing.reduce((sum, { count }) => sum + count, questions);
+    return { ...row, obstacles, ...periodStatus({ ...row, obstacles }, today) };
+  });
 }

@@ -46,30 +46,17 @@ function sumUp(balances: readonly Balance[]): Balance[] {
     .sort((one, other) => one.account_code.localeCompare(other.account_code));
 }
 
-export interface Exercise {
+interface Exercise {
   readonly id: string;
   readonly end_date: Day;
   readonly label: string;
-}
-
-/** What an exercise leaves behind when it closes, or is closed again. */
-export async function carryForward(tx: Transaction, exercise: Exercise): Promise<void> {
-  const pending = await tx.first(
-    "SELECT 1 FROM journal_entry_header WHERE exercise_id = $1 AND decision = 'PENDING' LIMIT 1",
-    [exercise.id],
-  );
-  // They could not be approved any more, and the next exercise would open without them.
-  if (pending) {
-    throw new Refusal("Cet exercice contient encore des écritures à valider ou à rejeter.");
-  }
-  await writeOpeningEntry(tx, exercise);
 }
 
 /**
  * Writes what the next exercise still lacks of its opening balances, as an entry to approve. After
  * a reopened exercise that is the difference with what was approved before.
  */
-async function writeOpeningEntry(tx: Transaction, exercise: Exercise): Promise<void> {
+export async function carryForward(tx: Transaction, exercise: Exercise): Promise<void> {
   const start = addDays(exercise.end_date, 1);
   const next = await exerciseFrom(tx, start);
   if (!next || (await opensElsewhere(tx, next.id))) return;

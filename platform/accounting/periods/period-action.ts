@@ -12,6 +12,7 @@ import {
   periodHolding,
   type Span,
 } from "./calendar";
+import { refuseIncomplete } from "./close";
 import { carryForward } from "./opening-entry";
 import { addExercise, addPeriod, planObligations } from "./plan";
 import { askPeriodAgain, resolveQuestion, skipPeriodQuestion } from "./questions";
@@ -76,14 +77,17 @@ interface StoredPeriod {
   readonly id: string;
   readonly type: PeriodType;
   readonly stage: "open" | "closed";
+  readonly start_date: Day;
   readonly end_date: Day;
   readonly label: string;
+  readonly managed_externally: boolean;
   readonly ended: boolean;
 }
 
 async function findPeriod(tx: Transaction, id: string): Promise<StoredPeriod> {
   const period = await tx.first<StoredPeriod>(
-    `SELECT id, type, stage, end_date, metadata->>'label' AS label, end_date < current_date AS ended
+    `SELECT id, type, stage, start_date, end_date, metadata->>'label' AS label,
+       managed_externally, end_date < current_date AS ended
      FROM period WHERE id = $1`,
     [id],
   );
@@ -94,14 +98,11 @@ async function findPeriod(tx: Transaction, id: string): Promise<StoredPeriod> {
 async function closePeriod(tx: Transaction, id: string): Promise<void> {
   const period = await findPeriod(tx, id);
   if (period.stage === "closed") return;
-  if (period.type === "EXERCICE") {
-    if (!period.ended) {
-      throw new Refusal(
-        "Cet exercice n’est pas terminé\u00a0: il pourra être clôturé après sa fin.",
-      );
-    }
-    await carryForward(tx, period);
+  if (period.type === "EXERCICE" && !period.ended) {
+    throw new Refusal("Cet exercice n’est pas terminé\u00a0: il pourra être clôturé après sa fin.");
   }
+  await refuseIncomplete(tx, period);
+  if (period.type === "EXERCICE") await carryForward(tx, period);
   await tx.run("UPDATE period SET stage = 'closed', closed_at = now() WHERE id = $1", [id]);
 }
 

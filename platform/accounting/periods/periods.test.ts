@@ -141,7 +141,7 @@ test("closing an exercise carries its balances over; reopened, only the differen
     );
   await sell("jeh_1", 120.1);
   expect(await act("CLOSE", { period_id: former?.period_id })).toMatchObject({
-    error: expect.stringContaining("écritures à valider"),
+    error: expect.stringContaining("attend votre validation"),
   });
   await approveAll();
   const closed = await books.done("period_action", {

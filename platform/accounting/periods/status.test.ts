@@ -13,16 +13,16 @@ const march: PeriodState = {
   stage: "open",
   managed_externally: false,
   obligations: [due],
-  hard_blockings: 0,
+  obstacles: 0,
 };
 const filed = { obligations: [{ ...due, status: "FILED" as const }] };
 
 test.each([
   ["2026-03-31", {}, "in_progress", false, false],
   ["2026-04-01", {}, "ready_to_declare", true, false],
-  ["2026-04-01", { hard_blockings: 1 }, "prerequisites_pending", false, false],
+  ["2026-04-01", { obstacles: 1 }, "prerequisites_pending", false, false],
   ["2026-04-01", filed, "ready_to_close", true, true],
-  ["2026-04-01", { ...filed, hard_blockings: 1 }, "declared", false, false],
+  ["2026-04-01", { ...filed, obstacles: 1 }, "declared", false, false],
   ["2026-04-01", { ...filed, stage: "closed" as const }, "closed", false, false],
   ["2026-04-01", { managed_externally: true }, "managed_externally", false, false],
   // An instalment is prepared before its quarter ends.

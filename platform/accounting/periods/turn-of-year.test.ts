@@ -60,8 +60,8 @@ test("payments of what was owed before the books began go to the opening balance
     await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: opening, lignes });
   }
   expect((await desk.entriesOf(statement)).map(({ lines }) => lines)).toEqual([
-    ["512 -300", "401 300"],
     ["512 1200", "411 -1200"],
+    ["512 -300", "401 300"],
   ]);
   await desk.approve(statement);
   expect(
@@ -91,9 +91,9 @@ test("a payment that brings VAT into a closed month is booked once that month is
     [inYear("04-01")],
   );
   const rent = await desk.invoice();
+  await desk.done("period_action", "CLOSE", { period_id: april?.id });
   const { statement, txn_id } = await desk.movement("04", -120);
   const caught = await desk.invoice({ date_facture: inYear("04-12") });
-  await desk.done("period_action", "CLOSE", { period_id: april?.id });
   expect(await desk.stageOf(caught)).toBe("extracted");
   const lignes = [{ type: "TXN", txn_id, amount: 120 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: rent, lignes });
@@ -115,22 +115,27 @@ test("a closed year takes late invoices once it is open, and hands them on to th
   await desk.done("period_action", "CLOSE", { period_id });
   const late = await desk.invoice();
   expect(await desk.stageOf(late)).toBe("extracted");
-  const reason = "Facture oubliée";
-  const reopened = await desk.done("period_action", "REOPEN", { period_id, reason });
+  const reopen = () =>
+    desk.done("period_action", "REOPEN", { period_id, reason: "Facture oubliée" });
+  await reopen();
   expect(await desk.stageOf(late)).toBe("qualified");
+  await desk.approve(late);
+  await desk.done("period_action", "CLOSE", { period_id });
 
+  const reopened = await reopen();
   const another = await desk.invoice();
-  await desk.skipPayment(another);
-  const close = () => undo(desk.books, correlationOf(reopened));
-  expect(await close()).toMatchObject({ error: expect.stringContaining("écritures à valider") });
+  const closeAgain = () => undo(desk.books, correlationOf(reopened));
+  expect(await closeAgain()).toMatchObject({
+    error: expect.stringContaining("attend votre validation"),
+  });
   await desk.approve(another);
-  expect(await close()).toMatchObject({ status: "OK" });
+  expect(await closeAgain()).toMatchObject({ status: "OK" });
   const carried = await desk.books.rows(
     `SELECT sum(debit - credit) AS amount
      FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
      WHERE journal_code = 'AN' AND account_code = '401' AND exercise_id <> $1`,
     [period_id],
   );
-  // What is left of the time before, and this rent.
-  expect(carried).toEqual([{ amount: -300 - 120 }]);
+  // What is left of the time before, and the rents of April and of the two late invoices.
+  expect(carried).toEqual([{ amount: -300 - 3 * 120 }]);
 });

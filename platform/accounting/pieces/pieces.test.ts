@@ -155,7 +155,7 @@ test.each([
     "small equipment",
     { numero_facture: "F-7", accounting_category: "immo_materiel_informatique" },
     "qualified",
-    ["no_match"],
+    ["no_match", "accounting_validation_pending"],
   ],
   [
     "a free sample: nothing to pay, nothing to book",
@@ -252,7 +252,7 @@ test("answers to open questions", async () => {
   });
   // The next rent of the same landlord needs no answer.
   expect(await annotated(invoice({ numero_facture: "R-4", ...home }))).toMatchObject({
-    codes: ["no_match"],
+    codes: ["no_match", "accounting_validation_pending"],
   });
 });
 
@@ -270,7 +270,10 @@ test("an unpaid invoice is put aside, asked again, and never twice in the histor
   });
   expect((await act("SKIP_BLOCKING", question)).presentation).not.toHaveProperty("_correlation_id");
   expect(await act("UNSKIP_BLOCKING", question)).toMatchObject({ status: "OK" });
-  expect(await stateOf(id)).toMatchObject({ stage: "qualified", codes: ["no_match"] });
+  expect(await stateOf(id)).toMatchObject({
+    stage: "qualified",
+    codes: ["no_match", "accounting_validation_pending"],
+  });
 });
 
 test("an expense paid by the manager is settled by that", async () => {

@@ -1,11 +1,12 @@
 import { z } from "zod";
-import type { Reader, Transaction } from "../core/database";
+import type { Reader } from "../core/database";
 import { text } from "../core/fields";
 import { moveFile, trashPath } from "../core/files";
 import { netChanges, type RowChange, recordedChanges } from "../core/recorded";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
-import { carryForward, type Exercise } from "../periods/opening-entry";
+import { type EndingPeriod, refuseIncomplete } from "../periods/close";
+import { carryForward } from "../periods/opening-entry";
 import { restoreRows } from "./restore";
 
 export const undoAction: ActionTool = {
@@ -28,6 +29,8 @@ async function undo(call: ChangeCall, correlationId: string) {
   const changed = netChanges(recorded);
   await refuseFinal(tx, changed);
   await refuseOverlaid(tx, correlationId);
+  const closing = await closedAgain(tx, changed);
+  for (const period of closing) await refuseIncomplete(tx, period);
   call.undoes(correlationId);
   call.detail(action.title);
   try {
@@ -41,12 +44,12 @@ async function undo(call: ChangeCall, correlationId: string) {
       },
     );
   }
-  for (const change of changed) {
-    await putFileBack(call, change);
-    await closeAgain(tx, change);
+  for (const change of changed) await putFileBack(call, change);
+  for (const period of closing) {
+    if (period.type === "EXERCICE") await carryForward(tx, period);
   }
   return {
-    period_id: action.period_ids[0] ?? null,
+    period_id: await periodToRefresh(call, action.period_ids),
     message: `Action annulée\u00a0: ${action.title}`,
   };
 }
@@ -127,15 +130,35 @@ async function refuseOverlaid(tx: Reader, correlationId: string): Promise<void> 
   );
 }
 
-/** What was booked in the meantime belongs into the next exercise too. */
-async function closeAgain(tx: Transaction, change: RowChange): Promise<void> {
-  if (change.table !== "period" || change.op !== "update") return;
-  const exercise = await tx.first<Exercise>(
-    `SELECT id, end_date, metadata->>'label' AS label FROM period
-     WHERE id = $1 AND type = 'EXERCICE' AND stage = 'closed'`,
-    [change.id],
+/** The period that the session works on, when the action reached into it, else an exercise. */
+async function periodToRefresh(
+  { tx, company, caller }: ChangeCall,
+  periodIds: readonly string[],
+): Promise<string | null> {
+  const context = company.workContext(caller.session);
+  const period = await tx.first<{ id: string }>(
+    `SELECT id FROM period WHERE id = ANY ($1)
+     ORDER BY id = $2 DESC, type <> 'EXERCICE', start_date LIMIT 1`,
+    [periodIds, context.kind === "period" ? context.periodId : ""],
   );
-  if (exercise) await carryForward(tx, exercise);
+  return period?.id ?? null;
+}
+
+/** Periods that close by an undo: what came in the meantime has to be complete too. */
+function closedAgain(tx: Reader, changed: readonly RowChange[]): Promise<EndingPeriod[]> {
+  const reopened = changed.flatMap((change) =>
+    change.table === "period" &&
+    change.op === "update" &&
+    change.before.stage === "closed" &&
+    change.after.stage === "open"
+      ? change.id
+      : [],
+  );
+  return tx.all(
+    `SELECT id, type, start_date, end_date, metadata->>'label' AS label, managed_externally
+     FROM period WHERE id = ANY ($1)`,
+    [reopened],
+  );
 }
 
 /** A file follows its record: out of the trash, into it, or back to where it lay. */

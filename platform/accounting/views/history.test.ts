@@ -1,3 +1,5 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Answer } from "../core/tool";
 import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
@@ -43,6 +45,18 @@ test("the history is read page by page, by period or by session, without gap or 
   expect(await read("audit-history", { session_id: "ses_0", period_id: exercise })).toHaveLength(
     all.length - 1,
   );
+});
+
+test("the history of a piece tells its own actions, the newest first", async () => {
+  const path = join(books.folder, "..", "facture.pdf");
+  await writeFile(path, "facture");
+  const act = (action: string, params: object) => books.done("document_action", { action, params });
+  const { id: document_id } = await act("IMPORT", { path });
+  await act("ANNOTATE", { document_id, nature: "FRAIS", extract_json: {} });
+  expect(await read("audit-document-history", { doc_id: document_id })).toMatchObject([
+    { summary: "Pièce annotée", is_creation: false, in_scope_count: 2, undone: false },
+    { summary: "Pièce importée", is_creation: true, actor: "USER" },
+  ]);
 });
 
 test("a skipped question is told for its period until it is asked again or undone", async () => {

@@ -30,7 +30,7 @@ export const documentHistory = savedView({
   params: z.object({ doc_id: text }),
   statement: ({ doc_id }) => ({
     sql: `WITH own AS (
-            SELECT array_agg(entity) AS entities FROM (
+            SELECT array_agg(entity) AS parts FROM (
               SELECT 'document:' || $1 AS entity
               UNION SELECT 'source_file:' || source_file_id FROM document WHERE id = $1
               UNION SELECT 'journal_entry_header:' || id FROM journal_entry_header
@@ -46,8 +46,8 @@ export const documentHistory = savedView({
                       AND table_name = 'document' AND row_id = $1 AND op = 'insert') AS is_creation
           FROM audit_action action, own, LATERAL (
             SELECT count(*)::integer AS touched FROM unnest(action.entities) AS entity
-            WHERE entity = ANY (own.entities)) scope
-          WHERE action.entities && own.entities ORDER BY action_at DESC`,
+            WHERE entity = ANY (parts)) scope
+          WHERE action.entities && parts ORDER BY action_at DESC`,
     values: [doc_id],
   }),
 });

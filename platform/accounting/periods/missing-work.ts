@@ -1,0 +1,79 @@
+import { type Day, formatDay } from "../core/days";
+import { formatAmount, toCents } from "../money";
+import type { BlockingCode } from "../records/blockings";
+import type { PeriodType } from "../records/periods";
+
+/** Something that happened, and that the books lack or hold as a proposal only. */
+export interface MissingWork {
+  /** A piece that is not understood yet, an unexplained movement, an entry that nobody approved. */
+  readonly kind: "piece" | "movement" | "entry";
+  readonly id: string;
+  /** The piece to open: of a movement its statement. */
+  readonly document_id: string | null;
+  /** None for a piece that nobody has read: it may belong to any period. */
+  readonly first_day: Day | null;
+  readonly last_day: Day | null;
+  /** False for what no VAT return ever counts. */
+  readonly concerns_vat: boolean;
+  readonly code: BlockingCode;
+  readonly name: string;
+  readonly amount: number | null;
+  /** What is asked about it, as its piece tells. */
+  readonly question: string | null;
+}
+
+/** Which part of the books has to be complete. */
+export type Completeness = "everything" | "vat" | "nothing";
+
+/** For a period to close, or to be declared as a whole. */
+export function neededFor(type: PeriodType): Completeness {
+  if (type === "TVA") return "vat";
+  // An instalment follows from the tax of the last year.
+  return type === "IS_ACOMPTE" ? "nothing" : "everything";
+}
+
+/** For one form to be prepared: formalities stand alone. */
+export function neededForForm(form: {
+  readonly code: string;
+  readonly form_type: string;
+}): Completeness {
+  if (form.code === "2571" || form.form_type === "FORMALITE") return "nothing";
+  return form.form_type === "TVA" ? "vat" : "everything";
+}
+
+interface Days {
+  readonly start_date: Day;
+  readonly end_date: Day;
+}
+
+/** What these days still lack. */
+export function missingFrom<
+  Missing extends Pick<MissingWork, "first_day" | "last_day" | "concerns_vat">,
+>({ start_date, end_date }: Days, needed: Completeness, missing: readonly Missing[]): Missing[] {
+  return missing.filter(({ first_day, last_day, concerns_vat }) => {
+    if (needed === "nothing" || (needed === "vat" && !concerns_vat)) return false;
+    return (first_day ?? start_date) <= end_date && (last_day ?? end_date) >= start_date;
+  });
+}
+
+/** One sentence that names it. */
+export function sentenceFor({ kind, name, first_day, amount, question }: MissingWork): string {
+  const day = first_day ? ` du ${formatDay(first_day)}` : "";
+  const sum = amount ? ` (${formatAmount(toCents(amount))})` : "";
+  const subject = `«\u00a0${name}\u00a0»${day}${sum}`;
+  if (kind === "entry") return `L’écriture ${subject} attend votre validation.`;
+  if (kind === "movement") return `Le mouvement ${subject} ${question ?? "reste à expliquer."}`;
+  return question
+    ? `La pièce ${subject} est à compléter\u00a0: ${question}`
+    : `La pièce ${subject} n’a pas encore été lue.`;
+}
+
+const mostNamed = 3;
+
+/** Why something can't be done yet: the first of what is missing by name, the rest counted. */
+export function refusalFor(action: string, missing: readonly MissingWork[]): string {
+  const named = missing.slice(0, mostNamed).map(sentenceFor);
+  const more = missing.length - named.length;
+  if (more > 0) named.push(more > 1 ? `Et ${more} autres points.` : "Et un autre point.");
+  return [`${action} impossible pour le moment.`, ...named].join(" ");
+}
