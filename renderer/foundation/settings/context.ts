@@ -2,8 +2,9 @@ import { type Accessor, createEffect } from "solid-js";
 import { createStore, produce } from "solid-js/store";
 import { createSimpleContext } from "../../kit/context";
 import { persisted } from "../storage/persisted";
+import { withoutNulls } from "../storage/stored-value";
 import { monoFontFamily, sansFontFamily } from "./fonts";
-import { defaultSettings, type Settings, withoutNulls } from "./settings";
+import { defaultSettings, type Settings } from "./settings";
 
 type Capitalised<Field extends string> = `set${Capitalize<Field>}`;
 

@@ -1,5 +1,3 @@
-import { isRecord } from "../values";
-
 /** The user's preferences of a window, as they are stored. */
 export interface Settings {
   general: {
@@ -62,10 +60,3 @@ export const defaultSettings: Settings = {
     errors: "nope-03",
   },
 };
-
-/** What was stored as null gets its default, a whole group included. */
-export function withoutNulls(stored: unknown): unknown {
-  if (!isRecord(stored)) return stored;
-  const entries = Object.entries(stored).filter(([, value]) => value !== null);
-  return Object.fromEntries(entries.map(([name, value]) => [name, withoutNulls(value)]));
-}

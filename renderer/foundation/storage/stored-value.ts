@@ -16,6 +16,13 @@ export function mergeDefaults(value: unknown, defaults: unknown): unknown {
   return merged;
 }
 
+/** What was stored as null gets its default, a whole group included. */
+export function withoutNulls(stored: unknown): unknown {
+  if (!isRecord(stored)) return stored;
+  const entries = Object.entries(stored).filter(([, value]) => value !== null);
+  return Object.fromEntries(entries.map(([name, value]) => [name, withoutNulls(value)]));
+}
+
 function normalise(text: string, target: PersistTarget, defaults: unknown): string | undefined {
   try {
     const parsed: unknown = JSON.parse(text);

@@ -1,0 +1,48 @@
+import { decode64 } from "../../foundation/base64";
+import type { Platform } from "../../foundation/platform/platform";
+import { ServerScope, SessionStateKey } from "../../foundation/storage/keys";
+import { removePersisted } from "../../foundation/storage/persisted";
+import { Persist } from "../../foundation/storage/targets";
+
+/** As many sessions keep their tabs and view. */
+export const MAX_SESSION_KEYS = 50;
+
+/** The sessions to forget: those that this window used longest ago, never the one to keep. */
+export function pruneSessionKeys(input: {
+  keep: string | undefined;
+  max: number;
+  used: ReadonlyMap<string, number>;
+  view: readonly string[];
+  tabs: readonly string[];
+}): string[] {
+  const { keep, max, used, view, tabs } = input;
+  if (!keep) return [];
+  const score = (key: string) => (key === keep ? Number.POSITIVE_INFINITY : (used.get(key) ?? 0));
+  return [...new Set([...view, ...tabs])].sort((a, b) => score(b) - score(a)).slice(max);
+}
+
+/** What a session keeps in the store of its folder; older releases kept it under the legacy name. */
+const records = [
+  { name: "prompt", legacy: "prompt", version: "v2" },
+  { name: "terminal", legacy: "terminal", version: "v1" },
+  { name: "file-view", legacy: "file", version: "v1" },
+];
+
+/** Removes what a forgotten session has stored. Its comments stay: they are the user's own text. */
+export function removeSessionRecords(
+  stateKey: string,
+  platform: Pick<Platform, "platform" | "storage">,
+): void {
+  const scope = SessionStateKey.scope(stateKey);
+  const [segment, sessionID] = SessionStateKey.route(stateKey).split("/");
+  if (!segment) return;
+  for (const { name, legacy, version } of records) {
+    // Files are viewed in a folder, everything else on a route.
+    const directory = name === "file-view" ? decode64(segment) : segment;
+    if (!directory) continue;
+    removePersisted(Persist.serverScoped(scope, directory, sessionID, name), platform);
+    if (scope !== ServerScope.local) continue;
+    const key = `${directory}/${legacy}${sessionID ? `/${sessionID}` : ""}.${version}`;
+    removePersisted({ key }, platform);
+  }
+}
