@@ -2,7 +2,6 @@ import { type ComponentProps, Show, splitProps } from "solid-js";
 import { classNames } from "../classes";
 import { Icon, type IconName } from "../icons/icon";
 import type { Tone } from "../tone";
-import "./tolvo-button.css";
 
 export const TOLVO_BUTTON_ICONS = {
   "plus-small": "plus",

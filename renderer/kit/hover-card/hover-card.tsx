@@ -3,7 +3,6 @@ import { type JSX, type ParentProps, splitProps } from "solid-js";
 import { mergedClasses } from "../classes";
 import { useDialogStackingOrder } from "../dialog/layer";
 import { exposeAboveDialogs } from "../popover/layers";
-import "../styles/floating.css";
 import "./hover-card.css";
 
 export interface HoverCardProps

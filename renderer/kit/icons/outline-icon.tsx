@@ -14,6 +14,11 @@ export function OutlineIcon(props: OutlineIconProps) {
   return (
     <svg
       aria-hidden="true"
+      fill="none"
+      stroke="currentColor"
+      stroke-width="1.75"
+      stroke-linecap="round"
+      stroke-linejoin="round"
       {...rest}
       data-component="outline-icon"
       viewBox="0 0 24 24"

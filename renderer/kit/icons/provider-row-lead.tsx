@@ -1,6 +1,5 @@
 import { Show } from "solid-js";
 import { ProviderIcon } from "./provider-icon";
-import "../settings-row/field-row.css";
 
 export interface TolvoProviderRowLeadProps {
   id: string;

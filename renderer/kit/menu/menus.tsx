@@ -20,8 +20,6 @@ import {
   tolvoMenuSeparatorClass,
   tolvoMenuSurfaceClass,
 } from "./classes";
-import "../styles/floating.css";
-import "./menu.css";
 
 interface MenuElements {
   setTrigger: Setter<HTMLElement | undefined>;

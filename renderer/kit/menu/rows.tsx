@@ -6,8 +6,6 @@ import {
   tolvoMenuSearchClass,
   tolvoMenuSearchInputClass,
 } from "./classes";
-import "../styles/floating.css";
-import "./menu.css";
 
 /* Pieces for searchable choosers that look like a menu but are none: they sit in a popover. */
 

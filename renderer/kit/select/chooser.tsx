@@ -24,7 +24,6 @@ import {
 import type { Tone } from "../tone";
 import { createHighlight } from "./highlight";
 import { OptionRow, SearchField } from "./parts";
-import "../styles/floating.css";
 import "../styles/scroll-fade.css";
 import "./select.css";
 

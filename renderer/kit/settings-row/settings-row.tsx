@@ -1,6 +1,5 @@
 import { createUniqueId, type JSX, type ParentProps, Show } from "solid-js";
 import { Select } from "../select/select";
-import "./field-row.css";
 
 export interface SettingsRowProps extends ParentProps {
   title: JSX.Element;

@@ -1,7 +1,6 @@
 import { type ComponentProps, type JSX, splitProps } from "solid-js";
 import { classNames } from "../classes";
 import type { Tone } from "../tone";
-import "./tag.css";
 
 export interface TolvoTagProps extends ComponentProps<"span"> {
   variant?: Tone | undefined;

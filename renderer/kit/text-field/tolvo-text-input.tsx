@@ -1,7 +1,6 @@
 import { type ComponentProps, createSignal, type JSX, mergeProps, splitProps } from "solid-js";
 import { classNames } from "../classes";
 import type { Tone } from "../tone";
-import "./tolvo-text-input.css";
 
 type InputFocusEvent = FocusEvent & { currentTarget: HTMLInputElement };
 
@@ -24,7 +23,7 @@ const OWN = ["unit", "align", "mono", "data-invalid", "onFocus", "onBlur"] as co
 /** At the end of its row, unless the caller's classes place it. */
 const ownPlace: JSX.CSSProperties = {
   display: "flex",
-  "margin-left": "auto",
+  "margin-left": "var(--field-place, auto)",
   width: "min(100%, calc(var(--charte-canon-control-height) * 4.45))",
 };
 
