@@ -1,0 +1,56 @@
+import remend, { type RemendOptions } from "remend";
+
+/** Signs at the end of a text of which only the next characters tell what they mean. */
+const loneSign = /(?:^|\n)[ \t>]*(?:[-+>$|]|\d{1,3}[.)]?|#{1,6}|`{3}|=+|-+)$/;
+const openSign = /(?<=^|[\s(|])(?:[*_~]{1,3}|`{1,2}|!?\[)$/;
+const loneFence = /(?:^|\n)[ \t]*(?:`{1,3}|~{1,3})$/;
+/** A link's text, whose address comes next; a box to check is none. */
+const linkText = /\[(?![ x]\])([^[\]]*)\]$/;
+
+/** A dollar before plain words may be money, which is shown as it comes. */
+const openFormula = /\$\$[^$]*$|\$(?![\s$])(?=[^$\n]*[\\^_{])[^$\n]{1,200}$/;
+
+const isRow = (line: string) => /^\s*\|/.test(line);
+const isDelimiter = (line: string) => /^\s*\|[\s|:-]*$/.test(line);
+const cellsOf = (row: string) =>
+  row
+    .trim()
+    .replace(/^\||(?<!\\)\|$/g, "")
+    .split(/(?<!\\)\|/);
+
+/** A table is one from its first line on, as wide as its head. */
+function withDelimiter(text: string): string {
+  const lines = text.split("\n");
+  const tableStart = lines.findLastIndex((line) => !isRow(line)) + 1;
+  const [head, delimiter = "", ...rows] = lines.slice(tableStart);
+  if (!head || rows.length > 0 || !isDelimiter(delimiter || "|")) return text;
+  const marks = cellsOf(delimiter).map((mark) => mark.trim());
+  const columns = cellsOf(head).map((_, column) => {
+    const mark = marks[column] ?? "";
+    return /^:?-+:?$/.test(mark) ? mark : "-";
+  });
+  const row = (cells: readonly string[]) => `|${cells.join("|")}|`;
+  return [...lines.slice(0, tableStart), row(cellsOf(head)), row(columns)].join("\n");
+}
+
+/** What is left out would make a text look otherwise than it does once it is finished. */
+const emphasis: RemendOptions = {
+  linkMode: "text-only",
+  katex: false,
+  comparisonOperators: false,
+  singleTilde: false,
+};
+
+/** Markdown that breaks off, in the form that it will have when it goes on. */
+export function complete(text: string): string {
+  const known = text
+    .trimEnd()
+    .replace(loneSign, "")
+    .replace(openSign, "")
+    .replace(linkText, "$1")
+    .replace(openFormula, "");
+  return remend(withDelimiter(known.trimEnd()), emphasis);
+}
+
+/** Code that breaks off: the beginning of its end isn't part of it. */
+export const completeCode = (text: string) => text.replace(loneFence, "");

@@ -1,0 +1,26 @@
+const figure = /^[−+-]?\d[\d\s.,]*(?:[€$%]|k€|M€|EUR|h|j)?$|^\d{1,2}\/\d{1,2}\/\d{2,4}$/;
+const nothing = /^[\s–—-]*$/;
+
+/** Marks the columns that hold nothing but amounts, dates and the like. */
+function markFigures(table: HTMLTableElement) {
+  const [head, ...rows] = table.rows;
+  for (const [column, title] of Array.from(head?.cells ?? []).entries()) {
+    const cells = rows.flatMap((row) => row.cells[column] ?? []);
+    const texts = cells
+      .map((cell) => cell.textContent.trim())
+      .filter((text) => !nothing.test(text));
+    if (texts.length === 0 || !texts.every((text) => figure.test(text))) continue;
+    for (const cell of [title, ...cells]) cell.dataset.figure = "";
+  }
+}
+
+/** Tables scroll by themselves when the column is too narrow for them. */
+export function frameTables(root: ParentNode) {
+  for (const table of root.querySelectorAll("table")) {
+    markFigures(table);
+    const frame = document.createElement("div");
+    frame.dataset.component = "markdown-table";
+    table.replaceWith(frame);
+    frame.append(table);
+  }
+}
