@@ -5,10 +5,10 @@ import { createPlatform } from "../../foundation/platform/create-platform";
 import { tolvoGlobal } from "../../foundation/platform/local-server";
 import { announce } from "../../foundation/window-events";
 import type { createPageZoom } from "../../foundation/zoom/page-zoom";
+import { AppBaseProviders } from "../providers";
 import { type BootAnswers, readBootAnswers, readLanguage } from "./answers";
 import { AppInterface } from "./interface";
 import { openExternalLinks } from "./page-hooks";
-import { AppBaseProviders } from "./providers";
 
 /** Starts a window: the base at once, the interface when the desktop has answered. */
 export function Boot(props: { zoom: ReturnType<typeof createPageZoom> }) {

@@ -1,34 +1,23 @@
-import { createMemoryHistory, MemoryRouter, Route } from "@solidjs/router";
-import { createEffect, lazy, type ParentProps, Show, Suspense } from "solid-js";
-import { CommandProvider, useCommand } from "../../foundation/commands/context";
-import { SettingsProvider } from "../../foundation/settings/context";
-import { ServerSDKProvider, ServerSyncProvider } from "../../sync/bundles/contexts";
+import { createMemoryHistory, MemoryRouter } from "@solidjs/router";
+import { createEffect, type ParentProps, Show, Suspense } from "solid-js";
+import { useCommand } from "../../foundation/commands/context";
 import { GlobalProvider } from "../../sync/bundles/global";
 import { GlobalSDKProvider, GlobalSyncProvider } from "../../sync/bundles/window-sync";
 import { ServerProvider, useServer } from "../../sync/connections/context";
 import { useTheme } from "../../theme/context";
 import { ConnectionGate } from "../connection-gate/connection-gate";
+import { AppShellProviders } from "../providers";
+import { preloadStart, routes } from "../routes";
 import type { BootAnswers } from "./answers";
 import { setMenuTrigger } from "./menu";
 
-const HomeRoute = lazy(() => import("../../layout/start/home"));
-
 /** Builds everything below anew when another server becomes the active one. */
-export function ServerKey(props: ParentProps) {
+function ServerKey(props: ParentProps) {
   const server = useServer();
   return (
     <Show when={server.key} keyed>
       {(_key) => props.children}
     </Show>
-  );
-}
-
-/** Services that the whole shell shares. */
-export function AppShellProviders(props: ParentProps) {
-  return (
-    <SettingsProvider>
-      <CommandProvider>{props.children}</CommandProvider>
-    </SettingsProvider>
   );
 }
 
@@ -49,22 +38,18 @@ function Inner() {
 
 function RouterRoot(props: ParentProps) {
   return (
-    <ServerSDKProvider>
-      <ServerSyncProvider>
-        <AppShellProviders>
-          <Suspense fallback={<div class="app-loading" />}>
-            <Inner />
-            {props.children}
-          </Suspense>
-        </AppShellProviders>
-      </ServerSyncProvider>
-    </ServerSDKProvider>
+    <AppShellProviders>
+      <Suspense fallback={<div class="app-loading" />}>
+        <Inner />
+        {props.children}
+      </Suspense>
+    </AppShellProviders>
   );
 }
 
+/** The window once the desktop has answered: its servers, then the gate, then the routes. */
 export function AppInterface(props: { answers: BootAnswers }) {
-  // Fetched while the splash shows, so that nothing blank follows it.
-  void HomeRoute.preload();
+  preloadStart();
   return (
     <ServerProvider servers={props.answers.servers} defaultServer={props.answers.defaultServer}>
       <GlobalProvider>
@@ -73,7 +58,7 @@ export function AppInterface(props: { answers: BootAnswers }) {
             <GlobalSDKProvider>
               <GlobalSyncProvider>
                 <MemoryRouter history={createMemoryHistory()} root={RouterRoot}>
-                  <Route path="/" component={HomeRoute} />
+                  {routes}
                 </MemoryRouter>
               </GlobalSyncProvider>
             </GlobalSDKProvider>
