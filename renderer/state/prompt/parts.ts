@@ -1,0 +1,62 @@
+interface InText {
+  readonly content: string;
+  /** Offsets in the text of the whole prompt. */
+  readonly start: number;
+  readonly end: number;
+}
+
+export interface FileSelection {
+  readonly startLine: number;
+  readonly startChar: number;
+  readonly endLine: number;
+  readonly endChar: number;
+}
+
+export type TextPromptPart = InText & { readonly type: "text" };
+export type FilePromptPart = InText & {
+  readonly type: "file";
+  readonly path: string;
+  readonly selection?: FileSelection;
+};
+export type AgentPromptPart = InText & { readonly type: "agent"; readonly name: string };
+export interface ImagePromptPart {
+  readonly type: "image";
+  readonly id: string;
+  readonly filename: string;
+  readonly mime: string;
+  readonly dataUrl: string;
+}
+
+/** A piece of what the user writes to the agent. */
+export type PromptPart = TextPromptPart | FilePromptPart | AgentPromptPart | ImagePromptPart;
+
+export type Prompt = readonly PromptPart[];
+
+export const DEFAULT_PROMPT: Prompt = [{ type: "text", content: "", start: 0, end: 0 }];
+
+const selectionText = (selection: FileSelection | undefined) =>
+  selection &&
+  [selection.startLine, selection.startChar, selection.endLine, selection.endChar].join();
+
+export function isPartEqual(a: PromptPart, b: PromptPart): boolean {
+  if (a.type === "text" && b.type === "text") return a.content === b.content;
+  if (a.type === "agent" && b.type === "agent") return a.name === b.name;
+  if (a.type === "image" && b.type === "image") return a.id === b.id;
+  if (a.type !== "file" || b.type !== "file") return false;
+  return a.path === b.path && selectionText(a.selection) === selectionText(b.selection);
+}
+
+/** Whether two prompts say the same, wherever their parts stand. */
+export const isPromptEqual = (a: Prompt, b: Prompt): boolean =>
+  a.length === b.length &&
+  a.every((part, index) => {
+    const other = b[index];
+    return other !== undefined && isPartEqual(part, other);
+  });
+
+export const clonePrompt = (prompt: Prompt): PromptPart[] =>
+  prompt.map((part) =>
+    part.type === "file" && part.selection
+      ? { ...part, selection: { ...part.selection } }
+      : { ...part },
+  );
