@@ -1,19 +1,18 @@
-import { createHash } from "node:crypto";
 import { cpSync, existsSync, readFileSync, rmSync } from "node:fs";
-import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { Cluster, type DatabaseLink } from "../../main/companies/postgres/cluster";
+import { prepareSchema } from "../../main/companies/postgres/schema";
 import { PostgresTools } from "../../main/companies/postgres/tools";
+import { fingerprint, root } from "../../scripts/lib/project.mjs";
 import { postgresHome } from "../../scripts/postgres.mjs";
 
 export interface TestDatabase {
   /** Connection URI of the database `tolvo`, as the application hands it out. */
   readonly address: string;
   readonly port: number;
-  /** Runs a file of SQL and fails with the server's error. */
-  run(file: string): Promise<void>;
   stop(): Promise<void>;
 }
 
@@ -21,15 +20,12 @@ export const testTools = new PostgresTools([process.env.TOLVO_POSTGRES_HOME ?? "
 
 const prefix = "tolvo-test-postgres-";
 
-/**
- * Starts a server of its own on a fresh cluster, set up as the application sets it up, in which the
- * files of SQL have run. They run once: later starts copy the result.
- */
-export async function startPostgres(...files: string[]): Promise<TestDatabase> {
+/** Starts a server of its own on the empty books of a company, as the application makes them. */
+export async function startPostgres(): Promise<TestDatabase> {
   await removeForgotten();
   const home = await mkdtemp(join(tmpdir(), `${prefix}${process.pid}-`));
   const cluster = new Cluster(testTools, join(home, "cluster"));
-  await copyCluster(cluster.folder, ...files);
+  await copyCluster(cluster.folder, "books");
   const database = await startAnywhere(cluster);
   const removeWhenKilled = () => {
     killServer(cluster.folder);
@@ -39,7 +35,6 @@ export async function startPostgres(...files: string[]): Promise<TestDatabase> {
   return {
     address: database.dsn,
     port: database.port,
-    run: (file) => runFile(database, file),
     async stop() {
       process.off("exit", removeWhenKilled);
       killServer(cluster.folder);
@@ -67,19 +62,22 @@ function isRunning(pid: number): boolean {
   }
 }
 
-/** Puts a stopped cluster in place, as its first start leaves it. */
-export async function copyCluster(folder: string, ...files: string[]): Promise<void> {
+/** Whether the schema is there already. */
+type Content = "nothing" | "books";
+
+/** Puts a stopped cluster in place. It is made once: later calls copy the result. */
+export async function copyCluster(folder: string, content: Content = "nothing"): Promise<void> {
   // Five times as quick as the asynchronous copy.
-  cpSync(await prepareTemplate(files), folder, { recursive: true });
+  cpSync(await prepareTemplate(content), folder, { recursive: true });
 }
 
 const templates = join(tmpdir(), `tolvo-templates-${process.getuid?.() ?? "user"}`);
 
-async function prepareTemplate(files: readonly string[]): Promise<string> {
-  const setUp = join(import.meta.dirname, "../../main/companies/postgres/cluster.ts");
-  const state = createHash("sha256");
-  for (const file of [setUp, ...files]) state.update(await readFile(file));
-  const template = join(templates, state.digest("hex").slice(0, 16));
+async function prepareTemplate(content: Content): Promise<string> {
+  const makers = ["cluster.ts", "schema.ts", "schema-steps.ts"];
+  const sources = makers.map((name) => `main/companies/postgres/${name}`);
+  const state = fingerprint(["resources/database", ...sources], content);
+  const template = join(templates, state.slice(0, 16));
   await mkdir(templates, { recursive: true });
   while (!existsSync(template)) {
     const making = `${template}.making`;
@@ -94,7 +92,7 @@ async function prepareTemplate(files: readonly string[]): Promise<string> {
     }
     try {
       await removeOldTemplates();
-      await makeTemplate(new Cluster(testTools, join(making, "cluster")), files);
+      await makeTemplate(new Cluster(testTools, join(making, "cluster")), content);
       await rename(join(making, "cluster"), template);
     } finally {
       await rm(making, { recursive: true, force: true });
@@ -103,12 +101,12 @@ async function prepareTemplate(files: readonly string[]): Promise<string> {
   return template;
 }
 
-async function makeTemplate(cluster: Cluster, files: readonly string[]): Promise<void> {
+async function makeTemplate(cluster: Cluster, content: Content): Promise<void> {
   await cluster.create();
   const database = await startAnywhere(cluster);
   try {
     await database.createDatabase();
-    for (const file of files) await runFile(database, file);
+    if (content === "books") await prepareSchema(database, [join(root, "resources")]);
   } finally {
     await cluster.stop();
   }
@@ -127,10 +125,6 @@ async function removeOldTemplates(): Promise<void> {
 function startAnywhere(cluster: Cluster): Promise<DatabaseLink> {
   const first = 20_000 + Math.floor(Math.random() * 10_000);
   return cluster.start({ first, last: first + 100 }, "-F");
-}
-
-async function runFile(database: DatabaseLink, file: string): Promise<void> {
-  await database.psql(["-q", "-v", "ON_ERROR_STOP=1", "-f", file], { timeLimit: 120_000 });
 }
 
 /** Nothing of the cluster is kept, so its server need not end in order. */

@@ -95,7 +95,7 @@ test("an older backup comes to today's schema, and absolute addresses to this fo
     await query(address, "INSERT INTO source_file VALUES ($1, $2)", [index, url]);
   }
   await companies.backups.writeCompanyBackup(siren, zip);
-  await home.ship("migrations/1_more.sql", "BEGIN; ALTER TABLE company ADD town text; COMMIT;");
+  await home.ship("migrations/1_more.sql", "ALTER TABLE company ADD town text;");
   await companies.backups.restoreCompanyBackup(zip);
   expect(await query(address, "SELECT town FROM company")).toEqual([{ town: null }]);
   const urls = await query(address, "SELECT storage_url FROM source_file ORDER BY id");

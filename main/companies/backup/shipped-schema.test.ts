@@ -1,8 +1,7 @@
-import { cp, mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { root } from "../../../scripts/lib/project.mjs";
 import { makeCompanyHome, query } from "../testing/company-home";
 
 const siren = "123456789";
@@ -11,9 +10,7 @@ test("books of the shipped schema are the same after a backup and its restore", 
   const home = await makeCompanyHome();
   const folder = await mkdtemp(join(tmpdir(), "tolvo-dumps-"));
   try {
-    await cp(join(root, "resources/database"), join(home.folder, "resources/database"), {
-      recursive: true,
-    });
+    await home.shipSchema();
     const companies = home.open();
     await companies.registry.createCompanyEntry(siren);
     const address = await companies.startCompanyPostgres(siren);

@@ -120,8 +120,8 @@ test("migrations run once, in the order of their names, and a failing one stops 
   const { databases } = home.open();
   await databases.start(first);
   await databases.stop();
-  await home.ship("migrations/0002_b.sql", "BEGIN; INSERT INTO steps VALUES ('b'); COMMIT;");
-  await home.ship("migrations/0001_a.sql", "BEGIN; CREATE TABLE steps (name text); COMMIT;");
+  await home.ship("migrations/0002_b.sql", "INSERT INTO steps VALUES ('b');");
+  await home.ship("migrations/0001_a.sql", "CREATE TABLE steps (name text);");
   await home.ship("migrations/notes_3.sql", "not SQL");
   await databases.start(first);
   await databases.stop();
@@ -133,10 +133,10 @@ test("migrations run once, in the order of their names, and a failing one stops 
   ]);
 
   await databases.stop();
-  await home.ship("migrations/0003_c.sql", "BEGIN; DELETE FROM steps; SELECT nothing; COMMIT;");
+  await home.ship("migrations/0003_c.sql", "DELETE FROM steps; SELECT nothing;");
   await expect(databases.start(first)).rejects.toThrow('column "nothing" does not exist');
   expect(await serverPid(first)).toBe(0);
-  await home.ship("migrations/0003_c.sql", "BEGIN; INSERT INTO steps VALUES ('c'); COMMIT;");
+  await home.ship("migrations/0003_c.sql", "INSERT INTO steps VALUES ('c');");
   const mended = await databases.start(first);
   expect(await query(mended, "SELECT name FROM steps")).toHaveLength(2);
 });

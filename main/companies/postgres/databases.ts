@@ -12,7 +12,7 @@ import { writeWorkSession } from "../registry";
 import { checkSiren } from "../siren";
 import { Cluster, type DatabaseLink } from "./cluster";
 import { HealthWatch, type healthTimes } from "./health";
-import { prepareSchema, runMigrations } from "./schema";
+import { prepareSchema } from "./schema";
 import type { PostgresTools } from "./tools";
 
 const ports = { first: 5433, last: 5452 };
@@ -20,7 +20,7 @@ const ports = { first: 5433, last: 5452 };
 export interface DatabasesOptions {
   readonly folders: CompanyFolders;
   readonly tools: PostgresTools;
-  /** Where `database/init.sql` and the migrations are looked for, in order. */
+  /** Where the folder `database` is looked for, in order. */
   readonly resourceFolders: readonly string[];
   readonly onHealth: (event: PostgresHealthEvent) => void;
   readonly healthTimes?: typeof healthTimes;
@@ -89,7 +89,7 @@ export class CompanyDatabases {
 
   /** Brings books that came from elsewhere to the schema of this application. */
   migrate(link: DatabaseLink): Promise<void> {
-    return runMigrations(link, this.options.resourceFolders);
+    return prepareSchema(link, this.options.resourceFolders, { trusted: false });
   }
 
   /** Runs the database of another release channel for the length of the work. */

@@ -1,65 +1,95 @@
+import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
-import { readdir } from "node:fs/promises";
-import { join } from "node:path";
+import { readdir, readFile } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
 import type { DatabaseLink } from "./cluster";
+import { clearTables, copyReferenceTables, takeReferenceRows } from "./schema-steps";
 
 const changeLimit = 600_000;
 
-const hasCompany =
-  "SELECT EXISTS (SELECT FROM information_schema.tables WHERE table_name = 'company')";
-const versionsTable = `CREATE TABLE IF NOT EXISTS schema_migrations
+const migrationsTable = `CREATE TABLE IF NOT EXISTS schema_migrations
   (version INTEGER PRIMARY KEY, name TEXT, applied_at TIMESTAMPTZ NOT NULL DEFAULT now())`;
-const appliedVersions = "SELECT version FROM schema_migrations";
 
-/** Brings a database to the schema that the application ships: made once, then moved on. */
+/** Whether the tables are there, the digest of what stands on them, and the migrations that ran. */
+const readState = `SELECT to_regclass('public.company') IS NOT NULL,
+  obj_description('schema_migrations'::regclass),
+  (SELECT string_agg(version::text, ' ') FROM schema_migrations)`;
+
+/**
+ * Brings a database to the schema that the application ships, be it new, older or restored. Tables
+ * begin with `tables/` and change by `migrations/` alone. Triggers, functions, views and reference
+ * rows are made anew when a text among them changed. All of it happens, or nothing.
+ */
 export async function prepareSchema(
   database: DatabaseLink,
   resourceFolders: readonly string[],
+  /** The texts of books that came from elsewhere may be anybody's: they are made anew in any case. */
+  { trusted = true } = {},
 ): Promise<void> {
+  const tables = resourceFolders.map((path) => join(path, "database/tables")).find(existsSync);
+  if (!tables) throw new Error("database/tables introuvable");
   // One run of the client tells all: an opened company waits for this at every start.
-  const read = () => database.query(hasCompany, versionsTable, appliedVersions);
-  const answer = await read().catch(async () => {
+  const read = () => database.query(migrationsTable, readState);
+  const answer = read().catch(async () => {
     await database.createDatabase();
     return read();
   });
-  const [made, ...applied] = answer.split(/\s+/);
-  if (made !== "t") {
-    const file = findResource(resourceFolders, "database/init.sql");
-    if (!file) throw new Error("database/init.sql introuvable");
-    await database.psql(["-q", "-v", "ON_ERROR_STOP=1", "-f", file], { timeLimit: changeLimit });
-  }
-  await migrate(database, resourceFolders, applied);
+  const [state, shipped] = await Promise.all([answer, readShipped(dirname(tables))]);
+  const [hasTables, digest, versions = ""] = state.split("|");
+  const applied = new Set(versions.split(" ").filter(Boolean).map(Number));
+  const waiting = shipped.migrations.filter(({ version }) => !applied.has(version));
+  if (waiting.length === 0 && digest === shipped.digest && trusted) return;
+
+  const newest = Math.max(0, ...shipped.migrations.map(({ version }) => version));
+  // A newer application wrote these books: what stands on its tables is not ours to replace.
+  if (Math.max(0, ...applied) > newest) return;
+
+  const file = (path: string) => ["-f", path];
+  const sql = (text: string) => ["-c", text];
+  const commands = [
+    ...(hasTables === "t" ? [] : shipped.tables.flatMap(file)),
+    ...sql(clearTables),
+    ...waiting.flatMap(({ path, version, name }) => [
+      ...file(path),
+      ...sql(`INSERT INTO schema_migrations (version, name)
+        VALUES (${version}, '${name.replaceAll("'", "''")}')`),
+    ]),
+    ...shipped.objects.flatMap(file),
+    ...sql(copyReferenceTables),
+    ...shipped.rows.flatMap(file),
+    ...sql(takeReferenceRows),
+    ...sql(`COMMENT ON TABLE schema_migrations IS '${shipped.digest}'`),
+  ];
+  // In one run, which ends even when the application does not.
+  const args = ["-q", "--single-transaction", "-v", "ON_ERROR_STOP=1", ...commands];
+  await database.psql(args, { timeLimit: changeLimit });
 }
 
-/** For a database whose schema came from elsewhere, an older backup for instance. */
-export async function runMigrations(
-  database: DatabaseLink,
-  resourceFolders: readonly string[],
-): Promise<void> {
-  const answer = await database.query(versionsTable, appliedVersions);
-  await migrate(database, resourceFolders, answer.split(/\s+/));
-}
-
-async function migrate(
-  database: DatabaseLink,
-  resourceFolders: readonly string[],
-  appliedVersions: readonly string[],
-): Promise<void> {
-  const folder = findResource(resourceFolders, "database/migrations");
-  if (!folder) return;
-  const applied = new Set(appliedVersions.map(Number));
-  const names = (await readdir(folder)).filter((name) => /^\d+_.*\.sql$/.test(name)).sort();
-  for (const name of names) {
-    const version = Number.parseInt(name, 10);
-    if (applied.has(version)) continue;
-    const record = `INSERT INTO schema_migrations (version, name)
-      VALUES (${version}, '${name.replaceAll("'", "''")}')`;
-    // In one run, which ends even when the application does not.
-    const commands = ["-f", join(folder, name), "-c", record];
-    await database.psql(["-q", "-v", "ON_ERROR_STOP=1", ...commands], { timeLimit: changeLimit });
-  }
-}
-
-function findResource(folders: readonly string[], path: string): string | undefined {
-  return folders.map((folder) => join(folder, path)).find(existsSync);
+async function readShipped(folder: string) {
+  const files = async (name: string) => {
+    const names = await readdir(join(folder, name), { recursive: true }).catch(() => []);
+    return names
+      .filter((name) => name.endsWith(".sql"))
+      .sort()
+      .map((file) => join(folder, name, file));
+  };
+  const [tables = [], migrations = [], functions = [], triggers = [], views = [], rows = []] =
+    await Promise.all(
+      ["tables", "migrations", "functions", "triggers", "views", "reference"].map(files),
+    );
+  const objects = [...functions, ...triggers, ...views];
+  const texts = await Promise.all([...objects, ...rows].map((path) => readFile(path)));
+  const digest = createHash("sha256").update(clearTables + copyReferenceTables + takeReferenceRows);
+  for (const text of texts) digest.update(text);
+  return {
+    tables,
+    migrations: migrations.flatMap((path) => {
+      const name = basename(path);
+      const [, version] = /^(\d+)_/.exec(name) ?? [];
+      return version ? [{ path, name, version: Number(version) }] : [];
+    }),
+    objects,
+    rows,
+    digest: digest.digest("hex"),
+  };
 }

@@ -1,17 +1,17 @@
-import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { cp, mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import pg from "pg";
+import { root } from "../../../scripts/lib/project.mjs";
 import { postgresHome } from "../../../scripts/postgres.mjs";
 import { copyCluster } from "../../../tests/support/postgres";
 import type { Application } from "../../application";
 import { settingsStores } from "../../settings/stores";
 import { CompanyServices } from "../services";
 
-export const schema = `BEGIN;
+const tables = `
 CREATE TABLE company (id smallint PRIMARY KEY DEFAULT 1, name text NOT NULL);
-CREATE TABLE source_file (id text PRIMARY KEY, storage_url text UNIQUE);
-COMMIT;`;
+CREATE TABLE source_file (id text PRIMARY KEY, storage_url text UNIQUE);`;
 
 export interface PushedEvent {
   readonly channel: string;
@@ -20,8 +20,10 @@ export interface PushedEvent {
 
 export interface CompanyHome {
   readonly folder: string;
-  /** Files of SQL that the application ships: `init.sql`, `migrations/1_name.sql`. */
+  /** Files of SQL that the application ships: `migrations/1_name.sql`, `views/name.sql`. */
   ship(name: string, sql: string): Promise<void>;
+  /** Ships the application's own schema in place of two small tables. */
+  shipSchema(): Promise<void>;
   /** Saves a company the second that the making of its first cluster takes. */
   addCluster(siren: string): Promise<void>;
   /** Everything that went to the pages. */
@@ -40,8 +42,14 @@ export async function makeCompanyHome(): Promise<CompanyHome> {
     folder,
     pushed,
     async ship(name, sql) {
-      await mkdir(join(folder, "resources/database/migrations"), { recursive: true });
-      await writeFile(join(folder, "resources/database", name), sql);
+      const file = join(folder, "resources/database", name);
+      await mkdir(dirname(file), { recursive: true });
+      await writeFile(file, sql);
+    },
+    async shipSchema() {
+      const shipped = join(folder, "resources/database");
+      await rm(shipped, { recursive: true });
+      await cp(join(root, "resources/database"), shipped, { recursive: true });
     },
     addCluster: (siren) => copyCluster(join(folder, "data/postgres-embedded", siren)),
     open(dataFolder) {
@@ -57,7 +65,7 @@ export async function makeCompanyHome(): Promise<CompanyHome> {
       await rm(folder, { recursive: true, force: true, maxRetries: 5 });
     },
   };
-  await home.ship("init.sql", schema);
+  await home.ship("tables/1_books.sql", tables);
   return home;
 }
 

@@ -45,10 +45,8 @@ export const monthlyRegime = {
   closing_day: 31,
 };
 
-const schema = join(import.meta.dirname, "../../../resources/database/init.sql");
-
 export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
-  const postgres = await startPostgres(schema);
+  const postgres = await startPostgres();
   const home = await mkdtemp(join(tmpdir(), "tolvo-books-"));
   const folder = join(home, siren);
   await mkdir(folder);

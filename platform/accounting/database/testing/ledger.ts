@@ -22,7 +22,7 @@ export interface Ledger {
 }
 
 export async function openLedger(): Promise<Ledger> {
-  const postgres = await startPostgres("resources/database/init.sql");
+  const postgres = await startPostgres();
   const database = new Database(postgres.address);
   return {
     address: postgres.address,

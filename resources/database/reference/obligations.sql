@@ -1,0 +1,16 @@
+INSERT INTO ref_fiscal_obligation_rule
+  (id, form_code, is_optional, regime_imposition, regime_fiscal, assujetti_tva, periodicite_tva)
+VALUES
+  (1, 'CA3', false, NULL, NULL, true, 'MENSUEL'),
+  (2, 'CA3', false, NULL, NULL, true, 'TRIMESTRIEL'),
+  (3, 'CA12', false, NULL, NULL, true, 'SIMPLIFIE'),
+  (4, '2571', false, '{IS}', NULL, NULL, NULL),
+  (5, '2572', false, '{IS}', NULL, NULL, NULL),
+  (6, '2065', false, '{IS}', NULL, NULL, NULL),
+  (7, '2065BIS', true, '{IS}', NULL, NULL, NULL),
+  (8, 'LIASSE_RN', false, NULL, '{RN}', NULL, NULL),
+  (9, 'LIASSE_RSI', false, NULL, '{RSI}', NULL, NULL),
+  (10, 'DAS2', false, NULL, NULL, NULL, NULL),
+  (11, 'DECLOYER', false, NULL, NULL, NULL, NULL),
+  (12, 'REVENU_DIRIGEANT', false, NULL, NULL, NULL, NULL),
+  (13, 'DEPOT_COMPTES', false, '{IS}', NULL, NULL, NULL);

@@ -1,0 +1,81 @@
+INSERT INTO qualification_rule
+  (key, priority, title, description, default_rate, tva_deductible, vat_share,
+    requires_validation, default_memo, conditions, source) VALUES
+  ('amende', 110, 'Amendes et pénalités',
+    'Les amendes ne sont jamais déductibles du résultat.', 0, false, 100, false, false,
+    '[{"field": "expense_category", "op": "eq", "value": "amende"}]', 'factory'),
+  ('repas_seul', 100, 'Repas du dirigeant seul',
+    'Déductible entre la valeur d’un repas pris à domicile et le plafond de l’année.',
+    100, true, 100, false, false,
+    '[{"field": "expense_category", "op": "eq", "value": "restaurant_affaires"},
+      {"field": "meal_details.meal_context", "op": "eq", "value": "seul"}]', 'factory'),
+  ('carburant_propre', 95, 'Électricité et GPL d’un véhicule',
+    'La TVA de l’électricité et du GPL est récupérable en entier, quel que soit le véhicule.',
+    100, true, 100, false, false,
+    '[{"field": "expense_category", "op": "eq", "value": "carburant_vehicule"},
+      {"field": "fuel_details.fuel_type", "op": "any", "value": ["electrique", "gpl"]}]', 'factory'),
+  ('carburant_tourisme', 90, 'Carburant d’un véhicule de tourisme',
+    'La TVA du carburant est récupérable à 80 % pour un véhicule de tourisme.',
+    100, true, 80, false, false,
+    '[{"field": "expense_category", "op": "eq", "value": "carburant_vehicule"},
+      {"field": "fuel_details.vehicle_type", "op": "eq", "value": "vp"}]', 'factory'),
+  ('vehicule_tourisme', 85, 'Achat d’un véhicule',
+    'La TVA d’un véhicule de tourisme n’est pas récupérable ; celle d’un utilitaire l’est.',
+    100, false, 100, true, false,
+    '[{"field": "expense_category", "op": "eq", "value": "immo_corporelle_vehicule"}]', 'factory'),
+  ('transport_personnes', 80, 'Transport de personnes',
+    'La TVA des billets et des courses n’est pas récupérable.', 100, false, 100, false, false,
+    '[{"field": "expense_category", "op": "eq", "value": "deplacements"},
+      {"field": "transport_details.transport_type", "op": "any",
+       "value": ["train", "avion", "taxi", "vtc"]}]', 'factory'),
+  ('location_tourisme', 70, 'Location d’un véhicule de tourisme',
+    'La TVA de la location d’un véhicule de tourisme n’est pas récupérable.',
+    100, false, 100, false, false,
+    '[{"field": "expense_category", "op": "eq", "value": "deplacements"},
+      {"field": "transport_details.transport_type", "op": "eq", "value": "location"}]', 'factory'),
+  ('credit_bail_tourisme', 65, 'Crédit-bail d’un véhicule de tourisme',
+    'La TVA des loyers d’un véhicule de tourisme n’est pas récupérable.',
+    100, false, 100, false, false,
+    '[{"field": "expense_category", "op": "eq", "value": "credit_bail_vehicule"}]', 'factory'),
+  ('hebergement', 60, 'Hébergement',
+    'La TVA de l’hébergement du dirigeant et des salariés n’est pas récupérable.',
+    100, false, 100, false, false,
+    '[{"field": "expense_category", "op": "eq", "value": "hebergement"}]', 'factory'),
+  ('cadeaux', 50, 'Cadeaux de plus de 73 €',
+    'Au-delà de 73 € par bénéficiaire et par an, la TVA d’un cadeau n’est pas récupérable.',
+    100, false, 100, false, false,
+    '[{"field": "expense_category", "op": "eq", "value": "dons"},
+      {"field": "montants.ttc", "op": "gt", "value": 73}]', 'factory'),
+  ('bureau_domicile', 40, 'Bureau à domicile',
+    'Seule la part du logement qui sert à l’activité est déductible.',
+    20, false, 100, true, true,
+    '[{"field": "expense_category", "op": "eq", "value": "loyer"},
+      {"field": "rent_details.local_type", "op": "eq", "value": "domicile"}]', 'factory'),
+  ('depense_mixte', 30, 'Téléphone et internet à usage mixte',
+    'La facture est au nom du dirigeant : seule la part professionnelle est déductible.',
+    50, true, 100, true, true,
+    '[{"field": "expense_category", "op": "eq", "value": "telecom"},
+      {"field": "addressed_to_manager", "op": "eq", "value": true}]', 'factory'),
+  ('standard', 0, 'Dépense professionnelle',
+    'La dépense est déductible en entier.', 100, true, 100, false, false, '[]', 'factory');
+
+UPDATE qualification_rule
+SET deduction_mode = 'bracket', bracket_floor = 5.45, bracket_ceiling = 21.10
+WHERE key = 'repas_seul';
+
+-- Signs that French sets apart stay on the line of their word.
+UPDATE qualification_rule SET
+  title = regexp_replace(title, ' ([:;%€])', U&'\00A0\\1', 'g'),
+  description = regexp_replace(description, ' ([:;%€])', U&'\00A0\\1', 'g');
+
+-- The user's own rules stay, and what the user chose for one of these.
+INSERT INTO qualification_rule SELECT * FROM public.qualification_rule WHERE source = 'user'
+ON CONFLICT DO NOTHING;
+UPDATE qualification_rule shipped SET
+  enabled = chosen.enabled, priority = chosen.priority, deduction_mode = chosen.deduction_mode,
+  default_rate = chosen.default_rate, bracket_floor = chosen.bracket_floor,
+  bracket_ceiling = chosen.bracket_ceiling, tva_deductible = chosen.tva_deductible,
+  requires_validation = chosen.requires_validation, default_memo = chosen.default_memo
+FROM public.qualification_rule chosen
+WHERE chosen.key = shipped.key AND EXISTS (
+  SELECT FROM audit_change WHERE table_name = 'qualification_rule' AND row_id = chosen.key);

@@ -1,0 +1,16 @@
+-- What is left to pay of a piece; below zero for credit notes.
+CREATE VIEW v_open_doc_balance AS
+SELECT d.id,
+  (d.amount - coalesce(settled.amount, 0))
+    * CASE WHEN d.nature LIKE 'AVOIR_%' THEN -1 ELSE 1 END AS open_balance_eur
+FROM document d
+LEFT JOIN (
+  SELECT doc_id, sum(abs(amount)) AS amount
+  FROM reconciliation_item
+  WHERE role IN ('PAYMENT', 'CREDIT_NOTE', 'ADVANCE', 'MAIN')
+  GROUP BY doc_id
+) settled ON settled.doc_id = d.id
+WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+  AND (d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT', 'AVOIR_FOURNISSEUR', 'AVOIR_CLIENT',
+      'ACOMPTE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'FRAIS', 'BULLETIN_PAIE', 'AVIS_FISCAL')
+    OR d.nature = 'OD' AND d.metadata ->> 'type_od' = 'ik_bareme');

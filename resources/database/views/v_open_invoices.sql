@@ -1,0 +1,81 @@
+-- Invoices, and what third parties owed when the books began.
+CREATE VIEW v_open_invoices AS
+WITH position AS (
+  SELECT d.id,
+    CASE WHEN d.nature LIKE '%_CLIENT' THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction,
+    tp.name AS third_party_name, d.nature, d.doc_date, d.due_date, d.amount,
+    balance.open_balance_eur AS open_balance, sf.storage_url,
+    CASE
+      WHEN (sf.storage_url LIKE 'internal://fec/%' OR sf.metadata ->> 'fec_import' = 'true')
+        AND left(replace(tp.registration_number, ' ', ''), 9) = (SELECT siren FROM company)
+        THEN 'FEC_INTERNE'
+      WHEN sf.storage_url LIKE 'internal://fec/%' THEN 'FEC_SANS_PIECE'
+      WHEN EXISTS (
+        SELECT FROM jsonb_array_elements(d.blocking_reasons) AS reason
+        WHERE reason ->> 'section' IN ('annotation', 'tiers', 'qualification')
+      ) THEN 'PIECE_A_DECIDER'
+      ELSE 'PIECE'
+    END AS source_origin
+  FROM v_open_doc_balance balance
+  JOIN document d ON d.id = balance.id
+  LEFT JOIN source_file sf ON sf.id = d.source_file_id
+  LEFT JOIN third_party tp ON tp.id = d.third_party_id
+  WHERE d.nature IN ('FACTURE_CLIENT', 'FACTURE_FOURNISSEUR', 'ACOMPTE_CLIENT',
+    'ACOMPTE_FOURNISSEUR')
+  UNION ALL
+  SELECT id, direction, third_party_name, nature, doc_date, due_date, amount,
+    amount - sign(amount) * lettered AS open_balance, storage_url, 'A_NOUVEAU' AS source_origin
+  FROM (
+    SELECT d.id, CASE WHEN l.account_code LIKE '41%' THEN 'CLIENT' ELSE 'FOURNISSEUR' END,
+      coalesce(tp.name, nullif(l.label, '')), d.nature, coalesce(d.doc_date, h.entry_date),
+      d.due_date,
+      CASE WHEN l.account_code LIKE '41%' THEN l.debit - l.credit ELSE l.credit - l.debit END,
+      coalesce((SELECT sum(amount) FROM lettering_item WHERE entry_line_id = l.id), 0),
+      sf.storage_url
+    FROM document d
+    JOIN journal_entry_header h ON h.source_doc_id = d.id AND h.decision <> 'REJECTED'
+    JOIN journal_entry_line l ON l.header_id = h.id AND l.account_code ~ '^4[01]'
+    LEFT JOIN source_file sf ON sf.id = d.source_file_id
+    LEFT JOIN third_party tp ON tp.id = l.third_party_id
+    WHERE d.nature = 'OPENING_BALANCES'
+      AND d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+  ) AS opening (id, direction, third_party_name, nature, doc_date, due_date, amount, lettered,
+      storage_url)
+  WHERE abs(amount) - lettered > 0.01
+),
+due AS (
+  SELECT id, direction, third_party_name, nature, doc_date,
+    coalesce(due_date, doc_date + 30) AS due_date,
+    amount, amount - open_balance AS total_paid, open_balance,
+    CASE
+      -- A credit brought forward is open too, below zero.
+      WHEN open_balance * coalesce(nullif(sign(amount), 0), 1) <= 0.01 THEN 'paid'
+      WHEN amount <> open_balance THEN 'partial'
+      ELSE 'unpaid'
+    END AS payment_status,
+    storage_url, source_origin
+  FROM position
+),
+late AS (
+  SELECT *, CASE WHEN payment_status = 'paid' OR due_date IS NULL THEN 0
+    ELSE greatest(current_date - due_date, 0) END AS days_overdue
+  FROM due
+)
+SELECT id, direction, third_party_name, nature, doc_date, due_date, amount, total_paid,
+  open_balance, payment_status, days_overdue,
+  CASE
+    WHEN days_overdue = 0 THEN 'not_due'
+    WHEN days_overdue <= 30 THEN '1-30j'
+    WHEN days_overdue <= 60 THEN '31-60j'
+    WHEN days_overdue <= 90 THEN '61-90j'
+    ELSE '90j+'
+  END AS due_bucket,
+  CASE
+    WHEN days_overdue = 0 THEN 'none'
+    WHEN days_overdue <= 7 THEN 'watch'
+    WHEN days_overdue <= 30 THEN 'low'
+    WHEN days_overdue <= 60 THEN 'medium'
+    ELSE 'high'
+  END AS relance_priority,
+  source_origin, storage_url
+FROM late;

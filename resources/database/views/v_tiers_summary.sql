@@ -1,0 +1,46 @@
+CREATE VIEW v_tiers_summary AS
+SELECT tp.id, tp.name, tp.role, tp.registration_number, tp.vat_number, tp.country_code,
+  tp.address, tp.email, tp.phone,
+  CASE
+    WHEN pieces.sales > 0 AND pieces.purchases > 0 THEN 'BOTH'
+    WHEN pieces.sales > 0 THEN 'CLIENT'
+    WHEN pieces.purchases > 0 THEN 'SUPPLIER'
+  END AS observed_role,
+  coalesce(pieces.doc_count, 0)::integer AS doc_count,
+  coalesce(pieces.ca_client, 0) AS ca_client,
+  coalesce(pieces.achats_fournisseur, 0) AS achats_fournisseur,
+  coalesce(pieces.open_balance, 0) AS open_balance,
+  pieces.last_document_date,
+  pieces.avg_payment_delay_days,
+  CASE
+    WHEN pieces.is_late THEN 'at_risk'
+    WHEN pieces.last_document_date >= current_date - interval '12 months' THEN 'active'
+    ELSE 'inactive'
+  END AS activity_status
+FROM third_party tp
+LEFT JOIN (
+  SELECT d.third_party_id,
+    count(*) AS doc_count,
+    count(*) FILTER (WHERE d.nature LIKE '%_CLIENT') AS sales,
+    count(*) FILTER (WHERE d.nature LIKE '%_FOURNISSEUR' OR d.nature = 'FRAIS') AS purchases,
+    sum(CASE d.nature WHEN 'FACTURE_CLIENT' THEN d.amount WHEN 'AVOIR_CLIENT' THEN -d.amount END)
+      AS ca_client,
+    sum(CASE d.nature WHEN 'FACTURE_FOURNISSEUR' THEN d.amount
+      WHEN 'AVOIR_FOURNISSEUR' THEN -d.amount END) AS achats_fournisseur,
+    sum(balance.open_balance_eur) AS open_balance,
+    max(d.doc_date) AS last_document_date,
+    round(avg(settled.day - d.doc_date), 1) AS avg_payment_delay_days,
+    bool_or(d.nature ~ '^(FACTURE|ACOMPTE)_' AND balance.open_balance_eur > 0.01
+      AND coalesce(d.due_date, d.doc_date + 30) < current_date - 60) AS is_late
+  FROM document d
+  LEFT JOIN v_open_doc_balance balance ON balance.id = d.id
+  LEFT JOIN (
+    SELECT i.doc_id, max(coalesce(t.value_date, t.operation_date, g.created_at::date)) AS day
+    FROM reconciliation_item i
+    JOIN reconciliation_group g ON g.id = i.group_id
+    LEFT JOIN bank_transaction t ON t.id = g.txn_id
+    GROUP BY i.doc_id
+  ) settled ON settled.doc_id = d.id AND abs(balance.open_balance_eur) <= 0.01
+  WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+  GROUP BY d.third_party_id
+) pieces ON pieces.third_party_id = tp.id;

@@ -1,0 +1,16 @@
+-- A movement has a row for each piece or category that it was for.
+CREATE VIEW v_transaction_list AS
+SELECT t.id, t.value_date, t.label, t.reference, t.amount,
+  t.bank_account_id, ba.label AS bank_label,
+  CASE WHEN g.id IS NULL THEN 'unreconciled' ELSE 'reconciled' END AS reconciliation_status,
+  CASE WHEN t.header_id IS NULL THEN 'unposted' ELSE 'posted' END AS accounting_status,
+  g.id AS group_id, i.role AS recon_role, i.doc_id,
+  d.nature AS doc_nature, d.doc_date, d.amount AS doc_amount, tp.name AS third_party_name,
+  sf.storage_url AS doc_storage_url
+FROM bank_transaction t
+LEFT JOIN bank_account ba ON ba.id = t.bank_account_id
+LEFT JOIN reconciliation_group g ON g.txn_id = t.id
+LEFT JOIN reconciliation_item i ON i.group_id = g.id
+LEFT JOIN document d ON d.id = i.doc_id
+LEFT JOIN third_party tp ON tp.id = d.third_party_id
+LEFT JOIN source_file sf ON sf.id = d.source_file_id;
