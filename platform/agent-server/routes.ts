@@ -29,6 +29,7 @@ type Route = readonly [
 const toolCall = z.object({
   tool: z.string(),
   args: z.record(z.string(), z.unknown()).default({}),
+  change: z.string().optional(),
 });
 
 export function createHandler(services: Services): Handler {

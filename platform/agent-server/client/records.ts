@@ -309,8 +309,11 @@ export interface ServerWideEvents {
   /** Heartbeat. */
   sync: Record<string, never>;
   "global.disposed": Record<string, never>;
-  /** The books, a view or a report changed; `path` is the written file's. */
-  "db.changed": { tool: string; path?: string };
+  /**
+   * The books, a view or a report changed; `path` is the written file's. `changes` are the names that
+   * pages gave their own, when no other is among them.
+   */
+  "db.changed": { tool: string; path?: string; changes?: readonly string[] };
   "project.updated": Project;
 }
 

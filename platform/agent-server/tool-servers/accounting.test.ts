@@ -105,6 +105,24 @@ test("pages hear of changed books in few words, and of each written view", async
   heard.stop();
 });
 
+test("a page knows the news of its own changes, unless others changed the books too", async () => {
+  const heard = await follow(server);
+  const change = (name?: string) =>
+    server.fetch("/database/mcp-call", {
+      tool: "entity_action",
+      args: { context: {} },
+      change: name,
+    });
+  const names = ({ payload }: (typeof heard.events)[number]) =>
+    payload.type === "db.changed" ? (payload.properties.changes ?? "news") : [];
+  for (const name of ["a", "b"]) await change(name);
+  await heard.until((event) => names(event).includes("b"));
+  for (const name of ["c", undefined]) await change(name);
+  await heard.until((event) => names(event) === "news");
+  expect(heard.events.flatMap(names)).toEqual(["a", "b", "news"]);
+  heard.stop();
+});
+
 test("the agent's calls become parts that show what was done, or why it wasn't", async () => {
   const sent = join(server.root, "calls.jsonl");
   const ended = await follow(server);

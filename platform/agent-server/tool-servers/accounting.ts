@@ -14,6 +14,8 @@ export interface AccountingCall {
   readonly actor: "USER" | "LLM";
   readonly tool: string;
   readonly args: Record<string, unknown>;
+  /** What the caller calls the change, to know its news again. */
+  readonly change?: string;
 }
 
 export type AccountingAnswer =
@@ -74,7 +76,7 @@ export class Accounting {
       this.scopes.set(key, args);
       this.remember(process, key, true);
     }
-    if (done) this.changes.follow(directory, tool, answer.record);
+    if (done) this.changes.follow(directory, tool, answer.record, call.change);
     return answer;
   }
 

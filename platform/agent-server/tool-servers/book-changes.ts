@@ -2,20 +2,27 @@ import type { ServerEvent } from "../client/records";
 import { mutations, type ToolRecord } from "./answer";
 
 const pause = 300;
+
+interface News {
+  readonly tool: string;
+  /** What the callers call their changes; some give no name. */
+  readonly changes: readonly (string | undefined)[];
+}
+
 /** These change a file that pages show, whether or not the books changed. */
 const writers = new Set(["view_write", "report_generate"]);
 
 /** Tells pages that the books or a view changed: they read again on each news. */
 export class BookChanges {
   private timer: NodeJS.Timeout | undefined;
-  private waiting: string | undefined;
+  private waiting: News | undefined;
 
   constructor(private readonly publish: (event: ServerEvent) => void) {}
 
   /** After a call that succeeded. */
-  follow(directory: string, tool: string, record: ToolRecord): void {
+  follow(directory: string, tool: string, record: ToolRecord, change?: string): void {
     if (writers.has(tool)) this.tellWritten(directory, tool, record);
-    else if (mutations(record).length > 0) this.tellChanged(tool);
+    else if (mutations(record).length > 0) this.tellChanged(tool, change);
   }
 
   private tellWritten(directory: string, tool: string, record: ToolRecord): void {
@@ -30,14 +37,22 @@ export class BookChanges {
     this.publish({ directory, payload: { type: "file.watcher.updated", properties } });
   }
 
-  private tellChanged(tool: string): void {
-    this.waiting = tool;
-    if (this.timer) return;
-    this.publish({ payload: { type: "db.changed", properties: { tool } } });
+  private tellChanged(tool: string, change: string | undefined): void {
+    this.waiting = { tool, changes: [...(this.waiting?.changes ?? []), change] };
+    if (!this.timer) this.tellWaiting();
+  }
+
+  private tellWaiting(): void {
+    if (!this.waiting) return;
+    const { tool, changes } = this.waiting;
     this.waiting = undefined;
+    // A page that made them all knows of them; one without a name is news for everybody.
+    const named = changes.filter((change) => change !== undefined);
+    const properties = { tool, ...(named.length === changes.length && { changes: named }) };
+    this.publish({ payload: { type: "db.changed", properties } });
     this.timer = setTimeout(() => {
       this.timer = undefined;
-      if (this.waiting) this.tellChanged(this.waiting);
+      this.tellWaiting();
     }, pause);
   }
 }

@@ -92,10 +92,10 @@ export interface ToolCalls {
 
 export function createToolCalls(
   road: BooksRoad,
-  page: { boundSession(): string | null; currentChange(): string | undefined },
+  page: { boundSessionId(): string | null; currentChange(): string | undefined },
 ): ToolCalls {
   const mcpCall: ToolCalls["mcpCall"] = (tool, args, options = {}) => {
-    const sessionId = "sessionId" in options ? options.sessionId : page.boundSession();
+    const sessionId = "sessionId" in options ? options.sessionId : page.boundSessionId();
     const change = page.currentChange();
     return callTool(road, { tool, args, sessionId, ...(change && { change }) });
   };

@@ -4,6 +4,7 @@ import { useLanguage } from "../../foundation/language/context";
 import { announce } from "../../foundation/window-events";
 import { createSimpleContext } from "../../kit/context";
 import { useServer } from "../connections/context";
+import { isOwnNews } from "../events/own-changes";
 import { createSyncRoot, type SyncRoot } from "../root/sync-root";
 import { useGlobal } from "./global";
 import { createServerSdkContext, type ServerSdk } from "./server-sdk";
@@ -31,7 +32,9 @@ function createGlobalSync(): SyncRoot {
       alwaysMcp: true,
       reloadsAfterRunning: false,
       sessionsKey: loadSessionsQueryKey,
-      onDbChanged: (change) => announce("tolvo-db-changed", change),
+      onDbChanged({ changes, ...news }) {
+        if (!isOwnNews(changes)) announce("tolvo-db-changed", news);
+      },
       onAnalyticsChanged: (change) => announce("tolvo-views-changed", change),
     },
     access: useGlobalSDK(),

@@ -1,7 +1,11 @@
 import type { QueryClient } from "@tanstack/solid-query";
 import { getOwner, onCleanup, onMount, untrack } from "solid-js";
 import { produce, unwrap } from "solid-js/store";
-import type { FerrolinClient, FolderPayload } from "../../../platform/agent-server/client";
+import type {
+  FerrolinClient,
+  FolderPayload,
+  ServerWideEvents,
+} from "../../../platform/agent-server/client";
 import { pathKey } from "../../foundation/storage/keys";
 import type { Translate } from "../../i18n/template";
 import { showToast } from "../../kit/toast/toast";
@@ -43,7 +47,7 @@ interface RootKind {
   /** A list load that finds another running waits for it and loads again; else it joins. */
   readonly reloadsAfterRunning: boolean;
   readonly sessionsKey: (directory: string) => readonly unknown[];
-  readonly onDbChanged?: (change: { tool: string; path?: string }) => void;
+  readonly onDbChanged?: (change: ServerWideEvents["db.changed"]) => void;
   readonly onAnalyticsChanged?: (change: { action: "created"; path: string; tool: string }) => void;
 }
 

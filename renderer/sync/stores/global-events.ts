@@ -1,4 +1,8 @@
-import type { Project, ServerWidePayload } from "../../../platform/agent-server/client";
+import type {
+  Project,
+  ServerWideEvents,
+  ServerWidePayload,
+} from "../../../platform/agent-server/client";
 import { searchById, withRecord } from "../records/sorted";
 
 interface GlobalEventTarget {
@@ -6,7 +10,7 @@ interface GlobalEventTarget {
   readonly setGlobalProject: (projects: Project[]) => void;
   /** Loads the server-wide store again. */
   readonly refresh: () => void;
-  readonly onDbChanged?: (change: { tool: string; path?: string }) => void;
+  readonly onDbChanged?: (change: ServerWideEvents["db.changed"]) => void;
   readonly onAnalyticsChanged?: (change: { action: "created"; path: string; tool: string }) => void;
 }
 

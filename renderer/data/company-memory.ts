@@ -1,0 +1,45 @@
+import { createSignal, type Signal } from "solid-js";
+import type { WorkContextOption } from "./work-context/options";
+import type { WorkContext } from "./work-context/work-context";
+import { emptyWorkflowSnapshot, type WorkflowSnapshot } from "./workflow/snapshot";
+
+/** What the page knows of a company while its screens come and go. */
+export interface CompanyMemory {
+  readonly directory: string;
+  readonly workContext: Signal<WorkContext>;
+  readonly options: Signal<readonly WorkContextOption[]>;
+  /** The state of the work on the whole company. */
+  readonly workflow: Signal<WorkflowSnapshot>;
+  /** The work context that the tool server was told last, and the end of the queue that tells it. */
+  syncedKey: string | null;
+  syncing: Promise<void>;
+  /** Goes up when the company is left: answers to what was asked before are dropped. */
+  epoch: number;
+}
+
+const remember = (directory: string): CompanyMemory => ({
+  directory,
+  workContext: createSignal<WorkContext>({ kind: "global" }),
+  options: createSignal<readonly WorkContextOption[]>([]),
+  workflow: createSignal(emptyWorkflowSnapshot),
+  syncedKey: null,
+  syncing: Promise.resolve(),
+  epoch: 0,
+});
+
+let memory: CompanyMemory | undefined;
+
+/** Of one company at a time: screens of another one that still end write where nobody reads. */
+export function memoryOf(directory: string): CompanyMemory {
+  if (memory?.directory !== directory) memory = remember(directory);
+  return memory;
+}
+
+export function forgetCompany(company: CompanyMemory): void {
+  company.epoch++;
+  company.syncedKey = null;
+  company.syncing = Promise.resolve();
+  company.workflow[1](emptyWorkflowSnapshot);
+  company.options[1]([]);
+  company.workContext[1]({ kind: "global" });
+}

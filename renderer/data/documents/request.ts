@@ -1,0 +1,62 @@
+import { waitForDesktopDbReady } from "../../foundation/database/company-database";
+import { isRecord } from "../../foundation/values";
+import { isDbConnectionError, isTransientFetchError, timeoutSignal } from "../calls/failures";
+import { type BooksRoad, folderHeader, recovery } from "../calls/tool-calls";
+
+const DOCUMENT_LOAD_TIMEOUT_MS = 20_000;
+const ATTEMPTS = 3;
+
+/** An answer that is no detail. */
+export class DocumentRequestError extends Error {
+  constructor(
+    readonly status: number,
+    readonly reason: string,
+  ) {
+    super(`HTTP ${status}: ${reason}`);
+  }
+
+  get mayPass(): boolean {
+    return this.status === 401 || this.status === 503 || isDbConnectionError(this.reason);
+  }
+}
+
+async function reasonOf(response: Response): Promise<string> {
+  const text = await response.text().catch(() => "");
+  try {
+    const body: unknown = JSON.parse(text);
+    const told = isRecord(body) ? (body.error ?? body.message) : undefined;
+    return told === undefined ? text : String(told);
+  } catch {
+    return text;
+  }
+}
+
+async function ask(road: BooksRoad, docId: string): Promise<Response> {
+  const { signal, clear } = timeoutSignal(DOCUMENT_LOAD_TIMEOUT_MS);
+  const address = `${road.sdk.url}/database/document/${encodeURIComponent(docId)}`;
+  try {
+    return await road.fetch(address, { headers: folderHeader(road), signal });
+  } finally {
+    clear();
+  }
+}
+
+/** Reads the detail of a piece; what may pass is tried again. */
+export async function readDocument(road: BooksRoad, docId: string): Promise<unknown> {
+  await waitForDesktopDbReady(road.platform);
+  const recover = recovery(road);
+  for (let attempt = 1; ; attempt++) {
+    let failure: unknown;
+    try {
+      const response = await ask(road, docId);
+      if (response.ok) return await response.json();
+      failure = new DocumentRequestError(response.status, await reasonOf(response));
+    } catch (error) {
+      failure = error;
+    }
+    const mayPass =
+      failure instanceof DocumentRequestError ? failure.mayPass : isTransientFetchError(failure);
+    if (!mayPass || attempt >= ATTEMPTS) throw failure;
+    await recover(attempt);
+  }
+}

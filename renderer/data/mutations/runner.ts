@@ -1,0 +1,103 @@
+import { ReactiveMap } from "@solid-primitives/map";
+import { untrack } from "solid-js";
+import { isRecord } from "../../foundation/values";
+import { announce } from "../../foundation/window-events";
+import { showToast, toaster } from "../../kit/toast/toast";
+import { followOwnChange, leaveOwnChange } from "../../sync/events/own-changes";
+import { isMcpError, mcpErrorText } from "../calls/answers";
+import type { Queries } from "../queries/queries";
+import { isTolvoPgQueryMatch, type QueryKey } from "../queries/registry";
+
+export interface MutationOptions<Result> {
+  /** Names the change, for screens that show it under way. */
+  readonly key: QueryKey;
+  readonly run: () => Promise<Result>;
+  /** Beginnings of the keys of what is read again. */
+  readonly invalidate?: readonly QueryKey[];
+  /** Titles of the toasts that tell how it goes. */
+  readonly feedback?: {
+    readonly loading?: string;
+    readonly success?: string;
+    readonly error?: string;
+  };
+}
+
+interface Page {
+  /** What news of changed books reads again. */
+  readonly followedKeys: () => readonly QueryKey[];
+  /** Whether its screens are gone: others may have read before the change. */
+  readonly closed: () => boolean;
+}
+
+const refusalOf = (result: unknown) =>
+  isRecord(result) && (result.ok === false || isMcpError(result))
+    ? mcpErrorText(result, "Échec")
+    : undefined;
+
+/** Carries out the changes that screens start, and reads again what they touch. */
+export function createMutationRunner(
+  { revalidateQueries }: Pick<Queries, "revalidateQueries">,
+  page: Page,
+) {
+  const pending = new ReactiveMap<string, number>();
+  /** The name that calls of the running change go out under. */
+  let currentChange: string | undefined;
+
+  const count = (id: string, step: number) =>
+    untrack(() => {
+      const runs = (pending.get(id) ?? 0) + step;
+      if (runs > 0) pending.set(id, runs);
+      else pending.delete(id);
+    });
+
+  /** Calls made later than at once have no name: their news reads everything once more. */
+  function start<Result>(run: () => Promise<Result>, change: string | undefined) {
+    currentChange = change;
+    try {
+      return run();
+    } finally {
+      currentChange = undefined;
+    }
+  }
+
+  async function runMutation<Result>(options: MutationOptions<Result>): Promise<Result> {
+    const { key, run, invalidate = [], feedback = {} } = options;
+    const id = JSON.stringify(key);
+    const readsAll = untrack(page.followedKeys).every((followed) =>
+      invalidate.some((prefix) => isTolvoPgQueryMatch(followed, prefix)),
+    );
+    const change = readsAll ? followOwnChange() : undefined;
+    const { loading } = feedback;
+    const toast = loading && showToast({ variant: "loading", title: loading, persistent: true });
+    count(id, 1);
+    try {
+      const result = await start(run, change).finally(() => toast && toaster.dismiss(toast));
+      const refusal = refusalOf(result);
+      if (refusal === undefined) tell("success", feedback.success);
+      else tell("error", feedback.error, refusal);
+      if (invalidate.length > 0) await revalidateQueries(invalidate);
+      announce("tolvo-db-changed", page.closed() ? {} : { source: "mutation" });
+      return result;
+    } catch (error) {
+      tell("error", feedback.error, String(error));
+      // A part of it may have been carried out.
+      if (change && leaveOwnChange(change)) announce("tolvo-db-changed", {});
+      throw error;
+    } finally {
+      count(id, -1);
+    }
+  }
+
+  return {
+    runMutation,
+    isPending: (key: QueryKey) => pending.has(JSON.stringify(key)),
+    anyPending: () => pending.size > 0,
+    currentChange: () => currentChange,
+  };
+}
+
+function tell(variant: "success" | "error", title: string | undefined, description?: string) {
+  if (title) showToast({ variant, title, description });
+}
+
+export type MutationRunner = ReturnType<typeof createMutationRunner>;

@@ -1,0 +1,138 @@
+import { type Fields, isRecord } from "../../foundation/values";
+import type { Books } from "../books";
+import { type ResolvedPage, toResolvedBlockings } from "../workflow/resolved-blockings";
+import { readView } from "./views";
+
+export const RESOLVED_HISTORY_PAGE_SIZE = 50;
+
+interface HistoryAction {
+  readonly correlationId: string;
+  readonly businessAction: string;
+  /** "USER", "LLM" or "SYSTEM". */
+  readonly actor: string;
+  /** Milliseconds; not a number when the time can't be read. */
+  readonly actionAt: number;
+  readonly mutationCount: number;
+  readonly entities: readonly unknown[];
+  readonly operations: readonly unknown[];
+  readonly summary: string;
+  readonly undone: boolean;
+}
+
+/** An action that touched a piece. */
+export interface DocumentHistoryEntry extends HistoryAction {
+  readonly inScopeCount: number;
+  readonly otherEntitiesCount: number;
+  readonly isCreation: boolean;
+}
+
+export interface WorkflowHistoryEntry extends HistoryAction {
+  readonly subjects: readonly WorkflowHistorySubject[];
+}
+
+/** Something that an action was about. */
+export interface WorkflowHistorySubject {
+  readonly entityType: string;
+  readonly entityId: string;
+  readonly label: string;
+  readonly detail?: string;
+  readonly amount?: string;
+  readonly date?: string;
+  readonly target?: string;
+}
+
+export interface HistoryPage<Entry> {
+  readonly entries: readonly Entry[];
+  readonly hasMore: boolean;
+}
+
+interface PageOptions {
+  readonly periodId?: string | null;
+  /** Time of the last entry that is there. */
+  readonly beforeTs?: string;
+  readonly limit?: number;
+}
+
+const text = (value: unknown) => String(value ?? "");
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+const toAction = (row: Fields): HistoryAction => ({
+  correlationId: text(row.correlation_id),
+  businessAction: text(row.business_action),
+  actor: text(row.actor),
+  actionAt: Date.parse(text(row.action_at)),
+  mutationCount: Number(row.mutation_count ?? 0),
+  entities: listOf(row.entities),
+  operations: listOf(row.operations),
+  summary: text(row.summary),
+  undone: Boolean(row.undone),
+});
+
+function toSubjects(value: unknown): WorkflowHistorySubject[] {
+  return listOf(value)
+    .filter(isRecord)
+    .map((item) => {
+      const more = ["detail", "amount", "date", "target"].flatMap((field) => {
+        const told = item[field];
+        return told === undefined || told === null ? [] : [[field, String(told)]];
+      });
+      return {
+        entityType: text(item.entity_type),
+        entityId: text(item.entity_id),
+        label: text(item.label).trim(),
+        ...Object.fromEntries(more),
+      };
+    })
+    .filter(({ entityType, entityId, label }) => entityType && entityId && label);
+}
+
+/** What was done, newest first. A read that fails shows an empty history. */
+export function createHistories(books: Books, boundSessionId: () => string | null) {
+  /** One row more than a page tells whether another one follows. */
+  async function readPage(
+    view: string,
+    { limit: size = RESOLVED_HISTORY_PAGE_SIZE, periodId, beforeTs }: PageOptions,
+    session?: string | null,
+  ): Promise<{ rows: readonly Fields[]; hasMore: boolean }> {
+    const { rows } = await readView(books, view, {
+      limit: size + 1,
+      ...(periodId && { period_id: periodId }),
+      ...(session && { session_id: session }),
+      ...(beforeTs && { before_ts: beforeTs }),
+    });
+    return { rows: rows.slice(0, size), hasMore: rows.length > size };
+  }
+
+  const empty = { rows: [], hasMore: false };
+
+  return {
+    async loadDocumentHistory(docId: string): Promise<DocumentHistoryEntry[]> {
+      const read = readView(books, "audit-document-history", { doc_id: docId });
+      const { rows } = await read.catch(() => empty);
+      return rows.map((row) => ({
+        ...toAction(row),
+        inScopeCount: Number(row.in_scope_count ?? 0),
+        otherEntitiesCount: Number(row.other_entities_count ?? 0),
+        isCreation: Boolean(row.is_creation),
+      }));
+    },
+
+    async loadWorkflowHistory(
+      options: PageOptions & { readonly sessionId?: string | null } = {},
+    ): Promise<HistoryPage<WorkflowHistoryEntry>> {
+      const session = options.sessionId ?? (options.periodId ? boundSessionId() : undefined);
+      const page = await readPage("audit-history", options, session).catch(() => empty);
+      const entries = page.rows.map((row) => ({
+        ...toAction(row),
+        subjects: toSubjects(row.subjects),
+      }));
+      return { entries, hasMore: page.hasMore };
+    },
+
+    async loadResolvedHistory(options: PageOptions = {}): Promise<ResolvedPage> {
+      const page = await readPage("audit-resolved", options).catch(() => empty);
+      const entries = toResolvedBlockings(page.rows, options.periodId ?? undefined);
+      return { entries, hasMore: page.hasMore };
+    },
+  };
+}

@@ -1,0 +1,106 @@
+import { ReactiveMap } from "@solid-primitives/map";
+import { createSignal, untrack } from "solid-js";
+import { isRecord } from "../../foundation/values";
+import { newestFirst } from "../answers-in-order";
+import type { Books } from "../books";
+import { type BooksRoad, folderHeader } from "../calls/tool-calls";
+
+const PAGE_SIZE = 50;
+
+export interface TablePage {
+  readonly columns: readonly string[];
+  /** Values in the order of the columns. */
+  readonly rows: readonly (readonly unknown[])[];
+  /** Rows of the whole table. */
+  readonly total: number;
+  readonly loading: boolean;
+  readonly error?: string;
+  readonly page: number;
+  readonly limit: number;
+  readonly sort?: string;
+  readonly order: "asc" | "desc";
+}
+
+export interface TableRows {
+  readonly columns: readonly string[];
+  readonly rows: readonly (readonly unknown[])[];
+  readonly total: number;
+}
+
+async function readTables(road: BooksRoad, path = ""): Promise<unknown> {
+  const headers = folderHeader(road);
+  const response = await road.fetch(`${road.sdk.url}/database/tables${path}`, { headers });
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  return response.json();
+}
+
+export async function readTableRows(
+  road: BooksRoad,
+  table: string,
+  query: Readonly<Record<string, string | undefined>>,
+): Promise<TableRows> {
+  const given = Object.entries(query).filter((entry): entry is [string, string] => !!entry[1]);
+  const path = `/${encodeURIComponent(table)}/rows?${new URLSearchParams(given)}`;
+  const answer = await readTables(road, path);
+  const { columns, rows, total } = isRecord(answer) ? answer : {};
+  return {
+    columns: Array.isArray(columns) ? columns : [],
+    rows: Array.isArray(rows) ? rows : [],
+    total: Number(total ?? 0),
+  };
+}
+
+/** The tables of the database, page by page. */
+export function createTables({ road, company }: Books) {
+  const [tables, setTables] = createSignal<readonly unknown[]>([]);
+  const [tablesLoading, setTablesLoading] = createSignal(false);
+  const pages = new ReactiveMap<string, TablePage>();
+  const request = newestFirst(company);
+
+  return {
+    tables,
+    tablesLoading,
+    async loadTables(): Promise<void> {
+      if (untrack(tablesLoading)) return;
+      setTablesLoading(true);
+      const list = await readTables(road).catch(() => []);
+      setTables(Array.isArray(list) ? list : []);
+      setTablesLoading(false);
+    },
+
+    tableData: (name: string) => pages.get(name),
+    async loadTableData(
+      name: string,
+      options: {
+        readonly page?: number;
+        readonly sort?: string;
+        readonly order?: "asc" | "desc";
+      } = {},
+    ): Promise<void> {
+      const isWanted = request(name);
+      const known = untrack(() => pages.get(name));
+      const page: TablePage = {
+        columns: known?.columns ?? [],
+        rows: known?.rows ?? [],
+        total: known?.total ?? 0,
+        loading: true,
+        page: options.page ?? known?.page ?? 0,
+        limit: known?.limit ?? PAGE_SIZE,
+        sort: options.sort ?? known?.sort,
+        order: options.order ?? known?.order ?? "asc",
+      };
+      pages.set(name, page);
+      try {
+        const read = await readTableRows(road, name, {
+          offset: String(page.page * page.limit),
+          limit: String(page.limit),
+          sort: page.sort,
+          order: page.order,
+        });
+        if (isWanted()) pages.set(name, { ...page, ...read, loading: false });
+      } catch (error) {
+        if (isWanted()) pages.set(name, { ...page, loading: false, error: String(error) });
+      }
+    },
+  };
+}

@@ -1,0 +1,90 @@
+import { ReactiveMap } from "@solid-primitives/map";
+import { replaceEqualDeep } from "@tanstack/solid-query";
+import { untrack } from "solid-js";
+import { type Fields, isRecord } from "../../foundation/values";
+import { newestFirst, sameCompany } from "../answers-in-order";
+import type { Books } from "../books";
+import { refuseFailedRead } from "../calls/answers";
+import { viewArgs } from "../calls/arguments";
+import { stableStringifyTolvoPg } from "./registry";
+
+export interface ViewResult {
+  readonly columns: readonly string[];
+  /** Values in the order of the columns. */
+  readonly rows: readonly (readonly unknown[])[];
+  readonly total: number;
+  readonly loading: boolean;
+  readonly error?: string;
+}
+
+const nothing = { columns: [], rows: [], total: 0 };
+
+export function viewKey(name: string, params?: Fields, stableKey?: string): string {
+  if (stableKey !== undefined) return stableKey;
+  if (!params || Object.keys(params).length === 0) return name;
+  return `${name}::${stableStringifyTolvoPg(params)}`;
+}
+
+interface ViewAnswer {
+  readonly columns: readonly string[];
+  readonly rows: readonly Fields[];
+  readonly total?: number;
+}
+
+/** Reads a saved view; fails when it is refused, and when the company was left meanwhile. */
+export async function readView(
+  { calls, company }: Books,
+  name: string,
+  params?: Fields,
+): Promise<ViewAnswer> {
+  const isSameCompany = sameCompany(company);
+  const answer = await calls.mcpCall("view", viewArgs(name, params));
+  if (!isSameCompany()) throw new Error("The company was left.");
+  refuseFailedRead(answer, `La vue « ${name} » n’a pas pu être lue.`);
+  const { columns, rows, total } = answer;
+  return {
+    columns: Array.isArray(columns) ? columns.map(String) : [],
+    rows: Array.isArray(rows) ? rows.filter(isRecord) : [],
+    ...(typeof total === "number" && { total }),
+  };
+}
+
+/** Saved views with any parameters, each kept under its key. */
+export function createViews(books: Books) {
+  const { queries, company } = books;
+  const views = new ReactiveMap<string, ViewResult>();
+  const request = newestFirst(company);
+
+  async function loadView(name: string, params?: Fields, stableKey?: string): Promise<void> {
+    const key = viewKey(name, params, stableKey);
+    const query = ["view", key];
+    const isWanted = request(key);
+    queries.registerQuery(query, () => loadView(name, params, stableKey));
+    const known = untrack(() => views.get(key));
+    const { columns, rows, total } = known ?? nothing;
+    queries.started(query, known !== undefined);
+    views.set(key, { columns, rows, total, loading: true });
+    try {
+      const answer = await readView(books, name, params);
+      if (!isWanted()) return;
+      const read = answer.rows.map((row) => answer.columns.map((column) => row[column]));
+      views.set(key, {
+        columns: replaceEqualDeep(columns, answer.columns),
+        rows: replaceEqualDeep(rows, read),
+        total: answer.total ?? read.length,
+        loading: false,
+      });
+      queries.succeeded(query);
+    } catch (error) {
+      if (!isWanted()) return;
+      views.set(key, { columns, rows, total, loading: false, error: String(error) });
+      queries.failed(query, String(error));
+    }
+  }
+
+  return {
+    viewData: (key: string) => views.get(key),
+    loadView,
+    reset: () => views.clear(),
+  };
+}

@@ -1,0 +1,45 @@
+import type { Books } from "../books";
+import { isTolvoMcpError, throwTolvoMcpError } from "../calls/answers";
+import type { WorkScope } from "./work-context";
+
+interface SyncOptions {
+  readonly sessionId?: string | null;
+  /** Also when the tool server was told this one last. */
+  readonly force?: boolean;
+}
+
+/**
+ * Tells the accounting tools what a session works on. The calls go out one after the other, whatever
+ * became of the earlier ones: the one asked for last stands.
+ */
+export function createRemoteSync({ calls, company }: Books, boundSessionId: () => string | null) {
+  return async function ensureRemoteWorkContextSynced(
+    context: WorkScope,
+    options: SyncOptions = {},
+  ): Promise<void> {
+    const session = "sessionId" in options ? (options.sessionId ?? null) : boundSessionId();
+    const scope = context.kind === "period" ? `period:${context.periodId}` : "global";
+    const key = `${session ?? "__no_session__"}:${scope}`;
+    const asked = company.epoch;
+    const checkCompany = () => {
+      if (company.epoch !== asked) throw new Error("Work context sync invalidated");
+    };
+
+    const sync = company.syncing.then(async () => {
+      checkCompany();
+      if (!options.force && company.syncedKey === key) return;
+      const args =
+        context.kind === "period"
+          ? { mode: "period", period_id: context.periodId }
+          : { mode: "global" };
+      const answer = await calls.mcpCall("set_work_context", args, { sessionId: session });
+      checkCompany();
+      if (isTolvoMcpError(answer)) throwTolvoMcpError(answer, "Failed to sync work context");
+      company.syncedKey = key;
+    });
+    company.syncing = sync.catch(() => {});
+    return sync;
+  };
+}
+
+export type RemoteSync = ReturnType<typeof createRemoteSync>;

@@ -1,0 +1,113 @@
+import { ReactiveMap } from "@solid-primitives/map";
+import { replaceEqualDeep } from "@tanstack/solid-query";
+import { type Accessor, untrack } from "solid-js";
+import { sameCompany } from "../answers-in-order";
+import type { Books } from "../books";
+import { workflowStatusArgs } from "../calls/arguments";
+import { runTolvoQueryReload } from "../queries/registry";
+import type { RemoteSync } from "../work-context/remote-sync";
+import {
+  emptyWorkflowSnapshot,
+  GLOBAL_WORKFLOW_ID,
+  hasFields,
+  parseWorkflowPresentationData,
+  type WorkflowSnapshot,
+} from "./snapshot";
+
+/** Screens that open together ask for the same snapshot once. */
+export const WORKFLOW_STATUS_FRESH_MS = 5_000;
+
+interface Scope {
+  readonly boundSessionId: () => string | null;
+  readonly ensureRemoteWorkContextSynced: RemoteSync;
+  /** The period that is read when none is named. */
+  readonly inventoryPeriodId: Accessor<string | null>;
+}
+
+/** The state of the work, of each period and of the whole company, as it was read last. */
+export function createWorkflowSnapshots({ calls, company, queries }: Books, scope: Scope) {
+  const periods = new ReactiveMap<string, WorkflowSnapshot>();
+  const [globalWorkflowData, setGlobal] = company.workflow;
+
+  function store(id: string, snapshot: WorkflowSnapshot) {
+    if (id === GLOBAL_WORKFLOW_ID) setGlobal((known) => replaceEqualDeep(known, snapshot));
+    else periods.set(id, replaceEqualDeep(periods.get(id), snapshot));
+  }
+
+  function hasData(id: string): boolean {
+    if (id !== GLOBAL_WORKFLOW_ID) return periods.has(id);
+    const { periodStatus, inventory, checklist } = globalWorkflowData();
+    return periodStatus !== null || hasFields(inventory) || hasFields(checklist);
+  }
+
+  async function read(id: string): Promise<void> {
+    const query = ["workflow", id];
+    const isSameCompany = sameCompany(company);
+    queries.started(
+      query,
+      untrack(() => hasData(id)),
+    );
+    const sessionId = scope.boundSessionId();
+    const periodId = id === GLOBAL_WORKFLOW_ID ? undefined : id;
+    try {
+      const context = periodId
+        ? ({ kind: "period", periodId } as const)
+        : ({ kind: "global" } as const);
+      await scope.ensureRemoteWorkContextSynced(context, { sessionId });
+      const args = workflowStatusArgs(periodId);
+      const answer = await calls.mcpCall("workflow_status", args, { sessionId });
+      const snapshot = parseWorkflowPresentationData(answer);
+      if (!isSameCompany()) return;
+      untrack(() => store(id, snapshot));
+      queries.succeeded(query);
+    } catch (error) {
+      if (!isSameCompany()) return;
+      queries.failed(query, String(error));
+      console.error("[refreshWorkflowSnapshot]", error);
+    }
+  }
+
+  async function refreshWorkflowSnapshot(periodId?: string | null): Promise<void> {
+    const id = periodId ?? untrack(scope.inventoryPeriodId);
+    if (!id) return;
+    const query = ["workflow", id];
+    const entry = queries.registerQuery(query, () => read(id));
+    const readAt = untrack(() => queries.queryState(query)?.updatedAt) ?? 0;
+    if (Date.now() - readAt < WORKFLOW_STATUS_FRESH_MS) return;
+    await runTolvoQueryReload(entry, { revalidate: false });
+  }
+
+  type Parts = [
+    checklist?: WorkflowSnapshot["checklist"] | null,
+    inventory?: WorkflowSnapshot["inventory"] | null,
+    actionPlan?: WorkflowSnapshot["actionPlan"] | null,
+    planProjection?: WorkflowSnapshot["planProjection"],
+    periodStatus?: WorkflowSnapshot["periodStatus"],
+  ];
+
+  const toSnapshot = (...parts: Parts): WorkflowSnapshot => {
+    const [checklist, inventory, actionPlan, planProjection = null, periodStatus = null] = parts;
+    return {
+      checklist: checklist ?? emptyWorkflowSnapshot.checklist,
+      inventory: inventory ?? emptyWorkflowSnapshot.inventory,
+      actionPlan: actionPlan ?? emptyWorkflowSnapshot.actionPlan,
+      planProjection,
+      periodStatus,
+    };
+  };
+
+  return {
+    workflowDataForPeriod: (periodId: string) => periods.get(periodId),
+    globalWorkflowData,
+    setWorkflowForPeriod: (periodId: string, ...parts: Parts) =>
+      untrack(() => store(periodId, toSnapshot(...parts))),
+    setGlobalWorkflowSummary: (...parts: Parts) =>
+      untrack(() => store(GLOBAL_WORKFLOW_ID, toSnapshot(...parts))),
+    loadInventory: refreshWorkflowSnapshot,
+    loadGlobalWorkflowSummary: () => refreshWorkflowSnapshot(GLOBAL_WORKFLOW_ID),
+    dropPeriods(periodIds: ReadonlySet<string>) {
+      for (const id of periodIds) periods.delete(id);
+    },
+    reset: () => periods.clear(),
+  };
+}
