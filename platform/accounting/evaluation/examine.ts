@@ -67,10 +67,11 @@ export async function examine(
   // What was approved answered everything before it; statements are approved line by line.
   if (approved > 0 && !isStatement) return { piece, known: true, open: [] };
 
+  const chargesVat = context.company?.chargesVat ?? true;
   const onData = dataQuestions(piece, {
     today: context.today,
     company: context.company,
-    missing: missingFields(piece),
+    missing: missingFields(piece, chargesVat),
     period: approved > 0 ? "open" : await periodAt(tx, facts),
     classification: classificationOf(piece.data),
     statement: {
@@ -82,7 +83,6 @@ export async function examine(
   const other = readable ? await identify(tx, piece, context.company) : undefined;
   const thirdPartyId = other ? other.id : piece.thirdPartyId;
   const qualification = qualifyPiece(piece, other?.name ?? null, context.company, context.book);
-  const chargesVat = context.company?.chargesVat ?? true;
   const found: Piece = { ...piece, thirdPartyId, qualification };
   await changeMetadata(tx, found);
 
@@ -95,11 +95,8 @@ export async function examine(
     async () => [
       ...deductibilityQuestions(qualification),
       ...vatQuestions(facts, chargesVat),
-      ...assetQuestions(
-        facts,
-        context.assets,
-        piece.hasAsset,
-        recoverableVat(qualification, chargesVat),
+      ...assetQuestions(facts, context.assets, piece.hasAsset, (invoice, category) =>
+        recoverableVat(invoice, qualification, category, chargesVat),
       ),
     ],
     async () => {

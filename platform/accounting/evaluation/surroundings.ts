@@ -4,11 +4,14 @@ import type { Reader } from "../core/database";
 import type { ValidationError } from "../core/refusal";
 import { toEuros } from "../money";
 import { closedPeriod } from "../periods/locks";
-import type { Facts, Piece } from "../pieces/facts";
+import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { Surroundings } from "./questions";
 
 /** Required fields without value, also those that only this piece needs. */
-export function missingFields({ nature, data, facts }: Piece): ValidationError[] {
+export function missingFields(
+  { nature, data, facts }: Piece,
+  chargesVat: boolean,
+): ValidationError[] {
   const type = documentType(nature);
   const missing = type && data ? [...checkAnnotation(type, data).missing] : [];
   const needs = (...loc: ValidationError["loc"]) =>
@@ -22,7 +25,20 @@ export function missingFields({ nature, data, facts }: Piece): ValidationError[]
   if (facts.foreign && !facts.foreign.rate) needs("booking_rate");
   const categorised = facts.lines.length > 0 && facts.lines.every(({ category }) => category);
   if (!categorised && !facts.category) needs("accounting_category");
+  if (chargesVat && dependsOnVehicle(facts, data)) needs("fuel_details", "vehicle_type");
   return missing;
+}
+
+/** VAT on petrol comes back in part for cars, on electricity and gas always as a whole. */
+function dependsOnVehicle({ side, lines }: InvoiceFacts, data: Piece["data"]): boolean {
+  const { fuel_type, vehicle_type } = Object(data?.fuel_details);
+  return (
+    side === "purchase" &&
+    lines.some(({ category, vat }) => category === "carburant_vehicule" && vat !== 0) &&
+    !vehicle_type &&
+    fuel_type !== "electrique" &&
+    fuel_type !== "gpl"
+  );
 }
 
 export function classificationOf(data: Piece["data"]): Surroundings["classification"] {

@@ -2,7 +2,7 @@ import type { Reader } from "../core/database";
 import { add, type Cents, formatAmount, negate, share, toCents, toEuros } from "../money";
 import type { AmountLine } from "./amount-lines";
 import { choices, type Raised, raise } from "./blocking";
-import type { Facts } from "./facts";
+import type { Facts, InvoiceFacts } from "./facts";
 
 /** When a purchase is an asset and no charge. */
 export interface AssetRules {
@@ -50,19 +50,19 @@ function expenseInstead(account = ""): string {
   return account.startsWith("20") ? "abonnement_logiciel" : "petit_materiel";
 }
 
-/** Equipment that waits for its depreciation plan; `recoverable` is the part of its VAT, in percent. */
+/** Equipment that waits for its depreciation plan; `recoverable` gives the part of its VAT, in percent. */
 export function assetQuestions(
   facts: Facts,
   rules: AssetRules,
   hasAsset: boolean,
-  recoverable: number,
+  recoverable: (facts: InvoiceFacts, category: string | undefined) => number,
 ): Raised[] {
   if (hasAsset || facts.kind !== "invoice" || facts.side !== "purchase") return [];
   // A deposit is paid on it, a credit note takes it back: neither is the asset itself.
   if (facts.variant === "advance" || facts.variant === "credit_note") return [];
   const line = facts.lines.find((one) => isAsset(one, rules));
   if (!line) return [];
-  const price = add(line.net, line.vat, negate(share(line.vat, recoverable)));
+  const price = add(line.net, line.vat, negate(share(line.vat, recoverable(facts, line.category))));
   return [
     raise(
       "immobilisation_pending",

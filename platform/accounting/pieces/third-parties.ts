@@ -203,3 +203,18 @@ export function countryOf({ country, vatNumber }: Party): string {
   const prefix = /^[A-Z]{2}(?=[0-9A-Z]{2,})/.exec(vatNumber?.toUpperCase() ?? "")?.[0];
   return prefix === "EL" ? "GR" : (prefix ?? "FR");
 }
+
+const union = new Set(
+  "AT BE BG CY CZ DE DK EE ES FI FR GR HR HU IE IT LT LU LV MC MT NL PL PT RO SE SI SK".split(" "),
+);
+
+/** For VAT, where Monaco is a part of France. */
+export function isInUnion(party: Party | undefined): boolean {
+  return party !== undefined && union.has(countryOf(party));
+}
+
+/** Monaco and three of the overseas departments bear the VAT of France, and so do foreign companies registered there. */
+export function chargesFrenchVat(party: Party | undefined): boolean {
+  if (!party || /^FR/i.test(party.vatNumber ?? "")) return true;
+  return ["FR", "MC", "GP", "MQ", "RE"].includes(countryOf(party));
+}

@@ -37,8 +37,10 @@ export async function chooseRate(
   const bracket = (deduction_mode ?? rule.deduction_mode) === "bracket";
   if (!bracket && rate === undefined) throw new Refusal("Indiquez le taux déductible.");
   const source = caller.actor === "LLM" ? "agent" : "manual";
+  const { category, category_only } = piece.qualification ?? {};
   const qualification = {
     ...qualify(purchase, book),
+    ...(category_only && { category, category_only }),
     ...applyRule(
       {
         ...rule,
@@ -55,12 +57,12 @@ export async function chooseRate(
      WHERE id = $1`,
     [documentId, qualification],
   );
-  if (memo && !bracket && supplier && purchase.category) {
+  if (memo && !bracket && supplier && qualification.category) {
     await tx.run(
       `INSERT INTO qualification_pattern (rule_key, supplier, category, rate)
        VALUES ($1, $2, $3, $4)
        ON CONFLICT (rule_key, supplier, category) DO UPDATE SET rate = excluded.rate`,
-      [rule_key, supplier, purchase.category, rate],
+      [rule_key, supplier, qualification.category, rate],
     );
   }
 }

@@ -1,7 +1,9 @@
 import { noCents } from "../money";
 import { type CompanyFacts, isCompany, isManager } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
+import { percentOf } from "../pieces/qualification";
 import type { Qualification } from "../records/qualification";
+import { partsOf, qualifyParts } from "./parts";
 import { applyRule, type Purchase, qualify } from "./qualify";
 import type { RuleBook } from "./rules";
 
@@ -13,24 +15,36 @@ export function qualifyPiece(
   book: RuleBook,
 ): Qualification | undefined {
   const purchase = purchaseOf(piece, supplier, company);
-  if (!purchase) return undefined;
-  const chosen = piece.qualification;
-  if (!chosen || !isChosen(chosen)) return qualify(purchase, book);
-  // What someone chose stays; its amounts follow the piece.
-  const rule = book.rules.find(({ key }) => key === chosen.rule_key);
+  if (!purchase || piece.facts.kind !== "invoice") return undefined;
+  const chosen = isChosen(piece.qualification) ? piece.qualification : undefined;
+  const whole = chosen ? renewed(chosen, purchase, book) : qualify(purchase, book);
+  const parts = partsOf(purchase, piece.facts);
+  return parts.length > 0 ? qualifyParts(whole, chosen !== undefined, parts, book) : whole;
+}
+
+/** What someone chose stays; its amounts follow the piece. */
+function renewed(
+  { parts: _, ...chosen }: Qualification,
+  purchase: Purchase,
+  { rules }: RuleBook,
+): Qualification {
+  const rule = rules.find(({ key }) => key === chosen.rule_key);
   if (!rule) return chosen;
-  const rate = chosen.rate === 0.01 ? 1 : (chosen.rate ?? rule.default_rate);
   const { deductible_amount, non_deductible_amount } = applyRule(
     { ...rule, deduction_mode: chosen.deduction_mode },
     purchase.amount,
-    rate,
+    chosen.deduction_mode === "rate" ? percentOf(chosen) : rule.default_rate,
     chosen.source,
   );
   return { ...chosen, deductible_amount, non_deductible_amount };
 }
 
-function isChosen({ source, needs_qualification }: Qualification): boolean {
-  return (source === "manual" || source === "agent") && !needs_qualification;
+function isChosen(qualification: Qualification | undefined): boolean {
+  return (
+    qualification !== undefined &&
+    ["manual", "agent"].includes(qualification.source) &&
+    !qualification.needs_qualification
+  );
 }
 
 export function purchaseOf(

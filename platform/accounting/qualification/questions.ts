@@ -1,6 +1,6 @@
 import { type Raised, raise } from "../pieces/blocking";
 import type { Facts } from "../pieces/facts";
-import { countryOf } from "../pieces/third-parties";
+import { chargesFrenchVat, countryOf } from "../pieces/third-parties";
 import type { Qualification } from "../records/qualification";
 
 /** Asks for the rate of a purchase that no rule settles. */
@@ -40,18 +40,28 @@ export function vatQuestions(facts: Facts, chargesVat: boolean): Raised[] {
   if (facts.kind !== "invoice" || (facts.side === "sale" && !chargesVat)) return [];
   const other = facts.side === "sale" ? facts.receiver : facts.sender;
   if (!other || countryOf(other) === "FR") return [];
+  const charged = facts.lines.some(({ vat }) => vat !== 0);
   const told =
     facts.reverseCharge ||
     facts.intraEu ||
-    facts.lines.some(({ vat }) => vat !== 0) ||
+    (charged && (facts.side === "sale" || chargesFrenchVat(other))) ||
     facts.fiscalCategories.some(({ type }) => type === "type_operation_tva");
   if (told) return [];
   return [
     raise(
       "tva_treatment_undetermined",
-      `${other.name} est établi hors de France\u00a0: précisez le traitement de la TVA.`,
+      charged
+        ? `${other.name} est établi hors de France et facture de la TVA\u00a0: elle n’est récupérable que si son numéro de TVA est français. Précisez ce numéro ou le traitement de la TVA.`
+        : `${other.name} est établi hors de France\u00a0: précisez le traitement de la TVA.`,
       {
-        details: { targets: [["fiscal_categories"], ["reverse_charge"], ["intra_eu"]] },
+        details: {
+          targets: [
+            ["fiscal_categories"],
+            ["reverse_charge"],
+            ["intra_eu"],
+            ...(charged ? [["sender", "tax_id"]] : []),
+          ],
+        },
         resolution_schema: {
           layout: "fields",
           fields: {

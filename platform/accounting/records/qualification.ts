@@ -30,6 +30,18 @@ export interface Qualification {
   readonly vat_share: number;
   readonly reason: string | null;
   readonly risk_flags: readonly string[];
+  /** Of a bill with expenses of several kinds: how much of each counts. */
+  readonly parts?: readonly QualifiedPart[];
+  /** Asked and decided for the lines of its category alone. */
+  readonly category_only?: boolean;
+}
+
+export interface QualifiedPart {
+  readonly category: string;
+  readonly deduction_mode: DeductionMode;
+  /** Both in percent. */
+  readonly rate: number;
+  readonly vat_share: number;
 }
 
 export type RuleOperator = "eq" | "any" | "gt" | "gte" | "lt" | "lte" | "is_null";

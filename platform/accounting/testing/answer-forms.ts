@@ -89,6 +89,17 @@ const qualification = z.object({
   rate: orNull(number),
   deductible_amount: orNull(number),
   non_deductible_amount: orNull(number),
+  parts: z
+    .array(
+      z.object({
+        category: text,
+        deduction_mode: z.enum(["rate", "bracket"]),
+        rate: number,
+        vat_share: number,
+      }),
+    )
+    .optional(),
+  category_only: flag.optional(),
 } satisfies Form<qualifications.Qualification>);
 
 const targets = z.array(z.array(text)).optional();

@@ -24,8 +24,8 @@ const ordinary: InvoiceTerms = {
   chart,
   chargesVat: true,
   standardVat: 20,
-  recoverable: 100,
-  professional: 100,
+  recoverable: () => 100,
+  professional: () => 100,
   ownerAccount: "455",
   assets: [],
   thirdPartyId: "tp",
@@ -72,13 +72,13 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
   [
     "VAT that cannot be deducted is part of the price",
     facts("FRAIS", { accounting_category: "restaurant", ...taxed(20, 10, 22) }),
-    { recoverable: 0 },
+    { recoverable: () => 0 },
     ["6256 22", "401 -22"],
   ],
   [
     "a company without VAT pays it as a charge",
     facts("FACTURE_FOURNISSEUR", { accounting_category: "marchandises", ...taxed(100, 20, 120) }),
-    { chargesVat: false, recoverable: 0 },
+    { chargesVat: false, recoverable: () => 0 },
     ["607 120", "401 -120"],
   ],
   [
@@ -88,7 +88,7 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
       intra_eu: true,
       montants: { ttc: 100, has_taxes: false },
     }),
-    { chargesVat: false, recoverable: 0 },
+    { chargesVat: false, recoverable: () => 0 },
     ["6132 120", "4452 -20", "401 -100"],
   ],
   [
@@ -160,7 +160,7 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
       accounting_category: "loyer",
       montants: { ttc: 900, has_taxes: false },
     }),
-    { professional: 20 },
+    { professional: () => 20 },
     ["6132 180", "455 720", "401 -900"],
   ],
 ])("%s", (_, invoice, terms, expected) => {

@@ -4,7 +4,7 @@ import type { AmountLine } from "../../pieces/amount-lines";
 import type { InvoiceFacts } from "../../pieces/facts";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line, mergeLines, mirrored } from "./entry";
-import { isSelfAssessed, operationOf, waitsForPayment } from "./vat";
+import { accountOwed, isSelfAssessed, operationOf, waitsForPayment } from "./vat";
 
 /** What an invoice's entry depends on beside the invoice. */
 export interface InvoiceTerms {
@@ -12,10 +12,10 @@ export interface InvoiceTerms {
   readonly chargesVat: boolean;
   /** A foreign invoice bears no rate: the usual one at home applies, in percent. */
   readonly standardVat: number;
-  /** Part of the VAT that may be deducted, in percent. */
-  readonly recoverable: number;
-  /** Part that concerns the company, in percent; the manager bears the rest. */
-  readonly professional: number;
+  /** Part of the VAT on a kind of expense that may be deducted, in percent. */
+  recoverable(category: string | undefined): number;
+  /** Part of it that concerns the company, in percent; the owner bears the rest. */
+  professional(category: string | undefined): number;
   readonly ownerAccount: string;
   /** Assets recorded from this invoice. */
   readonly assets: readonly { readonly account: string; readonly amount: Cents }[];
@@ -143,19 +143,21 @@ function bookPurchase(
   line: AmountLine,
   account: string,
   facts: InvoiceFacts,
-  { recoverable, professional, standardVat, ownerAccount }: InvoiceTerms,
+  terms: InvoiceTerms,
 ): Parts {
+  const { standardVat, ownerAccount } = terms;
+  const professional = terms.professional(line.category);
   const selfAssessed = isSelfAssessed(facts);
   const rate = line.vatRate || standardVat;
   const vat = selfAssessed ? share(line.net, rate) : line.vat;
   const ownVat = share(vat, professional);
-  const deducted = share(ownVat, recoverable);
+  const deducted = share(ownVat, terms.recoverable(line.category));
   const own = share(line.net, professional);
   const manager = subtract(add(line.net, vat), add(own, ownVat));
   const deductible = account.startsWith("2") ? accounts.vatOnAssets : accounts.vatOnPurchases;
   const categories = otherCategories(facts);
   const owed = selfAssessed
-    ? credit(facts.intraEu ? accounts.vatOwedWithinEu : accounts.vatCollected, vat, {
+    ? credit(accountOwed(facts), vat, {
         categories,
         vatBase: { rate, net: line.net, operation: operationOf(facts, account, true) },
       })

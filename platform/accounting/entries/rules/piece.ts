@@ -6,10 +6,9 @@ import {
   resultAccount,
 } from "../../core/accounts";
 import type { Day } from "../../core/days";
-import { type Cents, toCents } from "../../money";
 import { type CompanyFacts, isCompany, isManager } from "../../pieces/company-facts";
 import type { EntryFacts, InvoiceFacts, Piece } from "../../pieces/facts";
-import { recoverableVat } from "../../pieces/qualification";
+import { countedOf, recoverableVat } from "../../pieces/qualification";
 import { natureLabel } from "../../records/labels";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Entry, type Line } from "./entry";
@@ -118,17 +117,11 @@ function bookFacts(piece: Piece, books: Books): Booking | undefined {
 }
 
 function invoiceTerms(
-  { id, qualification, thirdPartyId }: Piece,
-  { receiver, total }: InvoiceFacts,
+  piece: Piece,
+  facts: InvoiceFacts,
   { chart, company, assetsOf }: Books,
 ): InvoiceTerms {
-  // Private but for the part that the rules let through: a bill in the manager's own name, and
-  // what a sole trader eats.
-  const shared =
-    company !== undefined &&
-    ((company.soleTrader && qualification?.deduction_mode === "bracket") ||
-      (receiver !== undefined && isManager(receiver, company) && !isCompany(receiver, company)));
-  const deductible = qualification?.deductible_amount ?? undefined;
+  const { id, qualification, thirdPartyId } = piece;
   const chargesVat = company?.chargesVat ?? true;
   return {
     chart,
@@ -136,15 +129,26 @@ function invoiceTerms(
     chargesVat,
     standardVat: company?.standardVat ?? 20,
     ownerAccount: ownerAccount(company),
-    recoverable: recoverableVat(qualification, chargesVat),
-    professional:
-      shared && total && deductible !== undefined ? percentage(toCents(deductible), total) : 100,
+    recoverable: (category) => recoverableVat(facts, qualification, category, chargesVat),
+    professional: (category) =>
+      professionalPart(facts, countedOf(qualification, category), company, category),
     assets: assetsOf(id),
   };
 }
 
-function percentage(part: Cents, whole: Cents): number {
-  return (100 * part) / whole;
+/** In percent. The rest is private, and whoever owns the company bears it. */
+function professionalPart(
+  { receiver }: InvoiceFacts,
+  { deduction_mode, rate }: ReturnType<typeof countedOf>,
+  company: CompanyFacts | undefined,
+  category: string | undefined,
+): number {
+  if (!company) return 100;
+  if (receiver && isManager(receiver, company) && !isCompany(receiver, company)) return rate;
+  // Fines are the company's own cost, though the tax office counts none of it. So is the meal of
+  // its manager; a sole trader eats at his own expense.
+  if (category === "amende" || (deduction_mode === "bracket" && !company.soleTrader)) return 100;
+  return rate;
 }
 
 /**

@@ -1,6 +1,7 @@
 import { accounts } from "../../core/accounts";
 import { type Cents, share, subtract } from "../../money";
 import type { InvoiceFacts } from "../../pieces/facts";
+import { chargesFrenchVat, isInUnion } from "../../pieces/third-parties";
 import { credit, type Line } from "./entry";
 
 /** Goods bear VAT from their delivery; the rest are services, which bear it from their payment. */
@@ -37,7 +38,7 @@ const owedByBuyer: ReadonlySet<string> = new Set([
 
 /** The kind of operation that the VAT return wants to know; none for an ordinary one. */
 export function operationOf(
-  { side, intraEu, reverseCharge, fiscalCategories }: InvoiceFacts,
+  { side, intraEu, reverseCharge, fiscalCategories, sender }: InvoiceFacts,
   account: string,
   taxed: boolean,
 ): string | undefined {
@@ -48,8 +49,17 @@ export function operationOf(
     if (taxed) return undefined;
     return intraEu && isGoods ? "livraison_intracom" : "autres_non_imposables";
   }
-  if (intraEu) return isGoods ? "acquisition_intracom" : "services_non_etabli_283_2";
-  return reverseCharge ? "autoliquidation_283_2" : undefined;
+  if (!intraEu && !reverseCharge) return undefined;
+  // Inside the country it is mostly building work that leaves the VAT to its buyer.
+  if (!intraEu && chargesFrenchVat(sender)) return "sous_traitance_btp";
+  if (!isGoods) return "services_non_etabli_283_2";
+  return intraEu || isInUnion(sender) ? "acquisition_intracom" : "importation";
+}
+
+/** Account on which a buyer owes the VAT of a purchase. */
+export function accountOwed({ intraEu, sender }: InvoiceFacts): string {
+  const withinUnion = intraEu || (isInUnion(sender) && !chargesFrenchVat(sender));
+  return withinUnion ? accounts.vatOwedWithinEu : accounts.vatCollected;
 }
 
 /** Whether the company itself owes the VAT on a purchase, even when it charges none. */
