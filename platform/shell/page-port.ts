@@ -142,14 +142,17 @@ function reportZoomGestures(post: (message: PageMessage) => void): void {
   });
 }
 
-/** Keys by which the browser would open windows and lists of its own. */
+/**
+ * Keys by which the browser would open windows and lists of its own, print, close the window or
+ * reload what was typed away. Where the page has no use for one at the moment, nothing happens.
+ */
 function withholdBrowserKeys(): void {
-  const keys = new Set(["d", "h", "j", "n", "o", "s", "t", "u"]);
+  const keys = new Set(["d", "f4", "h", "j", "n", "o", "p", "s", "t", "u", "w"]);
   listenLast("keydown", (event) => {
-    const command = event.ctrlKey || event.metaKey;
-    if (event.key === "F1" || (command && !event.altKey && keys.has(event.key.toLowerCase()))) {
-      event.preventDefault();
-    }
+    const key = event.key.toLowerCase();
+    const command = (event.ctrlKey || event.metaKey) && !event.altKey;
+    const withheld = keys.has(key) || (key === "r" && event.shiftKey);
+    if (key === "f1" || (command && withheld)) event.preventDefault();
   });
 }
 

@@ -265,6 +265,13 @@ test("a pinch is reported unless the page handled it, and kept from the browser"
   expect(onZoomGesture).toHaveBeenCalledTimes(1);
 });
 
+test("keys by which the browser would close, empty or print a window do nothing there", async () => {
+  const pressed = `[["w"], ["F4"], ["p"], ["R", true], ["r"]].filter(([key, shiftKey]) =>
+    document.body.dispatchEvent(new KeyboardEvent("keydown",
+      { key, shiftKey, ctrlKey: true, cancelable: true, bubbles: true })))`;
+  expect(await inPage(window, pressed)).toEqual([["r"]]);
+});
+
 test("the path of a file from disk is known, a file made in the page has none", async () => {
   const path = join(folder, "facture n° 1.pdf");
   writeFileSync(path, "x");
