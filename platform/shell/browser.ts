@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
 import { type Connection, connect } from "./connection";
+import { systemLanguages } from "./languages";
 import { findProgram, runProgram } from "./programs";
 import { StartError } from "./start-error";
 import { requestWindow } from "./window-request";
@@ -61,6 +62,7 @@ function browserProgram(): string {
 
 function commonSwitches({ profile, headless, switches }: BrowserOptions): string[] {
   const isRoot = process.getuid?.() === 0;
+  const languages = systemLanguages();
   return mergeFeatureLists([
     `--user-data-dir=${profile}`,
     "--no-first-run",
@@ -81,6 +83,7 @@ function commonSwitches({ profile, headless, switches }: BrowserOptions): string
     "--disable-features=LocalNetworkAccessChecks",
     // The browser refuses to run as root inside its sandbox, and warns in every window without.
     ...(isRoot ? ["--no-sandbox", "--test-type"] : []),
+    ...(languages.length > 0 ? [`--accept-lang=${languages.join(",")}`] : []),
     ...(headless ? ["--headless=new"] : []),
     ...switches,
   ]);

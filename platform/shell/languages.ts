@@ -1,0 +1,11 @@
+/**
+ * The user's languages, the preferred one first: pages choose theirs by them. Linux packages often
+ * leave the browser with English alone; on other systems it asks the system itself.
+ */
+export function systemLanguages(env: NodeJS.ProcessEnv = process.env): string[] {
+  if (process.platform !== "linux") return [];
+  const { LANGUAGE = "", LC_ALL, LC_MESSAGES, LANG = "" } = env;
+  const names = [...LANGUAGE.split(":"), LC_ALL || LC_MESSAGES || LANG];
+  const languages = names.map((name) => name.replace(/[.@].*/, "").replace("_", "-"));
+  return [...new Set(languages)].filter((name) => /^[a-z]{2,3}(-[A-Z]{2})?$/.test(name));
+}
