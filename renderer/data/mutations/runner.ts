@@ -6,13 +6,13 @@ import { showToast, toaster } from "../../kit/toast/toast";
 import { followOwnChange, leaveOwnChange } from "../../sync/events/own-changes";
 import { isMcpError, mcpErrorText } from "../calls/answers";
 import type { Queries } from "../queries/queries";
-import { isTolvoPgQueryMatch, type QueryKey } from "../queries/registry";
+import type { QueryKey } from "../queries/registry";
 
 export interface MutationOptions<Result> {
   /** Names the change, for screens that show it under way. */
   readonly key: QueryKey;
   readonly run: () => Promise<Result>;
-  /** Beginnings of the keys of what is read again. */
+  /** Beginnings of the keys of what is read again. Without any, the server's news has it read. */
   readonly invalidate?: readonly QueryKey[];
   /** Titles of the toasts that tell how it goes. */
   readonly feedback?: {
@@ -23,7 +23,7 @@ export interface MutationOptions<Result> {
 }
 
 interface Page {
-  /** What news of changed books reads again. */
+  /** What any change may touch. */
   readonly followedKeys: () => readonly QueryKey[];
   /** Whether its screens are gone: others may have read before the change. */
   readonly closed: () => boolean;
@@ -63,10 +63,7 @@ export function createMutationRunner(
   async function runMutation<Result>(options: MutationOptions<Result>): Promise<Result> {
     const { key, run, invalidate = [], feedback = {} } = options;
     const id = JSON.stringify(key);
-    const readsAll = untrack(page.followedKeys).every((followed) =>
-      invalidate.some((prefix) => isTolvoPgQueryMatch(followed, prefix)),
-    );
-    const change = readsAll ? followOwnChange() : undefined;
+    const change = invalidate.length > 0 ? followOwnChange() : undefined;
     const { loading } = feedback;
     const toast = loading && showToast({ variant: "loading", title: loading, persistent: true });
     count(id, 1);
@@ -75,7 +72,7 @@ export function createMutationRunner(
       const refusal = refusalOf(result);
       if (refusal === undefined) tell("success", feedback.success);
       else tell("error", feedback.error, refusal);
-      if (invalidate.length > 0) await revalidateQueries(invalidate);
+      if (change) await revalidateQueries([...invalidate, ...page.followedKeys()]);
       announce("tolvo-db-changed", page.closed() ? {} : { source: "mutation" });
       return result;
     } catch (error) {

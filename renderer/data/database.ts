@@ -1,0 +1,153 @@
+import { createSignal, onCleanup, untrack } from "solid-js";
+import { pause } from "../foundation/pause";
+import { listen } from "../foundation/window-events";
+import { getSirenFromWorktree } from "../state/layout/company-folder";
+import type { Books } from "./books";
+import { type BooksRoad, createToolCalls } from "./calls/tool-calls";
+import { forgetCompany, memoryOf } from "./company-memory";
+import { createDocuments } from "./documents/documents";
+import { createAccountingActions } from "./mutations/actions";
+import { createMutationRunner } from "./mutations/runner";
+import { createHistories } from "./queries/histories";
+import { createPathLookups } from "./queries/path-lookups";
+import { createQueries } from "./queries/queries";
+import { createReferenceLists } from "./queries/reference-lists";
+import type { QueryKey } from "./queries/registry";
+import { createTables } from "./queries/tables";
+import { createViews } from "./queries/views";
+import * as tabs from "./tabs";
+import { createPeriodOptions } from "./work-context/period-options";
+import { createRemoteSync } from "./work-context/remote-sync";
+import type { WorkContext } from "./work-context/work-context";
+import { GLOBAL_WORKFLOW_ID } from "./workflow/snapshot";
+import { createWorkflowSnapshots } from "./workflow/snapshots";
+
+/** The chat session for which the tools are called; it stays while its screens are made anew. */
+let boundSession: string | null = null;
+const boundSessionId = () => boundSession;
+
+/** Everything that screens read and change of the books of one folder. */
+export function createDatabase(road: BooksRoad) {
+  const { directory } = road.sdk;
+  const company = memoryOf(directory);
+  let closed = false;
+  onCleanup(() => {
+    closed = true;
+  });
+
+  const queries = createQueries();
+  const [workContext, setWorkContext] = company.workContext;
+  const [inventoryPeriodId, setInventoryPeriodId] = createSignal<string | null>(null);
+
+  const workflowInvalidationKey = (periodId?: string | null): QueryKey => {
+    const current = untrack(workContext);
+    const scope = current.kind === "period" ? current.periodId : GLOBAL_WORKFLOW_ID;
+    return ["workflow", periodId ?? scope];
+  };
+  const followedKeys = () => [["document"], ["view"], workflowInvalidationKey()];
+
+  const runner = createMutationRunner(queries, { followedKeys, closed: () => closed });
+  const calls = createToolCalls(road, { boundSessionId, currentChange: runner.currentChange });
+  const books: Books = { road, calls, company, queries };
+
+  const ensureRemoteWorkContextSynced = createRemoteSync(books, boundSessionId);
+  const views = createViews(books);
+  const lookups = createPathLookups(books);
+  const documents = createDocuments(books);
+  const workflow = createWorkflowSnapshots(books, {
+    boundSessionId,
+    ensureRemoteWorkContextSynced,
+    inventoryPeriodId,
+  });
+  const periods = createPeriodOptions(books, {
+    removed: workflow.dropPeriods,
+    currentRemoved() {
+      setWorkContext({ kind: "global" });
+      setInventoryPeriodId(null);
+    },
+  });
+  const actions = createAccountingActions({
+    calls,
+    runMutation: runner.runMutation,
+    revalidateQueries: queries.revalidateQueries,
+    workflowInvalidationKey,
+    dropDocument: documents.dropDocument,
+    currentPeriodId() {
+      const current = untrack(workContext);
+      return current.kind === "period" ? current.periodId : untrack(inventoryPeriodId);
+    },
+  });
+
+  function forget() {
+    forgetCompany(company);
+    documents.reset();
+    lookups.forgetPaths();
+    views.reset();
+    queries.reset();
+    workflow.reset();
+    setInventoryPeriodId(null);
+  }
+
+  onCleanup(
+    listen("tolvo-db-changed", (news) => {
+      lookups.forgetPaths();
+      if (news?.source !== "mutation") void queries.revalidateQueries(followedKeys());
+    }),
+  );
+  onCleanup(
+    listen("tolvo-company-scope-changed", async (scope) => {
+      forget();
+      if (scope?.mode !== "company") return;
+      await pause(50);
+      // Screens of the company that was left are about to end.
+      const own = getSirenFromWorktree(directory) ?? scope.siren;
+      if (!closed && own === scope.siren) await periods.loadWorkContextOptions();
+    }),
+  );
+
+  return {
+    ...createTables(books),
+    ...createReferenceLists(books),
+    ...createHistories(books, boundSessionId),
+    viewData: views.viewData,
+    loadView: views.loadView,
+    queryState: queries.queryState,
+    registerQuery: queries.registerQuery,
+    revalidateQueries: queries.revalidateQueries,
+    resolveDocumentByPath: lookups.resolveDocumentByPath,
+    resolveDeclarationArtifactByPath: lookups.resolveDeclarationArtifactByPath,
+
+    documentDetail: documents.documentDetail,
+    loadDocument: documents.loadDocument,
+    primeDocument: documents.primeDocument,
+
+    workflowDataForPeriod: workflow.workflowDataForPeriod,
+    setWorkflowForPeriod: workflow.setWorkflowForPeriod,
+    globalWorkflowData: workflow.globalWorkflowData,
+    setGlobalWorkflowSummary: workflow.setGlobalWorkflowSummary,
+    loadInventory: workflow.loadInventory,
+    loadGlobalWorkflowSummary: workflow.loadGlobalWorkflowSummary,
+
+    ...periods,
+    currentWorkContext: workContext,
+    setCurrentWorkContext: (context: WorkContext) => void setWorkContext(context),
+    inventoryPeriodId,
+    persistInventoryPeriodId: (periodId: string | null) => void setInventoryPeriodId(periodId),
+    bindWorkflowSession(sessionId: string | null) {
+      boundSession = sessionId;
+    },
+    ensureRemoteWorkContextSynced,
+
+    ...calls,
+    ...actions,
+    runMutation: runner.runMutation,
+    isPending: runner.isPending,
+    anyPending: runner.anyPending,
+    workflowInvalidationKey,
+    workflowInvalidationKeys: (periodId?: string | null) => [workflowInvalidationKey(periodId)],
+
+    ...tabs,
+  };
+}
+
+export type Database = ReturnType<typeof createDatabase>;
