@@ -1,4 +1,8 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import {
+  buildTolvoPiecesNavigatorQuery,
+  buildTolvoPiecesQuery,
+} from "../../../renderer/data/pieces/queries";
 import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
 import { type Ledger, openLedger } from "./testing/ledger";
 
@@ -10,7 +14,12 @@ beforeAll(async () => {
 });
 afterAll(() => ledger.close());
 
-const storagePath = String.raw`replace(storage_url, E'\\', '/')`;
+const quarter = {
+  kind: "period",
+  periodId: "p1",
+  startDate: "2025-01-01",
+  endDate: "2025-03-31",
+} as const;
 const businessParty =
   "NOT (COALESCE(metadata->>'fec_generic', 'false') = 'true' OR COALESCE(metadata->>'identity_status', '') = 'generic_fec')";
 const pieceLabel =
@@ -18,21 +27,9 @@ const pieceLabel =
 
 test.each([
   ["deadlines", FISCAL_DEADLINES_SQL],
-  [
-    "pieces by their date",
-    `WITH tolvo_pieces AS (SELECT sf.storage_url, sf.filename, d.nature, COALESCE(
-       CASE WHEN d.nature = 'RELEVE_BANCAIRE' THEN (
-         SELECT MAX((op->>'date_operation')::date) FROM jsonb_array_elements(
-           CASE WHEN jsonb_typeof(sf.extract_json->'operations') = 'array'
-           THEN sf.extract_json->'operations' ELSE '[]'::jsonb END) AS op
-         WHERE upper(COALESCE(op->>'type', '')) = 'MOUVEMENT'
-           AND COALESCE(op->>'date_operation', '') ~ '^[0-9]{4}-[0-9]{2}-[0-9]{2}$') END,
-       d.doc_date) AS navigator_date FROM source_file sf JOIN document d ON d.source_file_id = sf.id)
-     SELECT storage_url, filename, nature, navigator_date::text AS navigator_date FROM tolvo_pieces
-     WHERE navigator_date BETWEEN '2025-01-01' AND '2025-12-31'
-       AND (${storagePath} LIKE 'pieces/%' OR ${storagePath} LIKE '%/pieces/%')
-     ORDER BY navigator_date NULLS LAST, storage_url`,
-  ],
+  ["pieces of a period", buildTolvoPiecesQuery(quarter)],
+  ["pieces of the company by month", buildTolvoPiecesNavigatorQuery({ kind: "global" })],
+  ["pieces of a period by month", buildTolvoPiecesNavigatorQuery(quarter)],
   [
     "figures of the exercise",
     `SELECT d.period_id, COALESCE(d.payable, form_payable_amount(d.period_id, d.form_code)) AS payable
