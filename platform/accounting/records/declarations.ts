@@ -35,3 +35,22 @@ export interface FiscalDeclarationRow {
   readonly artifact_url: string | null;
   readonly submitted_at: string | null;
 }
+
+/** The forms of an annual return, in their order, by the code that stands for them all. */
+export const LIASSE_GROUP_FORMS: Readonly<Record<string, readonly string[]>> = {
+  LIASSE_RN: [
+    ...["2050", "2051", "2052", "2053", "2054", "2054BIS", "2055", "2056", "2057"],
+    ...["2058A", "2058B", "2058C"],
+    ...["2059A", "2059B", "2059C", "2059D", "2059E", "2059F", "2059G"],
+  ],
+  LIASSE_RSI: ["2033A", "2033B", "2033C", "2033D", "2033E", "2033F", "2033G"],
+};
+
+/** The forms that a code stands for: several for an annual return, else itself. */
+export function declarationFormCodesForTab(formCode: string): readonly string[] {
+  const code = formCode.trim().toUpperCase();
+  return Object.hasOwn(LIASSE_GROUP_FORMS, code) ? (LIASSE_GROUP_FORMS[code] ?? []) : [code];
+}
+
+export const isDeclarationFormGroup = (formCode: string) =>
+  declarationFormCodesForTab(formCode).length > 1;
