@@ -29,7 +29,8 @@ export function createServer(tools: readonly Tool[], company: Company): Server {
   server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
     const tool = byName.get(params.name);
     if (!tool) return toResult(missing(params.name));
-    return toResult(await respond(tool, params.arguments, callerOf(params._meta), company));
+    const caller = callerOf(params._meta);
+    return toResult(await respond(tool, params.arguments, caller, company), caller);
   });
   return server;
 }
@@ -40,9 +41,10 @@ function missing(name: string): Answer {
   );
 }
 
-function toResult(answer: Answer): CallToolResult {
+function toResult(answer: Answer, caller?: Caller): CallToolResult {
   return {
-    content: [{ type: "text", text: JSON.stringify(answer) }],
+    // Models read texts; pages read the record alone, which may hold a whole table.
+    content: caller?.actor === "USER" ? [] : [{ type: "text", text: JSON.stringify(answer) }],
     structuredContent: answer,
     isError: answer.status === "ERROR",
   };

@@ -1,11 +1,5 @@
-import { kill } from "node:process";
 import type { CallToolResult, Tool } from "@modelcontextprotocol/sdk/types.js";
-
-export interface ToolProgram {
-  readonly command: readonly string[];
-  readonly directory: string;
-  readonly env: Record<string, string>;
-}
+import type { ToolProgram } from "./transport";
 
 export interface ToolCall {
   readonly name: string;
@@ -34,39 +28,28 @@ export interface ToolProcess {
 /** A long month-end may keep the books busy for minutes. */
 const callLimit = 10 * 60_000;
 const startLimit = 10_000;
-const closeLimit = 2_000;
 /** Of a list of tools; one without end would hold every turn up. */
 const mostPages = 50;
-/** Answers hold whole tables now and then. */
-const largestAnswer = 256 * 1024 * 1024;
 
 export async function startToolProcess(
   program: ToolProgram,
   /** Gives the start up. */
   signal: AbortSignal,
 ): Promise<ToolProcess> {
-  const [{ Client }, { StdioClientTransport }, types] = await Promise.all([
+  const [{ Client }, { ProcessTransport }, types] = await Promise.all([
     import("@modelcontextprotocol/sdk/client/index.js"),
-    import("@modelcontextprotocol/sdk/client/stdio.js"),
+    import("./transport"),
     import("@modelcontextprotocol/sdk/types.js"),
   ]);
-  const [command = "", ...args] = program.command;
   const client = new Client({ name: "tolvo", version: "1" });
-  const transport = new StdioClientTransport({
-    command,
-    args,
-    cwd: program.directory,
-    env: program.env,
-    stderr: "ignore",
-    maxBufferSize: largestAnswer,
-  });
+  const transport = new ProcessTransport(program);
   const state = { closed: false, retired: false, running: 0, lastUsed: performance.now() };
   client.onclose = () => {
     state.closed = true;
   };
   const givenUp = AbortSignal.any([signal, AbortSignal.timeout(startLimit)]);
   // What never got to its work has nothing to end in order.
-  const discard = () => killNow(transport.pid);
+  const discard = () => transport.kill();
   givenUp.addEventListener("abort", discard);
   try {
     await client.connect(transport, { signal: givenUp });
@@ -75,16 +58,6 @@ export async function startToolProcess(
     throw error;
   } finally {
     givenUp.removeEventListener("abort", discard);
-  }
-
-  /** Its input ends first; one that goes on all the same is killed. */
-  async function close(): Promise<void> {
-    const { pid } = transport;
-    const timer = setTimeout(() => {
-      if (!state.closed) killNow(pid);
-    }, closeLimit);
-    await client.close();
-    clearTimeout(timer);
   }
 
   const { McpError, ErrorCode } = types;
@@ -134,7 +107,7 @@ export async function startToolProcess(
       } finally {
         state.running -= 1;
         state.lastUsed = performance.now();
-        if (state.retired && state.running === 0) void close();
+        if (state.retired && state.running === 0) void client.close();
       }
     },
 
@@ -148,17 +121,9 @@ export async function startToolProcess(
 
     retire() {
       state.retired = true;
-      if (state.running === 0) void close();
+      if (state.running === 0) void client.close();
     },
 
-    close,
+    close: () => client.close(),
   };
-}
-
-function killNow(pid: number | null): void {
-  try {
-    if (pid) kill(pid, "SIGKILL");
-  } catch {
-    // Gone in the last moment.
-  }
 }

@@ -1,5 +1,6 @@
 import type { McpStatus } from "../client/records";
-import { startToolProcess, type ToolProcess, type ToolProgram } from "./process";
+import { startToolProcess, type ToolProcess } from "./process";
+import type { ToolProgram } from "./transport";
 
 const idleLimit = 10 * 60_000;
 /** A program that doesn't start would else hold up each step of the agent. */
