@@ -9,6 +9,7 @@ export interface PageAnswer {
 }
 
 const contentTypes: Record<string, string> = {
+  ".aac": "audio/aac",
   ".css": "text/css; charset=utf-8",
   ".gif": "image/gif",
   ".html": "text/html; charset=utf-8",

@@ -1,4 +1,4 @@
-import { createRoot, getOwner, onCleanup, untrack } from "solid-js";
+import { type Accessor, createRoot, getOwner, onCleanup, untrack } from "solid-js";
 
 const MAX_LIVE = 20;
 
@@ -32,6 +32,15 @@ export function createLiveState<Place, State>(
     return entry.state;
   };
 }
+
+type Operations = Record<string, (...args: never[]) => unknown>;
+
+/** The operations of whichever state is the current one at each call. */
+export const following = <State extends Operations>(current: Accessor<State>): State =>
+  new Proxy({} as State, {
+    get: (_none, name: string) =>
+      name in current() ? (...args: never[]) => current()[name]?.(...args) : undefined,
+  });
 
 /** Stands for the session id where a folder has no session open. */
 export const WORKSPACE_KEY = "__workspace__";

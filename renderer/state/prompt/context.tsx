@@ -2,8 +2,7 @@ import { useLocation, useParams } from "@solidjs/router";
 import { createMemo } from "solid-js";
 import { createSimpleContext } from "../../kit/context";
 import { useServerSDK } from "../../sync/bundles/contexts";
-import { createLiveState } from "../live-state";
-import type { ContextItemInput } from "./context-items";
+import { createLiveState, following } from "../live-state";
 import { createPromptSession, type PromptScope, scopeKey } from "./draft";
 import type { Prompt } from "./parts";
 
@@ -34,20 +33,7 @@ export const { provider: PromptProvider, use: usePrompt } = createSimpleContext(
       current: () => current().current(),
       cursor: () => current().cursor(),
       dirty: () => current().dirty(),
-      context: {
-        items: () => current().context.items(),
-        add: (item: ContextItemInput) => current().context.add(item),
-        remove: (key: string) => current().context.remove(key),
-        removeComment: (path: string, commentID: string) =>
-          current().context.removeComment(path, commentID),
-        updateComment: (
-          path: string,
-          commentID: string,
-          fields: Pick<ContextItemInput, "comment" | "preview">,
-        ) => current().context.updateComment(path, commentID, fields),
-        replaceComments: (comments: readonly ContextItemInput[]) =>
-          current().context.replaceComments(comments),
-      },
+      context: following(() => current().context),
       set: (prompt: Prompt, cursor?: number, scope?: PromptScope) =>
         draftOf(scope).set(prompt, cursor),
       reset: (scope?: PromptScope) => draftOf(scope).reset(),

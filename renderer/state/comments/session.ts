@@ -1,0 +1,104 @@
+import type { SelectedLineRange } from "@pierre/diffs";
+import { batch, createSignal } from "solid-js";
+import { createStore, produce, reconcile } from "solid-js/store";
+import { persisted } from "../../foundation/storage/persisted";
+import { Persist } from "../../foundation/storage/targets";
+import { uuid } from "../../sync/records/identifier";
+import { legacySessionKey } from "../live-state";
+
+/** What the user says about some lines, before it goes to the agent with the next prompt. */
+export interface LineCommentRecord {
+  readonly id: string;
+  readonly time: number;
+  readonly file: string;
+  readonly selection: SelectedLineRange;
+  readonly comment: string;
+}
+
+export type LineCommentInput = Omit<LineCommentRecord, "id" | "time"> &
+  Partial<Pick<LineCommentRecord, "id" | "time">>;
+
+export interface CommentReference {
+  readonly file: string;
+  readonly id: string;
+}
+
+const copySelection = ({ start, end, side, endSide }: SelectedLineRange): SelectedLineRange => ({
+  start,
+  end,
+  ...(side && { side }),
+  ...(endSide && { endSide }),
+});
+
+/** The line comments of one session. */
+export function createCommentSession(scope: string, dir: string, sessionID?: string) {
+  const legacy = legacySessionKey(dir, "comments", sessionID, "v1");
+  const [store, setStore, , ready] = persisted(
+    Persist.serverScoped(scope, dir, sessionID, "comments", [legacy]),
+    createStore<{ comments: Record<string, readonly LineCommentRecord[]> }>({ comments: {} }),
+  );
+  const [focus, setFocus] = createSignal<CommentReference | null>(null);
+  const [active, setActive] = createSignal<CommentReference | null>(null);
+
+  const list = (file: string) => store.comments[file] ?? [];
+
+  function replace(comments: readonly LineCommentRecord[]) {
+    const byFile: Record<string, LineCommentRecord[]> = {};
+    for (const comment of comments) {
+      const copy = { ...comment, selection: copySelection(comment.selection) };
+      byFile[comment.file] = [...(byFile[comment.file] ?? []), copy];
+    }
+    batch(() => {
+      setStore("comments", reconcile(byFile));
+      setFocus(null);
+      setActive(null);
+    });
+  }
+
+  return {
+    ready,
+    list,
+    all: () =>
+      Object.values(store.comments)
+        .flat()
+        .sort((a, b) => a.time - b.time),
+    add(input: LineCommentInput): LineCommentRecord {
+      const comment: LineCommentRecord = {
+        id: uuid(),
+        time: Date.now(),
+        ...input,
+        selection: copySelection(input.selection),
+      };
+      const { file, id } = comment;
+      batch(() => {
+        setStore(
+          "comments",
+          produce((comments) => {
+            comments[file] = [...(comments[file] ?? []), comment];
+          }),
+        );
+        setFocus({ file, id });
+      });
+      return comment;
+    },
+    remove(file: string, id: string) {
+      batch(() => {
+        setStore("comments", file, (comments = []) => comments.filter((each) => each.id !== id));
+        const focused = focus();
+        if (focused?.file === file && focused.id === id) setFocus(null);
+      });
+    },
+    update: (file: string, id: string, comment: string) =>
+      setStore("comments", file, (comments = []) =>
+        comments.map((each) => (each.id === id ? { ...each, comment } : each)),
+      ),
+    replace,
+    clear: () => replace([]),
+    focus,
+    setFocus: (reference: CommentReference | null) => void setFocus(reference),
+    clearFocus: () => void setFocus(null),
+    active,
+    setActive: (reference: CommentReference | null) => void setActive(reference),
+    clearActive: () => void setActive(null),
+  };
+}

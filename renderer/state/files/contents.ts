@@ -1,0 +1,54 @@
+import { untrack } from "solid-js";
+import { createStore } from "solid-js/store";
+import type { FileContents } from "../../../platform/agent-server/client";
+import { getFilename } from "../../sync/requests/path-names";
+import { createContentCache } from "./content-cache";
+
+/** A file that a screen asked for. */
+export interface FileState {
+  readonly path: string;
+  readonly name: string;
+  readonly loading?: boolean;
+  readonly loaded?: boolean;
+  readonly error?: string;
+  readonly content?: FileContents;
+}
+
+/** Reads files once for all screens, and keeps the ones used last. */
+export function createFileContents(input: {
+  read: (path: string) => Promise<FileContents>;
+  /** Shows what went wrong, and gives its text. */
+  report: (error: unknown) => string;
+}) {
+  const [files, setFiles] = createStore<Record<string, FileState>>({});
+  const loads = new Map<string, Promise<void>>();
+  const cache = createContentCache((path) => setFiles(path, { content: undefined, loaded: false }));
+
+  async function read(path: string) {
+    setFiles(path, { path, name: getFilename(path), loading: true, error: undefined });
+    try {
+      const content = await input.read(path);
+      setFiles(path, { loading: false, loaded: true, content });
+      if (content) cache.add(path, content);
+    } catch (error) {
+      setFiles(path, { loading: false, error: input.report(error) });
+    }
+    loads.delete(path);
+  }
+
+  return {
+    /** Reading a content keeps it among those used last. */
+    get(path: string): FileState | undefined {
+      const file = files[path];
+      if (file?.content) cache.touch(path, file.content);
+      return file;
+    },
+    has: (path: string) => untrack(() => files[path]) !== undefined,
+    load(path: string, { force = false } = {}): Promise<void> {
+      if (!path || (!force && untrack(() => files[path]?.loaded))) return Promise.resolve();
+      const load = loads.get(path) ?? read(path);
+      loads.set(path, load);
+      return load;
+    },
+  };
+}

@@ -1,0 +1,90 @@
+import { untrack } from "solid-js";
+import { createStore, produce } from "solid-js/store";
+import type { FileEntry } from "../../../platform/agent-server/client";
+
+/** What the file tree shows of one folder. */
+export interface DirectoryState {
+  readonly expanded: boolean;
+  readonly loaded?: boolean;
+  readonly loading?: boolean;
+  readonly error?: string;
+  readonly children?: readonly string[];
+}
+
+interface Tree {
+  node: Record<string, FileEntry>;
+  dir: Record<string, DirectoryState>;
+}
+
+/** A folder's files, listed level by level as the user opens them. The root is the empty path. */
+export function createFileTreeStore(input: {
+  list: (directory: string) => Promise<readonly FileEntry[] | undefined>;
+  report: (error: unknown) => string;
+}) {
+  const [tree, setTree] = createStore<Tree>({ node: {}, dir: { "": { expanded: true } } });
+  const listings = new Map<string, Promise<void>>();
+
+  const change = (directory: string, fields: Partial<DirectoryState>) =>
+    setTree("dir", directory, (state) => ({ expanded: state?.expanded ?? false, ...fields }));
+
+  function place(directory: string, entries: readonly FileEntry[]) {
+    const children = entries.map(({ path }) => path);
+    const present = new Set(children);
+    const gone = (tree.dir[directory]?.children ?? []).filter((path) => !present.has(path));
+    setTree(
+      "node",
+      produce((node) => {
+        for (const path of gone) {
+          const isFolder = node[path]?.type === "directory";
+          delete node[path];
+          if (!isFolder) continue;
+          for (const below of Object.keys(node)) {
+            if (below.startsWith(`${path}/`)) delete node[below];
+          }
+        }
+        for (const entry of entries) node[entry.path] = entry;
+      }),
+    );
+    change(directory, { loading: false, loaded: true, children });
+  }
+
+  async function read(directory: string) {
+    change(directory, { loading: true, error: undefined });
+    try {
+      place(directory, (await input.list(directory)) ?? []);
+    } catch (error) {
+      change(directory, { loading: false, error: input.report(error) });
+    }
+    listings.delete(directory);
+  }
+
+  function refresh(directory: string): Promise<void> {
+    const listing = listings.get(directory) ?? read(directory);
+    listings.set(directory, listing);
+    return listing;
+  }
+  const isLoaded = (directory: string) => untrack(() => tree.dir[directory]?.loaded) ?? false;
+  const list = (directory: string) =>
+    isLoaded(directory) ? Promise.resolve() : refresh(directory);
+
+  function expand(directory: string) {
+    change(directory, { expanded: true });
+    void list(directory);
+  }
+  const collapse = (directory: string) => change(directory, { expanded: false });
+  const state = (directory: string): DirectoryState => tree.dir[directory] ?? { expanded: false };
+
+  return {
+    list,
+    refresh,
+    isLoaded,
+    isFolder: (path: string) => untrack(() => tree.node[path]?.type) === "directory",
+    state,
+    children: (directory: string): FileEntry[] =>
+      (state(directory).children ?? []).flatMap((path) => tree.node[path] ?? []),
+    expand,
+    collapse,
+    toggle: (directory: string) =>
+      state(directory).expanded ? collapse(directory) : expand(directory),
+  };
+}
