@@ -99,7 +99,12 @@ export const documentSchemas = {
     reverse_charge: flag,
     intra_eu: flag,
     devise: text,
-    booking_rate: { ...number, visible_when: { field: "devise", not_values: ["EUR"] } },
+    booking_rate: {
+      ...number,
+      description:
+        "Euros for one unit of the currency: 0.91 when 1 EUR = 1.10 USD. Never the other way round.",
+      visible_when: { field: "devise", not_values: ["EUR"] },
+    },
     montants: must(reference("Amounts")),
     sender: must(reference("Party")),
     receiver: must(reference("Party")),
@@ -171,6 +176,7 @@ export const documentSchemas = {
     cotisations_patronales: number,
     net_imposable: number,
     prelevement_source: number,
+    acomptes_verses: number,
     net_a_payer: must(number),
     heures_travaillees: number,
     taux_horaire: number,

@@ -2,6 +2,8 @@
 export interface FieldSchema {
   readonly type?: "string" | "number" | "boolean" | "object" | "array";
   readonly format?: "date";
+  /** For the agent, where a name leaves room for doubt. */
+  readonly description?: string;
   readonly enum?: readonly string[];
   readonly properties?: Readonly<Record<string, FieldSchema>>;
   readonly required?: readonly string[];

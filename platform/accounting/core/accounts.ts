@@ -2,6 +2,7 @@ import type { Cents } from "../money";
 
 /** Accounts that the rules name themselves. Those of charges and income follow from the category. */
 export const accounts = {
+  loan: "164",
   supplier: "401",
   assetSupplier: "404",
   supplierAdvance: "4091",
@@ -10,6 +11,7 @@ export const accounts = {
   client: "411",
   clientAdvance: "4191",
   staff: "421",
+  staffAdvance: "425",
   socialSecurity: "431",
   withheldTax: "4421",
   corporateTax: "444",
@@ -26,11 +28,13 @@ export const accounts = {
   bank: "512",
   cash: "530",
   transfers: "580",
+  insurance: "616",
   bankFees: "627",
   wages: "641",
   socialCharges: "645",
   managerContributions: "646",
   otherStaffCosts: "648",
+  interest: "661",
   exchangeLoss: "656",
   exchangeGain: "756",
   otherCharges: "658",

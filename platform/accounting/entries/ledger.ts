@@ -1,13 +1,16 @@
+import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
+import { type Day, startOfMonth } from "../core/days";
 import { groupBy } from "../core/group";
 import { Refusal } from "../core/refusal";
 import { toCents } from "../money";
 import { closedPeriod, refuseClosed } from "../periods/locks";
-import { loadCompany } from "../pieces/company-facts";
-import type { Piece } from "../pieces/facts";
+import { type CompanyFacts, loadCompany } from "../pieces/company-facts";
+import type { LoanInstalment, Piece } from "../pieces/facts";
 import { plainName } from "../pieces/names";
+import { readFacts } from "../pieces/read-facts";
 import { loadChart } from "./load-chart";
+import { type Employer, paymentKey } from "./rules/employer";
 import { bearsVat, type Entry } from "./rules/entry";
 import type { Books } from "./rules/piece";
 
@@ -38,11 +41,46 @@ export async function loadBooks(tx: Reader, pieces: readonly Piece[]): Promise<B
     firstDays: new Set(exercises.map(({ start }) => start)),
     chart: await loadChart(tx, company),
     company,
+    employer: await loadEmployer(tx, company),
+    loans: await loadLoans(tx),
     nameOf: (id) => names.get(id ?? ""),
     idOf: (name) => ids.get(plainName(name ?? "")) ?? null,
     assetsOf: (id) =>
       (assets.get(id) ?? []).map(({ account, amount }) => ({ account, amount: toCents(amount) })),
   };
+}
+
+async function loadEmployer(tx: Reader, company: CompanyFacts | undefined): Promise<Employer> {
+  const found = await tx.first<{ payslip: Day | null; self_employed: boolean }>(
+    `SELECT (SELECT min(doc_date) FROM document
+             WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ('draft', 'rejected', 'cancelled'))
+         AS payslip,
+       EXISTS (SELECT 1 FROM fiscal_settings WHERE caisse_retraite IS NOT NULL) AS self_employed`,
+  );
+  const own = await tx.all<{ label: string; amount: number }>(
+    `SELECT DISTINCT txn.label, txn.amount FROM journal_entry_line
+     JOIN journal_entry_header header ON header.id = header_id
+     JOIN bank_transaction txn ON txn.id = source_txn_id
+     WHERE account_code = $1 AND decision = 'APPROVED'`,
+    [accounts.managerContributions],
+  );
+  return {
+    since: found?.payslip ? startOfMonth(found.payslip) : undefined,
+    selfEmployed: company?.soleTrader || found?.self_employed || false,
+    ownPayments: new Set(own.map(({ label, amount }) => paymentKey(label, toCents(amount)))),
+  };
+}
+
+async function loadLoans(tx: Reader): Promise<LoanInstalment[]> {
+  const contracts = await tx.all<{ data: Readonly<Record<string, unknown>> }>(
+    `SELECT extract_json AS data FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE nature = 'ENGAGEMENT' AND extract_json->>'type_engagement' = 'emprunt'
+       AND stage NOT IN ('draft', 'rejected', 'cancelled')`,
+  );
+  return contracts.flatMap(({ data }) => {
+    const facts = readFacts("ENGAGEMENT", data);
+    return facts.kind === "commitment" ? facts.instalments : [];
+  });
 }
 
 /** The exercise of an entry; refuses days without one and closed periods. */

@@ -46,7 +46,8 @@ function meaningsFor(
   const meanings = new Map<string, string>();
   // What is paid to the State and the funds settles what payslips owe, if there are any.
   if (employer?.staff) meanings.set("prelevement_obligatoire", accounts.withheldTax);
-  else if (employer?.self_employed) meanings.set("urssaf", accounts.managerContributions);
+  else if (employer?.self_employed || company?.soleTrader)
+    meanings.set("urssaf", accounts.managerContributions);
   if (company?.soleTrader) {
     for (const category of ownersMoney) meanings.set(category, ownerAccount(company));
   }

@@ -1,12 +1,18 @@
+import { createHash } from "node:crypto";
 import { accounts, ownerAccount } from "../core/accounts";
 import type { Transaction } from "../core/database";
-import { add, type Cents, negate, toCents } from "../money";
+import { Refusal } from "../core/refusal";
+import { add, type Cents, negate, subtract, toCents } from "../money";
+import type { Piece } from "../pieces/facts";
 import { amountDue } from "../reconciliation/settlement";
 import { natureLabel } from "../records/labels";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
 import { onOpenDay } from "./ledger";
+import { contributionsAccount } from "./rules/employer";
 import { type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
+import { instalmentPaid } from "./rules/loan";
 import { bookPayment, type PaymentItem } from "./rules/payment";
+import type { BookedPiece } from "./rules/piece";
 import { releasedVat } from "./rules/vat";
 import { debtPaid } from "./rules/written-debt";
 import type { SettledItem, Settlement } from "./settlements";
@@ -24,10 +30,14 @@ export async function renewMovement(
     (entry) => entry.source_txn_id === txn_id && !entry.reversal_of_header_id,
   );
   const entry = movementEntry(movement, work);
+  const basis = basisOf(movement, work);
   const final = stored.filter(isFinal);
   const waiting = stored.find(({ decision }) => decision === "PENDING");
   if (final.length > 0) {
-    return renewCorrection(tx, movement, work, entry && correction(entry, final), waiting);
+    // Settings that changed since are no reason to book it anew.
+    const settled = latest(final)?.basis === basis;
+    const change = entry && !settled ? correction(entry, final) : undefined;
+    return renewCorrection(tx, movement, work, change, waiting);
   }
   // Once everything approved is reversed nothing is left to correct.
   const isCorrection = waiting && waiting.source_doc_id !== statement_id;
@@ -39,9 +49,36 @@ export async function renewMovement(
     if (pending) await removePending(tx, [pending]);
     return;
   }
-  const source = { source_doc_id: statement_id, source_txn_id: txn_id };
+  const source = { source_doc_id: statement_id, source_txn_id: txn_id, basis };
   const id = await savePending(tx, entry, source, pending);
   if (txn_id && header_id !== id) await tx.update("bank_transaction", txn_id, { header_id: id });
+}
+
+/** The reconciliation of a movement, with what it takes from the entries of the pieces. */
+function basisOf(movement: Settlement, work: Work): string {
+  const parts = work.itemsOf(movement).map(({ id, role, amount, doc_id, direct_category }) => {
+    const piece = work.pieces.get(doc_id ?? "");
+    const { account, thirdPartyId, waiting = [] } = piece ? tryBooking(piece, work) : {};
+    const vat = waiting.map((line) => [line.account, line.amount]);
+    const category = direct_category ?? movement.direct_category;
+    return [role, amount, doc_id, category, account, thirdPartyId, vat, work.progress.get(id)];
+  });
+  const digest = createHash("sha256").update(JSON.stringify([movement.mode, parts]));
+  return digest.digest("hex").slice(0, 32);
+}
+
+/** Nothing where the piece can't be booked: its own question says why. */
+function tryBooking(piece: Piece, work: Work): Partial<BookedPiece> {
+  try {
+    return work.booked(piece);
+  } catch (error) {
+    if (error instanceof Refusal) return {};
+    throw error;
+  }
+}
+
+function latest(entries: readonly StoredEntry[]): StoredEntry | undefined {
+  return entries.toSorted((one, other) => one.created_at.localeCompare(other.created_at)).at(-1);
 }
 
 function movementEntry(movement: Settlement, work: Work): Entry | undefined {
@@ -99,7 +136,9 @@ async function renewCorrection(
     { entry: dated, kind: "reclassement", justification },
     known,
   );
-  await savePending(tx, dated, { source_doc_id: piece, source_txn_id: movement.txn_id }, pending);
+  const basis = basisOf(movement, work);
+  const source = { source_doc_id: piece, source_txn_id: movement.txn_id, basis };
+  await savePending(tx, dated, source, pending);
   work.corrections.push(piece);
   if (known) return;
   const clearing = isClearing(entry.lines);
@@ -176,15 +215,15 @@ function paymentItems(
   amount: Cents,
   work: Work,
 ): PaymentItem[] | undefined {
-  const items: PaymentItem[] = [];
-  for (const item of work.itemsOf(settlement)) {
-    const found = item.doc_id
-      ? pieceItem(item, amount, settlement, work)
-      : otherItem(item, settlement);
-    if (!found) return undefined;
-    items.push(found);
-  }
-  return items;
+  const items = work.itemsOf(settlement);
+  const [only, ...others] = items;
+  const loan = only && others.length === 0 ? loanItems(only, settlement, work) : undefined;
+  if (loan) return loan;
+  const found = items.map((item) =>
+    item.doc_id ? pieceItem(item, amount, settlement, work) : otherItem(item, settlement, work),
+  );
+  const known = found.flatMap((item) => item ?? []);
+  return known.length === found.length ? known : undefined;
 }
 
 /** Stages from which on it is known what a piece is, and so what its payment means. */
@@ -219,8 +258,33 @@ function pieceItem(
   };
 }
 
-function otherItem(item: SettledItem, { mode, direct_category }: Settlement): PaymentItem {
+function categoryOf(item: SettledItem, { direct_category }: Settlement): string | undefined {
+  return item.direct_category ?? direct_category ?? undefined;
+}
+
+/** A loan is paid back with interest and insurance, as its contract tells. */
+function loanItems(item: SettledItem, settlement: Settlement, work: Work) {
+  if (categoryOf(item, settlement) !== "emprunt_versement") return undefined;
+  const { date, amount: moved } = settlement;
   const amount = toCents(item.amount);
+  const due =
+    moved && moved < 0 && date ? instalmentPaid(amount, date, work.books.loans) : undefined;
+  if (!due) return undefined;
+  const { total, interest, insurance } = due;
+  const parts: readonly (readonly [account: string, amount: Cents])[] = [
+    [accounts.loan, subtract(total, add(interest, insurance))],
+    [accounts.interest, interest],
+    [accounts.insurance, insurance],
+  ];
+  return parts.flatMap(([account, part]): PaymentItem[] =>
+    part > 0 ? [{ kind: "account", account, amount: part }] : [],
+  );
+}
+
+function otherItem(item: SettledItem, settlement: Settlement, { books }: Work): PaymentItem {
+  const { mode, label, date } = settlement;
+  const amount = toCents(item.amount);
+  const category = categoryOf(item, settlement);
   switch (item.role) {
     case "FEE":
       return { kind: "fee", amount };
@@ -233,10 +297,10 @@ function otherItem(item: SettledItem, { mode, direct_category }: Settlement): Pa
     default:
       if (mode === "WAITING_471") return { kind: "waiting", amount };
       if (mode === "LOST_DOC") return { kind: "lost", amount };
-      return {
-        kind: "direct",
-        amount,
-        category: item.direct_category ?? direct_category ?? undefined,
-      };
+      if (category === "urssaf") {
+        const paid = { date: date ?? "", amount, text: label ?? "" };
+        return { kind: "account", amount, account: contributionsAccount(paid, books.employer) };
+      }
+      return { kind: "direct", amount, category };
   }
 }

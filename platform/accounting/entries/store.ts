@@ -9,6 +9,8 @@ import { type Entry, type Line, refuseUnbalanced, totalOf } from "./rules/entry"
 export interface Source {
   readonly source_doc_id: string | null;
   readonly source_txn_id: string | null;
+  /** Of a payment: digest of what explains it. */
+  readonly basis?: string | null;
 }
 
 /** Lines as the database keeps them. */
@@ -23,6 +25,7 @@ export interface StoredEntry extends Source {
   readonly piece_ref: string | null;
   readonly piece_date: string | null;
   readonly reversal_of_header_id: string | null;
+  readonly created_at: string;
   /** An approved entry took it back. */
   readonly reversed: boolean;
   readonly lines: readonly StoredLine[];
@@ -31,7 +34,7 @@ export interface StoredEntry extends Source {
 /** Columns of an entry with its lines, for `StoredEntry`. */
 export const storedEntry = `header.id, header.decision, header.source_doc_id, header.source_txn_id,
   header.journal_code, header.entry_date, header.label, header.piece_ref, header.piece_date,
-  header.reversal_of_header_id,
+  header.reversal_of_header_id, header.basis, header.created_at,
   ${isReversed("header.id")} AS reversed,
   (SELECT coalesce(jsonb_agg(to_jsonb(line) - '{id,header_id,line_no,created_at}'::text[]
                              ORDER BY line_no), '[]')
@@ -83,6 +86,7 @@ export async function savePending(
 function headerColumns(entry: Entry, source: Source) {
   return {
     ...source,
+    basis: source.basis ?? null,
     journal_code: entry.journal,
     entry_date: entry.date,
     label: entry.label,

@@ -33,21 +33,38 @@ export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise
   const paid = [...items.values()].flat().flatMap(({ doc_id }) => doc_id ?? []);
   const pieces = await loadPieces(tx, [...new Set([...pieceIds, ...paid])]);
   const books = await loadBooks(tx, pieces);
+  const entries = await tx.all<StoredEntry>(
+    `SELECT ${storedEntry} FROM journal_entry_header header
+     WHERE source_txn_id = ANY ($2) OR source_doc_id = ANY ($1)
+     ORDER BY ${entryOrder}`,
+    [[...new Set([...pieceIds, ...paid])], settlements.flatMap(({ txn_id }) => txn_id ?? [])],
+  );
+  const approved = new Map(
+    entries.flatMap((entry) =>
+      isFinal(entry) && isOfInvoice(entry) ? [[entry.source_doc_id, entry]] : [],
+    ),
+  );
   return {
     pieces: new Map(pieces.map((piece) => [piece.id, piece])),
     settlements,
-    entries: await tx.all<StoredEntry>(
-      `SELECT ${storedEntry} FROM journal_entry_header header
-       WHERE source_txn_id = ANY ($2) OR source_doc_id = ANY ($1)
-       ORDER BY ${entryOrder}`,
-      [[...new Set([...pieceIds, ...paid])], settlements.flatMap(({ txn_id }) => txn_id ?? [])],
-    ),
+    entries,
     progress: await loadPaymentProgress(tx, paid),
     books,
     corrections: [],
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
-    booked: (piece) => bookPiece(piece, books),
+    booked: (piece) => bookPiece(piece, asThen(books, approved.get(piece.id))),
   };
+}
+
+function isOfInvoice({ journal_code }: StoredEntry): boolean {
+  return journal_code === "AC" || journal_code === "VE";
+}
+
+/** A piece keeps the VAT regime under which it was approved, whatever the company's is today. */
+function asThen(books: Books, approved: StoredEntry | undefined): Books {
+  if (!approved || !books.company) return books;
+  const chargesVat = approved.lines.some(({ account_code }) => account_code.startsWith("445"));
+  return { ...books, company: { ...books.company, chargesVat } };
 }
 
 /** Approved, and not taken back by a later entry. */

@@ -112,6 +112,19 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
          OR document.blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")'
        WHERE period.id = ANY ($)`,
     ],
+    // Payslips owe contributions and tax, contracts tell what a loan's payments hold.
+    [
+      rowsOf("document").flatMap(({ nature }) =>
+        nature === "BULLETIN_PAIE" || nature === "ENGAGEMENT" ? String(nature) : [],
+      ),
+      `SELECT document_id FROM journal_entry_header header
+       JOIN bank_transaction txn ON txn.id = source_txn_id
+       JOIN reconciliation_group recon ON txn_id = txn.id
+       JOIN reconciliation_item item ON group_id = recon.id
+       WHERE header.decision = 'PENDING' AND cardinality($::text[]) > 0
+         AND item.metadata->>'direct_category'
+           IN ('urssaf', 'prelevement_obligatoire', 'emprunt_versement')`,
+    ],
     [
       changes.some(changesSettings) ? ["all"] : [],
       `SELECT id FROM document WHERE ${inWork} AND 'all' = ANY ($)`,

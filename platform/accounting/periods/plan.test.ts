@@ -76,6 +76,19 @@ test("the exemption from VAT takes unworked VAT periods away", () => {
   expect(remove).toHaveLength(12);
 });
 
+test("a new VAT regime doesn't reach back into a closed exercise", () => {
+  const franchise = { ...monthly, creationDate: undefined, vatRegime: "FRANCHISE" } as const;
+  const years = planPeriods(today, franchise, []).add.map((period, index) => ({
+    ...period,
+    id: `per_${index}`,
+    fixed: true,
+    closed: period.end < today,
+  }));
+  const { add, remove } = planPeriods(today, { ...franchise, vatRegime: "MENSUEL" }, years);
+  expect(remove).toEqual([]);
+  expect(add.map(({ start }) => start.slice(0, 4))).toEqual(Array(12).fill("2026"));
+});
+
 test("exercises missed while the application was closed follow without a gap", () => {
   const last = { start: "2023-04-01", end: "2023-12-31" };
   expect(

@@ -21,6 +21,7 @@ interface StoredPeriod extends PlannedPeriod {
   readonly id: string;
   /** Closed, kept elsewhere, or with work in it: no new plan replaces it. */
   readonly fixed: boolean;
+  readonly closed?: boolean;
 }
 
 export interface Plan {
@@ -62,12 +63,16 @@ export function planPeriods(
     (period) => !fixed.some((other) => sameType(period, other)) || isThere(period, existing),
   );
   const blocked = wanted.filter((period) => !possible.includes(period));
+  // What was declared for a closed exercise followed the regime of then.
+  const isOver = ({ end }: Span) =>
+    existing.some((period) => period.type === "EXERCICE" && period.closed && holds(period, end));
   return {
-    add: possible.filter((period) => !isThere(period, existing)),
+    add: possible.filter((period) => !isThere(period, existing) && !isOver(period)),
     // Where a fixed period stands in the way of the new calendar, its old neighbours stay too.
     remove: existing.filter(
       (period) =>
         !period.fixed &&
+        !isOver(period) &&
         !isThere(period, possible) &&
         (possible.some((other) => sameType(period, other)) ||
           !blocked.some((other) => sameType(period, other))),
@@ -157,7 +162,7 @@ export function exercisesSince(
 
 function loadCalendar(tx: Transaction): Promise<StoredPeriod[]> {
   return tx.all(
-    `SELECT id, type, start_date AS start, end_date AS "end",
+    `SELECT id, type, start_date AS start, end_date AS "end", stage = 'closed' AS closed,
        stage = 'closed' OR managed_externally
        OR EXISTS (SELECT 1 FROM journal_entry_header WHERE exercise_id = period.id
                   OR entry_date BETWEEN start_date AND end_date)

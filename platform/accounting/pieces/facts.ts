@@ -96,6 +96,8 @@ export interface PayslipFacts extends Dated {
   readonly employeeContributions: Cents;
   readonly employerContributions: Cents;
   readonly withheldTax: Cents;
+  /** Paid ahead, and taken off now. */
+  readonly advances: Cents;
   readonly net: Cents;
 }
 
@@ -110,6 +112,15 @@ export interface TaxNoticeFacts extends Dated {
 interface CommitmentFacts extends Dated {
   readonly kind: "commitment";
   readonly partner: string | undefined;
+  /** Of a loan: what each payment holds beside capital. */
+  readonly instalments: readonly LoanInstalment[];
+}
+
+export interface LoanInstalment {
+  readonly date: Day;
+  readonly total: Cents;
+  readonly interest: Cents;
+  readonly insurance: Cents;
 }
 
 export interface StatementFacts extends Dated {

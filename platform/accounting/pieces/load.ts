@@ -14,6 +14,8 @@ interface PieceRow {
   readonly metadata: PieceMetadata;
   readonly extract_json: Readonly<Record<string, unknown>> | null;
   readonly has_asset: boolean;
+  /** A credit note of someone who sold no asset. */
+  readonly takes_back_charge: boolean;
 }
 
 /** What the metadata of a piece hold for the rules. */
@@ -29,13 +31,16 @@ interface PieceMetadata {
 export async function loadPieces(tx: Reader, ids: readonly string[]): Promise<Piece[]> {
   const rows = await tx.all<PieceRow>(
     `SELECT document.id, nature, stage, third_party_id, document.metadata, extract_json,
-       EXISTS (SELECT 1 FROM fixed_asset WHERE source_doc_id = document.id) AS has_asset
+       EXISTS (SELECT 1 FROM fixed_asset WHERE source_doc_id = document.id) AS has_asset,
+       nature = 'AVOIR_FOURNISSEUR' AND NOT EXISTS (
+         SELECT 1 FROM fixed_asset JOIN document bill ON bill.id = source_doc_id
+         WHERE bill.third_party_id = document.third_party_id) AS takes_back_charge
      FROM document LEFT JOIN source_file file ON file.id = source_file_id
      WHERE document.id = ANY ($1) ORDER BY document.id`,
     [ids],
   );
   const rules = await loadAssetRules(tx);
-  return rows.map(({ metadata, extract_json, has_asset, ...row }) => ({
+  return rows.map(({ metadata, extract_json, has_asset, takes_back_charge, ...row }) => ({
     id: row.id,
     nature: row.nature,
     stage: row.stage,
@@ -50,7 +55,7 @@ export async function loadPieces(tx: Reader, ids: readonly string[]): Promise<Pi
       : withoutSmallAssets(
           readFacts(row.nature, extract_json ?? {}),
           rules,
-          metadata.answers?.immobilisation_pending === "expense",
+          takes_back_charge || metadata.answers?.immobilisation_pending === "expense",
         ),
     data: extract_json,
   }));

@@ -1,10 +1,17 @@
 import { z } from "zod";
 import { documentType } from "../annotation/documents";
 import { boolean, day, number, optional, text } from "../core/fields";
-import { type Cents, negate, noCents, toCents } from "../money";
+import { add, type Cents, negate, noCents, subtract, toCents } from "../money";
 import { type Nature, natureLabel } from "../records/labels";
 import { amountLines, convert } from "./amount-lines";
-import type { Facts, InvoiceFacts, Operation, Party, StatementFacts } from "./facts";
+import type {
+  Facts,
+  InvoiceFacts,
+  LoanInstalment,
+  Operation,
+  Party,
+  StatementFacts,
+} from "./facts";
 
 /** A value of another type counts as missing; the check of the data tells it apart. */
 function maybe<Schema extends z.ZodType>(schema: Schema) {
@@ -91,6 +98,7 @@ const payslip = z.object({
   cotisations_salariales: amounts,
   cotisations_patronales: amounts,
   prelevement_source: amounts,
+  acomptes_verses: amounts,
   net_a_payer: amounts,
 });
 
@@ -103,7 +111,21 @@ const taxNotice = z.object({
   penalites: amounts,
 });
 
-const commitment = z.object({ organisme: texts, objet: texts, date_debut: days });
+const commitment = z.object({
+  type_engagement: texts,
+  organisme: texts,
+  objet: texts,
+  date_debut: days,
+  echeances: listOf(
+    z.object({
+      date_echeance: day,
+      montant_total: amounts,
+      montant_capital: cents,
+      montant_interets: cents,
+      montant_assurance: amounts,
+    }),
+  ),
+});
 
 const statement = z.object({
   banque: texts,
@@ -155,6 +177,7 @@ export function readFacts(nature: Nature, data: Readonly<Record<string, unknown>
         employeeContributions: given.cotisations_salariales,
         employerContributions: given.cotisations_patronales,
         withheldTax: given.prelevement_source,
+        advances: given.acomptes_verses,
         net: given.net_a_payer,
       };
     }
@@ -179,6 +202,7 @@ export function readFacts(nature: Nature, data: Readonly<Record<string, unknown>
         dueDate: undefined,
         label: given.objet,
         partner: given.organisme,
+        instalments: given.type_engagement === "emprunt" ? given.echeances.map(readInstalment) : [],
       };
     }
     case "RELEVE_BANCAIRE":
@@ -204,6 +228,18 @@ export function readFacts(nature: Nature, data: Readonly<Record<string, unknown>
     default:
       return { kind: "none", date: undefined, dueDate: undefined, label: undefined };
   }
+}
+
+function readInstalment(given: z.output<typeof commitment>["echeances"][number]): LoanInstalment {
+  const { date_echeance, montant_total: total, montant_assurance: insurance } = given;
+  const { montant_capital: capital = total, montant_interets: interest } = given;
+  const rest = subtract(total, add(capital, insurance));
+  return {
+    date: date_echeance,
+    total,
+    insurance,
+    interest: interest ?? (Math.max(rest, 0) as Cents),
+  };
 }
 
 function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): InvoiceFacts {

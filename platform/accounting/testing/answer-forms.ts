@@ -591,4 +591,4 @@ export const workContexts = some(
 
 export const directCategories = z
   .array(z.object({ category: text, label: text } satisfies Form<reconciliation.DirectCategory>))
-  .length(20);
+  .min(20);

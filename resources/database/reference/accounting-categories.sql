@@ -178,5 +178,6 @@ WHERE category_type = 'accounting_category' AND code IN (
   'remboursement_cb', 'remboursement_cca', 'remboursement_tva', 'services_bancaires',
   'versement_cca', 'indemnites_journalieres', 'remuneration_gerant', 'urssaf', 'impot_benefice',
   'tva_paiement', 'gain_change', 'indemnite_assurance', 'produit_exceptionnel',
-  'subvention_exploitation', 'vente_immobilisation'
+  'subvention_exploitation', 'vente_immobilisation', 'assurance', 'avances_acomptes_personnel',
+  'gerant_securite_sociale'
 );

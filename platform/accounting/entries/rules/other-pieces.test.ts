@@ -19,20 +19,50 @@ test.each([
     { salaire_brut: 2000, cotisations_salariales: 440, net_a_payer: 1600 },
     ["641 2000", "648 40", "431 -440", "421 -1600"],
   ],
+  [
+    "an advance that was paid during the month",
+    {
+      salaire_brut: 2000,
+      cotisations_salariales: 440,
+      acomptes_verses: 300,
+      net_a_payer: 1260,
+    },
+    ["641 2000", "431 -440", "425 -300", "421 -1260"],
+  ],
 ])("%s", (_, data, expected) => {
   const lines = bookPayslip(readFacts("BULLETIN_PAIE", data) as PayslipFacts, "tp");
   expect(shown(lines)).toEqual(expected);
   expect(balanceOf(lines)).toBe(0);
 });
 
+const january = "2026-01-01";
+const employer = { since: january, selfEmployed: false, ownPayments: new Set<string>() };
+const company = { employer, soleTrader: false, ownerAccount: "455" };
+const soleTrader = {
+  employer: { ...employer, since: undefined, selfEmployed: true },
+  soleTrader: true,
+  ownerAccount: "108",
+};
+
 test.each([
-  ["CFE 2026", 310, 10, ["63511 300", "658 10", "447 -310"]],
-  ["Impôt sur les sociétés", 500, 0, ["444 500", "447 -500"]],
-  ["TVA", 469, 0, ["44551 469", "447 -469"]],
-  ["Cotisations URSSAF", 900, 0, ["431 900", "447 -900"]],
-  ["Cotisations URSSAF du travailleur indépendant", 900, 0, ["646 900", "447 -900"]],
-  ["Taxe de balayage", 20, 0, ["6358 20", "447 -20"]],
-])("a notice on %s", (type_impot, montant_a_payer, penalites, expected) => {
-  const data = { type_impot, montant_a_payer, penalites };
-  expect(shown(bookTaxNotice(readFacts("AVIS_FISCAL", data) as TaxNoticeFacts))).toEqual(expected);
+  ["CFE 2026", company, 310, 10, ["63511 300", "658 10", "447 -310"]],
+  ["Impôt sur les sociétés", company, 500, 0, ["444 500", "447 -500"]],
+  ["TVA", company, 469, 0, ["44551 469", "447 -469"]],
+  ["Cotisations URSSAF", company, 900, 0, ["431 900", "447 -900"]],
+  ["Prélèvement à la source", company, 60, 0, ["4421 60", "447 -60"]],
+  ["Taxe de balayage", company, 20, 0, ["6358 20", "447 -20"]],
+  ["URSSAF", soleTrader, 900, 0, ["646 900", "447 -900"]],
+  ["Impôt sur le revenu", soleTrader, 2200, 200, ["108 2200", "447 -2200"]],
+  ["Prélèvement à la source", soleTrader, 150, 0, ["108 150", "447 -150"]],
+  [
+    "URSSAF travailleur indépendant",
+    { ...soleTrader, employer: { ...soleTrader.employer, since: january } },
+    900,
+    0,
+    ["646 900", "447 -900"],
+  ],
+])("a notice on %s", (type_impot, payer, montant_a_payer, penalites, expected) => {
+  const data = { type_impot, montant_a_payer, penalites, date_emission: "2026-03-01" };
+  const facts = readFacts("AVIS_FISCAL", data) as TaxNoticeFacts;
+  expect(shown(bookTaxNotice(facts, payer))).toEqual(expected);
 });

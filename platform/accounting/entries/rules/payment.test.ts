@@ -32,6 +32,12 @@ test.each<[string, number, PaymentItem[], string[]]>([
     ["512 98", "411 -100", "627 2"],
   ],
   [
+    "the same, typed as the screens send it",
+    490,
+    [piece("411", 500), { kind: "fee", amount: toCents(10) }],
+    ["512 490", "411 -500", "627 10"],
+  ],
+  [
     "a credit note netted in a payment",
     -70,
     [piece("401", 100), piece("401", 30, true)],

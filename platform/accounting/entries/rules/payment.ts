@@ -29,7 +29,9 @@ export type PaymentItem =
       readonly kind: "fee" | "rounding" | "exchange" | "transfer" | "waiting" | "lost";
       readonly amount: Cents;
     }
-  | { readonly kind: "direct"; readonly amount: Cents; readonly category: string | undefined };
+  | { readonly kind: "direct"; readonly amount: Cents; readonly category: string | undefined }
+  /** Its account follows from more than a category. */
+  | { readonly kind: "account"; readonly amount: Cents; readonly account: string };
 
 export function bookPayment(payment: Payment, chart: Chart): Line[] {
   const { amount, account, bankAccountId, items } = payment;
@@ -62,7 +64,8 @@ function bookItem(item: PaymentItem, amount: Cents, chart: Chart): Line[] {
         ...item.vat,
       ];
     case "fee":
-      return [debit(accounts.bankFees, amount)];
+      // A cost, whether it was taken off or added.
+      return [debit(accounts.bankFees, Math.abs(amount) as Cents)];
     case "rounding":
       return [debit(cost ? accounts.otherCharges : accounts.otherIncome, amount)];
     case "exchange":
@@ -73,6 +76,8 @@ function bookItem(item: PaymentItem, amount: Cents, chart: Chart): Line[] {
       return [debit(accounts.waiting, amount)];
     case "lost":
       return [debit(accounts.otherCharges, amount)];
+    case "account":
+      return [debit(item.account, amount)];
     case "direct":
       return [debit(chart.accountOf(item.category, cost ? "out" : "in"), amount)];
   }

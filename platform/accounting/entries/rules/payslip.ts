@@ -5,8 +5,8 @@ import { credit, debit, type Line, mergeLines } from "./entry";
 
 /** Gross pay and the employer's share are charges; they are owed to employee, funds and State. */
 export function bookPayslip(facts: PayslipFacts, thirdPartyId: string | null): Line[] {
-  const { gross, employerContributions, withheldTax, net } = facts;
-  const withheld = subtract(gross, add(net, withheldTax));
+  const { gross, employerContributions, withheldTax, advances, net } = facts;
+  const withheld = subtract(gross, add(net, withheldTax, advances));
   const contributions = facts.employeeContributions || (Math.max(withheld, 0) as Cents);
   // Travel paid back, meal vouchers: what changes the pay without being a contribution.
   const other = subtract(withheld, contributions);
@@ -16,6 +16,7 @@ export function bookPayslip(facts: PayslipFacts, thirdPartyId: string | null): L
     debit(accounts.otherStaffCosts, negate(other)),
     credit(accounts.socialSecurity, add(contributions, employerContributions)),
     credit(accounts.withheldTax, withheldTax),
+    credit(accounts.staffAdvance, advances, { thirdPartyId }),
     credit(accounts.staff, net, { thirdPartyId }),
   ]);
 }

@@ -7,10 +7,11 @@ import {
 } from "../../core/accounts";
 import type { Day } from "../../core/days";
 import { type CompanyFacts, isCompany, isManager } from "../../pieces/company-facts";
-import type { EntryFacts, InvoiceFacts, Piece } from "../../pieces/facts";
+import type { EntryFacts, InvoiceFacts, LoanInstalment, Piece } from "../../pieces/facts";
 import { countedOf, recoverableVat } from "../../pieces/qualification";
 import { natureLabel } from "../../records/labels";
 import type { Chart } from "./chart";
+import type { Employer } from "./employer";
 import { balanceOf, credit, debit, type Entry, type Line } from "./entry";
 import { bookInvoice, type InvoiceTerms } from "./invoice";
 import { bookPayslip } from "./payslip";
@@ -20,6 +21,8 @@ import { bookTaxNotice } from "./tax-notice";
 export interface Books {
   readonly chart: Chart;
   readonly company: CompanyFacts | undefined;
+  readonly employer: Employer;
+  readonly loans: readonly LoanInstalment[];
   /** On which exercises begin. */
   readonly firstDays: ReadonlySet<Day>;
   nameOf(thirdPartyId: string | null): string | undefined;
@@ -89,7 +92,11 @@ function bookFacts(piece: Piece, books: Books): Booking | undefined {
       return { journal: "PA", lines, account: accounts.staff, thirdPartyId, waiting: [] };
     }
     case "tax_notice": {
-      const lines = bookTaxNotice(facts);
+      const lines = bookTaxNotice(facts, {
+        employer: books.employer,
+        soleTrader: books.company?.soleTrader ?? false,
+        ownerAccount: ownerAccount(books.company),
+      });
       const account = accounts.otherTaxes;
       return { journal: "OD", lines, account, thirdPartyId: null, waiting: [] };
     }

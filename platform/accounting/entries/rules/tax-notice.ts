@@ -1,34 +1,58 @@
 import { accounts } from "../../core/accounts";
-import { subtract } from "../../money";
+import { noCents, subtract } from "../../money";
 import type { TaxNoticeFacts } from "../../pieces/facts";
 import { plainName } from "../../pieces/names";
+import { contributionsAccount, type Employer, hasStaff } from "./employer";
 import { credit, debit, type Line, mergeLines } from "./entry";
 
-/** What a notice is about, by the words on it. The first that fits counts. */
+/** What a notice on a tax of the company is about, by the words on it. The first that fits counts. */
 const taxes: readonly (readonly [words: RegExp, account: string])[] = [
   [/\b(tva|valeur ajoutee)\b/, accounts.vatToPay],
   [/\b(cfe|cvae|cet|contribution economique|cotisation fonciere)\b/, "63511"],
   [/\b(taxes? foncieres?)\b/, "63512"],
   [/\b(vehicules?|tvs|co2)\b/, "63514"],
   [/\b(is|impots? sur les (societes|benefices))\b/, accounts.corporateTax],
-  [/\b(prelevement a la source|pas)\b/, accounts.withheldTax],
-  // The manager's own contributions follow from no payslip: they are a charge of their own.
-  [/\b(independants?|tns|ssi|cipav|gerants?|exploitants?)\b/, accounts.managerContributions],
-  [/\b(urssaf|cotisations? sociales?|retraite)\b/, accounts.socialSecurity],
   [/\b(formation)\b/, "6333"],
   [/\b(apprentissage|salaires)\b/, "631"],
   [/\b(enregistrement|timbre)\b/, "6354"],
 ];
 
 const otherTaxes = "6358";
+const incomeTax = /\b(impots? sur les? revenus?|ir|prelevements sociaux)\b/;
+const withheldTax = /\b(prelevement a la source|pas)\b/;
+const contributions =
+  /\b(urssaf|cotisations? sociales?|retraite|independants?|tns|ssi|cipav|gerants?|exploitants?)\b/;
 
 /** A tax that the books know already is only moved to where its payment is awaited. */
-export function bookTaxNotice({ tax, amount, penalties }: TaxNoticeFacts): Line[] {
-  const words = plainName(tax ?? "");
-  const account = taxes.find(([pattern]) => pattern.test(words))?.[1] ?? otherTaxes;
+export function bookTaxNotice(facts: TaxNoticeFacts, company: Taxpayer): Line[] {
+  const { amount, penalties } = facts;
+  const account = accountOf(facts, company);
+  // Nothing of a private tax is a charge.
+  const charged = account === company.ownerAccount ? noCents : penalties;
   return mergeLines([
-    debit(account, subtract(amount, penalties)),
-    debit(accounts.otherCharges, penalties),
+    debit(account, subtract(amount, charged)),
+    debit(accounts.otherCharges, charged),
     credit(accounts.otherTaxes, amount),
   ]);
+}
+
+interface Taxpayer {
+  readonly employer: Employer;
+  readonly soleTrader: boolean;
+  readonly ownerAccount: string;
+}
+
+function accountOf(
+  { tax = "", date = "", amount }: TaxNoticeFacts,
+  { employer, soleTrader, ownerAccount }: Taxpayer,
+): string {
+  const words = plainName(tax);
+  if (incomeTax.test(words)) return ownerAccount;
+  if (withheldTax.test(words)) {
+    return soleTrader && !hasStaff(employer, date) ? ownerAccount : accounts.withheldTax;
+  }
+  if (contributions.test(words)) {
+    return contributionsAccount({ date, amount, text: tax }, employer);
+  }
+  return taxes.find(([pattern]) => pattern.test(words))?.[1] ?? otherTaxes;
 }

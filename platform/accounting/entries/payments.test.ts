@@ -1,0 +1,54 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+}, 60_000);
+afterAll(() => desk.books.close());
+
+test("a loan is paid back with interest and insurance, as soon as its contract tells them", async () => {
+  const { statement, txn_id } = await desk.movement("04", -512.34);
+  const loan = { txn_id, category: "emprunt_versement", justification: "Relevé" };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", loan);
+  const linesOf = async () => (await desk.entriesOf(statement)).map(({ lines }) => lines);
+  expect(await linesOf()).toEqual([["512 -512.34", "164 512.34"]]);
+  await desk.bring("ENGAGEMENT", {
+    type_engagement: "emprunt",
+    organisme: "Banque du Port",
+    objet: "Prêt four",
+    date_debut: `${desk.year}-01-05`,
+    echeances: ["03", "04", "05"].map((month) => ({
+      date_echeance: `${desk.year}-${month}-15`,
+      montant_total: 512.34,
+      montant_capital: 470,
+      montant_interets: 32.34,
+      montant_assurance: 10,
+    })),
+  });
+  expect(await linesOf()).toEqual([["512 -512.34", "164 470", "661 32.34", "616 10"]]);
+});
+
+test("a credit note takes a charge back where nothing of the supplier was an asset", async () => {
+  const equipment = {
+    accounting_category: "immo_materiel_informatique",
+    sender: { nom: "Ordi Plus" },
+  };
+  const amounts = (ht: number) => ({
+    montants: {
+      ttc: ht * 1.2,
+      has_taxes: true,
+      detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
+    },
+  });
+  const screens = await desk.invoice({ ...equipment, ...amounts(900) });
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id: screens,
+    code: "immobilisation_pending",
+    resolution: { action: "expense" },
+  });
+  const back = await desk.invoice({ ...equipment, ...amounts(600), is_avoir: true });
+  const [[bill], [credit]] = [await desk.entriesOf(screens), await desk.entriesOf(back)];
+  expect(bill?.lines).toEqual(["6063 900", "44566 180", "401 -1080"]);
+  expect(credit?.lines).toEqual(["6063 -600", "44566 -120", "401 720"]);
+});

@@ -1,0 +1,47 @@
+import { accounts } from "../../core/accounts";
+import type { Day } from "../../core/days";
+import type { Cents } from "../../money";
+import { plainName } from "../../pieces/names";
+
+/** Who works in the company, as far as the funds are concerned. */
+export interface Employer {
+  /** Day from which payslips owe contributions and tax; none without staff. */
+  readonly since: Day | undefined;
+  /** The manager pays contributions of his own, which follow from no payslip. */
+  readonly selfEmployed: boolean;
+  /** Payments that were approved as such, by `paymentKey`. */
+  readonly ownPayments: ReadonlySet<string>;
+}
+
+interface Contribution {
+  readonly date: Day;
+  readonly amount: Cents;
+  /** As the bank or the notice words it. */
+  readonly text: string;
+}
+
+const ownWords = /\b(independants?|indep|tns|ssi|cipav|gerants?|exploitants?)\b/;
+
+export function hasStaff({ since }: Employer, day: Day): boolean {
+  return since !== undefined && day >= since;
+}
+
+/**
+ * The funds write the same name for staff and manager: his own are told by other words, by the sum
+ * that he pays each time, or by there being no staff.
+ */
+export function contributionsAccount(paid: Contribution, employer: Employer): string {
+  if (!employer.selfEmployed) return accounts.socialSecurity;
+  const own =
+    !hasStaff(employer, paid.date) ||
+    ownWords.test(plainName(paid.text)) ||
+    employer.ownPayments.has(paymentKey(paid.text, paid.amount));
+  return own ? accounts.managerContributions : accounts.socialSecurity;
+}
+
+/** Without the numbers and dates that the bank adds. */
+export function paymentKey(text: string, amount: Cents): string {
+  return `${plainName(text)
+    .replace(/\S*\d\S*/g, "")
+    .trim()} ${Math.abs(amount)}`;
+}

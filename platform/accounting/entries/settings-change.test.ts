@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  await setRegime("FRANCHISE");
+}, 60_000);
+afterAll(() => desk.books.close());
+
+const setRegime = (regime_tva: string) =>
+  desk.books.done("init_fiscal_config", {
+    ...monthlyRegime,
+    caisse_retraite: "SSI",
+    regime_tva,
+    assujetti_tva: regime_tva !== "FRANCHISE",
+  });
+
+async function statement(day: string, movements: Readonly<Record<string, number>>) {
+  const id = await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: Object.entries(movements).map(([libelle, montant]) => ({
+      type: "MOUVEMENT",
+      date_operation: day,
+      libelle,
+      sens: "DEBIT",
+      montant,
+    })),
+  });
+  const found = await desk.books.rows<{ id: string; label: string }>(
+    "SELECT id, label FROM bank_transaction WHERE document_id = $1",
+    [id],
+  );
+  return { id, movements: Object.fromEntries(found.map(({ id, label }) => [label, id])) };
+}
+
+const explain = (txn_id: string | undefined, category: string) =>
+  desk.done("reconciliation_action", "MATCH_DIRECT", { txn_id, category, justification: "Relevé" });
+const pay = (doc_id: string, txn_id: string | undefined, amount: number) =>
+  desk.done("reconciliation_action", "RECONCILE_DOC", {
+    doc_id,
+    lignes: [{ type: "TXN", txn_id, amount }],
+  });
+
+const taxed = {
+  accounting_category: "honoraires",
+  montants: { ttc: 1200, has_taxes: true, detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }] },
+};
+
+test("what was approved stays when the first payslip comes, and when the company leaves the franchise", async () => {
+  const paid = await desk.invoice({ ...taxed, sender: { nom: "Cabinet Morel" } });
+  const unpaid = await desk.invoice({ ...taxed, sender: { nom: "Cabinet Roy" } });
+  const { id, movements } = await statement(`${desk.year}-11-15`, {
+    "PRLV URSSAF": 900,
+    "VIR MOREL": 1200,
+    "CB 60": 60,
+  });
+  await explain(movements["PRLV URSSAF"], "urssaf");
+  await pay(paid, movements["VIR MOREL"], 1200);
+  await desk.approveAll();
+  expect((await desk.entriesOf(id)).map(({ lines }) => lines)).toEqual([
+    ["512 -900", "646 900"],
+    ["512 -1200", "401 1200"],
+  ]);
+
+  const next = Number(desk.year) + 1;
+  await setRegime("MENSUEL");
+  await desk.bring("BULLETIN_PAIE", {
+    periode: `${next}-01-31`,
+    employe: "Léo Roux",
+    salaire_brut: 2000,
+    cotisations_salariales: 440,
+    cotisations_patronales: 800,
+    net_a_payer: 1560,
+  });
+  await explain(movements["CB 60"], "services_bancaires");
+  expect(
+    await desk.books.rows("SELECT 1 FROM document WHERE metadata->>'type_od' = 'reclassement'"),
+  ).toEqual([]);
+
+  // Booked without VAT, so there is none to deduct when it is paid in the new regime.
+  const january = await statement(`${next}-01-10`, { "VIR ROY": 1200, "PRLV URSSAF TNS": 900 });
+  await pay(unpaid, january.movements["VIR ROY"], 1200);
+  await explain(january.movements["PRLV URSSAF TNS"], "urssaf");
+  expect((await desk.entriesOf(january.id)).map(({ lines }) => lines)).toEqual([
+    ["512 -1200", "401 1200"],
+    ["512 -900", "646 900"],
+  ]);
+});
