@@ -26,6 +26,7 @@ import type {
   UpdateCheckResult,
   WindowConfig,
 } from "./shell";
+import type { StoredChange } from "./stored-changes";
 import type { WslServer, WslServerEvent, WslServerState } from "./wsl";
 
 export type Unsubscribe = () => void;
@@ -101,6 +102,8 @@ export interface StoreApi {
   /** A value that is no text comes back as its JSON text. */
   storeGet(store: string, key: string): Promise<string | null>;
   storeSet(store: string, key: string, value: unknown): Promise<void>;
+  /** Changes parts of a stored JSON text; false where there is none. */
+  storeChange(store: string, key: string, changes: readonly StoredChange[]): Promise<boolean>;
   storeDelete(store: string, key: string): Promise<void>;
   storeClear(store: string): Promise<void>;
   storeKeys(store: string): Promise<string[]>;

@@ -49,6 +49,7 @@ export const shellRequests = {
 export const storeRequests = {
   storeGet: "store-get",
   storeSet: "store-set",
+  storeChange: "store-change",
   storeDelete: "store-delete",
   storeClear: "store-clear",
   storeKeys: "store-keys",

@@ -10,6 +10,9 @@ export function createNamedStorages(api: StoreApi) {
   const open = (store: string): NamedStorage => ({
     getItem: (key) => api.storeGet(store, key).catch(() => null),
     setItem: (key, value) => api.storeSet(store, key, value),
+    async changeItem(key, changes, whole) {
+      if (!(await api.storeChange(store, key, changes))) await api.storeSet(store, key, whole());
+    },
     removeItem: (key) => api.storeDelete(store, key),
     clear: () => api.storeClear(store),
     key: async (index) => (await api.storeKeys(store))[index],

@@ -7,12 +7,15 @@ import type {
   PickedPaths,
   UpdateCheckResult,
 } from "../../../bridge/shell";
+import type { StoredChange } from "../../../bridge/stored-changes";
 import type { FiscalDeadline } from "../database/fiscal-deadlines";
 
 /** Texts by key in one of the main process's settings stores. */
 export interface NamedStorage {
   getItem(key: string): Promise<string | null>;
   setItem(key: string, value: string): Promise<void>;
+  /** Stores the changes, or the whole text where there is nothing to change. */
+  changeItem(key: string, changes: readonly StoredChange[], whole: () => string): Promise<void>;
   removeItem(key: string): Promise<void>;
   clear(): Promise<void>;
   key(index: number): Promise<string | undefined>;

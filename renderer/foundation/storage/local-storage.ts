@@ -1,7 +1,11 @@
+import { changedText, type StoredChange } from "../../../bridge/stored-changes";
+
 /** Texts by key; the desktop's stores answer later, the page's own storage at once. */
 export interface StorageAdapter {
   getItem(key: string): string | null | Promise<string | null>;
   setItem(key: string, value: string): unknown;
+  /** Stores the changes, or the whole text where there is nothing to change. */
+  changeItem(key: string, changes: readonly StoredChange[], whole: () => string): unknown;
   removeItem(key: string): unknown;
 }
 
@@ -101,19 +105,23 @@ function createAdapter(scope: string, itemName: (key: string) => string): SyncSt
       return undefined;
     }
   };
+  function getItem(key: string): string | null {
+    const name = itemName(key);
+    const stored = attempt((storage) => storage.getItem(name));
+    if (typeof stored !== "string") return cacheGet(name);
+    cacheSet(name, stored);
+    return stored;
+  }
+  function setItem(key: string, value: string) {
+    if (attempt((storage) => write(storage, itemName(key), value)) === false) {
+      failedScopes.add(scope);
+    }
+  }
   return {
-    getItem(key) {
-      const name = itemName(key);
-      const stored = attempt((storage) => storage.getItem(name));
-      if (typeof stored !== "string") return cacheGet(name);
-      cacheSet(name, stored);
-      return stored;
-    },
-    setItem(key, value) {
-      if (attempt((storage) => write(storage, itemName(key), value)) === false) {
-        failedScopes.add(scope);
-      }
-    },
+    getItem,
+    setItem,
+    changeItem: (key, changes, whole) =>
+      setItem(key, changedText(getItem(key), changes) ?? whole()),
     removeItem(key) {
       cacheDelete(itemName(key));
       attempt((storage) => storage.removeItem(itemName(key)));

@@ -1,5 +1,6 @@
 import { createStore, type SetStoreFunction } from "solid-js/store";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import type { Platform } from "../platform/platform";
 import { desktopWith, underPlatform } from "../testing/under-platform";
 import { persisted } from "./persisted";
 
@@ -41,4 +42,50 @@ test.each<[string, string | null, (set: SetStoreFunction<Layout>) => void, Layou
   expect(ready).toBe(true);
   expect(state).toEqual(expected);
   expect(JSON.parse(written ?? "")).toEqual(expected);
+});
+
+/** A window's hold on the layout that all windows store. */
+async function openLayout(desktop: Platform) {
+  const [state, set, , ready] = underPlatform(desktop, () =>
+    persisted("layout", createStore<Layout>({ width: 1, open: [] })),
+  );
+  await ready.promise;
+  return { state, set };
+}
+
+test.each([
+  ["from the first start on", {}],
+  ["that were used before", { "default.dat:layout": '{"width":1,"open":[]}' }],
+])(
+  "two windows %s never undo what the other stored",
+  async (_when, items: Record<string, string>) => {
+    const desktop = desktopWith(items);
+    const [first, second] = [await openLayout(desktop), await openLayout(desktop)];
+    const stored = () => JSON.parse(items["default.dat:layout"] ?? "{}");
+    first.set("width", 5);
+    first.set("open", ["a"]);
+    await vi.waitFor(() => expect(stored()).toEqual({ width: 5, open: ["a"] }));
+    second.set("open", (open) => [...open, "b"]);
+    await vi.waitFor(() => expect(stored()).toEqual({ width: 5, open: ["b", "a"] }));
+    first.set("open", []);
+    await vi.waitFor(() => expect(stored()).toEqual({ width: 5, open: ["b"] }));
+    expect(second.state.width).toBe(1);
+  },
+);
+
+test("what could not be stored goes with the next change", async () => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  const items: Record<string, string> = {};
+  const desktop = desktopWith(items);
+  const storage = desktop.storage();
+  const changeItem = vi.spyOn(storage, "changeItem").mockRejectedValueOnce(new Error("disk full"));
+  const { set } = await openLayout({ ...desktop, storage: () => storage });
+  set("width", 5);
+  await vi.waitFor(() => expect(log).toHaveBeenCalled());
+  set("open", ["a"]);
+  set("open", ["a", "b"]);
+  const text = '{"width":5,"open":["a","b"]}';
+  await vi.waitFor(() => expect(items["default.dat:layout"]).toBe(text));
+  expect(changeItem).toHaveBeenCalledTimes(3);
+  log.mockRestore();
 });

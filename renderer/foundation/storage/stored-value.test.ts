@@ -7,6 +7,7 @@ const inMemory = (items: Record<string, string>, later = false): StorageAdapter 
   setItem: (key, value) => {
     items[key] = value;
   },
+  changeItem: () => {},
   removeItem: (key) => {
     delete items[key];
   },

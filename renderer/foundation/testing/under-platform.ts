@@ -1,4 +1,5 @@
 import { createComponent, createRoot } from "solid-js";
+import { changedText, type StoredChange } from "../../../bridge/stored-changes";
 import { PlatformProvider } from "../platform/context";
 import type { Platform } from "../platform/platform";
 
@@ -8,6 +9,10 @@ export function desktopWith(items: Record<string, string>): Platform {
     getItem: async (key: string) => items[`${name}:${key}`] ?? null,
     setItem: async (key: string, text: string) => {
       items[`${name}:${key}`] = text;
+    },
+    changeItem: async (key: string, changes: StoredChange[], whole: () => string) => {
+      const item = `${name}:${key}`;
+      items[item] = changedText(items[item] ?? null, changes) ?? whole();
     },
     removeItem: async (key: string) => {
       delete items[`${name}:${key}`];

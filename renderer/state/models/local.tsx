@@ -97,7 +97,8 @@ export const { provider: LocalProvider, use: useLocal } = createSimpleContext({
         recent,
         list: models.list,
         cycle(direction: Direction) {
-          const place = recent().findIndex((each) => each === model());
+          const current = model();
+          const place = current ? recent().indexOf(current) : -1;
           const next = place < 0 ? undefined : neighbour(recent(), place, direction);
           if (next) setModel(referenceOf(next));
         },
