@@ -4,7 +4,14 @@ import { TolvoButton } from "../../kit/button/tolvo-button";
 import { Dialog } from "../../kit/dialog/dialog";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { List } from "../../kit/list/list";
+import { SettingsRow } from "../../kit/settings-row/settings-row";
+import { TolvoTag } from "../../kit/tag/tag";
+import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import type { Section } from "../section";
+
+const accounts = Array.from({ length: 40 }, (_, index) => `${4010 + index * 80} Compte ${index}`);
 
 const words =
   "Les écritures de la période sont validées et ne peuvent plus être modifiées. Une écriture de correction reste possible à une date postérieure.";
@@ -47,6 +54,58 @@ const samples: Record<string, Component> = {
       </TolvoDialog>
     );
   },
+  "Form with steps": () => (
+    <TolvoDialog
+      title="Informations"
+      description="Vérifiez ou complétez les informations de la société"
+      size="large"
+      variant="form"
+      leading={
+        <button type="button" class="tolvo-canon-iconbtn" data-variant="ghost" aria-label="Retour">
+          <OutlineIcon name="arrow-left" />
+        </button>
+      }
+      action={<TolvoTag>1/3</TolvoTag>}
+      transition
+    >
+      <TolvoDialogBody>
+        <div class="tolvo-canon-fieldrows">
+          <For
+            each={["Nom", "Adresse", "Dirigeant", "SIRET", "TVA", "Activité", "Capital", "Ville"]}
+          >
+            {(name) => (
+              <SettingsRow title={name} description="Registre des sociétés">
+                <TolvoTextInput aria-label={name} />
+              </SettingsRow>
+            )}
+          </For>
+        </div>
+      </TolvoDialogBody>
+      <TolvoDialogActions>
+        <TolvoButton variant="primary">Suivant</TolvoButton>
+      </TolvoDialogActions>
+    </TolvoDialog>
+  ),
+  Picker: () => (
+    <TolvoDialog variant="picker" transition>
+      <List
+        items={accounts}
+        key={(account) => account}
+        groupBy={(account) => (account < "6" ? "Bilan" : "Résultat")}
+        search={{ placeholder: "Rechercher un compte", hideIcon: true, autofocus: true }}
+      >
+        {(account) => account}
+      </List>
+    </TolvoDialog>
+  ),
+  "Small confirmation": () => (
+    <TolvoDialog title="Supprimer la vue ?" description="Marge par produit" fit transition>
+      <TolvoDialogActions>
+        <TolvoButton variant="ghost">Annuler</TolvoButton>
+        <TolvoButton variant="destructive">Supprimer</TolvoButton>
+      </TolvoDialogActions>
+    </TolvoDialog>
+  ),
   "Product dialog, fitted": () => (
     <TolvoDialog
       title="Rapprochement bancaire du compte courant professionnel de novembre 2026"

@@ -1,5 +1,5 @@
 import { type ComponentProps, Show, splitProps } from "solid-js";
-import { classNames } from "../classes";
+import { mergedClasses } from "../classes";
 import { Icon, type IconName } from "../icons/icon";
 import type { Tone } from "../tone";
 
@@ -19,12 +19,20 @@ export interface TolvoButtonProps extends ComponentProps<"button"> {
 
 /** The button of the product's own screens. */
 export function TolvoButton(props: TolvoButtonProps) {
-  const [local, rest] = splitProps(props, ["variant", "size", "icon", "tone", "class", "children"]);
+  const [local, rest] = splitProps(props, [
+    "variant",
+    "size",
+    "icon",
+    "tone",
+    "class",
+    "classList",
+    "children",
+  ]);
   return (
     <button
       type="button"
       {...rest}
-      class={classNames("tolvo-canon-btn", local.class)}
+      classList={{ "tolvo-canon-btn": true, ...mergedClasses(local) }}
       data-variant={local.variant ?? "secondary"}
       data-size={local.size === "small" ? "compact" : undefined}
       data-tone={local.tone}

@@ -17,25 +17,30 @@ export interface DialogProps extends ParentProps {
   fit?: boolean | undefined;
   /** Animates its coming and going. */
   transition?: boolean | undefined;
+  /** What has the focus at first: a field to fill in, if there is one, or the dialog itself. */
+  focus?: "field" | "dialog" | undefined;
   class?: string | undefined;
   classList?: Record<string, boolean | undefined> | undefined;
 }
 
 const flag = (value: boolean | undefined) => (value ? "" : undefined);
 
-function focusMarkedElement(event: Event) {
-  const { currentTarget: content } = event;
-  const marked =
-    content instanceof HTMLElement && content.querySelector<HTMLElement>("[autofocus]");
-  if (!marked) return;
-  event.preventDefault();
-  marked.focus();
-}
+const FIELD =
+  ':is(textarea, input:not([type="checkbox"], [type="radio"])):not(:disabled, .sr-only *)';
 
 /** The frame of what `useDialog` shows. */
 export function Dialog(props: DialogProps) {
   const i18n = useI18n();
   const hasHeader = () => Boolean(props.title || props.action);
+
+  /** Never the button that happens to come first: it would lead astray. */
+  function focusPurpose(event: Event) {
+    const { currentTarget: content } = event;
+    if (!(content instanceof HTMLElement)) return;
+    event.preventDefault();
+    const field = props.focus === "dialog" ? null : content.querySelector<HTMLElement>(FIELD);
+    (content.querySelector<HTMLElement>("[autofocus]") ?? field ?? content).focus();
+  }
 
   return (
     <div
@@ -49,7 +54,7 @@ export function Dialog(props: DialogProps) {
           data-slot="dialog-content"
           data-no-header={flag(!hasHeader())}
           classList={mergedClasses(props)}
-          onOpenAutoFocus={focusMarkedElement}
+          onOpenAutoFocus={focusPurpose}
         >
           <Show when={hasHeader()}>
             <div data-slot="dialog-header">

@@ -80,7 +80,7 @@ function Header(props: Pick<TolvoDialogProps, "title" | "description" | "action"
 }
 
 export function TolvoSettingsDialog(props: DialogProps) {
-  return <Dialog {...props} class={classNames("tolvo-dialog-shell", props.class)} />;
+  return <Dialog focus="dialog" {...props} class={classNames("tolvo-dialog-shell", props.class)} />;
 }
 
 const section = (classes: string) => (props: ComponentProps<"div">) => (

@@ -64,14 +64,16 @@ interface Face {
   file: string;
   weight: string;
   format?: string;
+  /** Descriptors for some characters alone. */
+  extra?: string;
 }
 
-const shipped = ({ family, file, weight, format = "woff2" }: Face) => `@font-face {
+const shipped = ({ family, file, weight, format = "woff2", extra = "" }: Face) => `@font-face {
   font-family: "${family}";
   src: url("${fontUrl(file)}") format("${format}");
   font-weight: ${weight};
   font-style: normal;
-  font-display: swap;
+  font-display: swap;${extra}
 }`;
 
 /** Takes the room of the real typeface until that one is there. */
@@ -89,6 +91,14 @@ const plexMono = (style: string, weight: string) =>
 
 export const fontFaces = [
   shipped({ family: "Inter", file: "inter", weight: "100 900", format: "woff2-variations" }),
+  // The narrow space between thousands is so thin in this typeface that 1 172 reads like 1172.
+  shipped({
+    family: "Inter",
+    file: "inter",
+    weight: "100 900",
+    format: "woff2-variations",
+    extra: "\n  unicode-range: U+202F;\n  size-adjust: 150%;",
+  }),
   fallback("Inter", "Arial"),
   plexMono("Regular", "400"),
   plexMono("Medium", "500"),

@@ -7,7 +7,7 @@ const shippedFiles = Object.keys(import.meta.glob("../../public/fonts/*.woff2"))
   path.slice(path.lastIndexOf("/") + 1),
 );
 
-test("the page registers 28 faces while Font is mounted, and every file they name ships", () => {
+test("the page registers its faces while Font is mounted, and every file they name ships", () => {
   const before = new Set(document.head.children);
   const unmount = render(
     () => (
@@ -24,8 +24,9 @@ test("the page registers 28 faces while Font is mounted, and every file they nam
   );
   const property = (name: string) => faces.map(({ style }) => style.getPropertyValue(name));
 
-  expect(faces).toHaveLength(28);
-  expect(property("font-family").slice(0, 7)).toEqual([
+  expect(faces).toHaveLength(29);
+  expect(property("font-family").slice(0, 8)).toEqual([
+    "Inter",
     "Inter",
     '"Inter Fallback"',
     '"IBM Plex Mono"',
@@ -35,7 +36,7 @@ test("the page registers 28 faces while Font is mounted, and every file they nam
     '"JetBrains Mono Nerd Font"',
   ]);
   const named = property("src").flatMap((src) => /([\w-]+\.woff2)/.exec(src)?.[1] ?? []);
-  expect(named.toSorted()).toEqual(shippedFiles.toSorted());
+  expect([...new Set(named)].toSorted()).toEqual(shippedFiles.toSorted());
   expect(added.filter((element) => element instanceof HTMLLinkElement)).toHaveLength(2);
 
   unmount();

@@ -11,12 +11,12 @@ import {
   Show,
 } from "solid-js";
 import { Icon, type IconName } from "../icons/icon";
+import { isResting } from "../resting-pointer";
 import type { ListGroup } from "./filter";
 import { type FilteredListProps, isEnter, stepOf, useFilteredList } from "./filtered-list";
 import { EmptyMessage, GroupHeader, Groups } from "./parts";
 import { Rows } from "./rows";
 import { type ListSearch, SearchField } from "./search-field";
-import "../styles/scroll-fade.css";
 import "./list.css";
 
 export interface ListHandle {
@@ -54,6 +54,7 @@ export function List<Item>(props: ListProps<Item>) {
   const [otherScroller, setOtherScroller] = createSignal<HTMLElement>();
   const scroller = () => otherScroller() ?? ownScroller();
   const [mouseActive, setMouseActive] = createSignal(false);
+  const [isByKey, setByKey] = createSignal(false);
   const [shownText, setShownText] = createSignal("");
 
   const search = (): ListSearch | undefined =>
@@ -132,6 +133,7 @@ export function List<Item>(props: ListProps<Item>) {
 
   function onKeyDown(event: KeyboardEvent) {
     setMouseActive(false);
+    if (stepOf(event)) setByKey(true);
     if (event.key === "Escape") return;
     props.onKeyEvent?.(event, activeItem());
     if (event.defaultPrevented) return;
@@ -141,9 +143,9 @@ export function List<Item>(props: ListProps<Item>) {
   }
 
   function onPointerMove(event: MouseEvent, item: Item) {
-    // Rows that scroll by under a resting pointer don't count.
-    if (event.movementX === 0 && event.movementY === 0) return;
+    if (isResting(event)) return;
     setMouseActive(true);
+    setByKey(false);
     list.setActive(props.key(item));
   }
 
@@ -232,6 +234,7 @@ export function List<Item>(props: ListProps<Item>) {
         // A message is no option to choose.
         {...(list.flat().length > 0 && { role: "listbox", "aria-label": search()?.placeholder })}
         data-slot="list-scroll"
+        data-keys={isByKey() ? "" : undefined}
       >
         <Show
           when={list.flat().length > 0}

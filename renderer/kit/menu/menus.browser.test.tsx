@@ -140,3 +140,27 @@ test("rows of menu-like surfaces mark what they are, and nothing else", () => {
     { type: "search", class: "tolvo-canon-menu-search-input" },
   ]);
 });
+
+test("arrow keys go through a long menu while the mouse rests on it", async () => {
+  const names = Array.from({ length: 80 }, (_, index) => `Compte ${index}`);
+  show(() => (
+    <DropdownMenu>
+      <DropdownMenu.Trigger>Comptes</DropdownMenu.Trigger>
+      <DropdownMenu.Portal>
+        <DropdownMenu.Content>
+          {names.map((name) => (
+            <DropdownMenu.Item>{name}</DropdownMenu.Item>
+          ))}
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu>
+  ));
+  await userEvent.click(page.getByRole("button", { name: "Comptes" }));
+  await userEvent.hover(page.getByRole("menuitem", { name: "Compte 3", exact: true }));
+  for (let step = 0; step < 40; step += 1) {
+    await userEvent.keyboard("{ArrowDown}");
+    // The browser tells of the resting pointer in the frame after the menu has scrolled.
+    await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+  }
+  await expect.element(page.getByRole("menuitem", { name: "Compte 43" })).toHaveFocus();
+});

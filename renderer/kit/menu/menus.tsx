@@ -12,6 +12,7 @@ import {
 import { mergedClasses } from "../classes";
 import { useDialogStackingOrder } from "../dialog/layer";
 import { exposeAboveDialogs, trackPopoverLayer } from "../popover/layers";
+import { isResting } from "../resting-pointer";
 import {
   tolvoMenuCheckClass,
   tolvoMenuEndClass,
@@ -71,6 +72,10 @@ function root<Part>(part: Part, component?: string): Part {
   return Root as Part;
 }
 
+const stopResting = (event: PointerEvent) => {
+  if (isResting(event)) event.stopPropagation();
+};
+
 const callRef = (ref: PartProps["ref"], element: HTMLElement) => {
   if (typeof ref === "function") ref(element);
 };
@@ -87,6 +92,9 @@ function surface<Part>(part: Part, component: string): Part {
         ref={(element: HTMLElement) => {
           elements?.setContent(element);
           exposeAboveDialogs(element);
+          for (const type of ["pointermove", "pointerleave"] as const) {
+            element.addEventListener(type, stopResting, true);
+          }
           callRef(local.ref, element);
         }}
         data-component={component}

@@ -48,6 +48,28 @@ test("nested panels count as inside; a press closes only what it is outside of",
   await expect.element(button("Ailleurs")).toHaveFocus();
 });
 
+test("Tab leaves a panel as if it stood behind its trigger", async () => {
+  show(() => (
+    <>
+      <Named name="A" />
+      <button type="button">Suivant</button>
+      <button type="button">Dernier</button>
+    </>
+  ));
+  await userEvent.click(button("A"));
+  await expect.element(page.getByLabelText("Champ A")).toHaveFocus();
+  await userEvent.tab();
+  await expect.element(button("Suivant")).toHaveFocus();
+  await areOpen();
+
+  await userEvent.click(button("A"));
+  await expect.element(page.getByLabelText("Champ A")).toHaveFocus();
+  await userEvent.tab({ shift: true });
+  await expect.element(button("Close")).toHaveFocus();
+  await userEvent.tab({ shift: true });
+  await expect.element(button("A")).toHaveFocus();
+});
+
 test("Escape closes all popovers at once and gives the focus back", async () => {
   const onPageKey = vi.fn();
   document.addEventListener("keydown", onPageKey);

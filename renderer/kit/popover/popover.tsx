@@ -16,7 +16,7 @@ import { useI18n } from "../../i18n/ui";
 import { IconButton } from "../button/icon-button";
 import { mergedClasses } from "../classes";
 import { useDialogStackingOrder } from "../dialog/layer";
-import { firstFocusable } from "../focusable";
+import { firstFocusable, focusables } from "../focusable";
 import {
   exposeAboveDialogs,
   type PopoverLayer,
@@ -95,6 +95,39 @@ export function Popover<Trigger extends ValidComponent = "div">(props: PopoverPr
 
   watchOutside(layer, isOpen, () => dismiss("outside"));
 
+  /**
+   * The panel stands at the end of the page, but for the user behind its trigger: Tab goes on from
+   * there.
+   */
+  function leaveByTab(event: KeyboardEvent) {
+    const surface = panel();
+    const opener = trigger();
+    if (event.key !== "Tab" || event.defaultPrevented || local.portal === false) return;
+    if (!opener || !surface?.contains(event.target as Node)) return;
+    const controls = focusables(surface);
+    const isLast = controls.length === 0 || event.target === controls.at(-1);
+    const isFirst = event.target === surface || event.target === controls[0];
+    if (event.shiftKey ? !isFirst : !isLast) return;
+    (focusables(opener).at(-1) ?? opener).focus({ preventScroll: true });
+    if (event.shiftKey) event.preventDefault();
+  }
+
+  function focusPanel() {
+    // Whoever types in the trigger goes on typing.
+    const typing = trigger()?.querySelector("input");
+    if (typing && typing === document.activeElement) return;
+    // What the panel is for comes before its close button.
+    const body = panel()?.querySelector('[data-slot="popover-body"]') ?? undefined;
+    (firstFocusable(body) ?? panel())?.focus({ preventScroll: true });
+  }
+
+  // Not when the panel is mounted: one that opens again during its exit is still there.
+  createEffect(() => {
+    if (!isOpen()) return;
+    const frame = requestAnimationFrame(focusPanel);
+    onCleanup(() => cancelAnimationFrame(frame));
+  });
+
   createEffect(() => {
     if (!isOpen()) return;
     window.addEventListener("keydown", onKeyDown, true);
@@ -115,20 +148,10 @@ export function Popover<Trigger extends ValidComponent = "div">(props: PopoverPr
       }}
       data-component="popover-content"
       {...(!local.title && { "aria-labelledby": trigger()?.id })}
+      onKeyDown={leaveByTab}
       classList={mergedClasses(local)}
       style={{ "--dialog-order": dialogOrder, ...local.style }}
-      onOpenAutoFocus={(event: Event) => {
-        event.preventDefault();
-        const surface = panel();
-        // Whoever types in the trigger goes on typing.
-        const typing = trigger()?.querySelector("input");
-        if (typing && typing === document.activeElement) return;
-        // What the panel is for comes before its close button.
-        const body = surface?.querySelector('[data-slot="popover-body"]') ?? undefined;
-        requestAnimationFrame(() =>
-          (firstFocusable(body) ?? surface)?.focus({ preventScroll: true }),
-        );
-      }}
+      onOpenAutoFocus={(event: Event) => event.preventDefault()}
       onEscapeKeyDown={(event: Event) => event.preventDefault()}
       onInteractOutside={(event: Event) => event.preventDefault()}
       onCloseAutoFocus={(event: Event) => {

@@ -80,7 +80,8 @@ export function ScrollView(props: ScrollViewProps) {
   });
 
   function onKeyDown(event: KeyboardEvent) {
-    const command = scrollKey(event);
+    // What stands in the view may have used the key.
+    const command = event.defaultPrevented ? undefined : scrollKey(event);
     if (viewport && command && !document.activeElement?.matches(EDITABLE)) {
       event.preventDefault();
       scrollBy(viewport, command);

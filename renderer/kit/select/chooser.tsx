@@ -21,10 +21,10 @@ import {
   trackPopoverLayer,
   watchOutside,
 } from "../popover/layers";
+import { isResting } from "../resting-pointer";
 import type { Tone } from "../tone";
 import { createHighlight } from "./highlight";
 import { OptionRow, SearchField } from "./parts";
-import "../styles/scroll-fade.css";
 import "./select.css";
 
 const PAGE = 8;
@@ -97,6 +97,9 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
   createEffect(() => {
     if (!isOpen()) return;
     const frame = requestAnimationFrame(() => {
+      const surface = popup();
+      // A popup that shrank with each find would jump to the other side of its trigger.
+      if (surface && props.search) surface.style.minHeight = `${surface.offsetHeight}px`;
       (field() ?? list())?.focus({ preventScroll: true });
       document.getElementById(highlight.activeRowId() ?? "")?.scrollIntoView({ block: "center" });
     });
@@ -251,8 +254,11 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
         aria-activedescendant={props.search ? undefined : highlight.activeRowId()}
         tabIndex={props.search ? -1 : 0}
         data-slot="select-select-content-list"
+        data-keys={highlight.isByKey() ? "" : undefined}
         onKeyDown={onListKeyDown}
-        onPointerMove={(event) => highlight.point(optionAt(event))}
+        onPointerMove={(event) => {
+          if (!isResting(event)) highlight.point(optionAt(event));
+        }}
         // The focus stays where the keys are read.
         onMouseDown={(event) => event.preventDefault()}
         onClick={(event) => choose(optionAt(event))}

@@ -11,6 +11,7 @@ export type ComboboxProps = Pick<
   | "options"
   | "current"
   | "onSelect"
+  | "clearable"
   | "placeholder"
   | "disabled"
   | "triggerVariant"

@@ -17,6 +17,7 @@ export function createHighlight<Option>(
 ) {
   const id = createUniqueId();
   const [key, setKey] = createSignal<string>();
+  const [isByKey, setByKey] = createSignal(false);
   let letters = "";
   let lastLetter = 0;
 
@@ -27,23 +28,26 @@ export function createHighlight<Option>(
   });
   const rowId = (place: number) => `${id}-${place}`;
 
-  function point(option: Option | undefined) {
+  function point(option: Option | undefined, byKey = false) {
     if (option === undefined) return;
+    setByKey(byKey);
     setKey(props.keyOf(option));
     props.onPoint?.(option);
   }
 
   function moveTo(place: number) {
-    point(options()[place]);
+    point(options()[place], true);
     document.getElementById(rowId(place))?.scrollIntoView({ block: "nearest" });
   }
 
   return {
     index,
     isAt: createSelector(key),
+    /** Whether the keys put it where it is: then it has to be seen without a pointer beside it. */
+    isByKey,
     rowId,
     activeRowId: () => (index() >= 0 ? rowId(index()) : undefined),
-    point,
+    point: (option: Option | undefined) => point(option),
     moveTo,
     /** Starts anew on the first option that passes, or on the first of all, without pointing at it. */
     startAt(isWanted: (option: Option) => boolean) {

@@ -63,9 +63,32 @@ test("by keyboard: opens on the choice, follows arrows and letters, gives the fo
   expect(onSelect).toHaveBeenCalledOnce();
 });
 
-test("choosing the choice again clears it, unless it was searched for", async () => {
+test("choosing the choice again closes the list", async () => {
   const onSelect = vi.fn();
-  show(() => <Month search onSelect={onSelect} />);
+  show(() => <Month onSelect={onSelect} />);
+  await userEvent.tab();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("listbox")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  await isClosed();
+  await expect.element(trigger()).toHaveTextContent("Février");
+  expect(onSelect).not.toHaveBeenCalled();
+});
+
+test("a search keeps the popup's height, so that it stays on its side of the trigger", async () => {
+  show(() => <Month search />);
+  const height = () => document.querySelector<HTMLElement>(".tolvo-canon-menu")?.offsetHeight;
+  await userEvent.click(trigger());
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  const opened = height();
+  await userEvent.keyboard("juil");
+  expect(rows()).toHaveLength(2);
+  expect(height()).toBe(opened);
+});
+
+test("where it may be cleared, choosing the choice again does so, unless it was searched for", async () => {
+  const onSelect = vi.fn();
+  show(() => <Month search clearable onSelect={onSelect} />);
   await userEvent.click(trigger());
   await userEvent.keyboard("FEV");
   await expect.poll(rows).toEqual(["Février"]);

@@ -25,8 +25,9 @@ export interface SelectProps<Option>
   children?: ((option: Option) => JSX.Element) | undefined;
   groupBy?: ((option: Option) => string) | undefined;
   placeholder?: string | undefined;
-  /** Gets nothing when the chosen option is chosen once more, which clears the choice. */
   onSelect?: ((option: Option | undefined) => void) | undefined;
+  /** Choosing the chosen option once more clears the choice; `onSelect` then gets nothing. */
+  clearable?: boolean | undefined;
   multiple?: boolean | undefined;
   currentMultiple?: Option[] | undefined;
   onSelectMultiple?: ((options: Option[]) => void) | undefined;
@@ -57,6 +58,7 @@ const OWN = [
   "groupBy",
   "placeholder",
   "onSelect",
+  "clearable",
   "multiple",
   "currentMultiple",
   "onSelectMultiple",
@@ -134,9 +136,9 @@ export function Select<Option>(props: SelectProps<Option>) {
       local.onSelectMultiple?.(isChosen(option) ? others : [...others, option]);
       return;
     }
-    // Whoever has searched for the chosen option wants to keep it.
     if (!isChosen(option)) local.onSelect?.(option);
-    else if (!isFound()) local.onSelect?.(undefined);
+    // Whoever has searched for the chosen option wants to keep it.
+    else if (local.clearable && !isFound()) local.onSelect?.(undefined);
     endPreview();
   }
 

@@ -35,12 +35,15 @@ export function TolvoTextInput(props: TolvoTextInputProps) {
   const isInvalid = () => own["data-invalid"] === "true" || undefined;
   const textStyle = (): JSX.CSSProperties => ({
     ...(own.align === "right" && { "text-align": "right", "font-variant-numeric": "tabular-nums" }),
-    ...(own.mono && { "font-family": "var(--font-family-mono)" }),
+    ...(own.mono && { "font-family": "var(--font-mono)" }),
   });
   const frameStyle = (): JSX.CSSProperties => ({
     ...(own.unit && !frame.class && !frame.classList && ownPlace),
     ...(typeof frame.style === "object" && frame.style),
-    ...(frame.density === "compact" && { height: "var(--charte-canon-nav-row-height)" }),
+    ...(frame.density === "compact" && {
+      height: "var(--charte-canon-nav-row-height)",
+      "border-radius": "var(--charte-canon-radius-row)",
+    }),
   });
   const looks = mergeProps({
     get class() {

@@ -4,13 +4,16 @@ import { Portal } from "solid-js/web";
 import { useI18n } from "../../i18n/ui";
 import { mergedClasses } from "../classes";
 import { Icon, type IconName } from "../icons/icon";
+import { Spinner } from "../spinner/spinner";
 import "./toast.css";
 
 /** Ends toasts from code: `toaster.dismiss(id)`. */
 export { toaster } from "@kobalte/core/toast";
 
-/** How many stand at once; the others wait, so persistent ones must not fill the list. */
-const SHOWN_AT_ONCE = 5;
+/** How many stand at once; the others wait. Lasting ones must not keep an error from sight. */
+const SHOWN_AT_ONCE = 20;
+/** An error is read, and often copied. */
+const ERROR_MS = 12_000;
 
 export interface ToastAction {
   label: string;
@@ -19,6 +22,7 @@ export interface ToastAction {
 
 export interface ToastOptions {
   variant?: "default" | "success" | "error" | "loading" | undefined;
+  /** In place of the one that the variant has. */
   icon?: IconName | undefined;
   title?: string | undefined;
   description?: string | undefined;
@@ -61,7 +65,16 @@ function ToastIcon(props: { name: IconName }) {
 }
 
 function Content(props: ComponentProps<"div">) {
-  return <div {...props} data-slot="toast-content" />;
+  return (
+    <div
+      {...props}
+      data-slot="toast-content"
+      // A mouse selects the text; only what is around it swipes the toast away.
+      onPointerDown={(event) => {
+        if (event.pointerType === "mouse") event.stopPropagation();
+      }}
+    />
+  );
 }
 
 function Title(props: ComponentProps<"div">) {
@@ -125,17 +138,28 @@ function ActionButton(props: ToastAction): JSX.Element {
   );
 }
 
+const iconOf = ({ icon, variant }: ToastOptions): IconName | undefined =>
+  icon ?? (variant === "error" ? "warning" : variant === "success" ? "circle-check" : undefined);
+
 /** Works from any code of the page; returns the id that `toaster.dismiss` takes. */
 export function showToast(options: ToastOptions | string) {
   const toast: ToastOptions = typeof options === "string" ? { description: options } : options;
+  const isError = toast.variant === "error";
   return KitToast.toaster.show((shown) => (
     <Toast
       toastId={shown.toastId}
-      duration={toast.duration}
+      duration={toast.duration ?? (isError ? ERROR_MS : undefined)}
       persistent={toast.persistent}
+      // Only an error interrupts what a screen reader is saying.
+      priority={isError ? "high" : "low"}
       data-variant={toast.variant ?? "default"}
     >
-      <Show when={toast.icon}>{(name) => <Toast.Icon name={name()} />}</Show>
+      <Show when={toast.variant === "loading" && !toast.icon}>
+        <div data-slot="toast-icon">
+          <Spinner />
+        </div>
+      </Show>
+      <Show when={iconOf(toast)}>{(name) => <Toast.Icon name={name()} />}</Show>
       <Toast.Content>
         <Show when={toast.title}>{(title) => <Toast.Title>{title()}</Toast.Title>}</Show>
         <Show when={toast.description}>
