@@ -97,7 +97,15 @@ const answerers: Partial<Record<BlockingCode, Answerer>> = {
     if (nature !== piece.nature) await changeNature(call, piece, nature);
     await remember(call.tx, id, "orientation_undetermined", action);
   },
-  duplicate_suspect: keepOrReject("duplicate_suspect"),
+  duplicate_suspect: async (call, id, resolution) => {
+    const { nature } = await findPiece(call.tx, id);
+    if (nature !== "RELEVE_BANCAIRE") {
+      return keepOrReject("duplicate_suspect")(call, id, resolution);
+    }
+    // Of a statement only the movements that another one holds too.
+    const answer = chosen(resolution, ["drop", "keep"]);
+    await remember(call.tx, id, "duplicate_suspect", answer);
+  },
   bank_statement_duplicate: keepOrReject("bank_statement_duplicate"),
   iban_missing: async ({ tx }, id, resolution) => {
     const { bank_account_id } = parse(z.object({ bank_account_id: text }), resolution);

@@ -19,13 +19,8 @@ import {
 import { settleOutsideBank } from "./outside-bank";
 import { dataQuestions, duplicateQuestion, isReadable } from "./questions";
 import { fileStatement } from "./statement";
-import {
-  classificationOf,
-  missingFields,
-  periodAt,
-  twinInvoice,
-  twinStatement,
-} from "./surroundings";
+import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
+import { findTwin } from "./twins";
 
 export interface Context {
   readonly today: Day;
@@ -63,7 +58,7 @@ export async function examine(
   const { facts } = piece;
   if (facts.kind !== "none") await changeColumns(tx, piece.id, { ...columnsOf(facts) });
   const isStatement = facts.kind === "statement";
-  const accountId = isStatement ? await fileStatement(tx, piece, facts) : undefined;
+  const filed = isStatement ? await fileStatement(tx, piece, facts) : undefined;
   // What was approved answered everything before it; statements are approved line by line.
   if (approved > 0 && !isStatement) return { piece, known: true, open: [] };
 
@@ -75,8 +70,12 @@ export async function examine(
     period: approved > 0 ? "open" : await periodAt(tx, facts),
     classification: classificationOf(piece.data),
     statement: {
-      accountId,
-      twin: accountId && approved === 0 ? await twinStatement(tx, piece.id, accountId) : undefined,
+      accountId: filed?.accountId,
+      twin:
+        filed?.accountId && approved === 0
+          ? await twinStatement(tx, piece.id, filed.accountId)
+          : undefined,
+      doubled: approved === 0 ? (filed?.doubled ?? []) : [],
     },
   });
   const readable = isReadable(onData);
@@ -90,7 +89,7 @@ export async function examine(
     async () => [
       ...onData,
       ...(other?.questions ?? []),
-      ...duplicateQuestion(await twinInvoice(tx, found)),
+      ...duplicateQuestion(facts, await findTwin(tx, found)),
     ],
     async () => [
       ...deductibilityQuestions(qualification),

@@ -3,7 +3,7 @@ import type { ValidationError } from "../core/refusal";
 import { add, type Cents, formatAmount, noCents, subtract } from "../money";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, isCompany, isManager } from "../pieces/company-facts";
-import type { Facts, InvoiceFacts, Piece, StatementFacts } from "../pieces/facts";
+import type { Facts, InvoiceFacts, Operation, Piece, StatementFacts } from "../pieces/facts";
 import { natureLabels } from "../records/labels";
 
 /** Where a statement belongs. */
@@ -11,6 +11,8 @@ interface StatementPlace {
   readonly accountId: string | undefined;
   /** Another statement of the same days. */
   readonly twin: string | undefined;
+  /** Movements that another one tells too. */
+  readonly doubled: readonly Operation[];
 }
 
 /** What the data of a piece are compared with. */
@@ -108,12 +110,14 @@ function invoiceQuestions(facts: InvoiceFacts, around: Surroundings): Raised[] {
   return questions;
 }
 
-export function duplicateQuestion(twin: string | undefined): Raised[] {
+export function duplicateQuestion({ kind }: Facts, twin: string | undefined): Raised[] {
   if (!twin) return [];
   return [
     raise(
       "duplicate_suspect",
-      "Une autre pièce porte le même tiers, le même numéro et le même montant.",
+      kind === "payslip"
+        ? "Ce salarié a déjà un bulletin de paie pour ce mois."
+        : "Une autre pièce du même tiers porte le même montant, avec le même numéro ou la même date.",
       {
         details: { context: { other_document_id: twin } },
         ...choices(
@@ -182,6 +186,29 @@ function statementQuestions(facts: StatementFacts, around: Surroundings): Raised
           { value: "keep", label: "Garder les deux" },
         ),
       }),
+    );
+  }
+  const { doubled } = around.statement;
+  if (doubled.length > 0 && !around.statement.twin) {
+    questions.push(
+      raise(
+        "duplicate_suspect",
+        doubled.length > 1
+          ? `${doubled.length} mouvements figurent déjà sur un autre relevé de ce compte.`
+          : "Un mouvement figure déjà sur un autre relevé de ce compte.",
+        {
+          details: {
+            display: doubled.map(({ date, label, amount }) => ({
+              label: date ? formatDay(date) : "",
+              value: `${label} (${formatAmount(amount)})`,
+            })),
+          },
+          ...choices(
+            { value: "drop", label: "Ne les compter qu’une fois" },
+            { value: "keep", label: "Garder les deux" },
+          ),
+        },
+      ),
     );
   }
   if (!around.statement.accountId) {

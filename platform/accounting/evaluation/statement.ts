@@ -4,16 +4,27 @@ import { toCents, toEuros } from "../money";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { approvedMovement, deleteMovements } from "../pieces/movements";
 import { plainName } from "../pieces/names";
+import { findDoubled } from "./doubled-movements";
 
-/** Files the movements of a statement under the account that it is about, and gives that account. */
+export interface FiledStatement {
+  readonly accountId: string | undefined;
+  /** What another statement tells too. */
+  readonly doubled: readonly Operation[];
+}
+
+/** Files the movements of a statement under the account that it is about. */
 export async function fileStatement(
   tx: Transaction,
-  { id, answers }: Piece,
+  piece: Piece,
   facts: StatementFacts,
-): Promise<string | undefined> {
+): Promise<FiledStatement> {
+  const { id, answers } = piece;
   const accountId = await accountOf(tx, facts, answers.iban_missing);
-  await bringMovementsInLine(tx, id, facts, accountId);
-  return accountId;
+  const doubled = accountId ? await findDoubled(tx, piece, facts, accountId) : [];
+  const left = answers.duplicate_suspect === "drop" ? doubled : [];
+  const operations = facts.operations.filter((operation) => !left.includes(operation));
+  await bringMovementsInLine(tx, id, { ...facts, operations }, accountId);
+  return { accountId, doubled };
 }
 
 /** The company's account that a statement is about; a new one for an unknown IBAN. */

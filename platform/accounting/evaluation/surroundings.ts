@@ -2,7 +2,6 @@ import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
 import type { ValidationError } from "../core/refusal";
-import { toEuros } from "../money";
 import { closedPeriod } from "../periods/locks";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { Surroundings } from "./questions";
@@ -61,24 +60,6 @@ export async function periodAt(tx: Reader, facts: Facts): Promise<Surroundings["
 
 export function bearsVat(facts: Facts): boolean {
   return facts.kind === "invoice" && facts.lines.some(({ vat }) => vat !== 0);
-}
-
-/** An older invoice with the same third party, number and amount. */
-export async function twinInvoice(
-  tx: Reader,
-  { id, nature, thirdPartyId, facts }: Piece,
-): Promise<string | undefined> {
-  if (facts.kind !== "invoice" || !facts.number || !thirdPartyId || !facts.total) return undefined;
-  const twin = await tx.first<{ id: string }>(
-    `SELECT other.id FROM document other JOIN document mine ON mine.id = $1
-     WHERE other.id <> mine.id AND other.nature = $2 AND other.third_party_id = $3
-       AND lower(other.metadata->>'invoice_number') = lower($4) AND other.amount = $5
-       AND other.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
-       AND (other.created_at, other.id) < (mine.created_at, mine.id)
-     ORDER BY other.created_at LIMIT 1`,
-    [id, nature, thirdPartyId, facts.number, toEuros(facts.total)],
-  );
-  return twin?.id;
 }
 
 /** An older statement of the same account whose days overlap; a shared first or last day is usual. */

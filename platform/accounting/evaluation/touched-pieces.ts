@@ -38,9 +38,11 @@ function rowsBehind(change: RowChange): Row[] {
   return change.op === "update" ? [change.before, change.after] : [rowOf(change)];
 }
 
-function numberIn({ extract_json }: Row): string[] {
-  const number = (extract_json as Row | null | undefined)?.numero_facture;
-  return typeof number === "string" ? [number.toLowerCase()] : [];
+/** What a piece asks to be paid, wherever its data tell it. */
+function amountIn({ extract_json }: Row): number[] {
+  const { montants, net_a_payer, montant_a_payer } = Object(extract_json);
+  const amount = Number(montants?.ttc ?? net_a_payer ?? montant_a_payer);
+  return Number.isFinite(amount) ? [Math.abs(amount)] : [];
 }
 
 /** What ties pieces to changed rows: values of those rows, and the pieces that "$" finds by them. */
@@ -86,8 +88,8 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
          ?| $::text[] AND blocking_reasons IS NOT NULL`,
     ],
     [
-      rowsOf("source_file").flatMap(numberIn),
-      `SELECT id FROM document WHERE ${inWork} AND lower(metadata->>'invoice_number') = ANY ($)`,
+      rowsOf("source_file").flatMap(amountIn),
+      `SELECT id FROM document WHERE ${inWork} AND amount = ANY ($)`,
     ],
     [
       movements.flatMap(({ bank_account_id }) => bank_account_id ?? []),

@@ -1,0 +1,51 @@
+import type { Transaction } from "../core/database";
+import type { Day } from "../core/days";
+import { groupBy } from "../core/group";
+import { toCents } from "../money";
+import type { Operation, Piece, StatementFacts } from "../pieces/facts";
+import { plainName } from "../pieces/names";
+
+interface FiledMovement {
+  readonly statement: string;
+  readonly date: Day;
+  readonly label: string;
+  readonly amount: number;
+}
+
+const key = (date: string, label: string, amount: number) =>
+  [date, plainName(label), amount].join("|");
+
+/** Two statements often share a day: what both of them tell happened once, however often each tells it. */
+export function doubledOperations(
+  operations: readonly Operation[],
+  filed: readonly FiledMovement[],
+): Operation[] {
+  const told = [...groupBy(filed, ({ statement }) => statement).values()].map((movements) =>
+    groupBy(movements, ({ date, label, amount }) => key(date, label, toCents(amount))),
+  );
+  const own = groupBy(operations, ({ date = "", label, amount }) => key(date, label, amount));
+  return [...own].flatMap(([same, alike]) => {
+    const most = Math.max(0, ...told.map((movements) => movements.get(same)?.length ?? 0));
+    return alike.slice(0, most);
+  });
+}
+
+/** Movements of a statement that an older one of the same account holds already. */
+export async function findDoubled(
+  tx: Transaction,
+  { id }: Piece,
+  { operations }: StatementFacts,
+  accountId: string,
+): Promise<Operation[]> {
+  const movements = operations.filter(({ type, amount }) => type === "movement" && amount !== 0);
+  const filed = await tx.all<FiledMovement>(
+    `SELECT txn.document_id AS statement, operation_date AS date, txn.label, txn.amount
+     FROM bank_transaction txn JOIN document other ON other.id = txn.document_id
+     JOIN document mine ON mine.id = $1
+     WHERE bank_account_id = $2 AND operation_date = ANY ($3) AND other.id <> mine.id
+       AND other.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+       AND (other.created_at, other.id) < (mine.created_at, mine.id)`,
+    [id, accountId, [...new Set(movements.flatMap(({ date }) => date ?? []))]],
+  );
+  return doubledOperations(movements, filed);
+}

@@ -1,0 +1,54 @@
+import type { Reader } from "../core/database";
+import { toEuros } from "../money";
+import type { Piece } from "../pieces/facts";
+import type { Nature } from "../records/labels";
+
+/** A receipt may come once as a bill and once as an expense. */
+const alike: readonly Nature[] = ["FACTURE_FOURNISSEUR", "FRAIS"];
+
+const plain = (number: string) => `regexp_replace(lower(${number}), '[^a-z0-9]', '', 'g')`;
+
+/**
+ * An older piece that says the same: of the same party and amount, with the same number or day. Two
+ * numbers that differ tell two pieces apart. Of an employee it is the payslip of the same month.
+ */
+export async function findTwin(
+  tx: Reader,
+  { id, nature, thirdPartyId, facts }: Piece,
+): Promise<string | undefined> {
+  const older = `SELECT other.id FROM document other JOIN document mine ON mine.id = $1
+    WHERE other.id <> mine.id AND other.nature = ANY ($2)
+      AND other.third_party_id IS NOT DISTINCT FROM $3
+      AND other.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+      AND (other.created_at, other.id) < (mine.created_at, mine.id)`;
+  const find = async (condition: string, ...values: readonly unknown[]) => {
+    const natures = alike.includes(nature) ? alike : [nature];
+    const sql = `${older} AND ${condition} ORDER BY other.created_at LIMIT 1`;
+    return (await tx.first<{ id: string }>(sql, [id, natures, thirdPartyId, ...values]))?.id;
+  };
+  switch (facts.kind) {
+    case "invoice": {
+      if (!thirdPartyId || !facts.total) return undefined;
+      const theirs = plain("other.metadata->>'invoice_number'");
+      return find(
+        `other.amount = $4 AND CASE WHEN ${theirs} <> '' AND ${plain("$5")} <> ''
+           THEN ${theirs} = ${plain("$5")} ELSE other.doc_date = $6 END`,
+        toEuros(facts.total),
+        facts.number ?? "",
+        facts.date ?? null,
+      );
+    }
+    case "payslip":
+      if (!thirdPartyId || !facts.date) return undefined;
+      return find("to_char(other.doc_date, 'YYYY-MM') = $4", facts.date.slice(0, 7));
+    case "tax_notice":
+      return find(
+        "other.amount = $4 AND other.doc_date = $5 AND lower(other.label) = lower($6)",
+        toEuros(facts.amount),
+        facts.date ?? null,
+        facts.tax ?? "",
+      );
+    default:
+      return undefined;
+  }
+}
