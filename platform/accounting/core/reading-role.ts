@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import type { Socket } from "node:net";
 import pg from "pg";
 import { type Database, isConnectionLost } from "./database";
 import { Refusal } from "./refusal";
@@ -13,11 +14,15 @@ interface QueryResult extends Selection {
 interface SelectionOptions {
   /** No more rows than this; absent = all. */
   readonly limit?: number;
+  /** Megabytes that the rows may have. */
+  readonly size?: number;
   readonly countAll?: boolean;
 }
 
 const role = "tolvo_reader";
 const timeLimit = 30_000;
+/** Every line of the largest books has its place in it. */
+const sizeLimit = 128;
 
 /**
  * Queries are written by pages, by view files and by the agent, so nothing in their text is
@@ -62,6 +67,8 @@ export class ReadingRole {
     client.on("error", ignore);
     let broken = false;
     let late = false;
+    const { size = sizeLimit } = options;
+    const flow = watchSize(client, size * 1024 * 1024);
     // The text can lift the session's own limit with set_config, but not this one.
     const watch = setTimeout(() => {
       late = true;
@@ -85,6 +92,11 @@ export class ReadingRole {
       return { ...selection, total: selection.rows.length + (rest.rowCount ?? 0) };
     } catch (error) {
       broken = isConnectionLost(error);
+      if (flow.exceeded) {
+        throw new Refusal(
+          `La réponse dépasse ${size} Mo\u00a0: demandez moins de lignes ou de colonnes.`,
+        );
+      }
       if (late || isCancelled(error)) {
         throw new Refusal("La requête a dépassé la durée permise de 30 secondes.");
       }
@@ -96,6 +108,7 @@ export class ReadingRole {
       );
     } finally {
       clearTimeout(watch);
+      flow.end();
       client.off("error", ignore);
       if (!broken) broken = await forget(client);
       client.release(broken);
@@ -108,6 +121,20 @@ export class ReadingRole {
       .read((tx) => tx.all("SELECT pg_terminate_backend($1)", [processID]))
       .catch(() => undefined);
   }
+}
+
+/** A single value may be larger than this program's memory: what comes is counted as it comes. */
+function watchSize(client: pg.PoolClient, limit: number) {
+  const { stream } = (client as unknown as { connection: { stream: Socket } }).connection;
+  const flow = { exceeded: false, end: () => stream.off("data", count) };
+  const most = stream.bytesRead + limit;
+  function count() {
+    if (stream.bytesRead <= most) return;
+    flow.exceeded = true;
+    stream.destroy();
+  }
+  stream.on("data", count);
+  return flow;
 }
 
 function isCancelled(error: unknown): boolean {

@@ -83,6 +83,15 @@ test("what a query leaves in its session is gone for the next one", async () => 
   expect(next.rows).toEqual([{ text: "a\\", locks: 0 }]);
 });
 
+test("a value too large for this program is refused, and the next query answered", async () => {
+  const large = { sql: "SELECT repeat('x', 20000000)" };
+  const answer = await books.call("query", large, { actor: "LLM" });
+  expect(answer.error).toMatch(/^La réponse dépasse 16 Mo/);
+  expect(await books.done("query", { sql: "SELECT 1 AS one" })).toMatchObject({
+    rows: [{ one: 1 }],
+  });
+});
+
 test("the time limit holds, even when the text lifts it", async () => {
   const database = new Database(books.address);
   const queries = await openReadingRole(database, books.address, 300);

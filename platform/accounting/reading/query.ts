@@ -5,6 +5,8 @@ import { plain, type SimpleTool } from "../core/tool";
 
 /** Rows that the agent gets when it names no limit. */
 export const agentLimit = 200;
+/** Megabytes; what a model reads of them is far less. */
+const agentSize = 16;
 
 export const query: SimpleTool = {
   name: "query",
@@ -18,7 +20,11 @@ export const query: SimpleTool = {
       if (!sql.trim()) throw new Refusal("La requête est vide.");
       const byAgent = caller.actor === "LLM";
       const most = limit && limit > 0 ? limit : byAgent ? agentLimit : undefined;
-      const selection = await company.queries.select(sql, { limit: most, countAll: byAgent });
+      const selection = await company.queries.select(sql, {
+        limit: most,
+        countAll: byAgent,
+        ...(byAgent && { size: agentSize }),
+      });
       const { total } = selection;
       return total === undefined
         ? { ...selection }
