@@ -38,7 +38,6 @@ async function removeFromReconciliations({ tx }: ChangeCall, id: string): Promis
   if (approved) {
     throw new Refusal(
       "Le règlement de cette pièce a une écriture approuvée. Contrepassez-la d’abord.",
-      { error: "approved_entries_immutable" },
     );
   }
   const groups = await tx.all<{ group_id: string }>(

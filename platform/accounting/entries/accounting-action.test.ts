@@ -31,7 +31,7 @@ test("a pending entry follows its piece, an approved one is numbered and stays",
   expect(numbers.map(({ ecriture_num }) => ecriture_num)).toEqual(["1", "2"]);
   expect(await desk.stageOf(id)).toBe("done");
   await expect(desk.correct(id, { description: "Autre" })).rejects.toThrow(
-    "approved_entries_immutable",
+    "Contrepassez-les d’abord",
   );
 });
 
@@ -149,7 +149,7 @@ test("VAT of an approved payment follows its piece, by one more entry", async ()
   ]);
   const remove = { entity: "document", action: "DELETE", params: { id: statement } };
   expect(await desk.books.call("entity_action", remove)).toMatchObject({
-    error: "approved_entries_immutable",
+    error: expect.stringContaining("Contrepassez-la d’abord"),
   });
 });
 

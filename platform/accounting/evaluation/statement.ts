@@ -2,7 +2,7 @@ import { json, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { toCents, toEuros } from "../money";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
-import { approvedMovement, deleteMovements } from "../pieces/movements";
+import { approvedOperation, deleteMovements } from "../pieces/movements";
 import { plainName } from "../pieces/names";
 import { findDoubled } from "./doubled-movements";
 
@@ -90,10 +90,11 @@ async function bringMovementsInLine(
   );
   const { kept, added, gone } = pair(stored, movements);
   const changed = kept.filter(([movement, operation]) => !isSame(movement, operation));
-  if (changed.some(([movement]) => movement.approved)) throw approvedMovement();
+  if (changed.some(([movement]) => movement.approved)) throw approvedOperation();
   await deleteMovements(
     tx,
     gone.map(({ id }) => id),
+    approvedOperation,
   );
   // In one statement, since movements may change places with each other.
   await tx.run(

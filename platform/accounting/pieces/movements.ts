@@ -1,14 +1,26 @@
 import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 
+const approvedMovement =
+  "Cette opération a une écriture approuvée\u00a0: elle ne peut plus être modifiée. Contrepassez-la d’abord.";
+
+/** The page that corrects the operations of a statement looks for this code. */
+export function approvedOperation(): Refusal {
+  return new Refusal(approvedMovement, { error: "approved_entries_immutable" });
+}
+
 /** Removes movements with what was made of them; what was approved once, even reversed, stays. */
-export async function deleteMovements(tx: Transaction, ids: readonly string[]): Promise<void> {
+export async function deleteMovements(
+  tx: Transaction,
+  ids: readonly string[],
+  refusal = () => new Refusal(approvedMovement),
+): Promise<void> {
   if (ids.length === 0) return;
   const approved = await tx.first(
     "SELECT 1 FROM journal_entry_header WHERE source_txn_id = ANY ($1) AND decision = 'APPROVED'",
     [ids],
   );
-  if (approved) throw approvedMovement();
+  if (approved) throw refusal();
   await tx.run(
     "DELETE FROM journal_entry_header WHERE source_txn_id = ANY ($1) AND decision <> 'APPROVED'",
     [ids],
@@ -18,13 +30,6 @@ export async function deleteMovements(tx: Transaction, ids: readonly string[]): 
     ids,
   ]);
   await tx.run("DELETE FROM bank_transaction WHERE id = ANY ($1)", [ids]);
-}
-
-export function approvedMovement(): Refusal {
-  return new Refusal(
-    "Cette opération a une écriture approuvée\u00a0: elle ne peut plus être modifiée. Contrepassez-la d’abord.",
-    { error: "approved_entries_immutable" },
-  );
 }
 
 export async function deleteStatementMovements(tx: Transaction, documentId: string) {

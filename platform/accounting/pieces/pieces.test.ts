@@ -413,7 +413,7 @@ test("what approved entries rest on no longer changes", async () => {
   await act("SKIP_BLOCKING", { document_id: id, code: "no_match", reason: "Plus tard" });
   const approval = { document_id: id, code: "accounting_validation_pending" };
   expect(await act("RESOLVE_BLOCKING", approval)).toMatchObject({ status: "OK" });
-  const locked = { status: "ERROR", error: "approved_entries_immutable" };
+  const locked = { status: "ERROR", error: expect.stringContaining("Contrepassez-les d’abord") };
   expect(await act("UNSKIP_BLOCKING", { document_id: id, code: "no_match" })).toMatchObject(locked);
   const again = { document_id: id, nature: "FRAIS", extract_json: {} };
   expect(await act("ANNOTATE", again)).toMatchObject(locked);

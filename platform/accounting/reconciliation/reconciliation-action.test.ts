@@ -156,6 +156,26 @@ test("a foreign invoice paid at another rate leaves nothing open", async () => {
   );
 });
 
+test("a rate typed the other way round is noticed when the piece is paid", async () => {
+  const { txn_id } = await desk.movement("09", -1000);
+  const id = await desk.invoice({
+    sender: { nom: "Bolt Inc", country_code: "US" },
+    devise: "USD",
+    booking_rate: 1.1,
+    reverse_charge: true,
+    montants: { ttc: 1100, has_taxes: false },
+  });
+  const lignes = [{ type: "TXN", txn_id, amount: 1000 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: id, lignes });
+  const [asked] = await desk.books.rows<{ description: string }>(
+    "SELECT blocking_reasons->0->>'description' AS description FROM document WHERE id = $1",
+    [id],
+  );
+  expect(asked?.description).toContain("combien d’euros vaut 1 USD (ici 1,1\u00a0€)");
+  await desk.correct(id, { booking_rate: 0.9091 });
+  expect((await desk.entriesOf(id))[0]?.lines).toContain("401 -1000.01");
+});
+
 test("a statement is passed over as a whole, what was settled before left as it is", async () => {
   const out = await desk.movement("05", -30);
   const into = await desk.movement("06", 40);

@@ -8,7 +8,7 @@ import type { Nature } from "../records/labels";
 import { findCandidates } from "./candidates";
 import { decisionOf, explainMovement, findMovement } from "./groups";
 import type { Item } from "./items";
-import { amountDue } from "./settlement";
+import { amountDue, rateTolerance } from "./settlement";
 
 interface OpenPiece {
   readonly piece: Piece;
@@ -88,9 +88,6 @@ export async function settleByMovements(
   call.detail(`${groups.length} rapprochement${groups.length > 1 ? "s" : ""}`);
   return { group_id: groups[0] };
 }
-
-/** Part of a foreign debt within which another rate explains the difference. */
-const rateTolerance = 0.1;
 
 /** A foreign piece is paid at another rate than it was booked: the difference is a gain or loss. */
 async function itemsFor(tx: Transaction, piece: Piece, open: Cents, paid: Cents): Promise<Item[]> {

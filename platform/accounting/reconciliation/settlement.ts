@@ -27,6 +27,9 @@ export function amountDue(facts: Facts): Cents {
   }
 }
 
+/** Part of a foreign debt within which another rate explains the difference. */
+export const rateTolerance = 0.1;
+
 interface SettlementState {
   /** Without sign: what is due, and what was paid of it. */
   readonly due: Cents;
@@ -62,10 +65,12 @@ export function settlementQuestions(
   { facts, skipped, answers }: Piece,
   { due, settled, candidates }: SettlementState,
 ): Raised[] {
-  if (due - settled <= 1) return [];
+  const misfit = rateQuestion(facts, due, settled);
+  if (due - settled <= 1 && !misfit) return [];
   // Whoever left it unpaid on purpose is not asked again in other words.
   const unpaid = ["no_match", "ambiguous_match", "partial_payment"];
   if (unpaid.some((code) => code in answers || skipped.some((one) => one.code === code))) return [];
+  if (misfit) return [misfit];
   const skip_consequence =
     "La pièce sera comptabilisée comme non réglée\u00a0; son règlement pourra être rapproché plus tard.";
   if (settled > 0) {
@@ -113,6 +118,19 @@ export function settlementQuestions(
     ];
   }
   return [raise("no_match", "Aucune transaction bancaire ne correspond à cette pièce.", builder)];
+}
+
+/** A rate written the other way round shows as soon as the piece is paid. */
+function rateQuestion(facts: Facts, due: Cents, settled: Cents): Raised | undefined {
+  const foreign = facts.kind === "invoice" ? facts.foreign : undefined;
+  const fits = Math.abs(due - settled) <= due * rateTolerance;
+  if (!foreign?.rate || settled === 0 || fits) return undefined;
+  const rate = String(foreign.rate).replace(".", ",");
+  return raise(
+    "partial_payment",
+    `Réglée ${formatAmount(settled)}, cette pièce est comptée pour ${formatAmount(due)}. Si elle est soldée, corrigez le cours\u00a0: il dit combien d’euros vaut 1 ${foreign.currency} (ici ${rate}\u00a0€).`,
+    { ...acknowledge, details: { targets: [["booking_rate"]] } },
+  );
 }
 
 function displayed({ label, date, amount }: Candidate) {

@@ -1,0 +1,53 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Answer } from "../core/tool";
+import type { ChangeAnswer } from "../records/changes";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+}, 60_000);
+afterAll(() => desk.books.close());
+
+test("what follows from a change is told first for the period that the session works on", async () => {
+  const path = join(desk.books.folder, "..", "march.pdf");
+  await writeFile(path, "march");
+  const { id: document_id } = await desk.done("document_action", "IMPORT", { path });
+  const periods = await desk.books.rows<{ id: string; type: string }>(
+    "SELECT id, type FROM period WHERE $1 BETWEEN start_date AND end_date ORDER BY type",
+    [`${desk.year}-03-12`],
+  );
+  const idOf = (type: string) => periods.find((period) => period.type === type)?.id;
+  const annotate = async (session: string): Promise<Answer & ChangeAnswer> => {
+    const params = {
+      document_id,
+      nature: "FRAIS",
+      extract_json: { date_frais: `${desk.year}-03-12`, emetteur: session },
+    };
+    const answer = await desk.books.done(
+      "document_action",
+      { action: "ANNOTATE", params },
+      { session },
+    );
+    return answer as Answer & ChangeAnswer;
+  };
+  const march = { mode: "period", period_id: idOf("TVA") };
+  await desk.books.done("set_work_context", march, { session: "march" });
+  const { effects, presentation } = await annotate("march");
+  expect(effects).toMatchObject({ scope: "period", period_id: idOf("TVA") });
+  expect(presentation._workflow_effects.map(({ period_id }) => period_id)).toEqual([
+    idOf("TVA"),
+    idOf("EXERCICE"),
+  ]);
+
+  const { effects: elsewhere, presentation: action } = await annotate("company");
+  expect(elsewhere).toMatchObject({ period_id: idOf("EXERCICE") });
+  const undone = await desk.books.done(
+    "undo_action",
+    { action: "UNDO", params: { correlation_id: action._correlation_id } },
+    { session: "march" },
+  );
+  expect(undone.period_id).toBe(idOf("TVA"));
+});
