@@ -39,6 +39,13 @@ export interface Reader {
   first<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row | undefined>;
   /** With the names of the columns, for answers that show a table. */
   select(sql: string, values?: readonly unknown[]): Promise<Selection>;
+  /** The columns of a statement, without its rows. */
+  describe(sql: string, values?: readonly unknown[]): Promise<Column[]>;
+}
+
+export interface Column {
+  readonly name: string;
+  readonly kind: "text" | "number" | "other";
 }
 
 export interface Transaction extends Reader {
@@ -72,6 +79,12 @@ class Session implements Transaction {
     );
   }
 
+  async describe(sql: string, values: readonly unknown[] = []): Promise<Column[]> {
+    const text = `SELECT * FROM (${sql}) AS described LIMIT 0`;
+    const { fields } = await this.client.query({ text, values: [...values], rowMode: "array" });
+    return fields.map(({ name, dataTypeID }) => ({ name, kind: kindOf(dataTypeID) }));
+  }
+
   async run(sql: string, values: readonly unknown[] = []): Promise<number> {
     return (await this.client.query(sql, [...values])).rowCount ?? 0;
   }
@@ -98,6 +111,13 @@ class Session implements Transaction {
     );
     return touched > 0;
   }
+}
+
+const { BPCHAR, FLOAT4, FLOAT8, INT2, INT4, INT8, NUMERIC, TEXT, VARCHAR } = pg.types.builtins;
+
+function kindOf(type: number): Column["kind"] {
+  if ([TEXT, VARCHAR, BPCHAR].includes(type)) return "text";
+  return [INT2, INT4, INT8, FLOAT4, FLOAT8, NUMERIC].includes(type) ? "number" : "other";
 }
 
 function present(columns: Columns): string[] {

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { optional, record, text, whole } from "../core/fields";
+import { optional, record, text } from "../core/fields";
 import { notFound } from "../core/refusal";
 import { type Answer, type ReadCall, reads, type SimpleTool } from "../core/tool";
 import {
@@ -12,6 +12,7 @@ import {
 import { savedViews } from "../views/index";
 import type { SavedView } from "../views/saved-view";
 import { agentLimit } from "./query";
+import { pageParams, readPage } from "./table-page";
 
 const scopeOf = z.object(scopeParams);
 
@@ -24,25 +25,22 @@ export const view: SimpleTool = {
     params: z.object({
       name: text,
       params: optional(record),
-      limit: optional(whole),
+      ...pageParams,
       ...scopeParams,
     }),
-    run: async ({ name, params = {}, limit, ...given }, call) => {
+    run: async ({ name, params = {}, limit, offset = 0, ...given }, call) => {
       const saved = savedViews.find((one) => one.name === name);
       if (!saved) throw notFound("Cette vue n’existe pas.");
       const statement = saved.prepare(params);
       const scope = saved.scoped
         ? await resolveScope(call.tx, { ...given, ...scopeOf.parse(params) }, call)
         : wholeCompany;
-      const { sql, values } = statement(scope);
-      const { columns, rows } = await call.tx.select(sql, values);
       const byAgent = call.caller.actor === "LLM";
-      const most = limit && limit > 0 ? limit : byAgent ? agentLimit : rows.length;
+      const most = byAgent && !(limit && limit > 0) ? agentLimit : limit;
+      const page = await readPage(call.tx, statement(scope), { ...given, limit: most, offset });
       return {
-        columns,
-        rows: rows.slice(0, most),
-        total: rows.length,
-        has_more: rows.length > most,
+        ...page,
+        has_more: page.total > offset + page.rows.length,
         presentation: present(saved, scope, params, call),
       };
     },
