@@ -11,9 +11,10 @@ afterAll(() => ledger.close());
 
 const statement = {
   sql: `SELECT * FROM (VALUES
-      (1, 'Zola', 20.50, date '2026-01-31'), (2, 'Élan', -5, date '2026-03-01'),
-      (3, 'alma', NULL, NULL), (4, 'Bric', 20.50, date '2026-03-15'), (5, NULL, 3, '2025-03-15')
-    ) AS row (id, name, amount, day) WHERE id < $1 ORDER BY id`,
+      (4, 'Bric', 20.50, date '2026-03-15'), (2, 'Élan', -5, date '2026-03-01'),
+      (3, 'alma', NULL, NULL), (1, 'Zola', 20.50, date '2026-01-31'), (5, NULL, 3, '2025-03-15')
+    ) AS row (id, name, amount, day) WHERE id < $1`,
+  order: "id",
   values: [9],
 };
 

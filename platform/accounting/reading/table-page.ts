@@ -4,6 +4,7 @@ import { choice, day, number, optional, text, verbatim, whole } from "../core/fi
 import { Refusal } from "../core/refusal";
 import type { Selection } from "../core/selection";
 import type { ColumnFilter, TablePage } from "../records/table-page";
+import type { Statement } from "../views/saved-view";
 
 const filter = z.discriminatedUnion("type", [
   z.object({ type: z.literal("text"), value: verbatim }),
@@ -31,21 +32,17 @@ export const pageParams = {
   filters: optional(z.record(z.string(), filter)),
 };
 
-interface Statement {
-  readonly sql: string;
-  readonly values?: readonly unknown[];
-}
-
 /** The rows of a page, and how many there are on all pages. */
 export async function readPage(
   tx: Reader,
-  { sql, values = [] }: Statement,
+  { sql, order: ownOrder, values = [] }: Statement,
   page: TablePage,
 ): Promise<Selection & { readonly total: number }> {
   const { limit = 0, offset = 0, sort, order = "asc", search = "", filters = {} } = page;
   const given = [...values];
   const place = (value: unknown) => `$${given.push(value)}`;
-  let chosen = sql;
+  const sorted = ownOrder ? `${sql} ORDER BY ${ownOrder}` : sql;
+  let [all, chosen] = [sql, sorted];
   if (sort || search.trim() || Object.keys(filters).length > 0) {
     const columns = await tx.describe(sql, values);
     const find = (name: string) => {
@@ -53,31 +50,29 @@ export async function readPage(
       if (!column) throw new Refusal("Cette colonne n’existe pas.", { code: "bad_request" });
       return column;
     };
-    const conditions = Object.entries(filters).flatMap(([name, filter]) =>
-      conditionsOf(filter, find(name), place),
-    );
-    if (search.trim()) {
-      const all = columns.map(({ name }) => quote(name)).join(", ");
-      conditions.push(contains(`concat_ws(E'\\n', ${all})`, search.trim(), place));
-    }
-    // The view's own order, which its subquery has no more once it is sorted anew.
-    const numbered = sort
-      ? `SELECT *, row_number() OVER () AS "#place" FROM (${sql}) AS plain`
-      : sql;
     const names = columns.map(({ name }) => quote(name)).join(", ");
-    chosen = `SELECT ${names} FROM (${numbered}) AS whole
-      ${conditions.length > 0 ? `WHERE ${conditions.join(" AND ")}` : ""}
-      ${sort ? `ORDER BY ${inFrench(find(sort))} ${order} NULLS LAST, "#place"` : ""}`;
+    const conditions = [
+      ...Object.entries(filters).flatMap(([name, filter]) =>
+        conditionsOf(filter, find(name), place),
+      ),
+      ...(search.trim() ? [contains(`concat_ws(E'\\n', ${names})`, search.trim(), place)] : []),
+    ];
+    const where = conditions.length > 0 ? `WHERE ${conditions.join(" AND ")}` : "";
+    all = `SELECT ${names} FROM (${sql}) AS row ${where}`;
+    chosen = sort
+      ? `SELECT ${names} FROM (SELECT *, row_number() OVER () AS "#place" FROM (${sorted}) AS row) AS row
+         ${where} ORDER BY ${inFrench(find(sort))} ${order} NULLS LAST, "#place"`
+      : `SELECT ${names} FROM (${sorted}) AS row ${where}`;
   }
   if (limit <= 0 && offset <= 0) {
     const selection = await tx.select(chosen, given);
     return { ...selection, total: selection.rows.length };
   }
   const counted = await tx.first<{ total: number }>(
-    `SELECT count(*) AS total FROM (${chosen}) AS chosen`,
+    `SELECT count(*) AS total FROM (${all}) AS row`,
     given,
   );
-  const cut = `SELECT * FROM (${chosen}) AS chosen
+  const cut = `SELECT * FROM (${chosen}) AS row
     LIMIT ${place(limit > 0 ? limit : null)} OFFSET ${place(Math.max(offset, 0))}`;
   return { ...(await tx.select(cut, given)), total: counted?.total ?? 0 };
 }

@@ -9,7 +9,8 @@ export const forms = savedView({
   statement: () => ({
     sql: `SELECT code, label, form_type, frequency, cerfa,
             (metadata->>'display_order')::integer AS display_order, regime
-          FROM ref_fiscal_form WHERE is_active ORDER BY display_order, code`,
+          FROM ref_fiscal_form WHERE is_active`,
+    order: "display_order, code",
   }),
 });
 
@@ -59,7 +60,8 @@ export const form = savedView({
           FROM ref_fiscal_form_cell cell
           LEFT JOIN (SELECT * FROM value WHERE back = 0) AS now USING (cell_ref)
           LEFT JOIN (SELECT * FROM value WHERE back = 1) AS before USING (cell_ref)
-          WHERE form_code = $1 ORDER BY display_order`,
+          WHERE form_code = $1`,
+    order: "display_order",
     values: [form_code, periodId],
   }),
 });

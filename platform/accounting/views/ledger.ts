@@ -24,7 +24,8 @@ export const balance = savedView({
     sql: `SELECT account_code AS code, account_label AS libelle, sum(debit) AS debit,
             sum(credit) AS credit, sum(debit - credit) AS solde
           FROM v_ecritures WHERE decision = 'APPROVED' AND ${inScope}
-          GROUP BY account_code, account_label ORDER BY account_code`,
+          GROUP BY account_code, account_label`,
+    order: "account_code",
     values: [from, to],
   }),
 });
@@ -39,8 +40,8 @@ export const generalLedger = savedView({
     sql: `SELECT line.account_code, account.label AS account_label, entry_date AS date,
             journal_code AS journal, party.name AS tiers, document.nature AS piece_nature, ${piece},
             ${wording}, debit, credit
-          FROM ${entries} WHERE decision = 'APPROVED' AND ${inScope}
-          ORDER BY line.account_code, entry_date, header.id, line_no`,
+          FROM ${entries} WHERE decision = 'APPROVED' AND ${inScope}`,
+    order: "line.account_code, entry_date, header.id, line_no",
     values: [from, to],
   }),
 });
@@ -62,8 +63,8 @@ export const draftEntries = savedView({
               CASE WHEN jsonb_path_exists(document.blocking_reasons,
                 '$[*] ? (@.code != "accounting_validation_pending")') THEN 'Pièce à compléter' END
             ) AS risk_labels
-          FROM ${entries} WHERE decision <> 'APPROVED' AND ${inScope}
-          ORDER BY entry_date, header_id, line_no`,
+          FROM ${entries} WHERE decision <> 'APPROVED' AND ${inScope}`,
+    order: "entry_date, header_id, line_no",
     values: [from, to],
   }),
 });

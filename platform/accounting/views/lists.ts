@@ -11,8 +11,8 @@ export const thirdParties = savedView({
   statement: (_, { from, to }) => ({
     sql: `SELECT * FROM v_tiers_summary party
           WHERE $1::date IS NULL OR EXISTS (
-            SELECT 1 FROM document WHERE third_party_id = party.id AND doc_date BETWEEN $1 AND $2)
-          ORDER BY name, id`,
+            SELECT 1 FROM document WHERE third_party_id = party.id AND doc_date BETWEEN $1 AND $2)`,
+    order: "name, id",
     values: [from, to],
   }),
 });
@@ -27,8 +27,8 @@ export const pieces = savedView({
     // A piece that nobody has read yet has no date, and may belong to any period.
     sql: `SELECT * FROM v_document_list
           WHERE ($1::date IS NULL OR doc_date IS NULL OR doc_date BETWEEN $1 AND $2)
-            AND ($3::text IS NULL OR nature = $3) AND ($4::text IS NULL OR stage = $4)
-          ORDER BY doc_date DESC NULLS FIRST, created_at DESC, id`,
+            AND ($3::text IS NULL OR nature = $3) AND ($4::text IS NULL OR stage = $4)`,
+    order: "doc_date DESC NULLS FIRST, created_at DESC, id",
     values: [from, to, nature ?? null, stage ?? null],
   }),
 });

@@ -2,8 +2,10 @@ import type { z } from "zod";
 import { parse } from "../core/fields";
 import type { Scope } from "../periods/scope";
 
-interface Statement {
+export interface Statement {
   readonly sql: string;
+  /** Apart from the text, for readers that count the rows or sort them in another way. */
+  readonly order?: string;
   readonly values?: readonly unknown[];
 }
 

@@ -57,7 +57,8 @@ afterAll(() => ledger.close());
 async function read(name: string, scope: Scope, params: object = {}) {
   const view = savedViews.find((one) => one.name === name);
   const statement = view?.prepare(params)(scope);
-  return ledger.rows<Record<string, unknown>>(statement?.sql ?? "", statement?.values);
+  const order = statement?.order ? `ORDER BY ${statement.order}` : "";
+  return ledger.rows<Record<string, unknown>>(`${statement?.sql} ${order}`, statement?.values);
 }
 
 const texts = (rows: readonly Record<string, unknown>[]) =>
