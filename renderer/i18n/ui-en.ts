@@ -112,6 +112,7 @@ export const uiDictEn = {
   "ui.common.confirm": "Confirm",
   "ui.common.dismiss": "Dismiss",
   "ui.common.close": "Close",
+  "ui.common.moreOptions": "More options",
   "ui.common.next": "Next",
   "ui.common.submit": "Submit",
   "ui.permission.deny": "Deny",

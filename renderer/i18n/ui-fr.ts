@@ -114,6 +114,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.confirm": "Confirmer",
   "ui.common.dismiss": "Ignorer",
   "ui.common.close": "Fermer",
+  "ui.common.moreOptions": "Plus d'options",
   "ui.common.next": "Suivant",
   "ui.common.submit": "Envoyer",
   "ui.permission.deny": "Refuser",

@@ -23,6 +23,7 @@ import {
 } from "../popover/layers";
 import { isResting } from "../resting-pointer";
 import type { Tone } from "../tone";
+import { isLetter } from "../typed-word";
 import { createHighlight } from "./highlight";
 import { OptionRow, SearchField } from "./parts";
 import "./select.css";
@@ -124,9 +125,6 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     props.onChoose(option);
     if (!props.multiple) close();
   }
-
-  const isLetter = (event: KeyboardEvent) =>
-    event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
 
   function onTriggerKeyDown(event: KeyboardEvent) {
     if (isOpen()) return;

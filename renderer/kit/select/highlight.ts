@@ -1,8 +1,6 @@
 import { type Accessor, createMemo, createSelector, createSignal, createUniqueId } from "solid-js";
+import { createTypedWord } from "../typed-word";
 import { findByLetters } from "./options";
-
-/** How long typed letters count as one word. */
-const LETTERS_MS = 700;
 
 interface HighlightProps<Option> {
   keyOf: (option: Option) => string;
@@ -18,8 +16,7 @@ export function createHighlight<Option>(
   const id = createUniqueId();
   const [key, setKey] = createSignal<string>();
   const [isByKey, setByKey] = createSignal(false);
-  let letters = "";
-  let lastLetter = 0;
+  const word = createTypedWord();
 
   const index = createMemo(() => {
     const current = key();
@@ -55,13 +52,9 @@ export function createHighlight<Option>(
       setKey(first === undefined ? undefined : props.keyOf(first));
     },
     moveByLetter(letter: string, at: number) {
-      letters = at - lastLetter > LETTERS_MS ? letter : letters + letter;
-      lastLetter = at;
-      moveTo(findByLetters(options().map(props.textOf), letters, index()));
+      moveTo(findByLetters(options().map(props.textOf), word.add(letter, at), index()));
     },
-    isWithinWord: (at: number) => letters !== "" && at - lastLetter <= LETTERS_MS,
-    forgetLetters() {
-      letters = "";
-    },
+    isWithinWord: word.isGoingOn,
+    forgetLetters: word.forget,
   };
 }
