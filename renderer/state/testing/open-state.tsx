@@ -22,6 +22,8 @@ const emptyServer: Answers = {
   "global.config.get": () => ({}),
 };
 
+const lineOf = (event: ServerEvent) => new TextEncoder().encode(`data:${JSON.stringify(event)}\n`);
+
 /** An agent server inside the page: it answers as told, and tells events when asked to. */
 function serverWith(answers: Answers) {
   const calls: { name: string; args: Record<string, unknown> }[] = [];
@@ -30,8 +32,11 @@ function serverWith(answers: Answers) {
   async function answer(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
     const { pathname } = new URL(String(input));
     if (pathname === "/global/event") {
-      const body = new ReadableStream<Uint8Array>({ start: (stream) => void streams.add(stream) });
-      return new Response(body);
+      const start = (stream: ReadableStreamDefaultController<Uint8Array>) => {
+        streams.add(stream);
+        stream.enqueue(lineOf({ payload: { type: "server.connected", properties: {} } }));
+      };
+      return new Response(new ReadableStream({ start }));
     }
     const name = pathname.replace("/api/", "");
     const args = JSON.parse(String(init?.body ?? "{}"));
@@ -48,8 +53,7 @@ function serverWith(answers: Answers) {
     answer,
     callsOf: (name: string) => calls.filter((call) => call.name === name).map(({ args }) => args),
     emit(event: ServerEvent) {
-      const line = new TextEncoder().encode(`data:${JSON.stringify(event)}\n`);
-      for (const stream of streams) stream.enqueue(line);
+      for (const stream of streams) stream.enqueue(lineOf(event));
     },
     connected: () => streams.size > 0,
   };
