@@ -43,6 +43,18 @@ test.each([
   expect(openExternal).toHaveBeenCalledTimes(times);
 });
 
+test("a window's change leaves what others stored; where nothing is stored it has to send all", async () => {
+  const { send } = application();
+  const change = (value: number) =>
+    send("store-change", "default.dat", "layout", [{ path: ["width"], value }]);
+  expect(await change(5)).toBe(false);
+  await send("store-set", "default.dat", "layout", '{"width":1,"open":true}');
+  expect(await change(5)).toBe(true);
+  expect(await send("store-get", "default.dat", "layout")).toBe('{"width":5,"open":true}');
+  await send("store-set", "default.dat", "layout", "damaged");
+  expect(await change(6)).toBe(false);
+});
+
 test("stored values reach pages as text, and an empty default server as none", async () => {
   const { send } = application();
   await send("store-set", "default.dat", "flag", true);
