@@ -37,7 +37,8 @@ async function open(disk: Record<string, string | null>, items: Record<string, s
   await vi.waitFor(() => expect(window.connected()).toBe(true));
   const tell = (file: string, event: "add" | "change" | "unlink") =>
     window.emit({
-      directory: folder,
+      // The server may know the folder by another form of its path.
+      directory: `${folder}/`,
       payload: { type: "file.watcher.updated", properties: { file, event } },
     });
   return { ...window, ...window.state, tell };

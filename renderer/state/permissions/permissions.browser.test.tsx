@@ -31,7 +31,11 @@ async function open({ pending = [] as PermissionRequest[], refused = 0, permissi
         return null;
       },
       "config.get": () => ({ permission }),
-      "session.get": ({ sessionID }) => ({ id: sessionID, directory: folder, time: { created: 1 } }),
+      "session.get": ({ sessionID }) => ({
+        id: sessionID,
+        directory: folder,
+        time: { created: 1 },
+      }),
     },
   });
   await vi.waitFor(() => expect(window.connected() && window.state.ready()).toBe(true));

@@ -1,6 +1,7 @@
 import { batch, getOwner, onCleanup } from "solid-js";
 import type { FerrolinClient } from "../../../platform/agent-server/client";
 import { pause } from "../../foundation/pause";
+import { pathKey } from "../../foundation/storage/keys";
 import { createEventQueue, type DeliveredEvent } from "./event-queue";
 
 const FLUSH_FRAME_MS = 16;
@@ -33,6 +34,7 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
   const lifetime = new AbortController();
   const client = options.connect(lifetime.signal);
   const queue = createEventQueue();
+  /** The server names a folder as the first call for it did, with a slash at its end or without. */
   const byDirectory = new Map<string, Set<(payload: Payload) => void>>();
   const everything = new Set<(event: { name: string; details: Payload }) => void>();
 
@@ -57,7 +59,7 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
     batch(() => {
       for (const { directory, payload } of events) {
         if (payload.type === "server.connected") isOpen = true;
-        for (const handler of byDirectory.get(directory) ?? []) handler(payload);
+        for (const handler of byDirectory.get(pathKey(directory)) ?? []) handler(payload);
         for (const handler of everything) handler({ name: directory, details: payload });
       }
     });
@@ -163,11 +165,12 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
 
   return {
     on(directory, handler) {
-      const handlers = byDirectory.get(directory) ?? new Set();
-      byDirectory.set(directory, handlers.add(handler));
+      const key = pathKey(directory);
+      const handlers = byDirectory.get(key) ?? new Set();
+      byDirectory.set(key, handlers.add(handler));
       return () => {
         handlers.delete(handler);
-        if (handlers.size === 0) byDirectory.delete(directory);
+        if (handlers.size === 0) byDirectory.delete(key);
       };
     },
     listen(handler) {
