@@ -52,5 +52,3 @@ export const { provider: SDKProvider, use: useSDK } = createSimpleContext({
 export const useSync = () => useServerSync().createDirSyncContext(useSDK().directory);
 
 export const useQueryOptions = () => useServerSync().queryOptions;
-
-export { decode64 } from "../../foundation/base64";
