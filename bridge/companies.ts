@@ -45,7 +45,9 @@ export type PostgresHealthEvent =
       readonly error: string;
       /** Since the last success or the start. */
       readonly consecutive_failures: number;
-    };
+    }
+  /** Another company was opened, or this one deleted, perhaps in another window. */
+  | { readonly status: "closed"; readonly siren: string; readonly port: number };
 
 export const backupFrequencies = ["daily", "weekly", "monthly"] as const;
 

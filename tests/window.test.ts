@@ -4,7 +4,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Database from "libsql";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { root } from "../scripts/lib/project.mjs";
 import { type RunningApplication, startApplication } from "./support/application";
+import { runInPage } from "./support/page-module";
 
 let application: RunningApplication;
 
@@ -36,6 +38,22 @@ test("a window waits for its server, says when it is out of reach, and comes bac
     process.kill(server, "SIGCONT");
   }
   await page.getByText("La comptabilité de votre société").waitFor({ timeout: 20_000 });
+});
+
+test("an agent server that dies comes back, and knows the open company", async () => {
+  const { page } = application;
+  await runInPage(page, join(root, "tests/fixtures/platform.ts"));
+  const deadlines = () => page.evaluate(() => window.platform.syncFiscalDeadlines());
+  await page.evaluate(async () => {
+    await window.platform.createCompany("552100554", "Atelier");
+    await window.platform.bootDatabase("552100554");
+  });
+  expect(await deadlines()).toEqual([]);
+  const server = agentServerPid();
+  process.kill(server, "SIGKILL");
+  await vi.waitFor(() => expect(agentServerPid()).toBeGreaterThan(0), 20_000);
+  expect(agentServerPid()).not.toBe(server);
+  await vi.waitFor(async () => expect(await deadlines()).toEqual([]), 20_000);
 });
 
 test("the keyboard zooms the page", async () => {

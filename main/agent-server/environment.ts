@@ -7,18 +7,14 @@ export interface AgentEnvOptions {
   readonly channel: ReleaseChannel;
 }
 
-/** Writes what the agent server inherits into this process's environment. */
-export async function prepareAgentEnv(
-  userDataPath: string,
-  { packaged, channel }: AgentEnvOptions,
-): Promise<void> {
-  // Test versions that users install beside their own must not share its folders.
-  const isolated = packaged && channel === "beta";
-  const stateHome = process.env.XDG_STATE_HOME ?? userDataPath;
-  const probed = !isolated && process.platform !== "win32";
-  const shellEnv = probed ? await loadShellEnv(userShell()) : undefined;
+/** Test versions that users install beside their own must not share its folders. */
+const isIsolated = ({ packaged, channel }: AgentEnvOptions) => packaged && channel === "beta";
 
-  Object.assign(process.env, shellEnv, {
+/** Writes what the agent server inherits into this process's environment. */
+export function prepareAgentEnv(userDataPath: string, options: AgentEnvOptions): void {
+  const isolated = isIsolated(options);
+  const stateHome = process.env.XDG_STATE_HOME ?? userDataPath;
+  Object.assign(process.env, {
     FERROLIN_EXPERIMENTAL_ICON_DISCOVERY: String(!isolated),
     FERROLIN_EXPERIMENTAL_FILEWATCHER: String(!isolated),
     ...(isolated && { FERROLIN_EXPERIMENTAL_DISABLE_FILEWATCHER: "true" }),
@@ -33,6 +29,24 @@ export async function prepareAgentEnv(
         }
       : { XDG_STATE_HOME: stateHome }),
   });
+}
+
+/** Where data lie is settled before the login shell answers, and what tells of the shell itself. */
+const notTaken = /^(XDG|TOLVO|FERROLIN|VOR)_|^(PWD|OLDPWD|SHLVL|_)$/;
+
+/**
+ * Takes over what only the login shell sets, and answers it. A long profile needs seconds: nothing
+ * at the start may wait for this or depend on it.
+ */
+export async function takeShellVariables(
+  options: AgentEnvOptions,
+): Promise<Record<string, string>> {
+  if (isIsolated(options) || process.platform === "win32") return {};
+  const told = Object.entries((await loadShellEnv(userShell())) ?? {});
+  const news = told.filter(([name, value]) => !notTaken.test(name) && process.env[name] !== value);
+  const variables = Object.fromEntries(news);
+  Object.assign(process.env, variables);
+  return variables;
 }
 
 /** This process's environment, without what would disturb a child. */

@@ -3,13 +3,14 @@ export const serverUsername = "ferrolin";
 
 const timeLimit = 3_000;
 
+export function basicAuthorization(password: string): string {
+  return `Basic ${Buffer.from(`${serverUsername}:${password}`).toString("base64")}`;
+}
+
 /** One question to an agent server; true when it answers that it is well. */
 export async function probeServerHealth(url: string, password?: string): Promise<boolean> {
   const headers = new Headers();
-  if (password) {
-    const credentials = Buffer.from(`${serverUsername}:${password}`).toString("base64");
-    headers.set("authorization", `Basic ${credentials}`);
-  }
+  if (password) headers.set("authorization", basicAuthorization(password));
   try {
     const signal = AbortSignal.timeout(timeLimit);
     const answer = await fetch(new URL("/global/health", url), { headers, signal });

@@ -1,8 +1,11 @@
 import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
+import { takeShellVariables } from "./environment";
 import { loadShellEnv } from "./shell-env";
+
+afterEach(() => vi.unstubAllEnvs());
 
 /** A login shell of our own: the script gets the flags as `$1`, and runs the command with `run`. */
 function shell(script: string, name = "shell") {
@@ -23,4 +26,13 @@ test.skipIf(process.platform === "win32").each([
 test("a shell that speaks another language, or is missing, is no reason not to start", async () => {
   expect(await loadShellEnv(shell('run "$@"', "nu"))).toBeUndefined();
   expect(await loadShellEnv("/no/such/shell")).toBeUndefined();
+});
+
+test("the profile adds its keys, and never moves the folders of a running application", async () => {
+  vi.stubEnv("XDG_DATA_HOME", "/own");
+  vi.stubEnv("ADDED_KEY", undefined);
+  vi.stubEnv("SHELL", shell('export XDG_DATA_HOME=/profile ADDED_KEY=secret; run "$@"'));
+  const taken = await takeShellVariables({ packaged: false, channel: "dev" });
+  expect(taken).toEqual({ ADDED_KEY: "secret" });
+  expect([process.env.XDG_DATA_HOME, process.env.ADDED_KEY]).toEqual(["/own", "secret"]);
 });

@@ -34,6 +34,10 @@ export interface SidecarHandle {
   readonly listener: { stop(): Promise<void> };
   /** Settles when the server first answers its health check, or has gone before. */
   readonly health: { readonly wait: Promise<void> };
+  /** Settles when its process has ended, whatever ended it. */
+  readonly exit: Promise<number>;
+  /** Adds variables to its environment. */
+  tell(variables: Readonly<Record<string, string>>): void;
 }
 
 /** Starts the agent server in a process of its own; resolves once it listens. */
@@ -80,6 +84,8 @@ export async function spawnSidecar(
       },
     },
     health: { wait: healthy },
+    exit: exit.promise,
+    tell: (variables) => post({ type: "environment", variables }),
   };
 }
 

@@ -101,6 +101,10 @@ export class CompanyRegistry {
   }
 }
 
+export async function checkListed(folders: CompanyFolders, siren: string): Promise<void> {
+  findEntry(await readRegistry(folders), siren);
+}
+
 function findEntry({ companies }: Registry, siren: string): StoredEntry {
   const entry = companies.find((entry) => entry.siren === siren);
   if (!entry) throw new Error(`Aucune entreprise trouvee pour le SIREN ${siren}`);

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { ChannelImportCandidate, CompanyEntry, PostgresDsn } from "../../bridge/companies";
 import { subscriptions } from "../../bridge/methods";
 import { type ReleaseChannel, releaseChannels } from "../../bridge/shell";
+import type { AgentServerRequests } from "../agent-server/requests";
 import type { Application } from "../application";
 import { scopedLogger } from "../logs/logger";
 import { CompanyBackups } from "./backup/company-backups";
@@ -33,6 +34,7 @@ export class CompanyServices {
   constructor(
     private readonly application: Pick<Application, "shell" | "channel" | "stores">,
     programFolder: string,
+    private readonly agentServer: Pick<AgentServerRequests, "openBooks" | "closeBooks">,
   ) {
     const { shell, channel, stores } = application;
     const push = (event: string) => (payload: unknown) => {
@@ -50,6 +52,7 @@ export class CompanyServices {
       tools: new PostgresTools(postgresHomes(resourceFolders)),
       resourceFolders,
       onHealth: push(subscriptions.onTolvoPostgresHealth),
+      onClosed: (siren) => agentServer.closeBooks(this.folders.workdir(siren)),
     });
     this.backups = new CompanyBackups({
       folders: this.folders,
@@ -67,6 +70,14 @@ export class CompanyServices {
       .finishRestore(siren)
       .catch((error) => log.error("restored files could not be placed", { siren, error }));
     return dsn;
+  }
+
+  /** Tells an agent server that has just started which company is open. */
+  async reopenBooks(): Promise<void> {
+    const open = this.databases.status();
+    if (!open) return;
+    const { link } = this.databases.current(open.siren);
+    await this.agentServer.openBooks(this.folders.workdir(open.siren), link.dsn);
   }
 
   /** The automatic backups stay. */

@@ -18,7 +18,9 @@ process.on("SIGINT", () => {});
 
 parent.on("message", ({ data }) => {
   if (!isToSidecar(data)) return;
-  void (data.type === "start" ? start(data) : stop());
+  if (data.type === "start") void start(data);
+  else if (data.type === "stop") void stop();
+  else void learn(data.variables);
 });
 
 async function start(message: Extract<ToSidecar, { type: "start" }>): Promise<void> {
@@ -40,6 +42,16 @@ async function start(message: Extract<ToSidecar, { type: "start" }>): Promise<vo
     return;
   }
   // The first window waits for the server, not for what the server's requests to others need.
+  await reachOthers();
+}
+
+/** The server reads its environment each time anew: only proxies have to be told. */
+async function learn(variables: Readonly<Record<string, string>>): Promise<void> {
+  Object.assign(process.env, variables);
+  await reachOthers();
+}
+
+async function reachOthers(): Promise<void> {
   const { applyNetworkSettings } = await import("../network/outgoing");
   await applyNetworkSettings((text, error) => console.warn(text, error));
 }

@@ -10,6 +10,8 @@ export type ToSidecar =
       readonly userDataPath: string;
       readonly needsMigration: boolean;
     }
+  /** Variables that became known after its start. */
+  | { readonly type: "environment"; readonly variables: Readonly<Record<string, string>> }
   | { readonly type: "stop" };
 
 export type FromSidecar =
@@ -26,6 +28,7 @@ export function isToSidecar(message: unknown): message is ToSidecar {
   const { type, ...start } = asRecord(message);
   return (
     type === "stop" ||
+    (type === "environment" && typeof start.variables === "object") ||
     (type === "start" &&
       typeof start.hostname === "string" &&
       typeof start.port === "number" &&

@@ -1,9 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
+import { AgentServer } from "../agent-server/agent-server";
 import { needsMigration } from "../agent-server/data-home";
 import { inheritableEnv } from "../agent-server/environment";
 import { sidecarPathEnv } from "../agent-server/paths";
-import { type SidecarHandle, spawnSidecar } from "../agent-server/spawn";
+import { type AgentServerRequests, agentServerRequests } from "../agent-server/requests";
+import { spawnSidecar } from "../agent-server/spawn";
 import type { Application } from "../application";
 import { runningFolders } from "../companies/folders";
 import { log } from "../logs/logger";
@@ -15,27 +17,31 @@ import { choosePort } from "./port";
 const hostname = "127.0.0.1";
 
 export interface AgentServerStart extends LoadingTask {
+  readonly server: AgentServer;
+  readonly requests: AgentServerRequests;
   /** This start makes the server's own database, which can take a while. */
   readonly needsMigration: boolean;
 }
 
 export interface AgentServerEvents {
   onSqliteProgress(progress: unknown): void;
-  onReady(sidecar: SidecarHandle): void;
+  /** The server had ended and runs again: what it was told has to be told once more. */
+  onReturn(): void;
 }
 
 /** Starts the agent server of this machine; rejects only when it has no port to listen on. */
 export async function startAgentServer(
   { shell: { app }, channel, userData }: Application,
   programFolder: string,
-  { onSqliteProgress, onReady }: AgentServerEvents,
+  { onSqliteProgress, onReturn }: AgentServerEvents,
 ): Promise<AgentServerStart> {
   const migrates = needsMigration();
   const port = await choosePort();
   const url = `http://${hostname}:${port}`;
+  // Both stay the same when it has to start again, so that pages find it where it was.
   const password = randomUUID();
 
-  const start = async () => {
+  const spawn = async () => {
     const { resources } = app.folders;
     log.info("spawning sidecar", { url });
     ensureLoopbackNoProxy();
@@ -48,7 +54,7 @@ export async function startAgentServer(
       userData,
       dataDir: runningFolders(app, channel).root,
     });
-    const sidecar = await spawnSidecar(app, {
+    return spawnSidecar(app, {
       script: join(programFolder, "sidecar.js"),
       hostname,
       port,
@@ -66,8 +72,12 @@ export async function startAgentServer(
         queueUsageEvent({ event: "sidecar_failed", where: "sidecar", status: "failed", errorCode });
       },
     });
-    onReady(sidecar);
-    return sidecar;
   };
-  return { ...startLoadingTask({ url, password }, start), needsMigration: migrates };
+  const server = new AgentServer(spawn, onReturn);
+  return {
+    ...startLoadingTask({ url, password }, () => server.start()),
+    server,
+    requests: agentServerRequests(url, password),
+    needsMigration: migrates,
+  };
 }

@@ -1,3 +1,4 @@
+import type { AgentServerRequests } from "../agent-server/requests";
 import type { Application } from "../application";
 import type { CompanyServices } from "../companies/services";
 import { log } from "../logs/logger";
@@ -6,12 +7,13 @@ import { log } from "../logs/logger";
 export async function openCompanies(
   application: Application,
   programFolder: string,
+  agentServer: AgentServerRequests,
 ): Promise<CompanyServices> {
   const [{ CompanyServices }, { registerCompanyIpc }] = await Promise.all([
     import("../companies/services"),
     import("../companies/requests"),
   ]);
-  const companies = new CompanyServices(application, programFolder);
+  const companies = new CompanyServices(application, programFolder, agentServer);
   registerCompanyIpc(application.shell.messages, companies);
   void cleanDrops(companies.folders.workingFolders);
   return companies;

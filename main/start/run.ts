@@ -3,9 +3,9 @@ import { join } from "node:path";
 import { relayedUrls } from "../../bridge/addresses";
 import { subscriptions } from "../../bridge/methods";
 import type { Shell, ShellWindow } from "../../platform/shell/shell";
+import type { AgentServer } from "../agent-server/agent-server";
 import { prepareAgentEnv } from "../agent-server/environment";
 import { removeRuntimeConfig } from "../agent-server/runtime-config";
-import type { SidecarHandle } from "../agent-server/spawn";
 import type { Application } from "../application";
 import { releaseChannel } from "../build-settings";
 import type { CompanyServices } from "../companies/services";
@@ -26,10 +26,11 @@ import { identityOf, keepGivenPaths, prepareOnboardingTest } from "./identity";
 import { completeLoading, showLongStart } from "./loading-window";
 import { StartProgress } from "./progress";
 import { shutdownServices } from "./shutdown";
+import { completeSurroundings } from "./surroundings";
 
 /** What ends with the application, as far as its start has come. */
 interface Running {
-  sidecar?: SidecarHandle;
+  agentServer?: AgentServer;
   companies?: CompanyServices;
   stopWslServers?: () => void;
 }
@@ -57,7 +58,7 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   const stopServices = () =>
     shutdownServices({
       stopDatabase: async () => running.companies?.databases.stop(),
-      sidecar: () => running.sidecar,
+      stopServer: async () => running.agentServer?.stop(),
       removeConfig: () => removeRuntimeConfig(userData),
     });
   app.onQuit(async () => {
@@ -65,29 +66,26 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
     await Promise.all([stopUsage(), running.companies?.databases.close(), stopServices()]);
   });
 
-  const { packaged } = app;
-  const server = prepareAgentEnv(userData, { packaged, channel: application.channel }).then(() =>
-    startAgentServer(application, programFolder, {
-      onSqliteProgress(report) {
-        progress.setInitStep({ phase: "sqlite_waiting" });
-        for (const window of shell.windows.all()) {
-          window.push(subscriptions.onSqliteMigrationProgress, report);
-        }
-      },
-      onReady(sidecar) {
-        running.sidecar = sidecar;
-      },
-    }),
-  );
+  const surroundings = { packaged: app.packaged, channel: application.channel };
+  prepareAgentEnv(userData, surroundings);
+  const server = startAgentServer(application, programFolder, {
+    onSqliteProgress(report) {
+      progress.setInitStep({ phase: "sqlite_waiting" });
+      for (const window of shell.windows.all()) {
+        window.push(subscriptions.onSqliteMigrationProgress, report);
+      }
+    },
+    onReturn: () => void running.companies?.reopenBooks(),
+  });
   const progress = new StartProgress(server.then(({ credentials }) => credentials));
   // While the server starts, this process has time.
-  const prepared = server.then(async () => {
-    running.companies = await openCompanies(application, programFolder);
+  const prepared = server.then(async ({ server, requests }) => {
+    running.agentServer = server;
+    running.companies = await openCompanies(application, programFolder, requests);
     running.stopWslServers = await startWslServers(application);
-    const { applyNetworkSettings } = await import("../network/outgoing");
-    await applyNetworkSettings((text, error) => log.warn(text, { error }));
   });
   prepared.catch(() => {});
+  void completeSurroundings(surroundings, server);
 
   const windows = createAppWindows(shell.windows, stores);
   const pinchZoom = createPinchZoom(shell.windows, stores);

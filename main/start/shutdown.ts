@@ -1,16 +1,15 @@
-import type { SidecarHandle } from "../agent-server/spawn";
 import { log } from "../logs/logger";
 
 export interface Services {
   stopDatabase(): Promise<void>;
-  sidecar(): SidecarHandle | undefined;
+  stopServer(): Promise<void>;
   removeConfig(): void;
 }
 
 /** Stops what the application started; a second run joins what the first still waits for. */
 export async function shutdownServices(services: Services): Promise<void> {
   await services.stopDatabase().catch(() => {});
-  await services.sidecar()?.listener.stop();
+  await services.stopServer();
   try {
     services.removeConfig();
   } catch (error) {

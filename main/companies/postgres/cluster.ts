@@ -137,6 +137,12 @@ export class Cluster {
     await this.tools.run("pg_ctl", ["-D", this.folder, "-m", "fast", "-w", "stop"]);
   }
 
+  /** Whether the server that was started last still runs. */
+  async isServed(): Promise<boolean> {
+    const pid = Number.parseInt(await readFile(this.lockFile, "utf8").catch(() => ""), 10);
+    return process.platform === "win32" ? isRunning(pid) : this.isServer(pid);
+  }
+
   private async isServer(pid: number): Promise<boolean> {
     const command = await commandOf(pid).catch(() => "");
     return command.includes("postgres") && command.includes(basename(this.folder));
@@ -154,6 +160,14 @@ export class Cluster {
 
 /** Above every number that a system gives. */
 const noProcess = "2147483647";
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
 
 /** The program of a process with its arguments. */
 async function commandOf(pid: number): Promise<string> {

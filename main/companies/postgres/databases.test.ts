@@ -11,6 +11,8 @@ const [first, second] = ["111111111", "222222222"];
 let home: CompanyHome;
 beforeEach(async () => {
   home = await makeCompanyHome();
+  const { registry } = home.open();
+  for (const siren of [first, second]) await registry.createCompanyEntry(siren);
 });
 
 const prepared = () => Promise.all([first, second].map((siren) => home.addCluster(siren)));
@@ -62,12 +64,26 @@ test("starts that overlap leave one server, and one that died is started again",
 
   process.kill(await serverPid(second), "SIGKILL");
   await expect.poll(() => query(address, "SELECT 1").catch(() => "gone")).toBe("gone");
-  await databases.current().health.probe();
-  expect(home.pushed.at(-1)).toMatchObject({
-    channel: "tolvo-postgres-health",
-    payload: { status: "failed", siren: second, consecutive_failures: 1 },
-  });
   expect(await query(await databases.start(second), "SELECT 1 AS alive")).toEqual([{ alive: 1 }]);
+});
+
+test("pages hear of a database that fails and of one that was closed, and none returns once deleted", async () => {
+  await prepared();
+  const companies = home.open();
+  const { databases, folders } = companies;
+  await databases.start(first);
+  process.kill(await serverPid(first), "SIGKILL");
+  await databases.current().health.probe();
+  await databases.start(second);
+  await companies.deleteCompany(second);
+  expect(home.pushed.map(({ payload }) => payload)).toMatchObject([
+    { status: "failed", siren: first, consecutive_failures: 1 },
+    { status: "closed", siren: first },
+    { status: "closed", siren: second },
+  ]);
+  // As a window asks that has not heard of it yet.
+  await expect(databases.start(second)).rejects.toThrow("Aucune entreprise trouvee");
+  expect(await readdir(folders.clusters)).toEqual([first]);
 });
 
 test("a company opened while the application ends leaves no server behind", async () => {

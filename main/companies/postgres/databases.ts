@@ -8,7 +8,7 @@ import type {
 import { discardFolder, removeDiscarded } from "../files";
 import type { CompanyFolders } from "../folders";
 import { Queue } from "../queue";
-import { writeWorkSession } from "../registry";
+import { checkListed, writeWorkSession } from "../registry";
 import { checkSiren } from "../siren";
 import { Cluster, type DatabaseLink } from "./cluster";
 import { HealthWatch, type healthTimes } from "./health";
@@ -23,6 +23,8 @@ export interface DatabasesOptions {
   /** Where the folder `database` is looked for, in order. */
   readonly resourceFolders: readonly string[];
   readonly onHealth: (event: PostgresHealthEvent) => void;
+  /** The company has no database any more, until somebody opens it again. */
+  readonly onClosed: (siren: string) => Promise<void>;
   readonly healthTimes?: typeof healthTimes;
 }
 
@@ -47,11 +49,12 @@ export class CompanyDatabases {
     checkSiren(siren);
     return this.changes.run(async () => {
       if (this.closed) throw new Error("Tolvo se ferme.");
-      const { running } = this;
-      if (running?.siren === siren && (!running.health.failing || (await running.health.probe()))) {
-        return running.link.dsn;
+      // Another window may have deleted it since this one last saw it.
+      await checkListed(this.options.folders, siren);
+      if (this.running?.siren === siren && (await isAlive(this.running))) {
+        return this.running.link.dsn;
       }
-      await this.stopRunning();
+      await this.stopRunning(siren);
       await this.stopAbandoned();
       return this.startStopped(siren);
     });
@@ -137,13 +140,17 @@ export class CompanyDatabases {
     }
   }
 
-  private async stopRunning(): Promise<void> {
+  private async stopRunning(next?: string): Promise<void> {
     const { running } = this;
     if (!running) return;
     // From now on nothing begins on it.
     this.running = undefined;
     running.health.stop();
     await running.cluster.stop().catch(() => undefined);
+    const { siren, link } = running;
+    if (siren === next || this.closed) return;
+    this.options.onHealth({ status: "closed", siren, port: link.port });
+    await this.options.onClosed(siren);
   }
 
   /** Servers outlive an application that was killed. */
@@ -166,4 +173,9 @@ export class CompanyDatabases {
   private cluster(siren: string): Cluster {
     return new Cluster(this.options.tools, this.options.folders.cluster(siren));
   }
+}
+
+/** A look at the server costs nothing; it is asked only when it failed to answer lately. */
+async function isAlive({ cluster, health }: Running): Promise<boolean> {
+  return (await cluster.isServed()) && (!health.failing || (await health.probe()));
 }

@@ -14,6 +14,7 @@ beforeEach(async () => {
   home = await makeCompanyHome();
   await home.addCluster(siren);
   companies = home.open();
+  await companies.registry.createCompanyEntry(siren);
 });
 afterEach(() => home.remove());
 

@@ -90,7 +90,9 @@ export function openServices(
     windows: { all: () => [window] },
   } as unknown as Application["shell"];
   const stores = settingsStores(join(folder, "settings"));
-  return new CompanyServices({ shell, channel: "beta", stores }, join(folder, "program/main"));
+  const agentServer = { openBooks: async () => {}, closeBooks: async () => {} };
+  const application = { shell, channel: "beta", stores } as const;
+  return new CompanyServices(application, join(folder, "program/main"), agentServer);
 }
 
 export async function query(

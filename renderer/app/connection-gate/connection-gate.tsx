@@ -1,5 +1,6 @@
 import { createSignal, For, Match, onCleanup, type ParentProps, Show, Switch } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
+import { usePlatform } from "../../foundation/platform/context";
 import { Button } from "../../kit/button/button";
 import { Splash } from "../../kit/marks/marks";
 import { ServerConnection, serverName } from "../../sync/connections/connection";
@@ -60,6 +61,7 @@ export function ConnectionError(props: {
   onServerSelected: (key: string) => void;
 }) {
   const server = useServer();
+  const platform = usePlatform();
   const { t } = useLanguage();
   const unreachable = () => t("app.server.unreachable", { server: NAME_MARKER }).split(NAME_MARKER);
   const others = () =>
@@ -77,6 +79,11 @@ export function ConnectionError(props: {
         {unreachable()[1]}
       </p>
       <p data-slot="retrying">{t("app.server.retrying")}</p>
+      <Show when={server.current?.type === "sidecar"}>
+        <Button size="large" onClick={() => void platform.restart()}>
+          {t("error.page.action.restart")}
+        </Button>
+      </Show>
       <Show when={others().length > 0}>
         <section>
           <h2>{t("app.server.otherServers")}</h2>

@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { PostgresHealthEvent } from "../../../bridge/companies";
 import { createCompanyDatabase } from "./company-database";
 
 let health: unknown;
@@ -36,6 +37,7 @@ beforeEach(() => {
 /** A page's database service, and the companies whose pieces it watches. */
 function open() {
   const watched: string[] = [];
+  const listeners: ((event: PostgresHealthEvent) => void)[] = [];
   const database = createCompanyDatabase({
     getCompanyWorkingDir: async (siren) => `/books/${siren}`,
     startPostgresServer: async () => "postgres://a",
@@ -43,8 +45,15 @@ function open() {
     startPiecesWatcher: async (siren) => {
       watched.push(siren);
     },
+    onTolvoPostgresHealth: (listener) => {
+      listeners.push(listener);
+      return () => {};
+    },
   } as Parameters<typeof createCompanyDatabase>[0]);
-  return { ...database, watched };
+  const close = (siren: string) => {
+    for (const listener of listeners) listener({ status: "closed", siren, port: 5433 });
+  };
+  return { ...database, watched, close };
 }
 
 test("a company's books open behind the tools of its folder", async () => {
@@ -73,6 +82,35 @@ test("books that don't answer are told in the signals, a missing server to the c
   await expect(database.bootDatabase("1")).rejects.toThrow("Server URL not available");
   expect([database.dbReady(), database.dbError()]).toEqual([false, "Server URL not available"]);
   expect(database.watched).toEqual([]);
+});
+
+test("a company that another window closed is told, and does not come back by itself", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval"] });
+  const database = open();
+  await database.bootDatabase("1");
+  database.close("2");
+  expect(database.dbReady()).toBe(true);
+  database.close("1");
+  expect([database.dbReady(), database.dbError()]).toEqual([
+    false,
+    "Cette société n’est plus ouverte.",
+  ]);
+  vi.setSystemTime(Date.now() + 120_000);
+  vi.advanceTimersByTime(5_000);
+  expect(database.dbReady()).toBe(false);
+  vi.useRealTimers();
+});
+
+test("the open company's books come back when their server died, those of others don't", async () => {
+  const database = open();
+  await database.bootDatabase("1");
+  await database.reconnectMCP("vor-evovuz", { siren: "1" });
+  expect(database.watched).toEqual(["1"]);
+  health = { healthy: false };
+  await database.reconnectMCP("vor-evovuz", { siren: "2" });
+  expect(database.dbReady()).toBe(true);
+  await database.reconnectMCP("vor-evovuz", { siren: "1" });
+  expect([database.dbReady(), database.dbError()]).toEqual([false, "DB unhealthy after boot"]);
 });
 
 test("after a sleep the last company's database starts again, unless it was deleted", async () => {

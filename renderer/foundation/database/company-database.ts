@@ -9,17 +9,19 @@ import {
 import type { Platform, ToolServerScope } from "../platform/platform";
 import { announce } from "../window-events";
 import { createTolvoBootCoordinator } from "./boot-coordinator";
+import { changesMade } from "./changes-under-way";
 import { syncFiscalDeadlines } from "./fiscal-deadlines";
 
 const WAKE_CHECK_PERIOD = 5_000;
 const WAKE_GAP = 30_000;
 const AUTO_BACKUP_PERIOD = 3_600_000;
+const CHANGES_LIMIT = 10_000;
 const READY_LIMIT = 30_000;
 const READY_POLL = 100;
 
 type DatabaseBridge = Pick<
   Api,
-  "getCompanyWorkingDir" | "startPiecesWatcher" | "checkAutoBackup"
+  "getCompanyWorkingDir" | "startPiecesWatcher" | "checkAutoBackup" | "onTolvoPostgresHealth"
 > & { startPostgresServer: Platform["startPostgresServer"] };
 
 type CompanyDatabase = Pick<
@@ -65,12 +67,18 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   async function openBooks(directory: string, dsn: string): Promise<string | undefined> {
     await connect("vor-evovuz", directory);
     await setDatabase(dsn, directory);
+    return troubleOf(directory);
+  }
+
+  async function troubleOf(directory: string): Promise<string | undefined> {
     const response = await callLocalServer("/database/health", { method: "GET", directory });
     const health = (await response.json()) as { healthy?: boolean; error?: string };
     return health.healthy === true ? undefined : (health.error ?? "DB unhealthy after boot");
   }
 
   async function run(siren: string) {
+    // Only one company's books are open at a time: what was begun on the others is finished first.
+    if (siren !== lastBootedSiren && untrack(dbReady)) await changesMade(CHANGES_LIMIT);
     lastBootedSiren = siren;
     setDbReady(undefined);
     setDbError(undefined);
@@ -89,10 +97,25 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
       throw error;
     }
     await api.startPiecesWatcher(siren).catch(() => {});
-    setDbReady(true);
+    if (lastBootedSiren === siren) setDbReady(true);
   }
 
   const bootDatabase = createTolvoBootCoordinator(run);
+
+  /** Whoever lost the open company's books gets them back, with a new server where the old one died. */
+  async function reopenBooks(directory: string | undefined) {
+    if (!lastBootedSiren) return;
+    if (directory !== (await api.getCompanyWorkingDir(lastBootedSiren))) return;
+    if (await troubleOf(directory)) await bootDatabase(lastBootedSiren);
+  }
+
+  // The windows share one database server: it belongs to the company opened last in any of them.
+  api.onTolvoPostgresHealth(({ status, siren }) => {
+    if (status !== "closed" || siren !== lastBootedSiren) return;
+    lastBootedSiren = undefined;
+    setDbError("Cette société n’est plus ouverte.");
+    setDbReady(false);
+  });
 
   let lastTick = Date.now();
   setInterval(() => {
@@ -119,7 +142,10 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     dbError,
     bootDatabase,
     async reconnectMCP(name, scope) {
-      if (tolvoGlobal().serverUrl) await connect(name, await directoryOf(scope));
+      if (!tolvoGlobal().serverUrl) return;
+      const directory = await directoryOf(scope);
+      await connect(name, directory);
+      await reopenBooks(directory);
     },
     async setMcpDatabase(dsn, scope) {
       if (tolvoGlobal().serverUrl) await setDatabase(dsn, await directoryOf(scope));

@@ -16,6 +16,7 @@ function open(userAgent: string, answers: Partial<Api>, settings: Record<string,
     storeDelete: async (store, key) => {
       delete settings[`${store}:${key}`];
     },
+    onTolvoPostgresHealth: () => () => {},
     ...answers,
   };
   return createPlatform(api as Api, {} as ReturnType<typeof createPageZoom>);

@@ -42,6 +42,7 @@ export function createPlatform(api: Api, zoom: Zoom): Platform {
     getCompanyWorkingDir: api.getCompanyWorkingDir,
     startPiecesWatcher: api.startPiecesWatcher,
     checkAutoBackup: api.checkAutoBackup,
+    onTolvoPostgresHealth: api.onTolvoPostgresHealth,
     startPostgresServer,
   });
 

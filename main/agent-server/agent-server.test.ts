@@ -1,0 +1,40 @@
+import { expect, test, vi } from "vitest";
+import { AgentServer } from "./agent-server";
+import type { SidecarHandle } from "./spawn";
+
+/** A server whose processes end when the test says; `refused` starts fail first. */
+function start(refused: readonly number[] = []) {
+  const ends: (() => void)[] = [];
+  let starts = 0;
+  const spawn = async () => {
+    starts += 1;
+    if (refused.includes(starts)) throw new Error("port taken");
+    const exit = new Promise<number>((resolve) => ends.push(() => resolve(1)));
+    const stop = async () => ends.at(-1)?.();
+    return { exit, listener: { stop }, tell: () => {} } as unknown as SidecarHandle;
+  };
+  const returned = vi.fn();
+  const server = new AgentServer(spawn, returned, [1, 1, 1]);
+  return { server, returned, end: () => ends.at(-1)?.(), starts: () => starts };
+}
+
+const later = () => new Promise((resolve) => setTimeout(resolve, 50));
+
+test("a server that ends by itself comes back, a few times in a row", async () => {
+  const { server, returned, end, starts } = start([2]);
+  await server.start();
+  for (let round = 0; round < 5; round += 1) {
+    end();
+    await later();
+  }
+  expect(starts()).toBe(4);
+  expect(returned).toHaveBeenCalledTimes(2);
+});
+
+test("a server that was stopped stays so", async () => {
+  const { server, starts } = start();
+  await server.start();
+  await server.stop();
+  await later();
+  expect(starts()).toBe(1);
+});

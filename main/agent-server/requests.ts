@@ -1,0 +1,48 @@
+import { createFerrolinClient, directoryHeader } from "../../platform/agent-server/client";
+import { log } from "../logs/logger";
+import { basicAuthorization } from "./health";
+
+const toolServer = "vor-evovuz";
+const timeLimit = 5_000;
+
+/** What the main process itself asks of the agent server; a failure is noted and holds up nobody. */
+export interface AgentServerRequests {
+  /** Pages and tool servers take over what changed in the server's surroundings. */
+  renew(): Promise<void>;
+  /** Connects a company's folder to its database. */
+  openBooks(directory: string, dsn: string): Promise<void>;
+  /** Ends the tool server of a company whose database is closed. */
+  closeBooks(directory: string): Promise<void>;
+}
+
+export function agentServerRequests(url: string, password: string): AgentServerRequests {
+  const headers = { authorization: basicAuthorization(password) };
+  const client = createFerrolinClient({ baseUrl: url, headers, throwOnError: true });
+  const ask = async (what: string, request: (signal: AbortSignal) => Promise<unknown>) => {
+    try {
+      await request(AbortSignal.timeout(timeLimit));
+    } catch (error) {
+      log.warn(`agent server: ${what} failed`, { error });
+    }
+  };
+  return {
+    renew: () => ask("renewal", (signal) => client.global.dispose({}, { signal })),
+    openBooks: (directory, dsn) =>
+      ask("opening of books", (signal) =>
+        fetch(new URL("/database/mcp-call", url), {
+          method: "POST",
+          headers: {
+            ...headers,
+            "content-type": "application/json",
+            "x-ferrolin-directory": directoryHeader(directory),
+          },
+          body: JSON.stringify({ tool: "set_database", args: { dsn } }),
+          signal,
+        }),
+      ),
+    closeBooks: (directory) =>
+      ask("closing of books", (signal) =>
+        client.mcp.disconnect({ name: toolServer, directory }, { signal }),
+      ),
+  };
+}
