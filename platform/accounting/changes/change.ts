@@ -30,6 +30,7 @@ export async function runChange(
   const run = operation.prepare(request.params);
   const correlationId = `act_${randomUUID().replaceAll("-", "")}`;
   const restores: (() => Promise<void>)[] = [];
+  const finishes: (() => Promise<void>)[] = [];
   const details: string[] = [];
   let undoOf: string | undefined;
 
@@ -42,6 +43,7 @@ export async function runChange(
       tx,
       detail: (text) => details.push(text),
       onFailure: (restore) => restores.push(restore),
+      onSuccess: (finish) => finishes.push(finish),
       undoes: (id) => {
         undoOf = id;
       },
@@ -78,14 +80,14 @@ export async function runChange(
     return presentAction(tx, action, effects, answer);
   };
 
-  try {
-    return await call.company.database.write(carryOut);
-  } catch (error) {
+  const answer = await call.company.database.write(carryOut).catch(async (error) => {
     if (!isOutcomeUnknown(error)) {
       for (const restore of restores.reverse()) await restore();
     }
     throw guarded(error);
-  }
+  });
+  for (const finish of finishes) await finish().catch(console.error);
+  return answer;
 }
 
 /** The database's own guards refuse too, in sentences of theirs. */

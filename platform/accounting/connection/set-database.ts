@@ -3,6 +3,7 @@ import { refreshPeriods } from "../changes/refresh-periods";
 import { verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
+import { repairFiles } from "./stored-files";
 
 export const setDatabase: SimpleTool = {
   name: "set_database",
@@ -19,6 +20,7 @@ export const setDatabase: SimpleTool = {
       await company.connect(dsn);
       // A calendar that cannot be brought up to date must not keep the company closed.
       await refreshPeriods(company).catch(console.error);
+      await repairFiles(company).catch(console.error);
     },
   }),
 };

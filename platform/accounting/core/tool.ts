@@ -32,6 +32,8 @@ export interface ChangeCall extends Call {
   detail(text: string): void;
   /** Takes back what the database cannot: moved files, for instance. Runs when the call fails. */
   onFailure(restore: () => Promise<void>): void;
+  /** What may only happen once the books have changed for certain. */
+  onSuccess(finish: () => Promise<void>): void;
   /** Marks this action as the one that takes back another. */
   undoes(correlationId: string): void;
 }

@@ -1,9 +1,7 @@
-import { createHash } from "node:crypto";
-import { createReadStream } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import { basename, isAbsolute } from "node:path";
-import { pipeline } from "node:stream/promises";
 import type { Day } from "../core/days";
+import { digest } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { countPages } from "../pieces/pdf";
@@ -46,10 +44,4 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
   });
   const id = await tx.insert("document", { source_file_id, nature, doc_date });
   return { id, source_file_id, relative_path };
-}
-
-async function digest(path: string): Promise<string> {
-  const hash = createHash("sha256");
-  await pipeline(createReadStream(path), hash);
-  return hash.digest("hex");
 }

@@ -65,7 +65,7 @@ async function removeFile(call: ChangeCall, id: string): Promise<void> {
   await tx.run("DELETE FROM source_file WHERE id = $1", [id]);
   const { storage_url } = file;
   if (storage_url && !storage_url.includes("://")) {
-    await moveFile(call, storage_url, trashPath(storage_url));
+    await moveFile(call, storage_url, trashPath({ id, storage_url }));
   }
   // The original of the last segment goes with it, and may be imported again.
   if (file.parent_id) await removeFile(call, file.parent_id);

@@ -1,4 +1,4 @@
-import { writeFile } from "node:fs/promises";
+import { link, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { exists } from "../core/files";
@@ -99,6 +99,22 @@ test("a file comes into the books once, and is filed by month and nature once it
     role: "SUPPLIER",
     number: "F-1",
   });
+});
+
+test("files that lie elsewhere in the folder are found again when the company opens", async () => {
+  const { id, relative_path } = await importFile();
+  const { id: deleted, relative_path: gone } = await importFile();
+  await rename(join(books.folder, relative_path), join(books.folder, "pieces/égaré.pdf"));
+  const removal = { entity: "document", action: "DELETE", params: { id: deleted } };
+  await books.done("entity_action", removal);
+  const cutOff = join(books.folder, "pieces/deux noms.pdf");
+  const { relative_path: kept } = await importFile();
+  await link(join(books.folder, kept), cutOff);
+  await books.done("set_database", { dsn: books.address });
+  expect([await exists(cutOff), await exists(join(books.folder, kept))]).toEqual([false, true]);
+  expect(await exists(join(books.folder, relative_path))).toBe(true);
+  expect(await exists(join(books.folder, gone))).toBe(false);
+  expect(await stateOf(id)).toMatchObject({ stage: "pending" });
 });
 
 const twoRates = {

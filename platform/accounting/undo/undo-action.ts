@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { Reader } from "../core/database";
 import { text } from "../core/fields";
 import { moveFile, trashPath } from "../core/files";
-import { netChanges, type RowChange, recordedChanges } from "../core/recorded";
+import { netChanges, type Row, type RowChange, recordedChanges } from "../core/recorded";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { type EndingPeriod, refuseIncomplete } from "../periods/close";
@@ -164,14 +164,15 @@ function closedAgain(tx: Reader, changed: readonly RowChange[]): Promise<EndingP
 /** A file follows its record: out of the trash, into it, or back to where it lay. */
 async function putFileBack(call: ChangeCall, change: RowChange): Promise<void> {
   if (change.table !== "source_file") return;
-  const before = change.op === "insert" ? undefined : storedPath(change.before.storage_url);
-  const after = change.op === "delete" ? undefined : storedPath(change.after.storage_url);
-  const from = after ?? (before && trashPath(before));
-  const to = before ?? (after && trashPath(after));
+  const before = change.op === "insert" ? undefined : storedPath(change.before);
+  const after = change.op === "delete" ? undefined : storedPath(change.after);
+  const { id } = change;
+  const from = after ?? (before && trashPath({ id, storage_url: before }));
+  const to = before ?? (after && trashPath({ id, storage_url: after }));
   if (from && to) await moveFile(call, from, to);
 }
 
-function storedPath(url: unknown): string | undefined {
+function storedPath({ storage_url: url }: Row): string | undefined {
   return typeof url === "string" && !url.includes("://") ? url : undefined;
 }
 
