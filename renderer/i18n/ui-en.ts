@@ -114,6 +114,7 @@ export const uiDictEn = {
   "ui.common.close": "Close",
   "ui.common.moreOptions": "More options",
   "ui.common.next": "Next",
+  "ui.common.resize": "Resize",
   "ui.common.submit": "Submit",
   "ui.permission.deny": "Deny",
   "ui.permission.allowAlways": "Allow always",

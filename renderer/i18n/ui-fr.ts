@@ -116,6 +116,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "Fermer",
   "ui.common.moreOptions": "Plus d'options",
   "ui.common.next": "Suivant",
+  "ui.common.resize": "Redimensionner",
   "ui.common.submit": "Envoyer",
   "ui.permission.deny": "Refuser",
   "ui.permission.allowAlways": "Toujours autoriser",

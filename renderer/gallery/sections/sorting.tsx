@@ -1,4 +1,5 @@
 import { createSignal, For } from "solid-js";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DraggedPicture } from "../../kit/sorting/dragged-picture";
 import { createSorting } from "../../kit/sorting/sorting";
 import { Tabs } from "../../kit/tabs/tabs";
@@ -27,12 +28,21 @@ function createOrder(axis: "x" | "y") {
 function SortedTabs() {
   const { ids, sorting } = createOrder("x");
   return (
-    <Tabs variant="pill" defaultValue={names[0]}>
+    <Tabs data-tolvo-tabs="session-top" defaultValue={names[0]}>
       <Tabs.List ref={sorting.list} class="tolvo-scroll-fade-x">
         <For each={ids()}>
           {(id) => (
-            <Tabs.Trigger value={id} aria-keyshortcuts={sorting.keys}>
-              {id}
+            <Tabs.Trigger
+              value={id}
+              aria-keyshortcuts={sorting.keys}
+              closeButton={
+                <button type="button" aria-label="Fermer l'onglet">
+                  <OutlineIcon name="x" />
+                </button>
+              }
+            >
+              <OutlineIcon name="book-open" />
+              <span>{id}</span>
             </Tabs.Trigger>
           )}
         </For>

@@ -1,5 +1,6 @@
 import { createSignal } from "solid-js";
 import { beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { show } from "../testing";
 import { ResizeHandle, type ResizeHandleProps } from "./resize-handle";
 
@@ -75,4 +76,13 @@ test("other buttons start nothing", () => {
   pointer("pointerdown", 0, 0, { button: 2 });
   pointer("pointermove", 30);
   expect(onResize).not.toHaveBeenCalled();
+});
+
+test("arrow keys move the edge the way they point, and Enter folds the pane", async () => {
+  handle({ edge: "start" });
+  await userEvent.tab();
+  await userEvent.keyboard("{ArrowLeft}{End}{ArrowLeft}{Home}{Enter}");
+  expect(onResize.mock.calls).toEqual([[316], [400], [400], [200]]);
+  expect(onCollapse).toHaveBeenCalledOnce();
+  expect(document.activeElement).toHaveAttribute("aria-valuenow", "200");
 });

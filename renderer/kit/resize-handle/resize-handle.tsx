@@ -1,4 +1,5 @@
 import { type ComponentProps, onCleanup, splitProps } from "solid-js";
+import { useI18n } from "../../i18n/ui";
 import { mergedClasses } from "../classes";
 import "./resize-handle.css";
 
@@ -25,6 +26,9 @@ export function setTolvoPaneResizeActive(direction?: Direction) {
   if (direction) document.documentElement.dataset.tolvoPaneResizing = direction;
 }
 
+/** How far an arrow key moves the edge. */
+const KEY_STEP = 16;
+
 const OWN = [
   "direction",
   "edge",
@@ -39,10 +43,30 @@ const OWN = [
 ] as const;
 
 export function ResizeHandle(props: ResizeHandleProps) {
+  const { t } = useI18n();
   const [local, rest] = splitProps(props, OWN);
   const edge = () => local.edge ?? (local.direction === "horizontal" ? "end" : "start");
   let endDrag: (() => void) | undefined;
   onCleanup(() => endDrag?.());
+
+  const clamp = (size: number) => Math.min(local.max, Math.max(local.min, size));
+
+  function onKeyDown(event: KeyboardEvent) {
+    const [less, more] =
+      local.direction === "horizontal" ? ["ArrowLeft", "ArrowRight"] : ["ArrowUp", "ArrowDown"];
+    const step = edge() === "end" ? KEY_STEP : -KEY_STEP;
+    const sizes: Record<string, number> = {
+      [less as string]: local.size - step,
+      [more as string]: local.size + step,
+      Home: local.min,
+      End: local.max,
+    };
+    const size = sizes[event.key];
+    if (size !== undefined) local.onResize(clamp(size));
+    else if (event.key === "Enter" && local.onCollapse) local.onCollapse();
+    else return;
+    event.preventDefault();
+  }
 
   function startDrag(event: PointerEvent & { currentTarget: HTMLElement }) {
     if (event.button !== 0) return;
@@ -86,7 +110,7 @@ export function ResizeHandle(props: ResizeHandleProps) {
     const move = own((event) => {
       event.preventDefault();
       size = startSize + sign * (position(event) - origin);
-      local.onResize(Math.min(local.max, Math.max(local.min, size)));
+      local.onResize(clamp(size));
     });
     const release = own(() => {
       end();
@@ -100,13 +124,22 @@ export function ResizeHandle(props: ResizeHandleProps) {
   }
 
   return (
+    // biome-ignore lint/a11y/useSemanticElements: a line between paragraphs can't be moved
     <div
+      role="separator"
+      tabIndex={0}
+      aria-label={t("ui.common.resize")}
       {...rest}
+      aria-orientation={local.direction === "horizontal" ? "vertical" : "horizontal"}
+      aria-valuenow={Math.round(local.size)}
+      aria-valuemin={local.min}
+      aria-valuemax={local.max}
       data-component="resize-handle"
       data-direction={local.direction}
       data-edge={edge()}
       classList={mergedClasses(local)}
       onPointerDown={startDrag}
+      onKeyDown={onKeyDown}
     />
   );
 }

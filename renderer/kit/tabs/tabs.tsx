@@ -11,6 +11,7 @@ import {
 } from "solid-js";
 import { mergedClasses } from "../classes";
 import "./tabs.css";
+import "./session-strip.css";
 
 interface Classes {
   class?: string | undefined;
