@@ -1,0 +1,178 @@
+import { createSignal } from "solid-js";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { show } from "../../kit/testing";
+import type { DataTableColumn } from "./columns";
+import { TolvoDataTable } from "./data-table";
+
+type Row = { id: number; label: string | null; amount?: number };
+
+const columns: DataTableColumn<Row>[] = [
+  { key: "label", label: "Libellé", grow: true, filter: { type: "text" } },
+  { key: "amount", label: "Montant", align: "right" },
+];
+const rows: Row[] = [
+  { id: 0, label: "Farine", amount: 0 },
+  { id: 1, label: "", amount: 12.5 },
+  { id: 2, label: null },
+];
+const texts = (selector: string) => () =>
+  [...document.querySelectorAll(selector)].map((element) => element.textContent);
+const head = (name: string) => page.getByRole("columnheader", { name });
+const widthOf = (name: string) => head(name).element().getBoundingClientRect().width;
+const handleOf = (name: string) =>
+  head(name).element().querySelector(".tolvo-table-resize") as HTMLElement;
+
+const Sized = (props: { children: Element | unknown; width?: number }) => (
+  <div style={{ width: `${props.width ?? 600}px`, height: "400px" }}>
+    {props.children as Element}
+  </div>
+);
+
+test("zero is a value and nothing is a dash; without rows the head stays", async () => {
+  const [shown, setShown] = createSignal(rows);
+  const [loading, setLoading] = createSignal(false);
+  show(() => (
+    <Sized>
+      <TolvoDataTable columns={columns} rows={shown()} loading={loading()} emptyMessage="Vide" />
+    </Sized>
+  ));
+  expect(texts("td")()).toEqual(["Farine", "0", "—", "12.5", "—", "—"]);
+  setShown([]);
+  await expect.element(head("Libellé")).toBeVisible();
+  await expect.element(page.getByText("Vide")).toBeVisible();
+  setLoading(true);
+  await expect.element(page.getByText("Chargement...")).toBeVisible();
+});
+
+test("a head asks for its order, by pointer and by key; pulling its edge doesn't", async () => {
+  const onSort = vi.fn();
+  show(() => (
+    <Sized>
+      <TolvoDataTable
+        columns={columns}
+        rows={rows}
+        sort="amount"
+        order="desc"
+        onSort={onSort}
+        onColumnFilter={() => {}}
+      />
+    </Sized>
+  ));
+  await expect.element(head("Montant")).toHaveAttribute("aria-sort", "descending");
+  await userEvent.click(page.getByRole("button", { name: "Montant" }));
+  (page.getByRole("button", { name: "Libellé" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  expect(onSort.mock.calls).toEqual([["amount"], ["label"]]);
+
+  const before = widthOf("Libellé");
+  await userEvent.dragAndDrop(handleOf("Libellé"), head("Montant"), {
+    targetPosition: { x: 60, y: 10 },
+  });
+  await expect.poll(() => widthOf("Libellé")).toBeGreaterThan(before + 40);
+  expect(onSort).toHaveBeenCalledTimes(2);
+
+  await userEvent.keyboard("{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}");
+  await expect.poll(() => widthOf("Libellé")).toBeLessThan(before + 60);
+});
+
+test("two presses on an edge show what was cut, up to half of the table", async () => {
+  const [label, setLabel] = createSignal("Coopérative des meuniers");
+  const plain = columns.map((column) => ({ ...column, grow: false }));
+  show(() => (
+    <Sized>
+      <TolvoDataTable columns={plain} rows={[{ id: 0, label: label() }]} onSort={() => {}} />
+    </Sized>
+  ));
+  const isCut = () => {
+    const cell = document.querySelector("tbody td") as HTMLElement;
+    return cell.scrollWidth > cell.clientWidth;
+  };
+  (page.getByRole("button", { name: "Libellé" }).element() as HTMLElement).focus();
+  await userEvent.keyboard(`{Shift>}${"{ArrowLeft}".repeat(20)}{/Shift}`);
+  await expect.poll(isCut).toBe(true);
+  await userEvent.dblClick(handleOf("Libellé"));
+  await expect.poll(isCut).toBe(false);
+  expect(widthOf("Libellé")).toBeLessThan(250);
+
+  setLabel("Coopérative des meuniers et semouliers du Trégor, blé noir et froment");
+  await userEvent.dblClick(handleOf("Libellé"));
+  await expect.poll(() => widthOf("Libellé")).toBe(300);
+});
+
+test("a row that opens doesn't do what others do, and keys reach them all", async () => {
+  const onRowClick = vi.fn();
+  const [open, setOpen] = createSignal<ReadonlySet<string>>(new Set());
+  const entries = [{ id: 9, label: "Sac de 25 kg", amount: 31 }];
+  show(() => (
+    <Sized>
+      <TolvoDataTable
+        columns={columns}
+        rows={rows}
+        onRowClick={onRowClick}
+        expansion={{
+          expandedKeys: open(),
+          getKey: (row) => `k${row.id}`,
+          onToggle: (key) => setOpen(open().has(key) ? new Set() : new Set([key])),
+          getChildren: (row) => (row.id === 0 ? entries : []),
+        }}
+      />
+    </Sized>
+  ));
+  await userEvent.click(page.getByText("Farine"));
+  await expect.element(page.getByText("Sac de 25 kg")).toBeVisible();
+  await expect
+    .element(page.getByRole("button", { name: "Détail" }))
+    .toHaveAttribute("aria-expanded", "true");
+  expect(onRowClick).not.toHaveBeenCalled();
+
+  document.querySelector<HTMLElement>("tr[tabindex='0']")?.focus();
+  await userEvent.keyboard("{ }");
+  await expect.element(page.getByText("Sac de 25 kg")).not.toBeInTheDocument();
+  await userEvent.keyboard("{ArrowDown}{Enter}");
+  expect(onRowClick).toHaveBeenCalledExactlyOnceWith(rows[1]);
+});
+
+test("pages turn to both sides as far as there are any", async () => {
+  const [current, setCurrent] = createSignal(5);
+  show(() => (
+    <Sized>
+      <TolvoDataTable
+        columns={columns}
+        rows={rows}
+        page={current()}
+        totalPages={7}
+        onPageChange={setCurrent}
+      />
+    </Sized>
+  ));
+  const next = page.getByRole("button", { name: "Page suivante" });
+  await userEvent.click(next);
+  await expect.element(page.getByText("7/7")).toBeVisible();
+  await expect.element(next).toBeDisabled();
+  await userEvent.click(page.getByRole("button", { name: "Page précédente" }));
+  expect(current()).toBe(5);
+});
+
+test("a long table draws what is in view, at its place, and starts over with another order", async () => {
+  const many = Array.from({ length: 5000 }, (_, id) => ({ id, label: `Ligne ${id}`, amount: id }));
+  const [order, setOrder] = createSignal<"asc" | "desc">("asc");
+  show(() => (
+    <Sized>
+      <TolvoDataTable columns={columns} rows={many} sort="amount" order={order()} />
+    </Sized>
+  ));
+  const scroller = document.querySelector(".tolvo-table-scroll") as HTMLElement;
+  const first = document.querySelector("tr[data-index]") as HTMLElement;
+  const top = first.getBoundingClientRect().top;
+  const height = first.getBoundingClientRect().height;
+  scroller.scrollTop = 3000 * height;
+  const row = page.getByText("Ligne 3000", { exact: true });
+  await expect.element(row).toBeVisible();
+  expect(row.element().getBoundingClientRect().top).toBeCloseTo(top, 0);
+  expect(row.element().closest("tr")?.ariaRowIndex).toBe("3002");
+  expect(document.querySelectorAll("tr[data-index]").length).toBeLessThan(60);
+
+  setOrder("desc");
+  await expect.element(page.getByText("Ligne 0", { exact: true })).toBeVisible();
+});

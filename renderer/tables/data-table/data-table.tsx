@@ -1,0 +1,221 @@
+import {
+  createEffect,
+  createMemo,
+  createSelector,
+  createSignal,
+  For,
+  type JSX,
+  on,
+  Show,
+} from "solid-js";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import type { ColumnFilters, ColumnFilterValue } from "../filters/filters";
+import type { TableRow } from "../row";
+import { BodyRow, Rest } from "./body-row";
+import { ColumnHead } from "./column-head";
+import type { DataTableColumn } from "./columns";
+import type { DataTableExpansion } from "./groups";
+import { useColumnWidths } from "./use-column-widths";
+import { useRowWindow } from "./use-row-window";
+import "./data-table.css";
+
+export interface TolvoDataTableProps<Row extends object = TableRow, Child extends object = Row> {
+  columns: readonly DataTableColumn<Row>[];
+  /** As they are to be shown: sorted, filtered, grouped and cut into pages by the owner. */
+  rows: readonly Row[];
+  /** Those of all pages, for what the filters offer. */
+  allRows?: readonly Row[] | undefined;
+  loading?: boolean | undefined;
+  emptyMessage?: string | undefined;
+  sort?: string | undefined;
+  order?: "asc" | "desc" | undefined;
+  onSort?: ((key: string) => void) | undefined;
+  columnFilters?: ColumnFilters | undefined;
+  onColumnFilter?: ((key: string, value: ColumnFilterValue | undefined) => void) | undefined;
+  /** From 0. */
+  page?: number | undefined;
+  totalPages?: number | undefined;
+  onPageChange?: ((page: number) => void) | undefined;
+  /** For rows that don't open. */
+  onRowClick?: ((row: Row) => void) | undefined;
+  rowClass?: ((row: Row, index: number) => string | undefined) | undefined;
+  expansion?: DataTableExpansion<Row, Child> | undefined;
+  /** Rows of totals; they stay in sight. */
+  tfoot?: JSX.Element;
+  /** Below the pages. */
+  footer?: JSX.Element;
+}
+
+const rowSteps: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
+
+/** The table of the bookkeeping screens. It shows rows and tells what the user asks of them. */
+export function TolvoDataTable<Row extends object = TableRow, Child extends object = Row>(
+  props: TolvoDataTableProps<Row, Child>,
+) {
+  const [scroller, setScroller] = createSignal<HTMLElement>();
+  const [active, setActive] = createSignal(0);
+  const hasExpansion = () => props.expansion !== undefined;
+  const widths = useColumnWidths({ scroller, columns: () => props.columns, hasExpansion });
+
+  const openRows = createMemo((): ReadonlyMap<number, string> => {
+    const { expansion } = props;
+    if (!expansion || expansion.expandedKeys.size === 0) return new Map();
+    const keys = props.rows.map((row, index) => [index, expansion.getKey(row, index)] as const);
+    return new Map(keys.filter(([, key]) => expansion.expandedKeys.has(key)));
+  });
+  const { window, isLong, watchDetail } = useRowWindow({
+    scroller,
+    count: () => props.rows.length,
+    openRows,
+  });
+  const drawn = createMemo(() => props.rows.slice(window().first, window().end));
+  const isReachable = createSelector(() =>
+    Math.min(Math.max(active(), window().first), window().end - 1),
+  );
+
+  // Another order or page is read from its beginning.
+  createEffect(
+    on(
+      () => [props.sort, props.order, props.page],
+      () => scroller()?.scrollTo({ top: 0 }),
+      { defer: true },
+    ),
+  );
+
+  function onRowKey(event: KeyboardEvent & { target: Element }) {
+    const row = event.target;
+    if (!(row instanceof HTMLTableRowElement) || row.dataset.index === undefined) return;
+    const step = rowSteps[event.key];
+    if (step) {
+      const next = Number(row.dataset.index) + step;
+      scroller()?.querySelector<HTMLElement>(`[data-index="${next}"]`)?.focus();
+    } else if (event.key === "Enter" || event.key === " ") {
+      row.click();
+    } else return;
+    event.preventDefault();
+  }
+
+  const message = () => (props.loading ? "Chargement..." : props.emptyMessage || "Aucune donnée");
+  const Spacer = (spacer: { height: number }) => (
+    <Show when={spacer.height > 0}>
+      <tbody aria-hidden="true" class="tolvo-table-spacer">
+        <tr>
+          <td style={{ height: `${spacer.height}px` }} />
+        </tr>
+      </tbody>
+    </Show>
+  );
+
+  return (
+    <div class="tolvo-table-container tolvo-data-table">
+      <div class="tolvo-table-scroll" ref={setScroller}>
+        <Show when={props.columns.length > 0}>
+          <table
+            class="tolvo-table"
+            data-layout={widths.isMeasured() ? "fixed" : undefined}
+            style={{ "min-width": widths.minWidth() && `${widths.minWidth()}px` }}
+            aria-rowcount={isLong() ? props.rows.length + 1 : undefined}
+            aria-busy={props.loading || undefined}
+          >
+            <thead>
+              <tr>
+                <Show when={hasExpansion()}>
+                  <td class="tolvo-table-expand" />
+                </Show>
+                <For each={props.columns}>
+                  {(column, index) => (
+                    <ColumnHead
+                      column={column}
+                      index={index()}
+                      widths={widths}
+                      order={column.key === props.sort ? (props.order ?? "asc") : undefined}
+                      onSort={props.onSort}
+                      filter={props.columnFilters?.[column.key]}
+                      onFilter={props.onColumnFilter}
+                      rows={props.allRows ?? props.rows}
+                    />
+                  )}
+                </For>
+                <Rest when={widths.hasRest} />
+              </tr>
+            </thead>
+            <Spacer height={window().before} />
+            <tbody
+              onKeyDown={onRowKey}
+              onFocusIn={(event) => {
+                const row = event.target.closest<HTMLElement>("[data-index]");
+                if (row) setActive(Number(row.dataset.index));
+              }}
+            >
+              <For each={drawn()}>
+                {(row, index) => (
+                  <BodyRow
+                    row={row}
+                    index={window().first + index()}
+                    columns={props.columns}
+                    expansion={props.expansion}
+                    onRowClick={props.onRowClick}
+                    rowClass={props.rowClass}
+                    isReachable={isReachable(window().first + index())}
+                    isNumbered={isLong()}
+                    hasRest={widths.hasRest()}
+                    watchDetail={watchDetail}
+                  />
+                )}
+              </For>
+            </tbody>
+            <Spacer height={window().after} />
+            <Show when={props.tfoot}>
+              <tfoot>{props.tfoot}</tfoot>
+            </Show>
+          </table>
+        </Show>
+        <Show when={props.columns.length === 0 || props.rows.length === 0}>
+          <div class="tolvo-table-message" role="status">
+            {message()}
+          </div>
+        </Show>
+      </div>
+      <PageBar
+        page={props.page ?? 0}
+        totalPages={props.totalPages ?? 1}
+        onPageChange={props.onPageChange}
+      />
+      {props.footer}
+    </div>
+  );
+}
+
+interface PageBarProps {
+  page: number;
+  totalPages: number;
+  onPageChange: ((page: number) => void) | undefined;
+}
+
+const PageBar = (props: PageBarProps) => (
+  <Show when={props.totalPages > 1}>
+    <nav class="tolvo-table-pages" aria-label="Pages">
+      <button
+        type="button"
+        class="tolvo-canon-iconbtn"
+        data-variant="ghost"
+        aria-label="Page précédente"
+        disabled={props.page <= 0}
+        onClick={() => props.onPageChange?.(props.page - 1)}
+      >
+        <OutlineIcon name="arrow-left" />
+      </button>
+      {props.page + 1}/{props.totalPages}
+      <button
+        type="button"
+        class="tolvo-canon-iconbtn"
+        data-variant="ghost"
+        aria-label="Page suivante"
+        disabled={props.page >= props.totalPages - 1}
+        onClick={() => props.onPageChange?.(props.page + 1)}
+      >
+        <OutlineIcon name="arrow-right" />
+      </button>
+    </nav>
+  </Show>
+);

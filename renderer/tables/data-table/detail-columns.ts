@@ -1,0 +1,72 @@
+import { cellOf, hasCellValue } from "../row";
+import { type ColumnShape, normalizedColumnName } from "./columns";
+
+export const DETAIL_FLEXIBLE_COLUMN_HINTS = [
+  "label",
+  "libelle",
+  "description",
+  "designation",
+  "intitule",
+];
+/** As wide as the content where there is room, and narrower where there isn't. */
+export const DETAIL_PRIMARY_FLEX_TRACK = "minmax(0, max-content)";
+export const DETAIL_SECONDARY_FLEX_TRACK = "minmax(0, max-content)";
+const FIXED_TRACK = "max-content";
+
+/** The columns under an open row: those made for it, else the table's own. */
+export function detailColumns<Column extends ColumnShape>(
+  columns: readonly Column[],
+  childColumns: readonly (readonly Column[])[] = [],
+): readonly Column[] {
+  const withoutActions = (list: readonly Column[]) => list.filter(({ key }) => key !== "__actions");
+  const own = withoutActions(childColumns.flat());
+  return own.length > 0 ? own : withoutActions(columns);
+}
+
+/** Without those that no child row has a value for. */
+export const activeDetailColumns = <Column extends ColumnShape>(
+  columns: readonly Column[],
+  childColumns: readonly (readonly Column[])[] | undefined,
+  childrenRows: readonly object[],
+) =>
+  detailColumns(columns, childColumns).filter(({ key }) =>
+    childrenRows.some((row) => hasCellValue(cellOf(row, key))),
+  );
+
+/** The column that gives way when the block is too wide. */
+export function detailFlexibleColumnIndex(columns: readonly ColumnShape[]): number | undefined {
+  const isText = (column: ColumnShape) =>
+    DETAIL_FLEXIBLE_COLUMN_HINTS.some((hint) => normalizedColumnName(column).includes(hint));
+  const choices = [
+    columns.findIndex((column) => column.grow),
+    columns.findIndex((column) => column.shrink && isText(column)),
+    columns.findIndex((column) => column.shrink),
+  ];
+  return choices.find((index) => index >= 0);
+}
+
+const trackList = (tracks: readonly string[], hasActionColumn: boolean) =>
+  [...(hasActionColumn ? [FIXED_TRACK] : []), ...tracks].join(" ") || "minmax(0, 1fr)";
+
+export function inlineDetailGridTemplate(
+  columns: readonly ColumnShape[],
+  hasActionColumn: boolean,
+): string {
+  const flexible = detailFlexibleColumnIndex(columns);
+  const tracks = columns.map((_, index) =>
+    index === flexible ? DETAIL_PRIMARY_FLEX_TRACK : FIXED_TRACK,
+  );
+  return trackList(tracks, hasActionColumn);
+}
+
+export function gridDetailGridTemplate(
+  columns: readonly ColumnShape[],
+  hasActionColumn: boolean,
+): string {
+  const flexible = detailFlexibleColumnIndex(columns);
+  const tracks = columns.map((column, index) => {
+    if (index === flexible) return DETAIL_PRIMARY_FLEX_TRACK;
+    return column.shrink ? DETAIL_SECONDARY_FLEX_TRACK : FIXED_TRACK;
+  });
+  return trackList(tracks, hasActionColumn);
+}

@@ -1,0 +1,128 @@
+import {
+  type Accessor,
+  createEffect,
+  createMemo,
+  createSignal,
+  on,
+  onCleanup,
+  untrack,
+} from "solid-js";
+import {
+  DEFAULT_COLUMN_WIDTH,
+  fitColumnWidthsWithLocks,
+  GROUP_COLUMN_WIDTH,
+  minColumnWidth,
+  sumWidths,
+} from "./column-widths";
+import type { ColumnShape } from "./columns";
+
+/** Less than this is what rounding left over. */
+const ROUNDING = 8;
+/** A press of Shift and an arrow key. */
+const KEY_STEP = 16;
+
+/** Everything that new widths are measured for; new rows aren't. */
+const signature = (columns: readonly ColumnShape[], hasExpansion: boolean) =>
+  JSON.stringify([
+    hasExpansion,
+    ...columns.map(({ key, label, width, grow, tag, align, filter }) => [
+      key,
+      label,
+      width,
+      grow,
+      tag,
+      align,
+      filter?.type,
+    ]),
+  ]);
+
+/** What the content of a cell needs; the label of a column head is cut on its own. */
+function neededWidth(cell: HTMLElement): number {
+  const label = cell.querySelector<HTMLElement>("[data-label]");
+  return cell.scrollWidth + (label ? label.scrollWidth - label.clientWidth : 0) + 1;
+}
+
+/** Measures the columns once, fits them into the table, and keeps the widths that the user set. */
+export function useColumnWidths(options: {
+  scroller: Accessor<HTMLElement | undefined>;
+  columns: Accessor<readonly ColumnShape[]>;
+  hasExpansion: Accessor<boolean>;
+}) {
+  const { scroller, columns } = options;
+  const [measured, setMeasured] = createSignal<readonly number[]>([]);
+  const [locks, setLocks] = createSignal<ReadonlyMap<number, number>>(new Map());
+  const [containerWidth, setContainerWidth] = createSignal(0);
+  const shape = createMemo(() => signature(columns(), options.hasExpansion()));
+  const reserved = () => (options.hasExpansion() ? GROUP_COLUMN_WIDTH : 0);
+
+  const cells = (selector: string) => [
+    ...(scroller()?.querySelectorAll<HTMLElement>(selector) ?? []),
+  ];
+
+  createEffect(
+    on(shape, () => {
+      if (columns().length === 0) return;
+      setMeasured([]);
+      setLocks(new Map());
+      // The table is laid out by then, and not yet painted.
+      const frame = requestAnimationFrame(() =>
+        setMeasured(cells("th[data-column]").map((cell) => Math.round(cell.offsetWidth))),
+      );
+      onCleanup(() => cancelAnimationFrame(frame));
+    }),
+  );
+  createEffect(() => {
+    const element = scroller();
+    if (!element) return;
+    const observer = new ResizeObserver(() => setContainerWidth(Math.floor(element.clientWidth)));
+    observer.observe(element);
+    onCleanup(() => observer.disconnect());
+  });
+
+  const isMeasured = () => measured().length > 0;
+  const widths = createMemo(() =>
+    isMeasured()
+      ? fitColumnWidthsWithLocks(columns(), measured(), containerWidth(), reserved(), locks())
+      : [],
+  );
+  const total = createMemo(() => sumWidths(widths()) + reserved());
+  const widthOf = (index: number) =>
+    locks().get(index) ?? widths()[index] ?? measured()[index] ?? DEFAULT_COLUMN_WIDTH;
+
+  function lock(index: number, width: number) {
+    const column = columns()[index];
+    if (column) setLocks(new Map(locks()).set(index, Math.max(width, minColumnWidth(column))));
+  }
+
+  /** As wide as its widest cell, but no wider than half of the table. */
+  function autoFitColumn(index: number) {
+    const column = columns()[index];
+    if (!column) return;
+    const place = index + (options.hasExpansion() ? 2 : 1);
+    const needed = cells(`:is(tr:has(> [data-column]), [data-index]) > :nth-child(${place})`).map(
+      neededWidth,
+    );
+    const most = Math.floor((scroller()?.clientWidth || 1600) / 2);
+    const width = Math.min(most, Math.max(minColumnWidth(column), ...needed));
+    if (Math.abs(width - widthOf(index)) >= 1) lock(index, width);
+  }
+
+  return {
+    isMeasured,
+    widths,
+    /** Set when the columns don't fit: the table scrolls sideways. */
+    minWidth: () => (containerWidth() > 0 && total() > containerWidth() ? total() : undefined),
+    /** Whether room is left after the last column. */
+    hasRest: createMemo(() => isMeasured() && containerWidth() - total() > ROUNDING),
+    autoFitColumn,
+    /** Begins at the column's width; the answer sets how much it grew. */
+    startResize(index: number) {
+      const start = untrack(() => widths()[index] ?? widthOf(index));
+      return (moved: number) => lock(index, start + moved);
+    },
+    resizeByKey: (index: number, direction: 1 | -1) =>
+      lock(index, (widths()[index] ?? widthOf(index)) + direction * KEY_STEP),
+  };
+}
+
+export type ColumnWidths = ReturnType<typeof useColumnWidths>;

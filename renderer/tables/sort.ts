@@ -1,0 +1,50 @@
+import { isRecord } from "../foundation/values";
+import { cellOf } from "./row";
+
+export type SortOrder = "asc" | "desc";
+
+const french = new Intl.Collator("fr-FR", { numeric: true });
+
+const isMissing = (value: unknown) => value === undefined || value === null;
+
+const toNumber = (value: unknown) =>
+  isRecord(value) || Array.isArray(value) ? Number.NaN : Number(value);
+
+/** Amounts by size, all else as text; missing values come last in both orders. */
+export function compareValues(a: unknown, b: unknown, order: SortOrder): number {
+  if (isMissing(a) || isMissing(b)) return Number(isMissing(a)) - Number(isMissing(b));
+  const [first, second] = order === "asc" ? [a, b] : [b, a];
+  const [left, right] = [toNumber(first), toNumber(second)];
+  return Number.isFinite(left) && Number.isFinite(right)
+    ? left - right
+    : french.compare(String(first), String(second));
+}
+
+/** The place of each cell among the others, as numbers: these sort many times as fast as texts. */
+function rankCells(cells: readonly unknown[]): readonly number[] {
+  const numbers = cells.map((cell) => (isMissing(cell) ? Number.NaN : toNumber(cell)));
+  const isNumeric = (_: unknown, index: number) => Number.isFinite(numbers[index]);
+  if (cells.every((cell, index) => isMissing(cell) || isNumeric(cell, index))) return numbers;
+  const distinct = [...new Set(cells)].filter((cell) => !isMissing(cell));
+  if (cells.some(isNumeric)) distinct.sort((a, b) => compareValues(a, b, "asc"));
+  else distinct.sort((a, b) => french.compare(String(a), String(b)));
+  const ranks = new Map<unknown, number>(distinct.map((cell, rank) => [cell, rank]));
+  return cells.map((cell) => ranks.get(cell) ?? Number.NaN);
+}
+
+/** The rows in the order that `compareValues` gives their cells; equal ones keep theirs. */
+export function sortRows<Row extends object>(
+  rows: readonly Row[],
+  key: string,
+  order: SortOrder,
+): Row[] {
+  const direction = order === "asc" ? 1 : -1;
+  const last = direction * Number.POSITIVE_INFINITY;
+  const ranks = rankCells(rows.map((row) => cellOf(row, key))).map((rank) =>
+    Number.isNaN(rank) ? last : rank,
+  );
+  return rows
+    .map((_, index) => index)
+    .sort((a, b) => ((ranks[a] ?? 0) - (ranks[b] ?? 0)) * direction || a - b)
+    .map((index) => rows[index] as Row);
+}
