@@ -139,7 +139,7 @@ export interface CompanyApi {
   deleteFile(path: string): Promise<void>;
   deleteDir(path: string): Promise<void>;
   listDir(path: string): Promise<FolderEntry[]>;
-  saveChatDrop(workdir: string, filename: string, bytes: number[]): Promise<string>;
+  saveChatDrop(workdir: string, filename: string, bytes: Uint8Array): Promise<string>;
   /** Copies the file from its place on disk; only a file made in the page sends its bytes. */
   saveChatDropFile(workdir: string, file: File): Promise<ChatDrop>;
   saveChatDropPath(workdir: string, source: string): Promise<ChatDrop>;

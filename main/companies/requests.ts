@@ -62,11 +62,11 @@ export function registerCompanyIpc(page: PageMessages, companies: CompanyService
     listDir: (_caller, path) => listDir(path),
 
     saveChatDrop: async (_caller, workdir, name, bytes) =>
-      (await saveDroppedFile(workdir, name, Uint8Array.from(bytes))).path,
+      (await saveDroppedFile(workdir, name, new Uint8Array(bytes))).path,
     saveChatDropPath: (_caller, workdir, source) => saveDroppedPath(workdir, source),
   };
   answerRequests(messages, companyRequests, handlers);
   messages.handle(composedChannels.saveChatDropData, (_caller, workdir, name, bytes) =>
-    saveDroppedFile(workdir as string, name as string, Uint8Array.from(bytes as Uint8Array)),
+    saveDroppedFile(workdir as string, name as string, new Uint8Array(bytes as Uint8Array)),
   );
 }

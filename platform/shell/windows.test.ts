@@ -127,6 +127,18 @@ test("each listener of a page ends by itself", async () => {
   expect(await inPage(window, "port.request('echo').then(() => heard)")).toEqual(["b1"]);
 });
 
+test("the console's objects are told with their fields", async () => {
+  await inPage(
+    window,
+    `console.warn("sync", { folder: "/a", tries: 2, last: null }, [1, "b"], new Map(), undefined);
+     console.error(new Error("perdu"))`,
+  );
+  expect(consoleLines.at(-2)).toBe(
+    'warn sync { folder: "/a", tries: 2, last: null } [1, "b"] Map(0) undefined',
+  );
+  expect(consoleLines.at(-1)).toContain("error Error: perdu\n    at ");
+});
+
 test("neither page code nor a frame in the page reaches the shell", async () => {
   const found = await inPage(
     window,

@@ -78,7 +78,7 @@ export function createPlatform(api: Api, zoom: Zoom): Platform {
     deleteFile: api.deleteFile,
     deleteDir: api.deleteDir,
     listDir: api.listDir,
-    saveChatDrop: (workdir, filename, data) => api.saveChatDrop(workdir, filename, [...data]),
+    saveChatDrop: api.saveChatDrop,
     saveChatDropFile: api.saveChatDropFile,
     saveChatDropPath: api.saveChatDropPath,
     async readClipboardImage() {

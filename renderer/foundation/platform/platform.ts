@@ -47,7 +47,6 @@ type Forwarded = Pick<
     | "createCompany"
     | "listCompanies"
     | "importCompanyFromChannel"
-    | "saveChatDrop"
     | "checkAutoBackup"
     | "testPostgresConnection"
     | "getPiecesWatcherStatus"
@@ -73,7 +72,6 @@ export interface Platform extends Forwarded {
   saveFilePickerDialog(options?: { title?: string; defaultPath?: string }): Promise<string | null>;
   /** False when the user cancelled. */
   saveTextFile(content: string, defaultFilename: string): Promise<boolean>;
-  saveChatDrop(workdir: string, filename: string, data: Uint8Array): Promise<string>;
   readClipboardImage(): Promise<File | null>;
   storage(name?: string): NamedStorage;
 
