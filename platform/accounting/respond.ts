@@ -2,6 +2,7 @@ import { runChange } from "./changes/change";
 import { labelled } from "./changes/presentation";
 import { readRequest } from "./core/arguments";
 import type { Company } from "./core/company";
+import { codeOf } from "./core/files";
 import { Refusal } from "./core/refusal";
 import type { Answer, Caller, Tool } from "./core/tool";
 
@@ -25,7 +26,7 @@ async function carryOut(
   caller: Caller,
   company: Company,
 ): Promise<Answer> {
-  const request = readRequest(tool, args, caller);
+  const request = readRequest(tool, withoutNul(args), caller);
   const { operation, entity, params } = request;
   const call = { caller, company, entity };
   switch (operation.kind) {
@@ -47,6 +48,19 @@ export function refused(error: unknown): Answer {
   }
   // Standard output belongs to the protocol; the cause is for the log alone.
   console.error(error instanceof Error ? error.stack : error);
-  const message = "L’action n’a pas pu aboutir à cause d’une erreur interne. Rien n’a été modifié.";
+  const message = fullDisk.has(codeOf(error))
+    ? "Le disque est plein. Libérez de la place, puis recommencez. Rien n’a été modifié."
+    : "L’action n’a pas pu aboutir à cause d’une erreur interne. Rien n’a été modifié.";
   return { status: "ERROR", error: message, message };
+}
+
+/** As files and as the database tell it. */
+const fullDisk = new Set(["ENOSPC", "EDQUOT", "53100"]);
+
+/** Texts that were read from files may hold characters that no database keeps. */
+function withoutNul(value: unknown): unknown {
+  if (typeof value === "string") return value.includes("\0") ? value.replaceAll("\0", "") : value;
+  if (Array.isArray(value)) return value.map(withoutNul);
+  if (typeof value !== "object" || value === null) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, one]) => [key, withoutNul(one)]));
 }

@@ -1,6 +1,7 @@
 import { readFile, symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { refused } from "./respond";
 import { monthlyRegime, openTestBooks, type TestBooks } from "./testing/books";
 
 let books: TestBooks;
@@ -130,6 +131,18 @@ test("tables are read by pages in a fixed order", async () => {
   const [columns, rows] = [page.columns as string[], page.rows as unknown[][]];
   expect(rows.map((row) => row[columns.indexOf("type")])).toEqual(["TVA", "TVA"]);
   expect((await books.done("database_tables")).tables).toContain("period");
+});
+
+test("texts with characters that no database keeps come in without them", async () => {
+  const context = { reason: "Motif\0 lu" };
+  await books.done("period_action", manage(true, { context }));
+  await books.done("period_action", manage(false));
+  expect(await books.rows("SELECT 1 FROM audit_action WHERE reason = 'Motif lu'")).toHaveLength(1);
+});
+
+test.each(["ENOSPC", "53100"])("a full disk is told as such (%s)", (code) => {
+  const failure = Object.assign(new Error("No space left on device"), { code });
+  expect(refused(failure).message).toMatch(/^Le disque est plein/);
 });
 
 test("calls that arrive together are carried out one after the other", async () => {

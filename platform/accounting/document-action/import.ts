@@ -20,6 +20,7 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
   const { path, doc_date, nature = "FACTURE_FOURNISSEUR" } = given;
   const found = isAbsolute(path) ? await stat(path).catch(() => undefined) : undefined;
   if (!found?.isFile()) throw notFound("Ce fichier n’existe pas. Donnez son chemin complet.");
+  if (found.size === 0) throw new Refusal("Ce fichier est vide.");
   const sha256 = await digest(path);
   const known = await tx.first<{ id: string }>(
     `SELECT coalesce(document.id, file.id) AS id

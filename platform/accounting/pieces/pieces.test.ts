@@ -101,6 +101,12 @@ test("a file comes into the books once, and is filed by month and nature once it
   });
 });
 
+test("an empty file is no piece", async () => {
+  const path = join(books.folder, "../vide.pdf");
+  await writeFile(path, "");
+  expect(await act("IMPORT", { path })).toMatchObject({ message: "Ce fichier est vide." });
+});
+
 test("files that lie elsewhere in the folder are found again when the company opens", async () => {
   const { id, relative_path } = await importFile();
   const { id: deleted, relative_path: gone } = await importFile();
