@@ -12,7 +12,7 @@ async function open(content: Uint8Array) {
 }
 
 /** What the lists of objects in a file may hold unpacked: a small one can swell to gigabytes. */
-const mostUnpacked = 32 * 2 ** 20;
+const mostUnpacked = 16 * 2 ** 20;
 
 function refuseSwollen(content: Uint8Array): void {
   const bytes = Buffer.from(content.buffer, content.byteOffset, content.byteLength);
