@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { book, type Entry, type Ledger, openLedger } from "./testing/ledger";
+import { approve, book, type Entry, enter, type Ledger, openLedger } from "./testing/ledger";
 
 let ledger: Ledger;
 
@@ -194,4 +194,24 @@ test.each([
 ])("%s for %s is due on %s", async (form, period, day) => {
   const rows = await ledger.rows("SELECT compute_due_date($1, $2) AS day", [form, period]);
   expect(rows).toEqual([{ day }]);
+});
+
+test("what one client is owed never makes another's debt smaller", async () => {
+  const before = await filled("per_june", "2033A");
+  await ledger.write(async (tx) => {
+    const lines = "411 960, 411 -100, 512 -860";
+    const id = await enter(tx, { day: "2026-04-01", exercise: "per_june", lines });
+    for (const side of ["debit", "credit"]) {
+      const party = await tx.insert("third_party", { name: side, role: "CLIENT" });
+      await tx.run(
+        `UPDATE journal_entry_line SET third_party_id = $2
+         WHERE header_id = $1 AND account_code = '411' AND ${side} > 0`,
+        [id, party],
+      );
+    }
+    await approve(tx, id);
+  });
+  const after = await filled("per_june", "2033A");
+  const change = (cell: string) => (after[cell] ?? 0) - (before[cell] ?? 0);
+  expect([change("068"), change("172")]).toEqual([960, 100]);
 });

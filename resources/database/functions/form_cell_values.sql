@@ -35,8 +35,9 @@ BEGIN
     SELECT * FROM public.form_lines($1)
   ),
   account AS MATERIALIZED (
+    -- What one client is owed never makes another's debt smaller.
     SELECT account_code, sum(movement) AS movement, sum(balance) AS balance
-    FROM line GROUP BY account_code
+    FROM line GROUP BY account_code, third_party_id
   ),
   vat AS MATERIALIZED (
     SELECT account_code, -movement AS tax, rate, zone,

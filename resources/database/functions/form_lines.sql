@@ -3,9 +3,10 @@
 -- result, else every income statement would read zero, and for the VAT accounts of a period the
 -- entries that settle VAT and the balances brought forward.
 CREATE FUNCTION form_lines(period_id text)
-RETURNS TABLE (account_code text, movement numeric, balance numeric, fiscal_metadata jsonb)
+RETURNS TABLE (account_code text, third_party_id text, movement numeric, balance numeric,
+  fiscal_metadata jsonb)
 LANGUAGE sql STABLE AS $$
-  SELECT l.account_code,
+  SELECT l.account_code, l.third_party_id,
     CASE
       WHEN h.entry_date < p.start_date THEN 0
       WHEN l.account_code LIKE '445%' AND (
