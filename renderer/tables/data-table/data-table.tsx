@@ -8,11 +8,13 @@ import {
   on,
   Show,
 } from "solid-js";
+import { classNames } from "../../kit/classes";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { ColumnFilters, ColumnFilterValue } from "../filters/filters";
 import type { TableRow } from "../row";
 import { BodyRow, Rest } from "./body-row";
 import { ColumnHead } from "./column-head";
+import { isDateColumn } from "./column-widths";
 import type { DataTableColumn } from "./columns";
 import type { DataTableExpansion } from "./groups";
 import { useColumnWidths } from "./use-column-widths";
@@ -68,6 +70,14 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
     count: () => props.rows.length,
     openRows,
   });
+  /** Dates stand under each other digit by digit, as amounts do. */
+  const cellColumns = createMemo(() =>
+    props.columns.map((column) =>
+      isDateColumn(column)
+        ? { ...column, class: classNames(column.class, "tabular-nums") }
+        : column,
+    ),
+  );
   const drawn = createMemo(() => props.rows.slice(window().first, window().end));
   const isReachable = createSelector(() =>
     Math.min(Math.max(active(), window().first), window().end - 1),
@@ -152,7 +162,7 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
                   <BodyRow
                     row={row}
                     index={window().first + index()}
-                    columns={props.columns}
+                    columns={cellColumns()}
                     expansion={props.expansion}
                     onRowClick={props.onRowClick}
                     rowClass={props.rowClass}

@@ -70,6 +70,18 @@ export function isFilterActive(filter: ColumnFilterValue | undefined): boolean {
 
 const plainText: CellFormat = (value) => String(value);
 
+/** Days and labels come back in thousands of rows: each is judged once. */
+function remembered(judge: (cell: unknown) => boolean): (cell: unknown) => boolean {
+  const answers = new Map<unknown, boolean>();
+  return (cell) => {
+    const known = answers.get(cell);
+    if (known !== undefined) return known;
+    const answer = judge(cell);
+    answers.set(cell, answer);
+    return answer;
+  };
+}
+
 /** The filter as a question to one cell, which is there. */
 function testOf(filter: ColumnFilterValue, format: CellFormat): (cell: unknown) => boolean {
   switch (filter.type) {
@@ -87,17 +99,17 @@ function testOf(filter: ColumnFilterValue, format: CellFormat): (cell: unknown) 
     }
     case "date": {
       const { months, from, to } = filter;
-      return (cell) => {
+      return remembered((cell) => {
         const date = String(cell);
         if (months?.size && !months.has(date.slice(0, 7))) return false;
         return (!from || date >= from) && (!to || date <= to);
-      };
+      });
     }
     case "select":
-      return (cell) => {
+      return remembered((cell) => {
         const label = format(cell);
         return label !== undefined && label !== null && filter.selected.has(label);
-      };
+      });
   }
 }
 
@@ -107,20 +119,18 @@ export function applyColumnFilters<Row extends object>(
   filters: ColumnFilters,
   columns: readonly FilteredColumn[] = [],
 ): readonly Row[] {
-  const tests = Object.entries(filters)
-    .filter(([, filter]) => isFilterActive(filter))
-    .map(([key, filter]) => {
-      const config = columns.find((column) => column.key === key)?.filter;
-      const format = config?.type === "select-auto" ? config.format : undefined;
-      return { key, passes: testOf(filter, format ?? plainText) };
-    });
-  if (tests.length === 0) return rows;
-  return rows.filter((row) =>
-    tests.every(({ key, passes }) => {
+  let kept = rows;
+  for (const [key, filter] of Object.entries(filters)) {
+    if (!isFilterActive(filter)) continue;
+    const config = columns.find((column) => column.key === key)?.filter;
+    const format = config?.type === "select-auto" ? config.format : undefined;
+    const passes = testOf(filter, format ?? plainText);
+    kept = kept.filter((row) => {
       const cell = cellOf(row, key);
       return cell !== undefined && cell !== null && passes(cell);
-    }),
-  );
+    });
+  }
+  return kept;
 }
 
 const alphabetical = new Intl.Collator();

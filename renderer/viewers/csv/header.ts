@@ -1,0 +1,86 @@
+/** What banks and cash registers write over their columns. */
+const HEADER_KEYWORDS = [
+  "date",
+  "libelle",
+  "label",
+  "montant",
+  "amount",
+  "debit",
+  "credit",
+  "solde",
+  "balance",
+  "description",
+  "operation",
+  "reference",
+  "valeur",
+  "poste",
+  "sens",
+  "iban",
+  "compte",
+];
+
+/** Some export the name of the account and its balance first; the columns begin below. */
+const PREAMBLE_LINES = 15;
+
+export const withoutAccents = (text: string) =>
+  text
+    .normalize("NFD")
+    .replace(/[\u0300-\u036f]/g, "")
+    .toLowerCase();
+
+function isKnownHeader(field: string): boolean {
+  const words = withoutAccents(field).replace(/[^a-z0-9]+/g, " ");
+  return HEADER_KEYWORDS.some((keyword) => words.includes(keyword));
+}
+
+const looksLikeDate = (field: string) =>
+  /^\d{1,4}[./-]\d{1,2}(?:[./-]\d{2,4})?$/.test(field.trim());
+
+const looksLikeAmount = (field: string) =>
+  /^[+-]?\d+(?:\.\d+)?$/.test(field.replace(/[\s€$£]/g, "").replace(",", "."));
+
+const filledFields = (record: readonly string[]) =>
+  record.map((field) => field.trim()).filter(Boolean);
+
+export function shouldUseFirstRowAsHeader(records: readonly (readonly string[])[]): boolean {
+  const [first, second] = records;
+  if (!first || !second) return false;
+  const fields = filledFields(first);
+  if (fields.length === 0) return false;
+  if (fields.some(isKnownHeader)) return true;
+  if (fields.some((field) => looksLikeDate(field) || looksLikeAmount(field))) return false;
+  return fields.filter((field) => /[a-z]/i.test(field)).length >= Math.ceil(0.75 * fields.length);
+}
+
+/** Most columns have a name without figures, and some of these are what banks call them. */
+function namesColumns(record: readonly string[], columnCount: number): boolean {
+  const names = filledFields(record).filter((field) => /\p{L}/u.test(field) && !/\d/.test(field));
+  return names.length > columnCount / 2 && names.filter(isKnownHeader).length > 1;
+}
+
+/** How many lines of text stand above the columns. */
+export function countPreamble(
+  records: readonly (readonly string[])[],
+  columnCount: number,
+): number {
+  const start = records
+    .slice(0, PREAMBLE_LINES)
+    .findIndex((record) => namesColumns(record, columnCount));
+  return start > 0 && start < records.length - 1 ? start : 0;
+}
+
+/** One name for each column; those that come again are numbered. */
+export function buildHeaders(
+  records: readonly (readonly string[])[],
+  hasHeader: boolean,
+  columnCount: number,
+): string[] {
+  const seen = new Map<string, number>();
+  return Array.from({ length: columnCount }, (_, index) => {
+    const given = hasHeader ? records[0]?.[index]?.trim() : "";
+    const name = given || `Colonne ${index + 1}`;
+    const count = (seen.get(name) ?? 0) + 1;
+    seen.set(name, count);
+    return count > 1 ? `${name} ${count}` : name;
+  });
+}

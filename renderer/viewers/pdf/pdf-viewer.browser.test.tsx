@@ -1,0 +1,37 @@
+import { createSignal } from "solid-js";
+import { expect, test, vi } from "vitest";
+import { show } from "../../kit/testing";
+import { blobFromDataUri } from "./data-uri";
+import { PdfViewer } from "./pdf-viewer";
+
+const shown = () => document.querySelector("embed")?.getAttribute("src") ?? null;
+
+test("a data URI is shown as a PDF whatever it calls itself, and let go of with the next one", async () => {
+  const made = vi.spyOn(URL, "createObjectURL");
+  const released = vi.spyOn(URL, "revokeObjectURL");
+  const [src, setSrc] = createSignal(`data:text/html;base64,${btoa("<script>alert(1)</script>")}`);
+  show(() => <PdfViewer src={src()} />);
+  const address = made.mock.results[0]?.value;
+  expect(shown()).toMatch(new RegExp(`^${address}#`));
+  expect(made.mock.calls[0]?.[0]).toHaveProperty("type", "application/pdf");
+
+  setSrc("data:application/pdf;base64,%%%");
+  expect(released).toHaveBeenCalledExactlyOnceWith(address);
+  expect(shown()).toBeNull();
+  setSrc("blob:http://localhost/piece");
+  expect(shown()).toMatch(/^blob:http:\/\/localhost\/piece/);
+});
+
+test.each([
+  ["data:application/pdf;base64,JVBERg==", "application/pdf", "%PDF"],
+  ["data:;base64,JVBERg==", "application/pdf", "%PDF"],
+  ["data:image/png,JVBERg==,x", "application/pdf", "%PDF"],
+])("the bytes of %s", async (uri, type, text) => {
+  const blob = blobFromDataUri(uri);
+  expect([blob?.type, await blob?.text()]).toEqual([type, text]);
+});
+
+test.each(["", "data:application/pdf;base64", "data:application/pdf;base64,***"])(
+  "%j has none",
+  (uri) => expect(blobFromDataUri(uri)).toBeUndefined(),
+);
