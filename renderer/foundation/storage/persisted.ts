@@ -1,9 +1,8 @@
 import { type Accessor, batch, createSignal } from "solid-js";
 import { reconcile, type SetStoreFunction, type Store, unwrap } from "solid-js/store";
-import { changesBetween } from "../../../bridge/stored-changes";
 import { usePlatform } from "../platform/context";
 import type { Platform } from "../platform/platform";
-import { isRecord } from "../values";
+import { copyOf, createChangeWriter, sendWaiting } from "./change-writer";
 import { localStorageDirect, localStorageWithPrefix, type StorageAdapter } from "./local-storage";
 import { readStored } from "./stored-value";
 import { LEGACY_STORAGE, type PersistTarget } from "./targets";
@@ -30,13 +29,6 @@ function openLegacyStorage(platform: StoragePlatform): StorageAdapter {
   return desktop ? desktop(LEGACY_STORAGE) : localStorageDirect();
 }
 
-/** Long texts, such as pictures, are shared by all copies. */
-function copyOf(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(copyOf);
-  if (!isRecord(value)) return value;
-  return Object.fromEntries(Object.entries(value).map(([field, each]) => [field, copyOf(each)]));
-}
-
 /** Binds a store to its place on disk: read once, then each change is written over what is there. */
 export function persisted<T extends object>(
   targetOrKey: string | PersistTarget,
@@ -46,38 +38,15 @@ export function persisted<T extends object>(
   const target = typeof targetOrKey === "string" ? { key: targetOrKey } : targetOrKey;
   const defaults = copyOf(unwrap(state));
   const current = openStorage(platform, target.storage);
+  const writer = createChangeWriter(current, target.key, unwrap(state));
 
   const [ready, setReady] = createSignal(false);
   const early: unknown[][] = [];
 
-  /** The state as this window has stored it; other windows may have changed it since. */
-  let stored = defaults;
-  let writing = false;
-
-  /** One write at a time: what changes meanwhile goes together with the next one. */
-  async function write() {
-    if (writing) return;
-    const next = copyOf(unwrap(state));
-    const changes = changesBetween(stored, next);
-    if (changes.length === 0) return;
-    writing = true;
-    try {
-      const written = current.changeItem(target.key, changes, () => JSON.stringify(next));
-      if (written instanceof Promise) await written;
-      stored = next;
-    } catch (error) {
-      console.error(`Failed to store ${target.key}: it goes with the next change`, error);
-      return;
-    } finally {
-      writing = false;
-    }
-    void write();
-  }
-
   const apply = setState as unknown as (...change: unknown[]) => void;
   const set = (...change: unknown[]) => {
     apply(...change);
-    if (ready()) void write();
+    if (ready()) writer.write();
     else early.push(change);
   };
 
@@ -87,14 +56,15 @@ export function persisted<T extends object>(
         // Early changes put objects of their own into the store: what was read must not alter them.
         if (early.length > 0) apply(copyOf(unwrap(state)));
         apply(reconcile(JSON.parse(text)));
-        stored = copyOf(unwrap(state));
+        writer.settle();
         for (const change of early) apply(...change);
       }
       setReady(true);
     });
-    if (early.length > 0) void write();
+    if (early.length > 0) writer.write();
   };
 
+  sendWaiting();
   const initial = readStored(target, defaults, {
     current,
     legacy: openLegacyStorage(platform),

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { changedText } from "../../../bridge/stored-changes";
 import type { StorageAdapter } from "./local-storage";
 import { mergeDefaults, readStored } from "./stored-value";
 
@@ -7,7 +8,9 @@ const inMemory = (items: Record<string, string>, later = false): StorageAdapter 
   setItem: (key, value) => {
     items[key] = value;
   },
-  changeItem: () => {},
+  changeItem(key, changes, whole) {
+    items[key] = changedText(items[key] ?? null, changes) ?? whole();
+  },
   removeItem: (key) => {
     delete items[key];
   },
@@ -44,7 +47,7 @@ test.each([false, true])(
   async (old) => {
     const items = { [old ? "old" : "layout"]: '{"width":9}' };
     const refuse = () => Promise.reject(new Error("disk full"));
-    const store: StorageAdapter = { ...inMemory(items, true), setItem: refuse };
+    const store: StorageAdapter = { ...inMemory(items, true), setItem: refuse, changeItem: refuse };
     const sources = { current: store, legacy: store, legacyStores: [] };
     const text = await readStored({ key: "layout", legacy: ["old"] }, { open: true }, sources);
     expect(text).toBe('{"open":true,"width":9}');

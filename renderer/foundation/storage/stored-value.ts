@@ -1,3 +1,4 @@
+import { changesBetween, type StoredChange } from "../../../bridge/stored-changes";
 import { isRecord } from "../values";
 import type { StorageAdapter } from "./local-storage";
 import type { PersistTarget } from "./targets";
@@ -55,7 +56,8 @@ const taken = (change: unknown): unknown =>
 interface Taken {
   readonly found: boolean;
   readonly text: string | null;
-  readonly changed?: boolean;
+  /** What today's form made of the stored one. */
+  readonly changes?: readonly StoredChange[];
 }
 
 /** One place to look: gives the text in today's form, or sets aside what can't be read. */
@@ -69,7 +71,8 @@ function* take(
   if (typeof text !== "string") return { found: false, text: null };
   const normalised = normalise(text, target, defaults);
   if (normalised !== undefined) {
-    return { found: true, text: normalised, changed: normalised !== text };
+    const changes = changesBetween(JSON.parse(text), JSON.parse(normalised));
+    return { found: true, text: normalised, changes };
   }
   // What can't be read may still be worth something to its user.
   if (yield taken(from.setItem(`${key}.unreadable`, text))) yield taken(from.removeItem(key));
@@ -81,8 +84,11 @@ function* read(target: PersistTarget, defaults: unknown, sources: Sources): Read
   const { current, legacy, legacyStores } = sources;
   const own = yield* take(current, target.key, target, defaults);
   if (own.found) {
-    if (own.text !== null && own.changed) yield taken(current.setItem(target.key, own.text));
-    return own.text;
+    const { text, changes = [] } = own;
+    if (text !== null && changes.length > 0) {
+      yield taken(current.changeItem(target.key, changes, () => text));
+    }
+    return text;
   }
   const older = [
     ...legacyStores.map((store) => ({ store, key: target.key })),

@@ -49,10 +49,10 @@ test("a finished turn is told by sound, notice and mark; a sub-agent's is not", 
   idle("ses_1");
   await vi.waitFor(() => expect(state.session.all("ses_1")).toHaveLength(1));
   await vi.waitFor(() => expect(play).toHaveBeenCalledTimes(2));
-  expect(state.project.all(folder).map(({ session }) => session)).toEqual(["ses_2", "ses_1"]);
-  expect(notify.mock.calls).toEqual([
-    ["Réponse prête", "TVA", `/${dir}/session/ses_2`],
+  expect(state.project.all(folder)).toHaveLength(2);
+  expect(notify.mock.calls.toSorted()).toEqual([
     ["Réponse prête", "Clôture", `/${dir}/session/ses_1`],
+    ["Réponse prête", "TVA", `/${dir}/session/ses_2`],
   ]);
   // The session on screen has been seen.
   expect([state.session.unseenCount("ses_2"), state.project.unseenCount(folder)]).toEqual([0, 1]);

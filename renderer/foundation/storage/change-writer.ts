@@ -1,0 +1,59 @@
+import { changesBetween } from "../../../bridge/stored-changes";
+import { pause } from "../pause";
+import { isRecord } from "../values";
+import type { StorageAdapter } from "./local-storage";
+
+/** Long texts, such as pictures, are shared by all copies. */
+export function copyOf(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(copyOf);
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([field, each]) => [field, copyOf(each)]));
+}
+
+/** What changed during a write goes together with the next one. */
+const waiting = new Set<() => void>();
+
+/** Has it all sent now: the page ends, or is about to read a value again. */
+export function sendWaiting() {
+  for (const send of waiting) send();
+}
+globalThis.window?.addEventListener("pagehide", sendWaiting);
+
+/** Stores what this window changed of a value; what other windows changed of it meanwhile stays. */
+export function createChangeWriter(storage: StorageAdapter, key: string, value: object) {
+  /** The value as this window has read or written it last. */
+  let known = copyOf(value);
+  let writing = false;
+
+  async function send() {
+    waiting.delete(send);
+    const next = copyOf(value);
+    const changes = changesBetween(known, next);
+    if (changes.length === 0) return;
+    const written = storage.changeItem(key, changes, () => JSON.stringify(next));
+    if (!(written instanceof Promise)) {
+      known = next;
+      return;
+    }
+    writing = true;
+    const began = performance.now();
+    try {
+      await written;
+      known = next;
+    } catch (error) {
+      console.error(`Failed to store ${key}: it goes with the next change`, error);
+    }
+    // A record with pictures keeps the disk busy: most of the time is left to others.
+    await pause(3 * (performance.now() - began));
+    writing = false;
+    if (waiting.has(send)) void send();
+  }
+
+  return {
+    write: () => void (writing ? waiting.add(send) : send()),
+    /** The value now is what is stored. */
+    settle() {
+      known = copyOf(value);
+    },
+  };
+}
