@@ -1,10 +1,19 @@
 import type { Token, Tokens } from "marked";
 import { complete, completeCode } from "./complete";
 
+/** One piece of a text that is drawn by itself. */
+export interface Block {
+  /** Markdown with all that it needs from elsewhere in the text. */
+  readonly source: string;
+  /** Set when the block is nothing but code, which needs no parsing. */
+  readonly code?: { readonly language: string; readonly text: string };
+}
+
 /** Longer addresses are no addresses, and every block that names them would carry them. */
 const MAX_DEFINITION = 2_000;
 
 const isDefinition = (token: Token): token is Tokens.Def => token.type === "def";
+const isCode = (token: Token): token is Tokens.Code => token.type === "code";
 const isShown = (token: Token) => token.type !== "space" && token.type !== "def";
 
 /** Gives a block the addresses that it names and that stand elsewhere in the text. */
@@ -15,20 +24,21 @@ function withDefinitions(source: string, definitions: readonly Tokens.Def[]): st
   return [source, ...named.map(({ raw }) => raw)].join("\n\n");
 }
 
+function codeBlock({ raw, text, lang = "" }: Tokens.Code, isOpen: boolean): Block {
+  const language = lang.trim().split(/\s/, 1)[0] ?? "";
+  return { source: raw, code: { language, text: isOpen ? completeCode(text) : text } };
+}
+
 /**
- * The sources of the blocks that a text consists of. Each can be parsed by itself, so a text that
- * grows costs no more than its last block. `live` text may break off anywhere.
+ * The blocks of a text, from its tokens. Each can be drawn by itself, so a text that grows costs no
+ * more than its last block. `live` text may break off anywhere.
  */
-export function stream(
-  text: string,
-  live: boolean,
-  blocksOf: (markdown: string) => readonly Token[],
-): string[] {
-  const tokens = blocksOf(text.replace(/\r\n?/g, "\n"));
+export function stream(tokens: readonly Token[], live: boolean): Block[] {
   const definitions = tokens.filter(isDefinition).filter(({ raw }) => raw.length <= MAX_DEFINITION);
   const open = live ? tokens.at(-1) : undefined;
   return tokens.filter(isShown).map((token) => {
-    if (token.type === "code") return token === open ? completeCode(token.raw) : token.raw;
-    return withDefinitions(token === open ? complete(token.raw) : token.raw, definitions);
+    const isOpen = token === open;
+    if (isCode(token)) return codeBlock(token, isOpen);
+    return { source: withDefinitions(isOpen ? complete(token.raw) : token.raw, definitions) };
   });
 }

@@ -2,13 +2,24 @@ import remend, { type RemendOptions } from "remend";
 
 /** Signs at the end of a text of which only the next characters tell what they mean. */
 const loneSign = /(?:^|\n)[ \t>]*(?:[-+>$|]|\d{1,3}[.)]?|#{1,6}|`{3}|=+|-+)$/;
-const openSign = /(?<=^|[\s(|])(?:[*_~]{1,3}|`{1,2}|!?\[)$/;
+const openSign = /(?<![\p{L}\p{N}])(?:[*_~]{1,3}|`{1,2}|!?\[)$/u;
 const loneFence = /(?:^|\n)[ \t]*(?:`{1,3}|~{1,3})$/;
 /** A link's text, whose address comes next; a box to check is none. */
 const linkText = /\[(?![ x]\])([^[\]]*)\]$/;
 
-/** A dollar before plain words may be money, which is shown as it comes. */
-const openFormula = /\$\$[^$]*$|\$(?![\s$])(?=[^$\n]*[\\^_{])[^$\n]{1,200}$/;
+/** A dollar beside a figure is money, and what stays open for long is no formula. */
+const openFormula =
+  /\$\$[^$]*$|(?<!\d\s?)\$(?![\s\d])(?:[^$\n]{0,60}|(?=[^$\n]*[\\^_{])[^$\n]{1,1000})$/;
+const closedFormula = /\$\$[^$]+\$\$|\$[^\s$][^$\n]*\$/g;
+
+/** A formula is shown once it is whole. */
+function withoutOpenFormula(text: string): string {
+  if (!text.includes("$")) return text;
+  const start = text
+    .replace(closedFormula, (formula) => "x".repeat(formula.length))
+    .search(openFormula);
+  return start < 0 ? text : text.slice(0, start);
+}
 
 const isRow = (line: string) => /^\s*\|/.test(line);
 const isDelimiter = (line: string) => /^\s*\|[\s|:-]*$/.test(line);
@@ -43,12 +54,10 @@ const emphasis: RemendOptions = {
 
 /** Markdown that breaks off, in the form that it will have when it goes on. */
 export function complete(text: string): string {
-  const known = text
-    .trimEnd()
+  const known = withoutOpenFormula(text.trimEnd())
     .replace(loneSign, "")
     .replace(openSign, "")
-    .replace(linkText, "$1")
-    .replace(openFormula, "");
+    .replace(linkText, "$1");
   return remend(withDelimiter(known.trimEnd()), emphasis);
 }
 

@@ -1,10 +1,11 @@
-import { type ComponentProps, createRenderEffect, onCleanup, splitProps } from "solid-js";
+import { type ComponentProps, createRenderEffect, onCleanup, splitProps, untrack } from "solid-js";
 import { useI18n } from "../../i18n/ui";
 import { mergedClasses } from "../../kit/classes";
 import { useMarked } from "../../viewers/markdown/context";
-import { stream } from "./blocks";
+import { type Block, stream } from "./blocks";
 import { setupCodeCopy } from "./code-copy";
 import { createDrawing } from "./drawing";
+import { createGrowingLexer } from "./growing-lexer";
 import { openLocalLink } from "./links";
 import "./markdown.css";
 
@@ -20,13 +21,23 @@ export function Markdown(props: MarkdownProps) {
   const marked = useMarked();
   const [local, rest] = splitProps(props, ["text", "streaming", "class", "classList"]);
   const labels = () => ({ copy: i18n.t("ui.message.copy"), copied: i18n.t("ui.message.copied") });
+  const lex = createGrowingLexer(marked.blocks);
+
+  function blocksOf(text: string): Block[] {
+    const markdown = text.replace(/\r\n?/g, "\n");
+    try {
+      return stream(lex(markdown), local.streaming === true);
+    } catch {
+      return [{ source: markdown }];
+    }
+  }
 
   function setUp(root: HTMLElement) {
-    const draw = createDrawing(root, marked.parse, labels);
-    createRenderEffect(
-      () => void draw(stream(local.text, local.streaming === true, marked.blocks)),
-    );
+    const drawing = createDrawing(root, marked.parse, labels);
+    drawing.restore(untrack(() => local.text));
+    createRenderEffect(() => void drawing.draw(local.text, blocksOf(local.text)));
     onCleanup(setupCodeCopy(root, labels));
+    onCleanup(drawing.keep);
     // Before the page's own listener, which sends links to the system's browser.
     root.addEventListener("click", openLocalLink);
   }

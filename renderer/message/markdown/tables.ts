@@ -1,6 +1,9 @@
 const figure = /^[−+-]?\d[\d\s.,]*(?:[€$%]|k€|M€|EUR|h|j)?$|^\d{1,2}\/\d{1,2}\/\d{2,4}$/;
 const nothing = /^[\s–—-]*$/;
 
+/** Narrower ones hardly ever outgrow their place, and the fade at the edge has its price. */
+const WIDE_COLUMNS = 4;
+
 /** Marks the columns that hold nothing but amounts, dates and the like. */
 function markFigures(table: HTMLTableElement) {
   const [head, ...rows] = table.rows;
@@ -20,6 +23,7 @@ export function frameTables(root: ParentNode) {
     markFigures(table);
     const frame = document.createElement("div");
     frame.dataset.component = "markdown-table";
+    if ((table.rows[0]?.cells.length ?? 0) >= WIDE_COLUMNS) frame.dataset.wide = "";
     table.replaceWith(frame);
     frame.append(table);
   }

@@ -5,7 +5,7 @@ import { createParser } from "./parser";
 
 export interface MarkdownReader {
   /** Cuts a text into the blocks that can be parsed one by one. */
-  readonly blocks: (markdown: string) => readonly Token[];
+  readonly blocks: (markdown: string) => Token[];
   /**
    * Elements that are safe to show, whoever wrote the text. Code and formulas stand in them as plain
    * text, for `showCode` and `showFormula`.
