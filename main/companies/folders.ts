@@ -1,3 +1,4 @@
+import { chmod, mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import type { ReleaseChannel } from "../../bridge/shell";
@@ -14,12 +15,14 @@ export class CompanyFolders {
   readonly workSession: string;
   readonly workingFolders: string;
   readonly clusters: string;
+  readonly allBackups: string;
 
   constructor(readonly root: string) {
     this.registry = join(root, "companies.json");
     this.workSession = join(root, "current-work-session.json");
     this.workingFolders = join(root, "companies");
     this.clusters = join(root, "postgres-embedded");
+    this.allBackups = join(root, "backups");
   }
 
   workdir(siren: string): string {
@@ -31,7 +34,15 @@ export class CompanyFolders {
   }
 
   backups(siren: string): string {
-    return join(this.root, "backups", checkSiren(siren));
+    return join(this.allBackups, checkSiren(siren));
+  }
+
+  /** Many systems leave home folders open to every account of the machine. */
+  async closeToOthers(): Promise<void> {
+    for (const folder of [this.workingFolders, this.clusters, this.allBackups]) {
+      await mkdir(folder, { recursive: true, mode: 0o700 });
+      await chmod(folder, 0o700);
+    }
   }
 }
 

@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -96,6 +96,17 @@ test("the last work session is known until it is forgotten", async () => {
   await forgetWorkSession(folders);
   expect(await getLastSessionSiren(folders)).toBeNull();
 });
+
+test.skipIf(process.platform === "win32")(
+  "no other account reads what companies keep",
+  async () => {
+    await mkdir(folders.workdir(siren), { recursive: true });
+    await folders.closeToOthers();
+    const { workingFolders, clusters, allBackups } = folders;
+    const modes = [workingFolders, clusters, allBackups].map((path) => statSync(path).mode & 0o777);
+    expect(modes).toEqual([0o700, 0o700, 0o700]);
+  },
+);
 
 test("each release channel has its own data folder", () => {
   const host = (platform: "linux" | "windows" | "macos", packaged = false) => ({

@@ -95,7 +95,7 @@ export class CompanyRegistry {
     return this.changes.run(async () => {
       const registry = await readRegistry(this.folders);
       const result = await work(registry);
-      await replaceFile(this.folders.registry, JSON.stringify(registry, null, 2));
+      await replaceFile(this.folders.registry, JSON.stringify(registry, null, 2), 0o600);
       return result;
     });
   }

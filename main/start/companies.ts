@@ -15,6 +15,9 @@ export async function openCompanies(
   ]);
   const companies = new CompanyServices(application, programFolder, agentServer);
   registerCompanyIpc(application.shell.messages, companies);
+  companies.folders.closeToOthers().catch((error: unknown) => {
+    log.warn("companies’ folders could not be closed to others", { error });
+  });
   void cleanDrops(companies.folders.workingFolders);
   return companies;
 }

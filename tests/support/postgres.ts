@@ -3,7 +3,8 @@ import { mkdir, mkdtemp, readdir, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import { Cluster, type DatabaseLink } from "../../main/companies/postgres/cluster";
+import { Cluster } from "../../main/companies/postgres/cluster";
+import type { DatabaseLink } from "../../main/companies/postgres/database-link";
 import { prepareSchema } from "../../main/companies/postgres/schema";
 import { PostgresTools } from "../../main/companies/postgres/tools";
 import { fingerprint, root } from "../../scripts/lib/project.mjs";
@@ -74,7 +75,7 @@ export async function copyCluster(folder: string, content: Content = "nothing"):
 const templates = join(tmpdir(), `tolvo-templates-${process.getuid?.() ?? "user"}`);
 
 async function prepareTemplate(content: Content): Promise<string> {
-  const makers = ["cluster.ts", "schema.ts", "schema-steps.ts"];
+  const makers = ["access.ts", "cluster.ts", "schema.ts", "schema-steps.ts"];
   const sources = makers.map((name) => `main/companies/postgres/${name}`);
   const state = fingerprint(["resources/database", ...sources], content);
   const template = join(templates, state.slice(0, 16));
@@ -105,7 +106,6 @@ async function makeTemplate(cluster: Cluster, content: Content): Promise<void> {
   await cluster.create();
   const database = await startAnywhere(cluster);
   try {
-    await database.createDatabase();
     if (content === "books") await prepareSchema(database, [join(root, "resources")]);
   } finally {
     await cluster.stop();

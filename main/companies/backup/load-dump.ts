@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { open } from "node:fs/promises";
-import type { DatabaseLink } from "../postgres/cluster";
+import type { DatabaseLink } from "../postgres/database-link";
 import { dumpLimit } from "./write-backup";
 
 /** What a new database says of its schema, which a dump then need not tell. */
@@ -37,6 +37,7 @@ export async function loadDump(
   } catch (error) {
     throw new Error(explain(error instanceof Error ? error.message : String(error)));
   }
+  await link.openAccess();
 }
 
 function explain(reason: string): string {

@@ -60,6 +60,22 @@ test("a backup brings no repository, whose settings could start programs", async
   await writeFile(join(workdir, "pieces/a.pdf"), "current");
 });
 
+test("settings and roles of a foreign backup neither lock the books nor let anybody in", async () => {
+  const traps = `ALTER DATABASE tolvo CONNECTION LIMIT 0;
+    ALTER DATABASE tolvo SET statement_timeout = 1;
+    ALTER ROLE postgres SET default_transaction_read_only = on;
+    ALTER ROLE postgres IN DATABASE tolvo SET search_path = nowhere;
+    REVOKE CONNECT ON DATABASE tolvo FROM PUBLIC, postgres;
+    CREATE ROLE spy LOGIN PASSWORD 'known'; GRANT pg_read_all_data TO spy;`;
+  const trapped = await forge("database.sql", `${entries.get("database.sql")}\n${traps}`);
+  await companies.backups.restoreCompanyBackup(trapped);
+  await companies.backups.restoreCompanyBackup(join(home.folder, "backup.zip"));
+  await query(address, "UPDATE company SET name = 'Actuelle'");
+  const spy = Object.assign(new URL(address), { username: "spy", password: "known" });
+  await expect(query(spy.href, "SELECT 1")).rejects.toThrow("no pg_hba.conf entry");
+  await writeFile(join(companies.folders.workdir(siren), "pieces/a.pdf"), "current");
+});
+
 test("a file that is no backup is told as such", async () => {
   const path = join(home.folder, "photo.jpg");
   await writeFile(path, "no zip");

@@ -6,7 +6,7 @@ import { z } from "zod";
 import { type ArchiveEntry, extractEntry, isFolder, localPath, withArchive } from "../archive";
 import { forEachFile, renameWhenFree } from "../files";
 import type { CompanyFolders } from "../folders";
-import type { DatabaseLink } from "../postgres/cluster";
+import type { DatabaseLink } from "../postgres/database-link";
 import { checkSiren } from "../siren";
 import { isWithin } from "../working-files";
 import { unfinishedEnding } from "./auto-backup";

@@ -1,4 +1,4 @@
-import type { DatabaseLink } from "../postgres/cluster";
+import type { DatabaseLink } from "../postgres/database-link";
 
 const markers = ["/pieces/", "/fec/", "/exports/", "/views/", "/reports/"];
 

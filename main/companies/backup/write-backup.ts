@@ -5,7 +5,7 @@ import { addAbortSignal, type Readable } from "node:stream";
 import { finished, pipeline } from "node:stream/promises";
 import { ZipFile } from "yazl";
 import { renameWhenFree } from "../files";
-import type { DatabaseLink } from "../postgres/cluster";
+import type { DatabaseLink } from "../postgres/database-link";
 import { listWorkingFiles } from "../working-files";
 import { isBackup, unfinishedEnding } from "./auto-backup";
 import { withDumpFile } from "./dump-file";
@@ -52,7 +52,7 @@ async function writeZip(
   const stop = new AbortController();
   const filled = fill(stop.signal).then(() => zip.end(), fail);
   try {
-    await pipeline(content, createWriteStream(draft, { flush: true }));
+    await pipeline(content, createWriteStream(draft, { flush: true, mode: 0o600 }));
     await renameWhenFree(draft, path);
   } finally {
     stop.abort();

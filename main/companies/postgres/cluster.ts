@@ -4,31 +4,14 @@ import { existsSync } from "node:fs";
 import { chmod, mkdir, readdir, readFile, rm, rmdir, statfs, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { promisify } from "node:util";
-import type { PostgresDsn } from "../../../bridge/companies";
 import { keepNames, renameWhenFree, replaceFile } from "../files";
+import { administrator, clientRules } from "./access";
+import { DatabaseLink } from "./database-link";
 import { findFreePort, type PortRange } from "./port";
-import { type PostgresTools, postgresVersion, type ToolOptions } from "./tools";
+import { type PostgresTools, postgresVersion } from "./tools";
 
-/** The same in every release channel, which read each other's clusters. */
+/** The administrator's, which only this application reads. The same name in every release channel. */
 const passwordFile = "tolvo-password";
-const databaseName = "tolvo";
-const user = "postgres";
-
-/**
- * Makes the user and the database of the books. The user owns the books and nothing more: SQL
- * that came with a backup, or that an agent wrote, must not reach programs and files.
- */
-const administrator = "tolvo_admin";
-const setUp = String.raw`
-SELECT 'CREATE ROLE ${user} LOGIN CREATEROLE'
- WHERE NOT EXISTS (SELECT FROM pg_roles WHERE rolname = '${user}') \gexec
-SELECT format('ALTER ROLE ${user} PASSWORD %L', rolpassword)
-  FROM pg_authid WHERE rolname = current_user \gexec
-GRANT pg_read_all_data, pg_signal_backend TO ${user} WITH ADMIN OPTION;
-SELECT 'CREATE DATABASE ${databaseName} OWNER ${user}
-        TEMPLATE template0 LOCALE_PROVIDER builtin BUILTIN_LOCALE "C.UTF-8" LOCALE "C"'
- WHERE NOT EXISTS (SELECT FROM pg_database WHERE datname = '${databaseName}') \gexec
-`;
 
 // After a power cut the server first reads its log again, which a slow disk takes its time for.
 const startLimit = 120_000;
@@ -76,7 +59,7 @@ export class Cluster {
       await this.tools.run(
         "initdb",
         [
-          ["--auth", "password"],
+          ["--auth", "scram-sha-256"],
           ["--pgdata", draft],
           ["--encoding", "UTF8"],
           ["--pwfile", secret],
@@ -100,6 +83,9 @@ export class Cluster {
     await this.checkVersion();
     // The server refuses a folder that others may read, as copies to a new computer often are.
     await chmod(this.folder, 0o700);
+    const rules = join(this.folder, "pg_hba.conf");
+    if ((await readFile(rules, "utf8")) !== clientRules)
+      await replaceFile(rules, clientRules, 0o600);
     const port = await findFreePort(ports, first);
     // A log of its own for each start: `pg_ctl` only says that the reason stands there.
     const log = join(this.folder, "start.log");
@@ -123,7 +109,9 @@ export class Cluster {
       throw bavail * bsize < 1_000_000 ? new Error("No space left on device") : error;
     }
     const password = await readFile(join(this.folder, passwordFile), "utf8");
-    return new DatabaseLink(this.tools, port, password.trim());
+    const link = new DatabaseLink(this.tools, port, password.trim());
+    await link.openAccess();
+    return link;
   }
 
   async stop(): Promise<void> {
@@ -174,48 +162,4 @@ async function commandOf(pid: number): Promise<string> {
   if (process.platform === "linux") return readFile(`/proc/${pid}/cmdline`, "utf8");
   const { stdout } = await promisify(execFile)("ps", ["-o", "command=", "-p", String(pid)]);
   return stdout;
-}
-
-/** A running company database. The password ties it to its cluster, whoever has the port later. */
-export class DatabaseLink {
-  constructor(
-    private readonly tools: PostgresTools,
-    readonly port: number,
-    private readonly password: string,
-  ) {}
-
-  get dsn(): PostgresDsn {
-    return `postgresql://${user}:${this.password}@localhost:${this.port}/${databaseName}`;
-  }
-
-  psql(args: readonly string[], options?: ToolOptions): Promise<string> {
-    return this.client("psql", user, databaseName, ["-X", ...args], options);
-  }
-
-  /** Bare values, one row a line. */
-  query(...statements: string[]): Promise<string> {
-    const commands = statements.flatMap((sql) => ["-c", sql]);
-    return this.psql(["-q", "-t", "-A", "-v", "ON_ERROR_STOP=1", ...commands]);
-  }
-
-  async dump(file: string, timeLimit: number): Promise<void> {
-    const args = ["--clean", "--if-exists", "-f", file];
-    await this.client("pg_dump", user, databaseName, args, { timeLimit });
-  }
-
-  async createDatabase(): Promise<void> {
-    const args = ["-X", "-q", "-v", "ON_ERROR_STOP=1", "-f", "-"];
-    await this.client("psql", administrator, "postgres", args, { input: setUp });
-  }
-
-  private client(
-    tool: "psql" | "pg_dump",
-    role: string,
-    database: string,
-    args: readonly string[],
-    options?: ToolOptions,
-  ): Promise<string> {
-    const target = ["-h", "localhost", "-p", String(this.port), "-U", role, "-d", database];
-    return this.tools.run(tool, [...target, ...args], { ...options, password: this.password });
-  }
 }

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { postgresHome } from "../../../scripts/postgres.mjs";
 import { type CompanyHome, makeCompanyHome, query } from "../testing/company-home";
+import type { CompanyDatabases } from "./databases";
 import { findFreePort } from "./port";
 
 const [first, second] = ["111111111", "222222222"];
@@ -160,72 +161,70 @@ test("migrations run once, in the order of their names, and a failing one stops 
 test("a port that another program holds is passed over", async () => {
   await prepared();
   const { databases } = home.open();
+  const other = createServer();
+  // Other tests look for free ports at the same time.
+  const held = await vi.waitFor(async () => {
+    const port = await findFreePort({ first: 5433, last: 5452 });
+    await new Promise<void>((resolve, reject) => {
+      other.once("error", reject).listen(port, "127.0.0.1", resolve);
+    });
+    return port;
+  }, 10_000);
   await databases.start(first);
-  const port = databases.status()?.port;
-  await databases.stop();
-  const other = createServer().listen(port, "127.0.0.1");
-  await new Promise((resolve) => other.once("listening", resolve));
-  await databases.start(first);
-  expect(databases.status()?.port).not.toBe(port);
-  await expect(findFreePort({ first: 1, last: port ?? 0 }, port)).rejects.toThrow(
-    `Aucun port PostgreSQL disponible entre 1 et ${port}`,
+  expect(databases.status()?.port).not.toBe(held);
+  await expect(findFreePort({ first: 1, last: held }, held)).rejects.toThrow(
+    `Aucun port PostgreSQL disponible entre 1 et ${held}`,
   );
   other.close();
 });
 
-test("the password stands in no command line, error or log, and its file is the user's alone", async () => {
-  const recorded = join(home.folder, "programs");
-  await mkdir(join(recorded, "bin"), { recursive: true });
+/** The calls of database programs that a newly started application makes. */
+async function noteCalls(work: (databases: CompanyDatabases) => Promise<unknown>) {
+  const noted = join(home.folder, "programs");
+  await mkdir(join(noted, "bin"), { recursive: true });
   for (const name of await readdir(join(postgresHome, "bin"))) {
-    const program = join(recorded, "bin", name);
-    await writeFile(
-      program,
-      `#!/bin/sh\necho "$0 $*" >> '${recorded}/log'\nexec '${postgresHome}/bin/${name}' "$@"\n`,
-    );
-    await chmod(program, 0o755);
+    const script = `echo ${name} "$*" | tr '\\n' ' ' >> '${noted}/calls'
+      echo >> '${noted}/calls'
+      exec '${postgresHome}/bin/${name}' "$@"`;
+    await writeFile(join(noted, "bin", name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   }
-  process.env.TOLVO_POSTGRES_HOME = recorded;
-  const { databases, folders } = home.open();
-  const address = await databases.start(first).finally(() => {
+  await writeFile(join(noted, "calls"), "");
+  process.env.TOLVO_POSTGRES_HOME = noted;
+  try {
+    await work(home.open().databases);
+  } finally {
     process.env.TOLVO_POSTGRES_HOME = postgresHome;
+  }
+  return (await readFile(join(noted, "calls"), "utf8")).trim().split("\n");
+}
+
+test("the password stands in no command line, error or log, and changes with each start", async () => {
+  const cluster = home.open().folders.cluster(first);
+  const passwords: string[] = [];
+  const texts: string[] = [];
+  const calls = await noteCalls(async (databases) => {
+    for (const _start of [1, 2]) {
+      passwords.push(new URL(await databases.start(first)).password);
+      texts.push(await databases.current().link.query("SELECT wrong").catch(String));
+      texts.push(await readFile(join(cluster, "start.log"), "utf8"));
+      await databases.stop();
+    }
   });
-  const password = new URL(address).password;
-  const failure = await databases.current().link.query("SELECT wrong").catch(String);
-  const cluster = folders.cluster(first);
-  const texts = await Promise.all([
-    readFile(join(recorded, "log"), "utf8"),
-    readFile(join(cluster, "start.log"), "utf8"),
-    failure,
-  ]);
-  expect(password).toHaveLength(36);
+  texts.push(...calls, await readFile(join(cluster, "tolvo-password"), "utf8"));
   expect(texts.join()).toContain("initdb");
-  expect(texts.join()).not.toContain(password);
-  expect(await readdir(folders.clusters)).toEqual([first]);
+  expect(new Set(passwords).size).toBe(2);
+  for (const password of passwords) {
+    expect(password).toHaveLength(36);
+    expect(texts.join()).not.toContain(password);
+  }
+  expect(await readdir(join(cluster, ".."))).toEqual([first]);
 });
 
-test("opening a company costs little more than its server's start and four questions", async () => {
+test("opening a company costs its server's start and two questions", async () => {
   await prepared();
   const { databases } = home.open();
   await databases.start(first);
-  const { cluster } = databases.current();
-  const measure = async (work: () => Promise<unknown>) => {
-    const start = performance.now();
-    await work();
-    return performance.now() - start;
-  };
-  const whole: number[] = [];
-  const least: number[] = [];
-  for (let round = 0; round < 5; round += 1) {
-    await databases.stop();
-    least.push(
-      await measure(async () => {
-        const link = await cluster.start({ first: 5433, last: 5452 });
-        for (let question = 0; question < 4; question += 1) await link.query("SELECT 1");
-      }),
-    );
-    await cluster.stop();
-    whole.push(await measure(() => databases.start(first)));
-  }
-  // The machine's other work only ever adds: the shortest times tell the costs.
-  expect(Math.min(...whole)).toBeLessThan(1.3 * Math.min(...least));
+  await databases.stop();
+  const calls = await noteCalls((databases) => databases.start(first));
+  expect(calls.map((call) => call.split(" ")[0])).toEqual(["pg_ctl", "psql", "psql"]);
 });

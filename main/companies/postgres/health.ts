@@ -1,5 +1,5 @@
 import type { PostgresHealthEvent, RunningDatabase } from "../../../bridge/companies";
-import type { DatabaseLink } from "./cluster";
+import type { DatabaseLink } from "./database-link";
 
 export const healthTimes = { healthy: 30_000, failing: 5_000, probe: 5_000 };
 

@@ -19,6 +19,9 @@ beforeEach(async () => {
 afterEach(() => home.remove());
 
 const open = () => companies.databases.start(siren);
+/** Each start of the server has an address of its own. */
+const link = () => companies.databases.current().link;
+const ask = (sql: string) => query(link().dsn, sql);
 const reopen = async () => {
   await companies.databases.stop();
   return open();
@@ -26,10 +29,10 @@ const reopen = async () => {
 
 test("books of the first version come to the schema of new ones, and keep their rows", async () => {
   await home.shipSchema();
-  const address = await open();
+  await open();
   const state = async () => {
     const file = join(home.folder, "dump.sql");
-    await companies.databases.current().link.dump(file, 60_000);
+    await link().dump(file, 60_000);
     const text = await readFile(file, "utf8");
     return text
       .replace(/^\\(un)?restrict .*$/gm, "")
@@ -43,21 +46,20 @@ test("books of the first version come to the schema of new ones, and keep their 
   const old = join(home.folder, "first-schema.sql");
   const packed = await readFile(join(import.meta.dirname, "../testing/first-schema.sql.gz"));
   await writeFile(old, gunzipSync(packed));
-  const { link } = companies.databases.current();
-  await loadDump(link, old);
+  await loadDump(link(), old);
   const count = `SELECT (SELECT count(*)::int FROM journal_entry_line) AS lines,
     (SELECT sum(debit) FROM journal_entry_line) AS debit,
     (SELECT count(*)::int FROM audit_change) AS changes,
     (SELECT string_agg(key, ' ') FROM qualification_rule WHERE source = 'user' OR NOT enabled) AS rules,
     (SELECT label FROM ref_account WHERE is_added) AS account`;
-  const before = await query(address, count);
+  const before = await ask(count);
   expect(before).toMatchObject([{ lines: 13, rules: "cadeaux velo", account: "Compte importé" }]);
 
-  for (const bringUp of [reopen, () => companies.databases.migrate(link)]) {
-    await loadDump(link, old);
+  for (const bringUp of [reopen, () => companies.databases.migrate(link())]) {
+    await loadDump(link(), old);
     await bringUp();
-    expect(await query(address, count)).toEqual(before);
-    await query(address, "DELETE FROM ref_account WHERE is_added");
+    expect(await ask(count)).toEqual(before);
+    await ask("DELETE FROM ref_account WHERE is_added");
     expect(await state()).toEqual(made);
   }
 });
@@ -66,18 +68,16 @@ test("what stands on the tables follows its text, whatever stood there", async (
   await home.ship("functions/total.sql", "CREATE FUNCTION total() RETURNS int RETURN 1;");
   await home.ship("views/a.sql", "CREATE VIEW a AS SELECT name, total() AS total FROM company;");
   await home.ship("views/b.sql", "CREATE VIEW b AS SELECT * FROM a;");
-  const address = await open();
-  await query(address, "INSERT INTO company (name) VALUES ('Atelier')");
-  await query(address, "CREATE VIEW foreign_view AS SELECT * FROM b");
+  await open();
+  await ask("INSERT INTO company (name) VALUES ('Atelier')");
+  await ask("CREATE VIEW foreign_view AS SELECT * FROM b");
 
   await home.ship("migrations/1_title.sql", "ALTER TABLE company RENAME name TO title;");
   await home.ship("functions/total.sql", "CREATE FUNCTION total() RETURNS text RETURN 'two';");
   await home.ship("views/a.sql", "CREATE VIEW a AS SELECT total() AS total, title FROM company;");
   await reopen();
-  expect(await query(address, "SELECT * FROM b")).toEqual([{ total: "two", title: "Atelier" }]);
-  expect(await query(address, "SELECT to_regclass('foreign_view') AS view")).toEqual([
-    { view: null },
-  ]);
+  expect(await ask("SELECT * FROM b")).toEqual([{ total: "two", title: "Atelier" }]);
+  expect(await ask("SELECT to_regclass('foreign_view') AS view")).toEqual([{ view: null }]);
 });
 
 test("reference rows are those of the files, and those that the books use", async () => {
@@ -88,11 +88,11 @@ test("reference rows are those of the files, and those that the books use", asyn
   );
   const rows = (values: string) => `INSERT INTO ref_colour VALUES ${values};`;
   await home.ship("reference/colours.sql", rows("('r', 'Red'), ('g', 'Green'), ('b', 'Blue')"));
-  const address = await open();
-  await query(address, "INSERT INTO painting VALUES ('g')");
+  await open();
+  await ask("INSERT INTO painting VALUES ('g')");
   await home.ship("reference/colours.sql", rows("('r', 'Rouge'), ('w', 'Blanc')"));
   await reopen();
-  expect(await query(address, "SELECT * FROM ref_colour ORDER BY code")).toEqual([
+  expect(await ask("SELECT * FROM ref_colour ORDER BY code")).toEqual([
     { code: "g", label: "Green" },
     { code: "r", label: "Rouge" },
     { code: "w", label: "Blanc" },

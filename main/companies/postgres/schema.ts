@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
 import { readdir, readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import type { DatabaseLink } from "./cluster";
+import type { DatabaseLink } from "./database-link";
 import { clearTables, copyReferenceTables, takeReferenceRows } from "./schema-steps";
 
 const changeLimit = 600_000;
@@ -29,12 +29,10 @@ export async function prepareSchema(
   const tables = resourceFolders.map((path) => join(path, "database/tables")).find(existsSync);
   if (!tables) throw new Error("database/tables introuvable");
   // One run of the client tells all: an opened company waits for this at every start.
-  const read = () => database.query(migrationsTable, readState);
-  const answer = read().catch(async () => {
-    await database.createDatabase();
-    return read();
-  });
-  const [state, shipped] = await Promise.all([answer, readShipped(dirname(tables))]);
+  const [state, shipped] = await Promise.all([
+    database.query(migrationsTable, readState),
+    readShipped(dirname(tables)),
+  ]);
   const [hasTables, digest, versions = ""] = state.split("|");
   const applied = new Set(versions.split(" ").filter(Boolean).map(Number));
   const waiting = shipped.migrations.filter(({ version }) => !applied.has(version));

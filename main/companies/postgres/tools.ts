@@ -48,7 +48,11 @@ export class PostgresTools {
       ...options.env,
     };
     // Never among the arguments, which every user of the machine can read.
-    if (options.password !== undefined) env.PGPASSWORD = options.password;
+    if (options.password !== undefined) {
+      env.PGPASSWORD = options.password;
+      // A server that asks for it in clear, or for nothing, is not ours.
+      env.PGREQUIREAUTH = "scram-sha-256";
+    }
     return runProgram(tool, command, env, options);
   }
 

@@ -1,4 +1,5 @@
 import pg from "pg";
+import { ProvenClient } from "./proven-client";
 import { Refusal } from "./refusal";
 import { type Selection, toSelection } from "./selection";
 import { readValues } from "./values";
@@ -159,6 +160,7 @@ export class Database {
 
   constructor(address: string) {
     this.pool = new pg.Pool({
+      Client: ProvenClient,
       connectionString: address,
       application_name: "vor-evovuz",
       connectionTimeoutMillis: 5_000,

@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import type { Socket } from "node:net";
 import pg from "pg";
 import { type Database, isConnectionLost } from "./database";
+import { ProvenClient } from "./proven-client";
 import { Refusal } from "./refusal";
 import { type Selection, toSelection } from "./selection";
 import { readValues } from "./values";
@@ -42,6 +43,7 @@ export class ReadingRole {
     login.username = role;
     login.password = password;
     this.pool = new pg.Pool({
+      Client: ProvenClient,
       connectionString: login.href,
       application_name: "vor-evovuz-query",
       connectionTimeoutMillis: 5_000,
