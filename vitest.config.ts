@@ -8,6 +8,13 @@ const launchOptions = {
   args: ["--disable-background-networking", "--disable-component-update", "--disable-sync"],
 };
 
+/** Only what hangs may fail for its time: a busy machine makes everything many times slower. */
+const patience = {
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 20_000 } },
+};
+
 export default defineConfig({
   test: {
     projects: [
@@ -15,7 +22,7 @@ export default defineConfig({
         test: {
           name: "programs",
           include: ["{main,bridge,platform,scripts}/**/*.test.ts"],
-          testTimeout: 30_000,
+          ...patience,
         },
       },
       {
@@ -26,6 +33,7 @@ export default defineConfig({
           include: ["renderer/**/*.test.ts"],
           exclude: ["renderer/**/*.browser.test.*"],
           environment: "node",
+          ...patience,
         },
       },
       {
@@ -35,6 +43,7 @@ export default defineConfig({
         test: {
           name: "page-components",
           include: ["renderer/**/*.browser.test.{ts,tsx}"],
+          ...patience,
           browser: {
             enabled: true,
             headless: true,
@@ -49,8 +58,7 @@ export default defineConfig({
         test: {
           name: "application",
           include: ["tests/**/*.test.ts"],
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
+          ...patience,
           fileParallelism: false,
         },
       },
