@@ -57,18 +57,21 @@ async function loadEmployer(tx: Reader, company: CompanyFacts | undefined): Prom
          AS payslip,
        EXISTS (SELECT 1 FROM fiscal_settings WHERE caisse_retraite IS NOT NULL) AS self_employed`,
   );
-  const own = await tx.all<{ label: string; amount: number }>(
-    `SELECT DISTINCT txn.label, txn.amount FROM journal_entry_line
-     JOIN journal_entry_header header ON header.id = header_id
-     JOIN bank_transaction txn ON txn.id = source_txn_id
-     WHERE account_code = $1 AND decision = 'APPROVED'`,
-    [accounts.managerContributions],
-  );
-  return {
-    since: found?.payslip ? startOfMonth(found.payslip) : undefined,
-    selfEmployed: company?.soleTrader || found?.self_employed || false,
-    ownPayments: new Set(own.map(({ label, amount }) => paymentKey(label, toCents(amount)))),
-  };
+  const since = found?.payslip ? startOfMonth(found.payslip) : undefined;
+  const selfEmployed = company?.soleTrader || found?.self_employed || false;
+  // Only where both pay is there anything to tell apart.
+  const own =
+    since && selfEmployed
+      ? await tx.all<{ label: string; amount: number }>(
+          `SELECT DISTINCT txn.label, txn.amount FROM journal_entry_line
+           JOIN journal_entry_header header ON header.id = header_id
+           JOIN bank_transaction txn ON txn.id = source_txn_id
+           WHERE account_code = $1 AND decision = 'APPROVED'`,
+          [accounts.managerContributions],
+        )
+      : [];
+  const ownPayments = own.map(({ label, amount }) => paymentKey(label, toCents(amount)));
+  return { since, selfEmployed, ownPayments: new Set(ownPayments) };
 }
 
 async function loadLoans(tx: Reader): Promise<LoanInstalment[]> {

@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { changedColumns, type Row, type RowChange, rowOf } from "../core/recorded";
+import { plainNumber } from "./twins";
 
 /** What every piece in work is judged by. */
 const settings: Readonly<Record<string, readonly string[]>> = {
@@ -38,12 +39,19 @@ function rowsBehind(change: RowChange): Row[] {
   return change.op === "update" ? [change.before, change.after] : [rowOf(change)];
 }
 
-/** What a piece asks to be paid, wherever its data tell it. */
-function amountIn({ extract_json }: Row): number[] {
-  const { montants, net_a_payer, montant_a_payer } = Object(extract_json);
-  const amount = Number(montants?.ttc ?? net_a_payer ?? montant_a_payer);
-  return Number.isFinite(amount) ? [Math.abs(amount)] : [];
+/** Amount with day and with number: a piece that shares one of these may be a double. */
+function doubleKeys({ extract_json }: Row): string[] {
+  const data = Object(extract_json);
+  const amount = Number(data.montants?.ttc ?? data.net_a_payer ?? data.montant_a_payer);
+  if (!Number.isFinite(amount)) return [];
+  const { date_facture, date_frais, date_emission, periode, numero_facture, numero_ticket } = data;
+  const number = numero_facture ?? numero_ticket;
+  return [date_facture ?? date_frais ?? date_emission ?? periode, number && plain(String(number))]
+    .filter(Boolean)
+    .map((mark) => `${Math.abs(amount).toFixed(2)} ${mark}`);
 }
+
+const plain = (number: string) => number.toLowerCase().replace(/[^a-z0-9]/g, "");
 
 /** What ties pieces to changed rows: values of those rows, and the pieces that "$" finds by them. */
 type Tie = readonly [values: readonly unknown[], pieces: string];
@@ -88,8 +96,9 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
          ?| $::text[] AND blocking_reasons IS NOT NULL`,
     ],
     [
-      rowsOf("source_file").flatMap(amountIn),
-      `SELECT id FROM document WHERE ${inWork} AND amount = ANY ($)`,
+      rowsOf("source_file").flatMap(doubleKeys),
+      `SELECT id FROM document WHERE ${inWork} AND (amount || ' ' || doc_date = ANY ($)
+         OR amount || ' ' || ${plainNumber("metadata->>'invoice_number'")} = ANY ($))`,
     ],
     [
       movements.flatMap(({ bank_account_id }) => bank_account_id ?? []),
@@ -141,7 +150,7 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
 export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): Promise<string[]> {
   const ties = tiesOf(changes).filter(([values]) => values.length > 0);
   if (ties.length === 0) return [];
-  const touched = ties.map(([, pieces], index) => pieces.replace(/\$(?=[:)])/, `$${index + 1}`));
+  const touched = ties.map(([, pieces], index) => pieces.replace(/\$(?=[:)])/g, `$${index + 1}`));
   const found = await tx.all<{ id: string }>(
     `WITH touched (id) AS (${touched.join(" UNION ")})
      SELECT id FROM touched WHERE id IS NOT NULL

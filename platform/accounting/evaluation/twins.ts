@@ -6,7 +6,10 @@ import type { Nature } from "../records/labels";
 /** A receipt may come once as a bill and once as an expense. */
 const alike: readonly Nature[] = ["FACTURE_FOURNISSEUR", "FRAIS"];
 
-const plain = (number: string) => `regexp_replace(lower(${number}), '[^a-z0-9]', '', 'g')`;
+/** In SQL: a piece's number without what varies from one reading to the next. */
+export function plainNumber(number: string): string {
+  return `regexp_replace(lower(${number}), '[^a-z0-9]', '', 'g')`;
+}
 
 /**
  * An older piece that says the same: of the same party and amount, with the same number or day. Two
@@ -18,7 +21,7 @@ export async function findTwin(
 ): Promise<string | undefined> {
   const older = `SELECT other.id FROM document other JOIN document mine ON mine.id = $1
     WHERE other.id <> mine.id AND other.nature = ANY ($2)
-      AND other.third_party_id IS NOT DISTINCT FROM $3
+      AND ${thirdPartyId ? "other.third_party_id = $3" : "other.third_party_id IS NULL AND $3::text IS NULL"}
       AND other.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
       AND (other.created_at, other.id) < (mine.created_at, mine.id)`;
   const find = async (condition: string, ...values: readonly unknown[]) => {
@@ -29,10 +32,10 @@ export async function findTwin(
   switch (facts.kind) {
     case "invoice": {
       if (!thirdPartyId || !facts.total) return undefined;
-      const theirs = plain("other.metadata->>'invoice_number'");
+      const theirs = plainNumber("other.metadata->>'invoice_number'");
       return find(
-        `other.amount = $4 AND CASE WHEN ${theirs} <> '' AND ${plain("$5")} <> ''
-           THEN ${theirs} = ${plain("$5")} ELSE other.doc_date = $6 END`,
+        `other.amount = $4 AND CASE WHEN ${theirs} <> '' AND ${plainNumber("$5")} <> ''
+           THEN ${theirs} = ${plainNumber("$5")} ELSE other.doc_date = $6 END`,
         toEuros(facts.total),
         facts.number ?? "",
         facts.date ?? null,

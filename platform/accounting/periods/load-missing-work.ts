@@ -1,5 +1,4 @@
 import type { Reader } from "../core/database";
-import { isReversed } from "../core/reversed";
 import type { MissingWork } from "./missing-work";
 
 /**
@@ -12,8 +11,8 @@ export const missingWork = `
     nature NOT IN ('BULLETIN_PAIE', 'AVIS_FISCAL', 'OPENING_BALANCES') AS concerns_vat
   FROM document LEFT JOIN LATERAL (
     SELECT min(operation_date) AS first_day, max(operation_date) AS last_day
-    FROM bank_transaction txn WHERE txn.document_id = document.id) span
-    ON nature = 'RELEVE_BANCAIRE'
+    FROM bank_transaction txn
+    WHERE nature = 'RELEVE_BANCAIRE' AND txn.document_id = document.id) span ON true
   WHERE stage IN ('draft', 'pending', 'extracted', 'validated')
     AND nature NOT IN ('ENGAGEMENT', 'FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE')
   UNION ALL
@@ -26,9 +25,14 @@ export const missingWork = `
   UNION ALL
   SELECT 'movement', txn.id, txn.document_id, coalesce(operation_date, value_date),
     coalesce(operation_date, value_date), true
-  FROM bank_transaction txn JOIN document statement ON statement.id = txn.document_id
+  FROM (
+    SELECT * FROM bank_transaction WHERE header_id IS NULL
+    UNION ALL
+    SELECT reversed.* FROM journal_entry_header reversal
+    JOIN bank_transaction reversed ON reversed.header_id = reversal_of_header_id
+    WHERE reversal_of_header_id IS NOT NULL AND decision = 'APPROVED') txn
+  JOIN document statement ON statement.id = txn.document_id
   WHERE statement.stage IN ('qualified', 'reconciled', 'posted', 'done')
-    AND (header_id IS NULL OR ${isReversed("txn.header_id")})
   UNION ALL
   SELECT 'entry', header.id, source_doc_id, entry_date, entry_date,
     -- An invoice belongs to its return even while its VAT waits for the payment.

@@ -40,8 +40,10 @@ export async function refuseLocked(tx: Reader, documentId: string): Promise<void
   const locked = await tx.first<{ decision: string; entry_date: Day }>(
     `SELECT decision, entry_date
      FROM journal_entry_header header JOIN period ON period.id = exercise_id
-     WHERE (decision = 'APPROVED' OR period.stage = 'closed') AND (source_doc_id = $1
-       OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1))
+     WHERE (decision = 'APPROVED' OR period.stage = 'closed') AND header.id IN (
+         SELECT id FROM journal_entry_header WHERE source_doc_id = $1
+         UNION ALL SELECT entry.id FROM bank_transaction txn
+         JOIN journal_entry_header entry ON source_txn_id = txn.id WHERE document_id = $1)
        AND NOT ${isReversed("header.id")}
      ORDER BY decision LIMIT 1`,
     [documentId],

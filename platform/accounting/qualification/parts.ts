@@ -16,16 +16,16 @@ const advance = "acompte_fournisseur";
 
 /** The lines of a bill by their kind of expense; none when all are of the bill's own. */
 export function partsOf(purchase: Purchase, facts: InvoiceFacts): Part[] {
+  const main = facts.category ?? "";
   const amounts = new Map<string, Cents>();
-  for (const { category = facts.category ?? "", net, vat } of facts.lines) {
+  for (const { category = main, net, vat } of facts.lines) {
     if (category !== advance) {
       amounts.set(category, add(amounts.get(category) ?? noCents, net, vat));
     }
   }
-  const categories = [...amounts.keys()];
-  if (categories.every((category) => category === facts.category)) return [];
+  if ([...amounts.keys()].every((category) => category === main)) return [];
   return [...amounts].map(([category, amount]) => {
-    const kind = category === facts.category ? purchase.category : category;
+    const kind = category === main ? purchase.category : category;
     const montants = { ...Object(purchase.expense.montants), ttc: toEuros(amount) };
     return {
       category,
