@@ -56,6 +56,23 @@ test("the marked element has the focus rather than the first one", async () => {
   await expect.element(page.getByRole("textbox", { name: "Nom" })).toHaveFocus();
 });
 
+test("the focus begins on a field to fill in, else on the dialog itself", async () => {
+  await open(() => (
+    <TolvoDialog title="Renommer" leading={<button type="button">Retour</button>}>
+      <input type="checkbox" aria-label="Partout" />
+      <input aria-label="Nom" />
+    </TolvoDialog>
+  ));
+  await expect.element(page.getByRole("textbox", { name: "Nom" })).toHaveFocus();
+});
+
+test("a question alone has the focus as a whole: no key answers it by chance", async () => {
+  await open(() => (
+    <TolvoDialog title="Supprimer ?" leading={<button type="button">Oui</button>} />
+  ));
+  await expect.element(page.getByRole("dialog", { name: "Supprimer ?" })).toHaveFocus();
+});
+
 test("a product dialog has its own measures and its title as name", async () => {
   await open(() => (
     <TolvoDialog title="Supprimer la pièce" variant="form" bodyClass="corps">

@@ -97,7 +97,12 @@ export const fontFaces = [
     file: "inter",
     weight: "100 900",
     format: "woff2-variations",
-    extra: "\n  unicode-range: U+202F;\n  size-adjust: 150%;",
+    // The height stays that of the typeface, or lines with amounts would stand further apart.
+    extra: `
+  unicode-range: U+202F;
+  size-adjust: 150%;
+  ascent-override: 64.58%;
+  descent-override: 16.08%;`,
   }),
   fallback("Inter", "Arial"),
   plexMono("Regular", "400"),

@@ -1,6 +1,7 @@
 import * as KitDialog from "@kobalte/core/dialog";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { TolvoButton } from "../button/tolvo-button";
 import { DialogProvider, useDialog } from "../dialog/stack";
 import { show } from "../testing";
 import { tolvoMenuRowClass } from "./classes";
@@ -141,13 +142,24 @@ test("rows of menu-like surfaces mark what they are, and nothing else", () => {
   ]);
 });
 
+test("a product button keeps its classes as the trigger of a menu", () => {
+  show(() => (
+    <DropdownMenu>
+      <DropdownMenu.Trigger as={TolvoButton} class="wide">
+        Actions
+      </DropdownMenu.Trigger>
+    </DropdownMenu>
+  ));
+  expect(page.getByRole("button").element()).toHaveClass("tolvo-canon-btn", "wide");
+});
+
 test("arrow keys go through a long menu while the mouse rests on it", async () => {
-  const names = Array.from({ length: 80 }, (_, index) => `Compte ${index}`);
+  const names = Array.from({ length: 20 }, (_, index) => `Compte ${index}`);
   show(() => (
     <DropdownMenu>
       <DropdownMenu.Trigger>Comptes</DropdownMenu.Trigger>
       <DropdownMenu.Portal>
-        <DropdownMenu.Content>
+        <DropdownMenu.Content style={{ "max-height": "200px" }}>
           {names.map((name) => (
             <DropdownMenu.Item>{name}</DropdownMenu.Item>
           ))}
@@ -156,11 +168,11 @@ test("arrow keys go through a long menu while the mouse rests on it", async () =
     </DropdownMenu>
   ));
   await userEvent.click(page.getByRole("button", { name: "Comptes" }));
-  await userEvent.hover(page.getByRole("menuitem", { name: "Compte 3", exact: true }));
-  for (let step = 0; step < 40; step += 1) {
+  await userEvent.hover(page.getByRole("menuitem", { name: "Compte 2", exact: true }));
+  for (let step = 0; step < 8; step += 1) {
     await userEvent.keyboard("{ArrowDown}");
     // The browser tells of the resting pointer in the frame after the menu has scrolled.
     await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
   }
-  await expect.element(page.getByRole("menuitem", { name: "Compte 43" })).toHaveFocus();
+  await expect.element(page.getByRole("menuitem", { name: "Compte 10" })).toHaveFocus();
 });

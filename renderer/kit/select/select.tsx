@@ -117,6 +117,14 @@ export function Select<Option>(props: SelectProps<Option>) {
       .join(", ");
   };
 
+  /** Keeps a settings select as wide as its longest option, whichever is chosen. */
+  const longestText = createMemo(() => {
+    if (local.triggerVariant !== "settings") return undefined;
+    return local.options
+      .map(textOf)
+      .reduce((longest, other) => (other.length > longest.length ? other : longest), "");
+  });
+
   function endPreview() {
     preview?.end?.();
     preview = undefined;
@@ -183,7 +191,12 @@ export function Select<Option>(props: SelectProps<Option>) {
           };
           const parts = (
             <>
-              <span id={valueId} data-slot="select-select-trigger-value" class={local.valueClass}>
+              <span
+                id={valueId}
+                data-slot="select-select-trigger-value"
+                data-longest={longestText()}
+                class={local.valueClass}
+              >
                 {text()}
               </span>
               <span data-slot="select-select-trigger-icon">

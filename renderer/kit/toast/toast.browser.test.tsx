@@ -66,6 +66,16 @@ test("toasts end by themselves unless persistent, also after one was closed by h
   await expect.element(toasts).toHaveTextContent(/^Durable$/);
 });
 
+test("lasting toasts hide no error, and only errors interrupt a screen reader", async () => {
+  for (let index = 0; index < 8; index += 1)
+    showToast({ title: `Import ${index}`, persistent: true });
+  showToast({ title: "Échec", variant: "error" });
+
+  await expect.element(page.getByText("Échec")).toBeInViewport();
+  const loud = [...document.querySelectorAll('[data-component="toast"][aria-live="assertive"]')];
+  expect(loud.map(({ textContent }) => textContent)).toEqual(["Échec"]);
+});
+
 test("toasts work above an open dialog, which stays open", async () => {
   await dialog.show(() => <Dialog title="Choisir un compte" />);
   showToast({ title: "Erreur", persistent: true });
