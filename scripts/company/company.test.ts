@@ -1,0 +1,56 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { openTestBooks, type TestBooks } from "../../platform/accounting/testing/books";
+import { companies } from "./companies";
+import { fillBooks } from "./index";
+import { multiplyBooks } from "./multiply";
+import { tellStory } from "./story";
+
+const [company] = companies;
+let books: TestBooks;
+beforeAll(async () => {
+  books = await openTestBooks(company.siren);
+  await fillBooks(books.call, { company, pieces: 36 });
+}, 120_000);
+afterAll(() => books.close());
+
+test("the same number tells the same story, of as many pieces as asked", () => {
+  const tell = (pieces: number, seed: number) =>
+    tellStory({ company, pieces, seed, today: "2026-05-20" });
+  expect(tell(40, 7)).toEqual(tell(40, 7));
+  expect(tell(40, 7)).not.toEqual(tell(40, 8));
+  for (const pieces of [12, 40, 900]) {
+    expect(tell(pieces, 1).flatMap((month) => month.pieces)).toHaveLength(pieces);
+  }
+});
+
+const faults = `SELECT 'unbalanced' AS fault, id FROM journal_entry_header
+    WHERE total_debit <> (SELECT sum(debit) FROM journal_entry_line WHERE header_id = journal_entry_header.id)
+  UNION ALL
+  SELECT 'number', exercise_id FROM journal_entry_header GROUP BY exercise_id
+    HAVING count(ecriture_num) <> coalesce(max(ecriture_num::int), 0)
+  UNION ALL
+  SELECT 'twice lettered', entry_line_id FROM lettering_item GROUP BY entry_line_id
+    HAVING sum(amount) > (SELECT debit + credit FROM journal_entry_line WHERE id = entry_line_id)`;
+
+test("copied books are as sound as their originals, and go on", async () => {
+  const count = async () => {
+    const sql = "SELECT nature, stage, count(*) FROM document GROUP BY 1, 2 ORDER BY 1, 2";
+    return books.rows<{ nature: string; stage: string; count: number }>(sql);
+  };
+  const before = await count();
+  await multiplyBooks(books.address, books.folder, 2);
+  expect(await count()).toEqual(before.map((row) => ({ ...row, count: row.count * 3 })));
+  expect(await books.rows(faults)).toEqual([]);
+
+  const code = "accounting_validation_pending";
+  const waiting = await books.rows<{ id: string }>(
+    `SELECT id FROM document WHERE blocking_reasons @> '[{"code": "${code}"}]' AND id LIKE 'doc_000002%'`,
+  );
+  for (const { id: document_id } of waiting) {
+    await books.done("document_action", {
+      action: "RESOLVE_BLOCKING",
+      params: { document_id, code },
+    });
+  }
+  expect(await books.rows(faults)).toEqual([]);
+}, 120_000);

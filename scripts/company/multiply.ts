@@ -1,0 +1,155 @@
+import { link, mkdir } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import pg from "pg";
+
+/** How the rows of a table are copied: `place` and `top` keep what must be unique apart. */
+interface Copied {
+  readonly table: string;
+  readonly place?: string;
+  readonly top?: string;
+  /** Columns that the copy `n` has from them. */
+  readonly changed?: string;
+  readonly where?: string;
+}
+
+const identity = { place: "id", top: "max(id) OVER ()", changed: "'id', place + n * top" };
+const moment = (column: string) => ({
+  place: `extract(epoch FROM ${column})`,
+  top: `extract(epoch FROM max(${column}) OVER () - min(${column}) OVER ()) + 1`,
+});
+
+/** In the order of their references. */
+const tables: readonly Copied[] = [
+  { table: "bank_account" },
+  { table: "third_party" },
+  { table: "source_file" },
+  { table: "document" },
+  {
+    table: "journal_entry_header",
+    place: "ecriture_num::bigint",
+    top: "max(ecriture_num::bigint) OVER (PARTITION BY exercise_id)",
+    changed: "'ecriture_num', (place + n * top)::bigint::text",
+  },
+  { table: "journal_entry_line" },
+  { table: "bank_transaction" },
+  { table: "document_link", ...identity },
+  { table: "reconciliation_group" },
+  { table: "reconciliation_item" },
+  {
+    table: "lettering_group",
+    place: "pg_temp.number_of(code)",
+    top: "max(pg_temp.number_of(code)) OVER (PARTITION BY account_code)",
+    changed: "'code', pg_temp.code_of((place + n * top)::integer)",
+  },
+  { table: "lettering_item", ...identity },
+  {
+    table: "audit_action",
+    ...moment("action_at"),
+    changed: "'action_at', to_timestamp(place - n * top)",
+  },
+  // Rows that are numbered have other numbers in the copies.
+  {
+    table: "audit_change",
+    ...identity,
+    where: "row_id !~ '^[0-9]+$' AND table_name !~ '^(commitment|fixed_asset)'",
+  },
+];
+
+/** Codes of lettered lines go from AA to ZZ, then from AAA on. */
+const codes = `
+CREATE FUNCTION pg_temp.number_of(code text) RETURNS bigint LANGUAGE sql AS $$
+  SELECT sum((ascii(letter) - 64) * 26 ^ (length(code) - place))::bigint - 26
+  FROM regexp_split_to_table(code, '') WITH ORDINALITY AS part (letter, place) $$;
+CREATE FUNCTION pg_temp.code_of(number integer) RETURNS text LANGUAGE plpgsql AS $$
+DECLARE
+  rest integer := number + 26;
+  code text := '';
+BEGIN
+  WHILE rest > 0 LOOP
+    code := chr(65 + (rest - 1) % 26) || code;
+    rest := (rest - 1) / 26;
+  END LOOP;
+  RETURN code;
+END $$;`;
+
+/** "¤" stands for the copy's number in six digits, "§" for the number as it is written. */
+const marks: readonly (readonly [pattern: string, replacement: string])[] = [
+  [String.raw`\m((?:ba|tp|sf|doc|jeh|jel|btx|rg|ri|lg|act)_)[0-9a-f]{6}(?=[0-9a-f]{26}\M)`, "\\1¤"],
+  ['("sha256": ")[0-9a-f]{6}', "\\1¤"],
+  [String.raw`(\mFR76\d{17})\d{6}\M`, "\\1¤"],
+  [String.raw`(\m[A-Z]{2,3}-20\d\d-\d{4})\M`, "\\1-§"],
+  // Names with an invoice number have the copy's in it.
+  [String.raw`("storage_url": "[^"]*)(?<!-§)(\.\w+")`, "\\1 §\\2"],
+  ['("(?:emetteur|counterparty)": "[^"]*)"', '\\1 §"'],
+];
+
+/**
+ * Copies everything that the tools wrote, so many times, straight in the database: 50,000 pieces
+ * would take them hours. The copies have the same days and amounts, with third parties, a bank
+ * account and numbers of their own, and the files of the originals under new names.
+ */
+export async function multiplyBooks(address: string, folder: string, times: number): Promise<void> {
+  const client = new pg.Client(address);
+  await client.connect();
+  const triggers = (state: "ENABLE" | "DISABLE") =>
+    client.query(tables.map(({ table }) => `ALTER TABLE ${table} ${state} TRIGGER USER`).join(";"));
+  const files = async () => {
+    const sql = "SELECT id, storage_url FROM source_file WHERE storage_url IS NOT NULL";
+    return (await client.query<{ id: string; storage_url: string }>(sql)).rows;
+  };
+  try {
+    const originals = new Map(
+      (await files()).map((file) => [file.id.slice(-26), file.storage_url]),
+    );
+    const { rows } = await client.query<{ names: string }>(
+      String.raw`SELECT string_agg(regexp_replace(name, '([.()&+*?])', '\\\1', 'g'), '|') AS names
+                 FROM third_party`,
+    );
+    const parties = [`"(${rows[0]?.names})"`, '"\\1 §"'] as const;
+    await client.query("BEGIN");
+    await client.query(codes);
+    await triggers("DISABLE");
+    for (const copied of tables) await multiply(client, copied, [...marks, parties], times);
+    await client.query("COMMIT");
+    await triggers("ENABLE");
+    await client.query("VACUUM ANALYZE");
+    for (const { id, storage_url } of await files()) {
+      const original = originals.get(id.slice(-26));
+      if (!original || original === storage_url) continue;
+      await mkdir(dirname(join(folder, storage_url)), { recursive: true });
+      await link(join(folder, original), join(folder, storage_url));
+    }
+  } finally {
+    await client.end();
+  }
+}
+
+async function multiply(
+  client: pg.Client,
+  { table, place = "0", top = "0", changed = "", where = "true" }: Copied,
+  replaced: typeof marks,
+  times: number,
+): Promise<void> {
+  const marked = replaced.reduce(
+    (text, [pattern, replacement]) =>
+      `regexp_replace(${text}, ${pg.escapeLiteral(pattern)}, ${pg.escapeLiteral(replacement)}, 'g')`,
+    `to_jsonb(${table})::text`,
+  );
+  await client.query(
+    `CREATE TEMPORARY TABLE original ON COMMIT DROP AS
+     SELECT ${marked} AS row, ${place} AS place, ${top} AS top FROM ${table} WHERE ${where}`,
+  );
+  await client.query(
+    `INSERT INTO ${table} OVERRIDING SYSTEM VALUE
+     SELECT copy.* FROM generate_series(1, ${times}) AS n, original,
+       jsonb_populate_record(NULL::${table},
+         replace(replace(row, '¤', lpad(n::text, 6, '0')), '§', n::text)::jsonb
+         || jsonb_build_object(${changed})) AS copy`,
+  );
+  await client.query("DROP TABLE original");
+  if (changed.startsWith("'id'")) {
+    await client.query(
+      `SELECT setval(pg_get_serial_sequence('${table}', 'id'), (SELECT max(id) FROM ${table}))`,
+    );
+  }
+}
