@@ -2,20 +2,17 @@ import { createHash } from "node:crypto";
 import { accounts, ownerAccount } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
-import { add, type Cents, negate, subtract, toCents } from "../money";
+import { add, negate, toCents } from "../money";
 import type { Piece } from "../pieces/facts";
 import { amountDue } from "../reconciliation/settlement";
 import { natureLabel } from "../records/labels";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
 import { onOpenDay } from "./ledger";
-import { contributionsAccount } from "./rules/employer";
+import { paymentItems } from "./payment-items";
 import { type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
-import { instalmentPaid } from "./rules/loan";
-import { bookPayment, type PaymentItem } from "./rules/payment";
+import { bookPayment } from "./rules/payment";
 import type { BookedPiece } from "./rules/piece";
-import { releasedVat } from "./rules/vat";
-import { debtPaid } from "./rules/written-debt";
-import type { SettledItem, Settlement } from "./settlements";
+import type { Settlement } from "./settlements";
 import { readLine, removePending, type StoredEntry, savePending, saysTheSame } from "./store";
 import { isFinal, ready, type Work } from "./work";
 
@@ -207,100 +204,4 @@ export async function renewOutsideBank(
      SET metadata = metadata || jsonb_build_object('entry_id', $2::text) WHERE id = $1`,
     [group_id, id],
   );
-}
-
-/** Undefined while one of the pieces still has to be understood. */
-function paymentItems(
-  settlement: Settlement,
-  amount: Cents,
-  work: Work,
-): PaymentItem[] | undefined {
-  const items = work.itemsOf(settlement);
-  const [only, ...others] = items;
-  const loan = only && others.length === 0 ? loanItems(only, settlement, work) : undefined;
-  if (loan) return loan;
-  const found = items.map((item) =>
-    item.doc_id ? pieceItem(item, amount, settlement, work) : otherItem(item, settlement, work),
-  );
-  const known = found.flatMap((item) => item ?? []);
-  return known.length === found.length ? known : undefined;
-}
-
-/** Stages from which on it is known what a piece is, and so what its payment means. */
-const understood: ReadonlySet<string> = new Set([...ready, "reversed"]);
-
-function pieceItem(
-  { id, doc_id, role, ...item }: SettledItem,
-  moved: Cents,
-  { label: text }: Settlement,
-  work: Work,
-): PaymentItem | undefined {
-  const piece = work.pieces.get(doc_id ?? "");
-  if (!piece || !understood.has(piece.stage)) return undefined;
-  const amount = toCents(item.amount);
-  const booked = work.booked(piece);
-  const written = piece.facts.kind === "entry" ? (booked.entry?.lines ?? []) : [];
-  const { account, thirdPartyId = null } =
-    debtPaid(written, { moved, amount, text: text ?? "" }, work.books) ?? booked;
-  const due = amountDue(piece.facts);
-  const progress = work.progress.get(id);
-  return {
-    kind: "piece",
-    amount,
-    account,
-    thirdPartyId,
-    label: booked.label,
-    opposite: role !== "REFUND" && due !== 0 && due < 0 !== moved < 0,
-    vat:
-      progress && piece.stage !== "reversed"
-        ? releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents })
-        : [],
-  };
-}
-
-function categoryOf(item: SettledItem, { direct_category }: Settlement): string | undefined {
-  return item.direct_category ?? direct_category ?? undefined;
-}
-
-/** A loan is paid back with interest and insurance, as its contract tells. */
-function loanItems(item: SettledItem, settlement: Settlement, work: Work) {
-  if (categoryOf(item, settlement) !== "emprunt_versement") return undefined;
-  const { date, amount: moved } = settlement;
-  const amount = toCents(item.amount);
-  const due =
-    moved && moved < 0 && date ? instalmentPaid(amount, date, work.books.loans) : undefined;
-  if (!due) return undefined;
-  const { total, interest, insurance } = due;
-  const parts: readonly (readonly [account: string, amount: Cents])[] = [
-    [accounts.loan, subtract(total, add(interest, insurance))],
-    [accounts.interest, interest],
-    [accounts.insurance, insurance],
-  ];
-  return parts.flatMap(([account, part]): PaymentItem[] =>
-    part > 0 ? [{ kind: "account", account, amount: part }] : [],
-  );
-}
-
-function otherItem(item: SettledItem, settlement: Settlement, { books }: Work): PaymentItem {
-  const { mode, label, date } = settlement;
-  const amount = toCents(item.amount);
-  const category = categoryOf(item, settlement);
-  switch (item.role) {
-    case "FEE":
-      return { kind: "fee", amount };
-    case "ROUNDING":
-      return { kind: "rounding", amount };
-    case "FX_DIFF":
-      return { kind: "exchange", amount };
-    case "TXN_TO_TXN":
-      return { kind: "transfer", amount };
-    default:
-      if (mode === "WAITING_471") return { kind: "waiting", amount };
-      if (mode === "LOST_DOC") return { kind: "lost", amount };
-      if (category === "urssaf") {
-        const paid = { date: date ?? "", amount, text: label ?? "" };
-        return { kind: "account", amount, account: contributionsAccount(paid, books.employer) };
-      }
-      return { kind: "direct", amount, category };
-  }
 }

@@ -1,19 +1,11 @@
 import { type Day, endOfMonth, formatDay } from "../core/days";
 import type { ValidationError } from "../core/refusal";
-import { add, type Cents, formatAmount, noCents, subtract } from "../money";
+import { add, type Cents, formatAmount, subtract } from "../money";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, isCompany, isManager } from "../pieces/company-facts";
-import type { Facts, InvoiceFacts, Operation, Piece, StatementFacts } from "../pieces/facts";
+import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import { natureLabels } from "../records/labels";
-
-/** Where a statement belongs. */
-interface StatementPlace {
-  readonly accountId: string | undefined;
-  /** Another statement of the same days. */
-  readonly twin: string | undefined;
-  /** Movements that another one tells too. */
-  readonly doubled: readonly Operation[];
-}
+import { type StatementPlace, statementDataQuestions } from "./statement-questions";
 
 /** What the data of a piece are compared with. */
 export interface Surroundings {
@@ -36,7 +28,7 @@ export function dataQuestions(piece: Piece, around: Surroundings): Raised[] {
     ...missingData(around.missing),
     ...(around.classification === "unsure" ? [uncertainNature(piece)] : []),
     ...(facts.kind === "invoice" ? invoiceQuestions(facts, around) : []),
-    ...(facts.kind === "statement" ? statementQuestions(facts, around) : []),
+    ...(facts.kind === "statement" ? statementDataQuestions(facts, around.statement) : []),
     ...(facts.kind === "entry" ? entryQuestions(facts) : []),
     ...dateQuestions(facts, around),
   ];
@@ -162,85 +154,6 @@ function isOriented(facts: InvoiceFacts, company: CompanyFacts): boolean {
   if (side === "sale") return isCompany(sender, company) && !isCompany(receiver, company);
   return (
     (isCompany(receiver, company) || isManager(receiver, company)) && !isCompany(sender, company)
-  );
-}
-
-function statementQuestions(facts: StatementFacts, around: Surroundings): Raised[] {
-  const questions: Raised[] = [];
-  const gap = balanceGap(facts);
-  if (gap !== 0) {
-    questions.push(
-      raise(
-        "balance_mismatch",
-        `Le solde final diffère de ${formatAmount(Math.abs(gap) as Cents)} du solde initial augmenté des mouvements.`,
-        { details: { targets: [["operations"]] } },
-      ),
-    );
-  }
-  if (around.statement.twin) {
-    questions.push(
-      raise("bank_statement_duplicate", "Un autre relevé couvre déjà ces jours pour ce compte.", {
-        details: { context: { other_document_id: around.statement.twin } },
-        ...choices(
-          { value: "reject", label: "Écarter ce relevé" },
-          { value: "keep", label: "Garder les deux" },
-        ),
-      }),
-    );
-  }
-  const { doubled } = around.statement;
-  if (doubled.length > 0 && !around.statement.twin) {
-    questions.push(
-      raise(
-        "duplicate_suspect",
-        doubled.length > 1
-          ? `${doubled.length} mouvements figurent déjà sur un autre relevé de ce compte.`
-          : "Un mouvement figure déjà sur un autre relevé de ce compte.",
-        {
-          details: {
-            display: doubled.map(({ date, label, amount }) => ({
-              label: date ? formatDay(date) : "",
-              value: `${label} (${formatAmount(amount)})`,
-            })),
-          },
-          ...choices(
-            { value: "drop", label: "Ne les compter qu’une fois" },
-            { value: "keep", label: "Garder les deux" },
-          ),
-        },
-      ),
-    );
-  }
-  if (!around.statement.accountId) {
-    questions.push(
-      raise(
-        "iban_missing",
-        "Ce relevé n’a pas d’IBAN et aucun compte bancaire ne lui correspond.",
-        {
-          details: { targets: [["iban"]] },
-          resolution_schema: {
-            layout: "fields",
-            fields: {
-              bank_account_id: { type: "string", label: "Compte bancaire", required: true },
-            },
-          },
-        },
-      ),
-    );
-  }
-  return questions;
-}
-
-/** Closing balance less opening balance and movements; 0 when the statement shows no two balances. */
-function balanceGap({ operations }: StatementFacts): Cents {
-  const balances = operations.filter(({ type }) => type === "balance");
-  const [opening] = balances;
-  const closing = balances.at(-1);
-  if (!opening || !closing || opening === closing) return noCents;
-  const movements = operations.filter(({ type }) => type === "movement");
-  return subtract(
-    closing.printed,
-    add(opening.printed, ...movements.map(({ printed }) => printed)),
   );
 }
 

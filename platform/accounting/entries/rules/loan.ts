@@ -1,18 +1,33 @@
+import { accounts } from "../../core/accounts";
 import { addDays, type Day } from "../../core/days";
-import type { Cents } from "../../money";
+import { add, type Cents, negate, subtract } from "../../money";
 import type { LoanInstalment } from "../../pieces/facts";
+import type { PaymentItem } from "./payment";
 
-/** The instalment that a payment settles: of its amount, and near its day. */
-export function instalmentPaid(
-  amount: Cents,
+/**
+ * A loan is paid back with interest and insurance, as its contract tells: the instalment of that
+ * amount nearest to the day of the payment. `moved` is below zero for money that left.
+ */
+export function loanPayment(
+  moved: Cents,
   day: Day,
   instalments: readonly LoanInstalment[],
-): LoanInstalment | undefined {
+): PaymentItem[] | undefined {
   const distance = ({ date }: LoanInstalment) => Math.abs(Date.parse(date) - Date.parse(day));
-  return instalments
+  const [due] = instalments
     .filter(
       ({ total, date }) =>
-        total === amount && addDays(date, -10) <= day && day <= addDays(date, 20),
+        total === negate(moved) && addDays(date, -10) <= day && day <= addDays(date, 20),
     )
-    .toSorted((one, other) => distance(one) - distance(other))[0];
+    .toSorted((one, other) => distance(one) - distance(other));
+  if (!due) return undefined;
+  const { total, interest, insurance } = due;
+  const parts: readonly (readonly [account: string, amount: Cents])[] = [
+    [accounts.loan, subtract(total, add(interest, insurance))],
+    [accounts.interest, interest],
+    [accounts.insurance, insurance],
+  ];
+  return parts.flatMap(([account, amount]) =>
+    amount > 0 ? [{ kind: "account", account, amount }] : [],
+  );
 }

@@ -1,0 +1,88 @@
+import { type Cents, toCents } from "../money";
+import { amountDue } from "../reconciliation/settlement";
+import { contributionsAccount } from "./rules/employer";
+import { loanPayment } from "./rules/loan";
+import type { PaymentItem } from "./rules/payment";
+import { releasedVat } from "./rules/vat";
+import { debtPaid } from "./rules/written-debt";
+import type { SettledItem, Settlement } from "./settlements";
+import { ready, type Work } from "./work";
+
+/** What a payment was for; undefined while one of its pieces still has to be understood. */
+export function paymentItems(
+  settlement: Settlement,
+  amount: Cents,
+  work: Work,
+): PaymentItem[] | undefined {
+  const items = work.itemsOf(settlement);
+  const [only] = items;
+  if (only && items.length === 1 && categoryOf(only, settlement) === "emprunt_versement") {
+    const loan = loanPayment(amount, settlement.date ?? "", work.books.loans);
+    if (loan) return loan;
+  }
+  const found = items.map((item) =>
+    item.doc_id ? pieceItem(item, amount, settlement, work) : otherItem(item, settlement, work),
+  );
+  const known = found.flatMap((item) => item ?? []);
+  return known.length === found.length ? known : undefined;
+}
+
+/** Stages from which on it is known what a piece is, and so what its payment means. */
+const understood: ReadonlySet<string> = new Set([...ready, "reversed"]);
+
+function pieceItem(
+  { id, doc_id, role, ...item }: SettledItem,
+  moved: Cents,
+  { label: text }: Settlement,
+  work: Work,
+): PaymentItem | undefined {
+  const piece = work.pieces.get(doc_id ?? "");
+  if (!piece || !understood.has(piece.stage)) return undefined;
+  const amount = toCents(item.amount);
+  const booked = work.booked(piece);
+  const written = piece.facts.kind === "entry" ? (booked.entry?.lines ?? []) : [];
+  const { account, thirdPartyId = null } =
+    debtPaid(written, { moved, amount, text: text ?? "" }, work.books) ?? booked;
+  const due = amountDue(piece.facts);
+  const progress = work.progress.get(id);
+  return {
+    kind: "piece",
+    amount,
+    account,
+    thirdPartyId,
+    label: booked.label,
+    opposite: role !== "REFUND" && due !== 0 && due < 0 !== moved < 0,
+    vat:
+      progress && piece.stage !== "reversed"
+        ? releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents })
+        : [],
+  };
+}
+
+function categoryOf(item: SettledItem, { direct_category }: Settlement): string | undefined {
+  return item.direct_category ?? direct_category ?? undefined;
+}
+
+function otherItem(item: SettledItem, settlement: Settlement, { books }: Work): PaymentItem {
+  const { mode, label, date } = settlement;
+  const amount = toCents(item.amount);
+  const category = categoryOf(item, settlement);
+  switch (item.role) {
+    case "FEE":
+      return { kind: "fee", amount };
+    case "ROUNDING":
+      return { kind: "rounding", amount };
+    case "FX_DIFF":
+      return { kind: "exchange", amount };
+    case "TXN_TO_TXN":
+      return { kind: "transfer", amount };
+    default:
+      if (mode === "WAITING_471") return { kind: "waiting", amount };
+      if (mode === "LOST_DOC") return { kind: "lost", amount };
+      if (category === "urssaf") {
+        const paid = { date: date ?? "", amount, text: label ?? "" };
+        return { kind: "account", amount, account: contributionsAccount(paid, books.employer) };
+      }
+      return { kind: "direct", amount, category };
+  }
+}

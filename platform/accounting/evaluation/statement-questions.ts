@@ -1,0 +1,93 @@
+import { formatDay } from "../core/days";
+import { add, type Cents, formatAmount, noCents, subtract } from "../money";
+import { choices, type Raised, raise } from "../pieces/blocking";
+import type { Operation, StatementFacts } from "../pieces/facts";
+
+/** Where a statement belongs. */
+export interface StatementPlace {
+  readonly accountId: string | undefined;
+  /** Another statement of the same days. */
+  readonly twin: string | undefined;
+  /** Movements that another one tells too. */
+  readonly doubled: readonly Operation[];
+}
+
+/** Open questions on what was read from a statement. */
+export function statementDataQuestions(facts: StatementFacts, place: StatementPlace): Raised[] {
+  const questions: Raised[] = [];
+  const gap = balanceGap(facts);
+  if (gap !== 0) {
+    questions.push(
+      raise(
+        "balance_mismatch",
+        `Le solde final diffère de ${formatAmount(Math.abs(gap) as Cents)} du solde initial augmenté des mouvements.`,
+        { details: { targets: [["operations"]] } },
+      ),
+    );
+  }
+  if (place.twin) {
+    questions.push(
+      raise("bank_statement_duplicate", "Un autre relevé couvre déjà ces jours pour ce compte.", {
+        details: { context: { other_document_id: place.twin } },
+        ...choices(
+          { value: "reject", label: "Écarter ce relevé" },
+          { value: "keep", label: "Garder les deux" },
+        ),
+      }),
+    );
+  }
+  const { doubled } = place;
+  if (doubled.length > 0 && !place.twin) {
+    questions.push(
+      raise(
+        "duplicate_suspect",
+        doubled.length > 1
+          ? `${doubled.length} mouvements figurent déjà sur un autre relevé de ce compte.`
+          : "Un mouvement figure déjà sur un autre relevé de ce compte.",
+        {
+          details: {
+            display: doubled.map(({ date, label, amount }) => ({
+              label: date ? formatDay(date) : "",
+              value: `${label} (${formatAmount(amount)})`,
+            })),
+          },
+          ...choices(
+            { value: "drop", label: "Ne les compter qu’une fois" },
+            { value: "keep", label: "Garder les deux" },
+          ),
+        },
+      ),
+    );
+  }
+  if (!place.accountId) {
+    questions.push(
+      raise(
+        "iban_missing",
+        "Ce relevé n’a pas d’IBAN et aucun compte bancaire ne lui correspond.",
+        {
+          details: { targets: [["iban"]] },
+          resolution_schema: {
+            layout: "fields",
+            fields: {
+              bank_account_id: { type: "string", label: "Compte bancaire", required: true },
+            },
+          },
+        },
+      ),
+    );
+  }
+  return questions;
+}
+
+/** Closing balance less opening balance and movements; 0 when the statement shows no two balances. */
+function balanceGap({ operations }: StatementFacts): Cents {
+  const balances = operations.filter(({ type }) => type === "balance");
+  const [opening] = balances;
+  const closing = balances.at(-1);
+  if (!opening || !closing || opening === closing) return noCents;
+  const movements = operations.filter(({ type }) => type === "movement");
+  return subtract(
+    closing.printed,
+    add(opening.printed, ...movements.map(({ printed }) => printed)),
+  );
+}
