@@ -9,7 +9,7 @@ function LineIcons() {
   const [search, setSearch] = createSignal("");
   const found = () => {
     const words = search().toLowerCase().replaceAll("-", "");
-    return outlineIconNames
+    return outlineIconNames()
       .filter((name) => name.toLowerCase().includes(words))
       .flatMap((name) => resolveIcon(name) ?? []);
   };

@@ -8,6 +8,8 @@ test.each([
   ["CircleHelp", "circle-question-mark"],
   ["file-check-corner", "file-check-corner"],
   ["ArrowDown01", "arrow-down-0-1"],
+  ["AArrowDown", "a-arrow-down"],
+  ["users", "users"],
   ["constructor", undefined],
   ["", undefined],
   [undefined, undefined],
@@ -16,6 +18,6 @@ test.each([
 });
 
 test("each name that a file can get has a drawing, also where icons share one", () => {
-  expect(outlineIconNames.filter((name) => !outlinePath(name)?.startsWith("M"))).toEqual([]);
-  expect(outlineIconNames).toContain("TrendingUp");
+  expect(outlineIconNames().filter((name) => !outlinePath(name)?.startsWith("M"))).toEqual([]);
+  expect(outlineIconNames()).toContain("TrendingUp");
 });
