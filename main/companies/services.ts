@@ -7,7 +7,7 @@ import type { AgentServerRequests } from "../agent-server/requests";
 import type { Application } from "../application";
 import { scopedLogger } from "../logs/logger";
 import { CompanyBackups } from "./backup/company-backups";
-import { waitingFiles } from "./backup/restore-backup";
+import { waitingFiles } from "./backup/waiting-files";
 import {
   importChannelCompany,
   listChannelImportCandidates,

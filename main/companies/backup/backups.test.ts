@@ -1,10 +1,10 @@
 import { existsSync } from "node:fs";
 import {
+  link,
   mkdir,
   mkdtemp,
   readdir,
   readFile,
-  rename,
   rm,
   symlink,
   utimes,
@@ -184,24 +184,49 @@ test("a company closed during a restore keeps its books", async () => {
   expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
 });
 
-test("files that go while a backup is written stay out of it, but no company does", async () => {
+test("a backup holds every file that its books name, whatever the agent does meanwhile", async () => {
   const workdir = companies.folders.workdir(siren);
-  const names = Array.from({ length: 400 }, (_, index) => `pieces/${index % 20}/${index}.pdf`);
-  await Promise.all(names.map((name) => write(name, name)));
-  const during = async (work: () => Promise<void>) => {
-    const backup = companies.backups.writeCompanyBackup(siren, zip);
-    const begun = () => existsSync(`${zip}.partial`);
-    await expect.poll(begun, { interval: 2, timeout: 10_000 }).toBe(true);
-    await work();
-    return backup;
+  const names = Array.from({ length: 60 }, (_, index) => `pieces/${index}.pdf`);
+  for (const name of names) {
+    await write(name, name);
+    await query(address, "INSERT INTO source_file VALUES ($1, $1)", [name]);
+  }
+  let written = false;
+  // As pieces are filed: a second name, the record, then the first name goes.
+  const file = async () => {
+    for (let round = 0; !written; round += 1) {
+      const name = names[round % names.length] ?? "";
+      const [{ storage_url: from = "" } = {}] = await query(
+        address,
+        "SELECT storage_url FROM source_file WHERE id = $1",
+        [name],
+      );
+      const to = `pieces/${round}/${name}`;
+      await mkdir(dirname(join(workdir, to)), { recursive: true });
+      await link(join(workdir, String(from)), join(workdir, to));
+      await query(address, "UPDATE source_file SET storage_url = $1 WHERE id = $2", [to, name]);
+      await rm(join(workdir, String(from)));
+    }
   };
-  await during(() => rename(join(workdir, "pieces/19"), join(home.folder, "gone")));
-  await expect(
-    during(async () => {
-      await rename(workdir, join(home.folder, "deleted"));
-      await mkdir(workdir);
-    }),
-  ).rejects.toThrow("Dossier societe introuvable");
+  const filing = file();
+  await companies.backups.writeCompanyBackup(siren, zip);
+  written = true;
+  await filing;
+
+  await rm(join(workdir, "pieces"), { recursive: true });
+  await companies.backups.restoreCompanyBackup(zip);
+  const restored = await query(address, "SELECT id, storage_url FROM source_file");
+  expect(restored).toHaveLength(names.length);
+  for (const { id, storage_url } of restored) {
+    expect(await readFile(join(workdir, String(storage_url)), "utf8")).toBe(id);
+  }
+});
+
+test("a backup without a file that its books name is none", async () => {
+  await query(address, "INSERT INTO source_file VALUES ('a', 'pieces/a.pdf')");
+  await expect(companies.backups.writeCompanyBackup(siren, zip)).rejects.toThrow("pieces/a.pdf");
+  expect(existsSync(zip)).toBe(false);
+  expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
 });
 
 test("a file whose name cannot be read is told, since its backup would miss it", async () => {

@@ -6,7 +6,8 @@ import type { CompanyDatabases } from "../postgres/databases";
 import { Queue } from "../queue";
 import { checkSiren } from "../siren";
 import { backupName, isBackupDue, pruneAutoBackups, readSettings } from "./auto-backup";
-import { finishRestore, restoreBackup, waitingFiles } from "./restore-backup";
+import { finishRestore, restoreBackup } from "./restore-backup";
+import { waitingFiles } from "./waiting-files";
 import { writeBackup } from "./write-backup";
 
 const keptBackups = 3;
@@ -22,6 +23,8 @@ export interface BackupsOptions {
 export class CompanyBackups {
   /** One at a time: a backup taken during a restore would mix old books with new files. */
   private readonly runs = new Queue();
+  /** The company of the backup that is being written. */
+  private written: string | undefined;
 
   constructor(private readonly options: BackupsOptions) {}
 
@@ -42,8 +45,8 @@ export class CompanyBackups {
   /** Takes the files of a restore that was cut short to their place. */
   async finishRestore(siren: string): Promise<void> {
     const { folders, databases } = this.options;
-    // A company opens at once, whatever backup of another one is at work.
-    if ((await waitingFiles(folders, siren)).length === 0) return;
+    // A company opens at once, whatever backup is at work.
+    if (this.written === siren || (await waitingFiles(folders, siren)).length === 0) return;
     await this.runs.run(() =>
       finishRestore({ siren, link: databases.current(siren).link, folders }),
     );
@@ -80,8 +83,13 @@ export class CompanyBackups {
     const { folders, databases, appVersion } = this.options;
     checkSiren(siren);
     const { link } = databases.current(siren);
-    const source = { siren, link, workdir: folders.workdir(siren), appVersion };
-    await this.whileOpen(siren, () => writeBackup(source, destination));
+    const source = { siren, link, folders, appVersion };
+    this.written = siren;
+    try {
+      await this.whileOpen(siren, () => writeBackup(source, destination));
+    } finally {
+      this.written = undefined;
+    }
     return destination;
   }
 

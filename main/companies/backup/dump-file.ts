@@ -2,6 +2,9 @@ import { mkdtemp, readdir, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
+/** For writing a dump, and for loading it. */
+export const dumpLimit = 120_000;
+
 const prefix = "tolvo-dump-";
 const longestUse = 3_600_000;
 

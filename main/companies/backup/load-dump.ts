@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { open } from "node:fs/promises";
 import type { DatabaseLink } from "../postgres/database-link";
-import { dumpLimit } from "./write-backup";
+import { dumpLimit } from "./dump-file";
 
 /** What a new database says of its schema, which a dump then need not tell. */
 export const unmarkSchema = "COMMENT ON SCHEMA public IS 'standard public schema'";

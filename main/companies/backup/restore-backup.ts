@@ -13,6 +13,7 @@ import { unfinishedEnding } from "./auto-backup";
 import { withDumpFile } from "./dump-file";
 import { loadDump, unmarkSchema } from "./load-dump";
 import { rewriteStorageUrls } from "./storage-urls";
+import { waitingFiles, waitingPrefix } from "./waiting-files";
 
 /** The open company, into which backups are restored. */
 export interface RestoreTarget {
@@ -73,16 +74,6 @@ export async function finishRestore({
     }
     await rm(folder, { recursive: true, force: true });
   }
-}
-
-/** Folders of restored files that have not come to their place. */
-export async function waitingFiles(folders: CompanyFolders, siren: string): Promise<string[]> {
-  const names = await readdir(folders.workingFolders).catch(() => []);
-  return names.filter((name) => name.startsWith(waitingPrefix(siren)));
-}
-
-function waitingPrefix(siren: string): string {
-  return `.restore-${siren}-`;
 }
 
 function findEntry(entries: readonly ArchiveEntry[], name: string): ArchiveEntry {

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { PostgresDsn } from "../../../bridge/companies";
 import { administrator, databaseName, openAccess, owner } from "./access";
+import { Session } from "./session";
 import type { PostgresTools, ToolOptions } from "./tools";
 
 /** A running company database. Its address ends with this run of the server. */
@@ -36,19 +37,24 @@ export class DatabaseLink {
     return this.psql(["-q", "-t", "-A", "-v", "ON_ERROR_STOP=1", ...commands]);
   }
 
-  async dump(file: string, timeLimit: number): Promise<void> {
-    await this.client("pg_dump", ["--clean", "--if-exists", "-f", file], { timeLimit });
+  connect(): Session {
+    const args = ["-X", "-q", "-t", "-A", "-v", "ON_ERROR_STOP=1"];
+    const { password } = this;
+    return new Session(this.tools.start("psql", [...this.target(), ...args], { password }));
+  }
+
+  /** The books as they are now, or as a snapshot shows them that a session exported. */
+  async dump(file: string, timeLimit: number, snapshot?: string): Promise<void> {
+    const moment = snapshot === undefined ? [] : ["--snapshot", snapshot];
+    await this.client("pg_dump", ["--clean", "--if-exists", ...moment, "-f", file], { timeLimit });
   }
 
   private client(tool: "psql" | "pg_dump", args: readonly string[], options?: ToolOptions) {
     const { password } = this;
-    return this.tools.run(tool, [...this.target(owner, databaseName), ...args], {
-      ...options,
-      password,
-    });
+    return this.tools.run(tool, [...this.target(), ...args], { ...options, password });
   }
 
-  private target(role: string, database: string): string[] {
+  private target(role = owner, database = databaseName): string[] {
     return ["-h", "localhost", "-p", String(this.port), "-U", role, "-d", database];
   }
 }

@@ -1,4 +1,4 @@
-import { spawn } from "node:child_process";
+import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 
@@ -33,6 +33,10 @@ export class PostgresTools {
 
   /** Answers the program's output, or fails with its own error text. */
   async run(tool: PostgresTool, args: readonly string[], options: ToolOptions = {}) {
+    return runProgram(tool, this.start(tool, args, options), options);
+  }
+
+  start(tool: PostgresTool, args: readonly string[], options: ToolOptions) {
     const bin = join(this.findHome(), "bin");
     const command = [join(bin, executable(tool)), ...args];
     // The server programs refuse to run as root, who is another user in a namespace of their own:
@@ -53,7 +57,8 @@ export class PostgresTools {
       // A server that asks for it in clear, or for nothing, is not ours.
       env.PGREQUIREAUTH = "scram-sha-256";
     }
-    return runProgram(tool, command, env, options);
+    const [program = "", ...rest] = command;
+    return spawn(program, rest, { env, windowsHide: true, stdio: "pipe" });
   }
 
   private findHome(): string {
@@ -75,12 +80,10 @@ function isRoot(): boolean {
 
 function runProgram(
   tool: PostgresTool,
-  [program = "", ...args]: readonly string[],
-  env: NodeJS.ProcessEnv,
+  child: ChildProcessWithoutNullStreams,
   { timeLimit = defaultTimeLimit, input }: ToolOptions,
 ): Promise<string> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { env, windowsHide: true, stdio: "pipe" });
     const output = { stdout: "", stderr: "" };
     let stopped: string | undefined;
     const stop = (reason: string) => {

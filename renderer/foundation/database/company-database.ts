@@ -128,12 +128,21 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   }, WAKE_CHECK_PERIOD);
 
   let autoBackupRunning = false;
+  async function backUp(siren: string) {
+    try {
+      if (!(await api.checkAutoBackup(siren))) return;
+      announce("tolvo-toast", { title: "Sauvegarde automatique effectuee", variant: "success" });
+    } catch (error) {
+      // A closed company has no backup due. An open one would go without, and nobody would know.
+      if (untrack(dbReady) !== true) return;
+      const title = "La sauvegarde automatique a échoué";
+      announce("tolvo-toast", { title, description: messageOf(error), variant: "error" });
+    }
+  }
   setInterval(async () => {
     if (!lastBootedSiren || autoBackupRunning) return;
     autoBackupRunning = true;
-    if (await api.checkAutoBackup(lastBootedSiren).catch(() => false)) {
-      announce("tolvo-toast", { title: "Sauvegarde automatique effectuee", variant: "success" });
-    }
+    await backUp(lastBootedSiren);
     autoBackupRunning = false;
   }, AUTO_BACKUP_PERIOD);
 

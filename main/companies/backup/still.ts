@@ -1,0 +1,94 @@
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import { link, mkdir, rm } from "node:fs/promises";
+import { dirname, isAbsolute, join, sep } from "node:path";
+import { forEachFile } from "../files";
+import type { CompanyFolders } from "../folders";
+import type { DatabaseLink } from "../postgres/database-link";
+import { listWorkingFiles } from "../working-files";
+import { waitingPrefix } from "./waiting-files";
+
+/** How long the agent's changes may keep a backup waiting. */
+const patience = "60s";
+
+/** The books and the files of a company at one moment. */
+export interface Still {
+  /** Names the moment to `pg_dump`. */
+  readonly snapshot: string;
+  /** Where each file of the working folder can be read, whatever becomes of it there. */
+  readonly files: ReadonlyMap<string, string>;
+}
+
+/**
+ * Lends a still of a company that goes on being worked on. Changes of pieces wait while every file
+ * gets a second name, which takes no room and no time to speak of.
+ */
+export async function withStill<Result>(
+  company: { siren: string; link: DatabaseLink; folders: CompanyFolders },
+  work: (still: Still) => Promise<Result>,
+): Promise<Result> {
+  const { siren, link: database, folders } = company;
+  const names = join(folders.workingFolders, waitingPrefix(siren) + randomUUID());
+  const [changes, reading] = [database.connect(), database.connect()];
+  try {
+    await changes.query(`SET lock_timeout = '${patience}'; BEGIN; LOCK source_file IN SHARE MODE`);
+    const snapshot = await reading.query(
+      "BEGIN ISOLATION LEVEL REPEATABLE READ; SELECT pg_export_snapshot()",
+    );
+    const addresses = await reading.query(
+      "SELECT coalesce(json_agg(storage_url), '[]') FROM source_file WHERE storage_url IS NOT NULL",
+    );
+    const workdir = folders.workdir(siren);
+    const files = await nameFiles(workdir, names);
+    await addNamed(files, workdir, JSON.parse(addresses));
+    await changes.close();
+    return await work({ snapshot, files });
+  } finally {
+    await Promise.all([changes.close(), reading.close()]);
+    await rm(names, { recursive: true, force: true });
+  }
+}
+
+/** Gives each file a second name in another folder; some disks know none, and it is read in place. */
+async function nameFiles(workdir: string, target: string): Promise<Map<string, string>> {
+  const files = new Map<string, string>();
+  await forEachFile(await listWorkingFiles(workdir), async (file) => {
+    const [path, name] = [join(workdir, file), join(target, file)];
+    await mkdir(dirname(name), { recursive: true });
+    try {
+      await link(path, name);
+      files.set(file, name);
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException;
+      if (code !== "ENOENT") files.set(file, path);
+      // Names in an old encoding come with this sign, and lead nowhere.
+      else if (file.includes("\uFFFD")) throw new Error(unreadable(file));
+    }
+  });
+  return files;
+}
+
+const unreadable = (file: string) =>
+  `Le nom du fichier «\u00a0${file}\u00a0» contient un caractère illisible. Renommez-le, puis recommencez.`;
+
+/** What the books name belongs to the backup wherever a link leads to it; without it there is none. */
+async function addNamed(
+  files: Map<string, string>,
+  workdir: string,
+  addresses: readonly string[],
+): Promise<void> {
+  const missing: string[] = [];
+  for (const address of addresses) {
+    const inside = address.startsWith(workdir + sep) ? address.slice(workdir.length + 1) : address;
+    const file = inside.split("/").join(sep);
+    // Some addresses lead into the books themselves, or to where an earlier computer had its files.
+    if (files.has(file) || isAbsolute(file) || /^[a-z]+:/i.test(file)) continue;
+    const path = join(workdir, file);
+    if (existsSync(path)) files.set(file, path);
+    else missing.push(inside);
+  }
+  if (missing.length === 0) return;
+  throw new Error(
+    `La sauvegarde serait incomplète\u00a0: il manque ${missing.length} fichier(s) de pièces dans le dossier de la société, dont «\u00a0${missing[0]}\u00a0». Remettez-le à sa place ou supprimez la pièce, puis recommencez.`,
+  );
+}
