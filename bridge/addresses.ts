@@ -6,3 +6,11 @@ export const changelogUrl = "https://releases.tolvo.invalid/desktop/beta/changel
 
 /** Services that let no page call them: the main process asks in the page's place. */
 export const relayedUrls: readonly string[] = [companySearchUrl, changelogUrl];
+
+/** Where users find help and tell what they miss. */
+export const supportUrls = {
+  community: "https://community.tolvo.invalid/",
+  documentation: "https://docs.tolvo.invalid/agent/",
+  feedback: "https://issues.tolvo.invalid/new?template=feature-request",
+  bugReport: "https://issues.tolvo.invalid/new?template=bug-report",
+} as const;

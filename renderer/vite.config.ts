@@ -7,6 +7,9 @@ const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
 const mark = MARK_PIXELS.map(([x, y, width]) => `M${x} ${y}h${width}v${PIXEL_RENDER_H}h-${width}z`);
 
+// Pages and main process belong to one channel; whoever builds without naming one is a developer.
+process.env.VITE_CHANNEL ??= process.env.FERROLIN_CHANNEL ?? "dev";
+
 export default defineConfig({
   root: here("."),
   plugins: [
@@ -16,6 +19,8 @@ export default defineConfig({
       transformIndexHtml: (html) => html.replace('d="MARK"', `d="${mark.join("")}"`),
     },
   ],
+  // Each grammar stays a file of its own, fetched when code needs it.
+  worker: { format: "es" },
   build: {
     outDir: here("../out/renderer"),
     emptyOutDir: true,

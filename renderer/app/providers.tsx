@@ -7,6 +7,11 @@ import type { Locale } from "../foundation/language/locales";
 import { SettingsProvider } from "../foundation/settings/context";
 import { DialogProvider } from "../kit/dialog/stack";
 import { Font } from "../kit/fonts/font";
+import { Layout2 } from "../layout/layout";
+import { LayoutProvider } from "../state/layout/context";
+import { ModelsProvider } from "../state/models/context";
+import { NotificationProvider } from "../state/notifications/context";
+import { PermissionProvider } from "../state/permissions/context";
 import { ServerSDKProvider, ServerSyncProvider } from "../sync/bundles/contexts";
 import { ThemeProvider } from "../theme/context";
 import { MarkedProvider } from "../viewers/markdown/context";
@@ -27,7 +32,12 @@ const shellProviders: Providers = [
   ServerSDKProvider,
   ServerSyncProvider,
   SettingsProvider,
+  PermissionProvider,
+  LayoutProvider,
+  NotificationProvider,
+  ModelsProvider,
   CommandProvider,
+  Layout2,
 ];
 
 function Nested(props: ParentProps<{ providers: Providers }>) {

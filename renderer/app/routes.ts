@@ -3,8 +3,17 @@ import { lazy } from "solid-js";
 
 const HomeRoute = lazy(() => import("../layout/start/home"));
 
+const CompanyRoute = lazy(() => import("../layout/company-route/company-route"));
+
 /** Every address of a window. A screen's code loads with its first visit: name it by `lazy`. */
-export const routes: RouteDefinition[] = [{ path: "/", component: HomeRoute }];
+export const routes: RouteDefinition[] = [
+  { path: "/", component: HomeRoute },
+  {
+    path: "/:dir",
+    component: CompanyRoute,
+    children: [{ path: "/session/:id?", component: () => null }],
+  },
+];
 
 /** Fetched while the splash shows, so that nothing blank follows it. */
 export const preloadStart = () => void HomeRoute.preload();

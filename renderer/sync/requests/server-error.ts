@@ -66,3 +66,14 @@ export function formatServerError(error: unknown, t?: Translate): string {
 /** What was asked about is gone. */
 export const isNotFound = (error: unknown): boolean =>
   error instanceof Error && (error.cause as { status?: number } | undefined)?.status === 404;
+
+/** What a failed request says in its own words; `fallback` where it says nothing. */
+export function errorMessage<Fallback extends string | undefined>(
+  error: unknown,
+  fallback: Fallback,
+): string | Fallback {
+  const body = unwrapNamedError(error);
+  const data = isRecord(body) && isRecord(body.data) ? body.data : undefined;
+  if (typeof data?.message === "string" && data.message !== "") return data.message;
+  return error instanceof Error ? error.message : fallback;
+}

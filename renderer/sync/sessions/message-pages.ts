@@ -22,7 +22,7 @@ interface PageState {
   readonly loading?: boolean;
 }
 
-async function fetchMessages(
+export async function fetchMessages(
   client: FerrolinClient<true>,
   query: { sessionID: string; limit: number; before?: string },
 ): Promise<MessagePage> {

@@ -1,0 +1,106 @@
+import { For, Match, Show, Switch } from "solid-js";
+import { useCommand } from "../../foundation/commands/context";
+import { usePlatform } from "../../foundation/platform/context";
+import { IconButton } from "../../kit/button/icon-button";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { DropdownMenu } from "../../kit/menu/menus";
+import {
+  DESKTOP_MENU,
+  type DesktopMenuEntry,
+  type DesktopMenuItem,
+  desktopMenuVisible,
+} from "./entries";
+
+/** Linux windows show the same menus as those of Windows. */
+const visible = <Each extends { readonly platforms?: readonly string[] | undefined }>(
+  list: readonly Each[],
+) => list.filter((each) => desktopMenuVisible(each, "windows"));
+
+/** The application's menu inside the window, where the system has no menu bar of its own. */
+export function DesktopMenu() {
+  const command = useCommand();
+  const platform = usePlatform();
+  /** The field that the user was in: opening the menu takes the focus from it. */
+  let edited: HTMLElement | undefined;
+  const remember = () => {
+    const { activeElement } = document;
+    edited = activeElement instanceof HTMLElement ? activeElement : undefined;
+  };
+
+  const isEnabled = (id: string) =>
+    command.options.some((option) => option.id === id && !option.disabled);
+
+  const isRunnable = ({ command: id }: DesktopMenuItem) => id === undefined || isEnabled(id);
+  const keybindOf = (item: DesktopMenuItem) =>
+    item.command ? command.keybind(item.command) : item.accelerator?.windows;
+
+  function run(entry: DesktopMenuEntry) {
+    if (entry.type === "separator") return;
+    if (entry.command) {
+      if (isEnabled(entry.command)) command.trigger(entry.command);
+    } else if (entry.action) {
+      if (entry.action.startsWith("edit.") && edited?.isConnected) {
+        edited.focus({ preventScroll: true });
+      }
+      void platform.runDesktopMenuAction(entry.action);
+    } else if (entry.href) {
+      platform.openLink(entry.href);
+    }
+  }
+
+  return (
+    <DropdownMenu modal={false} placement="bottom-start" gutter={4}>
+      <DropdownMenu.Trigger
+        as={IconButton}
+        icon="menu"
+        variant="ghost"
+        aria-label="Ferrolin menu"
+        onPointerDown={remember}
+        onKeyDown={remember}
+      />
+      <DropdownMenu.Portal>
+        <DropdownMenu.Content>
+          <DropdownMenu.Group>
+            <DropdownMenu.GroupLabel>Ferrolin</DropdownMenu.GroupLabel>
+            <For each={visible(DESKTOP_MENU)}>
+              {(menu) => (
+                <DropdownMenu.Sub>
+                  <DropdownMenu.SubTrigger>
+                    {menu.label}
+                    <OutlineIcon name="chevron-right" size={14} class="tolvo-canon-menu-end" />
+                  </DropdownMenu.SubTrigger>
+                  <DropdownMenu.Portal>
+                    <DropdownMenu.SubContent>
+                      <For each={visible(menu.items)}>
+                        {(entry) => (
+                          <Switch>
+                            <Match when={entry.type === "separator"}>
+                              <DropdownMenu.Separator />
+                            </Match>
+                            <Match when={entry.type === "item" && entry}>
+                              {(item) => (
+                                <DropdownMenu.Item
+                                  disabled={!isRunnable(item())}
+                                  onSelect={() => run(entry)}
+                                >
+                                  {item().label}
+                                  <Show when={keybindOf(item())}>
+                                    {(keys) => <span class="tolvo-canon-menu-end">{keys()}</span>}
+                                  </Show>
+                                </DropdownMenu.Item>
+                              )}
+                            </Match>
+                          </Switch>
+                        )}
+                      </For>
+                    </DropdownMenu.SubContent>
+                  </DropdownMenu.Portal>
+                </DropdownMenu.Sub>
+              )}
+            </For>
+          </DropdownMenu.Group>
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu>
+  );
+}

@@ -1,0 +1,55 @@
+/** The addresses that a window showed, oldest first. */
+export interface TitlebarHistory {
+  readonly stack: readonly string[];
+  readonly index: number;
+  /** A step that was started and whose arrival is awaited. */
+  readonly action?: "back" | "forward" | undefined;
+}
+
+export const MAX_TITLEBAR_HISTORY = 100;
+
+export const emptyHistory: TitlebarHistory = { stack: [], index: 0 };
+
+export function trimHistory(
+  stack: readonly string[],
+  index: number,
+  cap = MAX_TITLEBAR_HISTORY,
+): Pick<TitlebarHistory, "stack" | "index"> {
+  const excess = Math.max(0, stack.length - cap);
+  return { stack: stack.slice(excess), index: Math.max(0, index - excess) };
+}
+
+export function pushPath(history: TitlebarHistory, path: string, cap?: number): TitlebarHistory {
+  const stack = [...history.stack.slice(0, history.index + 1), path];
+  return trimHistory(stack, stack.length - 1, cap);
+}
+
+/** Takes in what the window shows now; the same record when nothing changed. */
+export function applyPath(history: TitlebarHistory, path: string, cap?: number): TitlebarHistory {
+  const { stack, index, action } = history;
+  // The start page stands before whatever a window opens on, so that one can always go back to it.
+  if (stack.length === 0) {
+    const first = path === "/" ? ["/"] : ["/", path];
+    return { stack: first, index: first.length - 1 };
+  }
+  // A step that landed elsewhere, after a redirect, counts as arrived where it aimed.
+  if (action) return { stack, index };
+  return path === stack[index] ? history : pushPath(history, path, cap);
+}
+
+export interface HistoryStep {
+  readonly history: TitlebarHistory;
+  readonly to: string;
+}
+
+function step(
+  { stack, index }: TitlebarHistory,
+  by: -1 | 1,
+  action: "back" | "forward",
+): HistoryStep | undefined {
+  const to = stack[index + by];
+  return to ? { history: { stack, index: index + by, action }, to } : undefined;
+}
+
+export const backPath = (history: TitlebarHistory) => step(history, -1, "back");
+export const forwardPath = (history: TitlebarHistory) => step(history, 1, "forward");

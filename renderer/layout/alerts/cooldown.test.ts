@@ -1,0 +1,16 @@
+import { expect, test } from "vitest";
+import { SessionAlerts } from "./cooldown";
+
+test("a session tells once in five seconds, at once again after an answer", () => {
+  const dismissed: number[] = [];
+  const alerts = new SessionAlerts((toast) => dismissed.push(toast));
+  const now = 1_000_000;
+  expect(alerts.begin("a", now)).toBe(true);
+  alerts.replace("a", () => 1);
+  expect([alerts.begin("a", now + 4_999), alerts.begin("b", now + 10)]).toEqual([false, true]);
+  expect(alerts.begin("a", now + 6_000)).toBe(true);
+  alerts.replace("a", () => 2);
+  alerts.end("a");
+  expect(alerts.begin("a", now + 6_001)).toBe(true);
+  expect(dismissed).toEqual([1, 2]);
+});

@@ -1,0 +1,54 @@
+import { createEffect, untrack } from "solid-js";
+import { decode64 } from "../../foundation/base64";
+import { usePlatform } from "../../foundation/platform/context";
+import { getSirenFromWorktree } from "../../state/layout/company-folder";
+import { useLayout } from "../../state/layout/context";
+import { buildProjectSessionHref } from "../../state/sessions/remembered-routes";
+import type { ProjectNavigation } from "../navigation/open-project";
+import type { Place } from "../navigation/place";
+import type { CompanyList } from "./company-list";
+import type { CompanyScope } from "./company-scope";
+
+/** Opens every company's working folder as a project, once, and never leaves the window on none. */
+export function openCompanyFolders(
+  companies: CompanyList,
+  scope: CompanyScope,
+  { params }: Place,
+  { navigate, navigateWithSidebarReset }: ProjectNavigation,
+) {
+  const platform = usePlatform();
+  const layout = useLayout();
+  let synced = false;
+
+  const routedSiren = () => getSirenFromWorktree(decode64(params.dir) ?? "");
+
+  async function openAll() {
+    for (const { siren } of companies.list()) {
+      try {
+        layout.projects.open(await platform.getCompanyWorkingDir(siren));
+      } catch (error) {
+        console.error(`Failed to open company ${siren}:`, error);
+      }
+    }
+    if (routedSiren()) return;
+    const siren = scope.active() ?? companies.list()[0]?.siren;
+    if (!siren) return;
+    try {
+      const directory = await platform.getCompanyWorkingDir(siren);
+      if (!routedSiren()) navigate(buildProjectSessionHref({ directory }));
+    } catch (error) {
+      console.error("Failed to auto-navigate:", error);
+    }
+  }
+
+  createEffect(() => {
+    if (synced || scope.isLoading() || companies.list().length === 0) return;
+    synced = true;
+    untrack(() => void openAll());
+  });
+
+  createEffect(() => {
+    if (scope.isLoading() || scope.active() !== null || !params.dir) return;
+    if (companies.list().length === 0 || !routedSiren()) navigateWithSidebarReset("/");
+  });
+}

@@ -1,0 +1,81 @@
+import { createSignal, For, Show } from "solid-js";
+import { InTitlebar } from "../../chrome/titlebar/places";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { DropdownMenu } from "../../kit/menu/menus";
+import { getSirenFromWorktree } from "../../state/layout/company-folder";
+import { useLayout } from "../../state/layout/context";
+import { useShell } from "../shell";
+import { companyLabel } from "./company-list";
+import "./company-nav.css";
+
+/** Which company the window works on, and the way to the others. */
+export function TolvoCompanyNav() {
+  const layout = useLayout();
+  const { companies, scope, place } = useShell();
+  const [open, setOpen] = createSignal(false);
+
+  const current = () => {
+    if (!scope.resolved() || scope.active() === null) return undefined;
+    const siren = scope.active() ?? getSirenFromWorktree(place.currentProject()?.worktree ?? "");
+    return companies.list().find((company) => company.siren === siren);
+  };
+  const label = () => {
+    const company = current();
+    return company ? companyLabel(company) : "Société";
+  };
+
+  function choose(siren: string) {
+    setOpen(false);
+    void scope.switchToCompany(siren);
+  }
+
+  return (
+    <Show when={companies.list().length > 1}>
+      <InTitlebar place={layout.sidebar.opened() ? "mainLeft" : "left"}>
+        <DropdownMenu open={open()} onOpenChange={setOpen} placement="bottom-start" gutter={4}>
+          <DropdownMenu.Trigger
+            class="tolvo-canon-btn tolvo-session-header-control company-nav"
+            data-variant="ghost"
+            data-size="compact"
+            aria-label="Changer de société"
+            title={label()}
+            disabled={scope.isLoading()}
+          >
+            <span class="company-nav-name">{label()}</span>
+            <OutlineIcon name="chevron-down" size={14} />
+          </DropdownMenu.Trigger>
+          <DropdownMenu.Portal>
+            <DropdownMenu.Content class="tolvo-session-header-menu company-nav-menu">
+              <For each={companies.list()}>
+                {(company) => (
+                  <DropdownMenu.Item
+                    class="tolvo-session-header-menu-row"
+                    data-active={company === current() ? "true" : undefined}
+                    onSelect={() => choose(company.siren)}
+                  >
+                    <span class="company-nav-name">{companyLabel(company)}</span>
+                    <Siren number={company.siren} class="tolvo-canon-menu-end" />
+                    <span class="tolvo-canon-menu-check">
+                      <Show when={company === current()}>
+                        <OutlineIcon name="check" />
+                      </Show>
+                    </span>
+                  </DropdownMenu.Item>
+                )}
+              </For>
+            </DropdownMenu.Content>
+          </DropdownMenu.Portal>
+        </DropdownMenu>
+      </InTitlebar>
+    </Show>
+  );
+}
+
+/** Read in groups of three, copied as the plain number. */
+export function Siren(props: { number: string; class?: string }) {
+  return (
+    <span class={`siren ${props.class ?? ""}`}>
+      <For each={props.number.match(/.{1,3}/g)}>{(group) => <span>{group}</span>}</For>
+    </span>
+  );
+}

@@ -1,0 +1,93 @@
+import { batch, createSignal, onCleanup, onMount } from "solid-js";
+import { decode64 } from "../../foundation/base64";
+import { usePlatform } from "../../foundation/platform/context";
+import { announce, type CompanyScopeDetail, listen } from "../../foundation/window-events";
+import { showToast } from "../../kit/toast/toast";
+import { useLayout } from "../../state/layout/context";
+import { errorMessage } from "../../sync/requests/server-error";
+import type { ProjectNavigation } from "../navigation/open-project";
+import type { Place } from "../navigation/place";
+import { firstCompany } from "./first-company";
+
+/** The company that the window works on: chosen once at its start, then switched by the user. */
+export function createCompanyScope({ params }: Place, navigation: ProjectNavigation) {
+  const platform = usePlatform();
+  const layout = useLayout();
+  /** Unset until the window has chosen; null when there is no company. */
+  const [active, setActive] = createSignal<string | null>();
+  const [resolved, setResolved] = createSignal(false);
+  const [switching, setSwitching] = createSignal(false);
+
+  const workingDir = (siren: string) => platform.getCompanyWorkingDir(siren).catch(() => undefined);
+
+  async function resolveAtStart() {
+    const companies = await platform.listCompanies().catch(() => []);
+    const last = await platform.getLastSessionSiren().catch(() => undefined);
+    const first = firstCompany(companies, decode64(params.dir), last || undefined);
+    if (first) {
+      const folder = await workingDir(first.siren);
+      if (folder) layout.projects.open(folder);
+      if (folder && !first.isRouted) await navigation.navigateToProject(folder);
+    } else if (params.dir) {
+      navigation.navigateWithSidebarReset("/");
+    }
+    // A company created meanwhile has already taken the window.
+    if (resolved()) return;
+    batch(() => {
+      setActive(first?.siren ?? null);
+      setResolved(true);
+    });
+  }
+
+  function commitCompanyScope(detail: CompanyScopeDetail) {
+    batch(() => {
+      setActive(detail.siren);
+      setResolved(true);
+      setSwitching(false);
+    });
+    announce("tolvo-company-scope-changed", detail);
+  }
+
+  async function switchToCompany(siren: string): Promise<void> {
+    if (switching()) return;
+    const previous = active();
+    if (resolved() && previous === siren && platform.dbReady() !== false) return;
+    setSwitching(true);
+    try {
+      await platform.bootDatabase(siren);
+      const folder = await platform.getCompanyWorkingDir(siren);
+      commitCompanyScope({ mode: "company", siren });
+      if (folder) await navigation.navigateToProject(folder);
+    } catch (error) {
+      // The window stays with the former company, whose database the attempt has stopped.
+      if (previous && previous !== siren) await platform.bootDatabase(previous).catch(() => {});
+      batch(() => {
+        setActive(previous);
+        setResolved(true);
+        setSwitching(false);
+      });
+      showToast({
+        variant: "error",
+        title: "Impossible de charger la société",
+        description: errorMessage(error, "Erreur inconnue"),
+      });
+    }
+  }
+
+  onMount(() => void resolveAtStart());
+  onCleanup(
+    listen("tolvo-work-session-switch", (detail) => {
+      if (detail?.mode === "company" && detail.siren) void switchToCompany(detail.siren);
+    }),
+  );
+
+  return {
+    active,
+    resolved,
+    switching,
+    isLoading: () => !resolved() || switching(),
+    switchToCompany,
+  };
+}
+
+export type CompanyScope = ReturnType<typeof createCompanyScope>;

@@ -1,0 +1,103 @@
+import { createEffect, createSignal, onCleanup, type ParentProps, Show } from "solid-js";
+import { Titlebar } from "../chrome/titlebar/titlebar";
+import { useLanguage } from "../foundation/language/context";
+import { setNavigate } from "../foundation/platform/notify";
+import { ResizeHandle } from "../kit/resize-handle/resize-handle";
+import { Toast } from "../kit/toast/toast";
+import { useLayout } from "../state/layout/context";
+import { alertAgentRequests } from "./alerts/agent-requests";
+import { TolvoCompanyNav } from "./companies/company-nav";
+import { TolvoFullscreenLoadingState } from "./loading-state/loading-state";
+import { followDeepLinks } from "./navigation/follow-links";
+import { rememberRoutes } from "./navigation/route-memory";
+import { ShellProvider, useShell } from "./shell";
+import { createSpaceHint } from "./space-hint";
+import { TolvoUpdateNav } from "./updates/update-nav";
+import "./layout.css";
+
+const LEAST_SIDEBAR = 244;
+const CLOSED_DIALOG_MARGIN = 48;
+
+/** The frame of every window, around whatever the route shows. */
+export function Layout2(props: ParentProps) {
+  return (
+    <ShellProvider>
+      <Frame>{props.children}</Frame>
+    </ShellProvider>
+  );
+}
+
+function Frame(props: ParentProps) {
+  const { store, place, navigation, companies, scope } = useShell();
+  const layout = useLayout();
+  const { t } = useLanguage();
+
+  setNavigate(navigation.navigate);
+  followDeepLinks(navigation);
+  alertAgentRequests(place, navigation);
+  rememberRoutes(store, place, navigation, () => {});
+
+  const isWithoutCompany = () =>
+    scope.resolved() &&
+    !scope.switching() &&
+    scope.active() === null &&
+    companies.list().length === 0;
+  const side = () => Math.max(layout.sidebar.width(), LEAST_SIDEBAR);
+  const isRouteExpected = () => Boolean(place.params.dir) || Boolean(scope.active());
+  const showsSpaceHint = createSpaceHint(scope, isRouteExpected);
+
+  createEffect(() => {
+    if (!isWithoutCompany()) return;
+    layout.sidebar.close();
+    layout.mobileSidebar.hide();
+  });
+  createEffect(() => {
+    const margin = layout.sidebar.opened() ? layout.sidebar.width() : CLOSED_DIALOG_MARGIN;
+    document.documentElement.style.setProperty("--dialog-left-margin", `${margin}px`);
+  });
+
+  const [width, setWidth] = createSignal(window.innerWidth);
+  const onResize = () => setWidth(window.innerWidth);
+  window.addEventListener("resize", onResize);
+  onCleanup(() => window.removeEventListener("resize", onResize));
+
+  return (
+    <div
+      data-component="app-layout"
+      style={{ "--side": `${side()}px` }}
+      data-sidebar={isWithoutCompany() ? "none" : layout.sidebar.opened() ? "open" : "closed"}
+    >
+      <Titlebar />
+      <TolvoUpdateNav />
+      <TolvoCompanyNav />
+      <div data-slot="app-work">
+        <Show when={!isWithoutCompany()}>
+          <nav
+            data-component="sidebar-nav-desktop"
+            class="app-shell-sidebar"
+            aria-label={t("sidebar.nav.projectsAndSessions")}
+          />
+          <Show when={layout.sidebar.opened()}>
+            <div data-slot="app-sidebar-edge">
+              <ResizeHandle
+                direction="horizontal"
+                size={side()}
+                min={LEAST_SIDEBAR}
+                max={width() * 0.3 + 64}
+                onResize={layout.sidebar.resize}
+              />
+            </div>
+          </Show>
+        </Show>
+        <main data-slot="app-main">{props.children}</main>
+      </div>
+      <Show when={showsSpaceHint()}>
+        <TolvoFullscreenLoadingState label="Chargement de l'espace..." nonBlocking />
+      </Show>
+      <Show when={scope.isLoading()}>
+        <TolvoFullscreenLoadingState label="Chargement de la base..." />
+      </Show>
+      <Toast.Region />
+    </div>
+  );
+}

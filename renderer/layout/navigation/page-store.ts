@@ -1,0 +1,37 @@
+import { createStore } from "solid-js/store";
+import { persisted } from "../../foundation/storage/persisted";
+import { Persist } from "../../foundation/storage/targets";
+import {
+  migrateLastProjectRoutes,
+  type RememberedProjectRoute,
+} from "../../state/sessions/remembered-routes";
+
+/** Where each project was left, and how its folders are named, ordered and unfolded. */
+export interface LayoutPage {
+  lastProjectRoute: Record<string, RememberedProjectRoute | undefined>;
+  activeProject?: string;
+  activeWorkspace?: string;
+  workspaceOrder: Record<string, string[]>;
+  workspaceName: Record<string, string>;
+  workspaceBranchName: Record<string, Record<string, string>>;
+  workspaceExpanded: Record<string, boolean>;
+}
+
+export function createPageStore() {
+  const [page, setPage, , ready] = persisted(
+    {
+      ...Persist.global("layout.page", ["layout.page.v1"]),
+      migrate: migrateLastProjectRoutes,
+    },
+    createStore<LayoutPage>({
+      lastProjectRoute: {},
+      workspaceOrder: {},
+      workspaceName: {},
+      workspaceBranchName: {},
+      workspaceExpanded: {},
+    }),
+  );
+  return { page, setPage, ready };
+}
+
+export type PageStore = ReturnType<typeof createPageStore>;

@@ -1,0 +1,82 @@
+import type { Session } from "../../../platform/agent-server/client";
+import { showToast } from "../../kit/toast/toast";
+import { useLayout } from "../../state/layout/context";
+import { useNotification } from "../../state/notifications/context";
+import { createSessionRemoval } from "../../state/sessions/removal";
+import { useGlobalSync } from "../../sync/bundles/window-sync";
+import { errorMessage } from "../../sync/requests/server-error";
+import type { ProjectNavigation } from "../navigation/open-project";
+import type { Place } from "../navigation/place";
+import type { SessionPrefetcher } from "../prefetch/prefetcher";
+import { nextMatching, stepAround } from "./moves";
+
+/** Tells in French how an operation on a session ended. */
+async function told(session: Session, done: string, failed: string, work: () => Promise<unknown>) {
+  try {
+    if ((await work()) === false) return;
+    showToast({ variant: "success", title: done, description: session.title });
+  } catch (error) {
+    const description = errorMessage(error, "Erreur inconnue");
+    showToast({ variant: "error", title: failed, description });
+  }
+}
+
+/** Moves between the listed sessions and projects, and what the sidebar does with a session. */
+export function createSessionOperations(
+  { params, currentSessions, currentProject, currentDir }: Place,
+  navigation: ProjectNavigation,
+  prefetcher: SessionPrefetcher,
+) {
+  const layout = useLayout();
+  const sync = useGlobalSync();
+  const notification = useNotification();
+  const removal = createSessionRemoval(sync);
+
+  const routed = () => currentSessions().findIndex(({ id }) => id === params.id);
+
+  function open(index: number) {
+    const session = currentSessions()[index];
+    if (!session) return;
+    prefetcher.prefetch(session, "high");
+    prefetcher.warmAround(currentSessions(), index);
+    navigation.navigateToSession(session);
+  }
+
+  return {
+    navigateSessionByOffset(offset: -1 | 1) {
+      open(stepAround(currentSessions().length, routed(), offset));
+    },
+    navigateSessionByUnseen(offset: -1 | 1) {
+      const sessions = currentSessions();
+      const isUnseen = (index: number) =>
+        notification.session.unseenCount(sessions[index]?.id ?? "") > 0;
+      const found = nextMatching(sessions.length, routed(), offset, isUnseen);
+      if (found !== undefined) open(found);
+    },
+    navigateProjectByOffset(offset: -1 | 1) {
+      const projects = layout.projects.list();
+      const root =
+        currentProject()?.worktree ??
+        (currentDir() ? navigation.projectRoot(currentDir()) : undefined);
+      const index = projects.findIndex(({ worktree }) => worktree === root);
+      const target = projects[stepAround(projects.length, index, offset)];
+      if (!target) return;
+      sync.child(target.worktree);
+      void navigation.openProject(target.worktree);
+    },
+    archiveSession: (session: Session) =>
+      told(session, "Session archivée", "Archivage échoué", () => removal.archive(session)),
+    deleteSession: (session: Session) =>
+      told(session, "Session supprimée", "Suppression échouée", () => removal.remove(session)),
+    unarchiveSession: (session: Session) =>
+      told(session, "Session restaurée", "Restauration échouée", async () => {
+        const { directory, id: sessionID } = session;
+        await sync
+          .client(directory)
+          .session.update({ directory, sessionID, time: { archived: 0 } });
+        await sync.project.loadSessions(directory, { fresh: true });
+      }),
+  };
+}
+
+export type SessionOperations = ReturnType<typeof createSessionOperations>;

@@ -1,0 +1,75 @@
+import { useNavigate, useParams } from "@solidjs/router";
+import { batch, untrack } from "solid-js";
+import type { Session } from "../../../platform/agent-server/client";
+import { announce } from "../../foundation/window-events";
+import type { SyncRoot } from "../../sync/root/sync-root";
+import { removeSession } from "../../sync/stores/session-list";
+
+type Listed = Pick<Session, "id" | "parentID" | "time">;
+
+/** Where the window goes when a session leaves it: the next root session, else the one before it. */
+export function sessionAfter(sessions: readonly Listed[], id: string): string | undefined {
+  const roots = sessions.filter(
+    (session) => session.id === id || (!session.parentID && !session.time.archived),
+  );
+  const index = roots.findIndex((session) => session.id === id);
+  return (roots[index + 1] ?? roots[index - 1])?.id;
+}
+
+/** A session with everything below it, each once. */
+export function withDescendants(sessions: readonly Listed[], id: string): string[] {
+  const found = new Set([id]);
+  // The set grows while it is walked: children come after their parents.
+  for (const parent of found) {
+    for (const session of sessions) if (session.parentID === parent) found.add(session.id);
+  }
+  return [...found];
+}
+
+/** Archives and deletes sessions; the window moves on when it showed one of them. */
+export function createSessionRemoval(sync: Pick<SyncRoot, "client" | "loadedSessions">) {
+  const navigate = useNavigate();
+  const params = useParams<{ dir?: string; id?: string }>();
+
+  function leave(session: Session, removed: readonly string[], next: string | undefined) {
+    const target = sync.loadedSessions(session.directory);
+    const shown = untrack(() => params.id);
+    batch(() => {
+      if (shown && removed.includes(shown)) {
+        const successor = session.parentID ?? next;
+        navigate(`/${params.dir}/session${successor ? `/${successor}` : ""}`);
+      }
+      for (const each of target.store.session.filter(({ id }) => removed.includes(id))) {
+        removeSession(target, each, true);
+      }
+    });
+    announce("ferrolin:session-tabs-removed", {
+      directory: session.directory,
+      sessionIDs: removed,
+    });
+  }
+
+  const listed = ({ directory }: Session) =>
+    untrack(() => [...sync.loadedSessions(directory).store.session]);
+
+  return {
+    async archive(session: Session): Promise<void> {
+      const next = sessionAfter(listed(session), session.id);
+      const { directory, id: sessionID } = session;
+      await sync
+        .client(directory)
+        .session.update({ directory, sessionID, time: { archived: Date.now() } });
+      leave(session, [sessionID], next);
+    },
+    /** False when the server kept it. */
+    async remove(session: Session): Promise<boolean> {
+      const { data } = await sync.client(session.directory).session.delete({
+        sessionID: session.id,
+      });
+      if (!data) return false;
+      const sessions = listed(session);
+      leave(session, withDescendants(sessions, session.id), sessionAfter(sessions, session.id));
+      return true;
+    },
+  };
+}
