@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { openTestBooks, type TestBooks } from "../../platform/accounting/testing/books";
 import { companies } from "./companies";
 import { fillBooks } from "./index";
+import { BookKeeper } from "./keep-books";
 import { multiplyBooks } from "./multiply";
 import { tellStory } from "./story";
 
@@ -42,15 +43,6 @@ test("copied books are as sound as their originals, and go on", async () => {
   expect(await count()).toEqual(before.map((row) => ({ ...row, count: row.count * 3 })));
   expect(await books.rows(faults)).toEqual([]);
 
-  const code = "accounting_validation_pending";
-  const waiting = await books.rows<{ id: string }>(
-    `SELECT id FROM document WHERE blocking_reasons @> '[{"code": "${code}"}]' AND id LIKE 'doc_000002%'`,
-  );
-  for (const { id: document_id } of waiting) {
-    await books.done("document_action", {
-      action: "RESOLVE_BLOCKING",
-      params: { document_id, code },
-    });
-  }
+  await new BookKeeper(books.call).approve();
   expect(await books.rows(faults)).toEqual([]);
 }, 120_000);

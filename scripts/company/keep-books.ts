@@ -109,14 +109,17 @@ export class BookKeeper {
   }
 
   /** Everything whose entries wait. */
-  private async approve(): Promise<void> {
+  async approve(): Promise<void> {
     const code = "accounting_validation_pending";
     const { rows } = await this.call("query", {
       sql: `SELECT id FROM document WHERE blocking_reasons @> '[{"code": "${code}"}]'
             ORDER BY doc_date, id`,
     });
     for (const { id: document_id } of rows as readonly { id: string }[]) {
-      await this.act("document_action", "RESOLVE_BLOCKING", { document_id, code }, "USER");
+      const args = { action: "RESOLVE_BLOCKING", params: { document_id, code }, context };
+      const answer = await this.callTool("document_action", args);
+      // An earlier one may have answered it too.
+      if (answer.status !== "OK" && answer.code !== "not_found") throw refused(args, answer);
     }
   }
 
@@ -131,6 +134,9 @@ export class BookKeeper {
   ): Promise<Answer> {
     const answer = await this.callTool(tool, args, { actor });
     if (answer.status === "OK") return answer;
-    throw new Error(`${tool} ${JSON.stringify(args)}: ${JSON.stringify(answer)}`);
+    throw refused({ tool, ...args }, answer);
   }
 }
+
+const refused = (asked: object, answer: Answer) =>
+  new Error(`${JSON.stringify(asked)}: ${JSON.stringify(answer)}`);
