@@ -1,5 +1,6 @@
 import { ReactiveMap } from "@solid-primitives/map";
 import { untrack } from "solid-js";
+import { keepBooksOpen } from "../../foundation/database/changes-under-way";
 import { isRecord } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { showToast, toaster } from "../../kit/toast/toast";
@@ -54,7 +55,7 @@ export function createMutationRunner(
   function start<Result>(run: () => Promise<Result>, change: string | undefined) {
     currentChange = change;
     try {
-      return run();
+      return keepBooksOpen(run());
     } finally {
       currentChange = undefined;
     }
