@@ -8,7 +8,7 @@ import { fail, isStarted, root } from "./lib/project.mjs";
  * the tunes: `node scripts/sounds.mjs`. It needs ffmpeg.
  */
 
-const folder = join(root, "renderer/state/notifications/sounds");
+const folder = join(root, "renderer/public/sounds");
 const RATE = 44_100;
 /** Mean level of the loudest moment; a calm speaking voice is about twice as loud. */
 const LEVEL = 0.07;

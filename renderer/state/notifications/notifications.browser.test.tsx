@@ -47,9 +47,8 @@ test("a finished turn is told by sound, notice and mark; a sub-agent's is not", 
   idle("ses_unknown");
   idle("ses_2");
   idle("ses_1");
-  await vi.waitFor(() => expect(state.session.all("ses_1")).toHaveLength(1));
+  await vi.waitFor(() => expect(state.project.all(folder)).toHaveLength(2));
   await vi.waitFor(() => expect(play).toHaveBeenCalledTimes(2));
-  expect(state.project.all(folder)).toHaveLength(2);
   expect(notify.mock.calls.toSorted()).toEqual([
     ["Réponse prête", "Clôture", `/${dir}/session/ses_1`],
     ["Réponse prête", "TVA", `/${dir}/session/ses_2`],

@@ -11,18 +11,11 @@ export const SOUND_OPTIONS = Object.entries(families).flatMap(([family, count]) 
   }),
 );
 
-const assets = import.meta.glob<string>("./sounds/*.aac", { query: "?url", import: "default" });
-
-const addresses = new Map<string, Promise<string | undefined>>();
-
-/** Where a sound can be played from; its file is fetched with the first wish for it. */
-export function soundSrc(id: string | undefined): Promise<string | undefined> {
-  const load = assets[`./sounds/${id}.aac`];
-  if (!id || !load) return Promise.resolve(undefined);
-  const address = addresses.get(id) ?? load().catch(() => undefined);
-  addresses.set(id, address);
-  return address;
-}
+/** Where a sound can be played from; nothing for an id that names none. */
+export const soundSrc = async (id: string | undefined): Promise<string | undefined> =>
+  SOUND_OPTIONS.some((sound) => sound.id === id)
+    ? `${import.meta.env.BASE_URL}sounds/${id}.aac`
+    : undefined;
 
 /** Plays an address; what it gives back ends the sound. */
 export function playSound(src: string | undefined): (() => void) | undefined {

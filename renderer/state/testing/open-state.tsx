@@ -4,6 +4,7 @@ import { type Component, type JSX, type ParentProps, Suspense } from "solid-js";
 import { render } from "solid-js/web";
 import type { ServerEvent } from "../../../platform/agent-server/client";
 import { LanguageProvider } from "../../foundation/language/context";
+import { loadLocaleDict } from "../../foundation/language/dictionaries";
 import { PlatformProvider } from "../../foundation/platform/context";
 import type { Platform } from "../../foundation/platform/platform";
 import { desktopWith } from "../../foundation/testing/under-platform";
@@ -86,6 +87,7 @@ export async function openState<State>(input: StateInput<State>) {
   const nest = ([Provider, ...inner]: typeof input.providers, screen: () => JSX.Element) =>
     Provider ? <Provider>{nest(inner, screen)}</Provider> : screen();
 
+  await loadLocaleDict("fr");
   let close = () => {};
   const state = await new Promise<State>((resolve) => {
     const Screen = () => {
