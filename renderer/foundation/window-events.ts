@@ -1,5 +1,6 @@
 import type { PiecesDetectedEvent, PostgresHealthEvent } from "../../bridge/companies";
 import type { FiscalDeadline } from "./database/fiscal-deadlines";
+import type { WorkContext } from "./work-context";
 
 /** A window works for one company at a time. */
 export interface CompanyScopeDetail {
@@ -33,7 +34,7 @@ export interface WindowEvents {
     readonly tool?: string;
   };
 
-  "tolvo-work-context-changed": { readonly sessionId?: string; readonly context: unknown };
+  "tolvo-work-context-changed": { readonly sessionId?: string; readonly context?: WorkContext };
   "tolvo-work-scope-switch": {
     readonly sessionId?: string;
     readonly kind: "global" | "period";

@@ -11,12 +11,15 @@ import { TolvoFullscreenLoadingState } from "./loading-state/loading-state";
 import { followDeepLinks } from "./navigation/follow-links";
 import { rememberRoutes } from "./navigation/route-memory";
 import { ShellProvider, useShell } from "./shell";
+import { SidebarPanel } from "./sidebar/panel";
 import { createSpaceHint } from "./space-hint";
 import { TolvoUpdateNav } from "./updates/update-nav";
 import "./layout.css";
 
 const LEAST_SIDEBAR = 244;
 const CLOSED_DIALOG_MARGIN = 48;
+/** From here on the sidebar is a column; the style sheets know the same width. */
+const WIDE_WINDOW = 1024;
 
 /** The frame of every window, around whatever the route shows. */
 export function Layout2(props: ParentProps) {
@@ -35,7 +38,7 @@ function Frame(props: ParentProps) {
   setNavigate(navigation.navigate);
   followDeepLinks(navigation);
   alertAgentRequests(place, navigation);
-  rememberRoutes(store, place, navigation, () => {});
+  rememberRoutes(store, place, navigation);
 
   const isWithoutCompany = () =>
     scope.resolved() &&
@@ -60,6 +63,7 @@ function Frame(props: ParentProps) {
   const onResize = () => setWidth(window.innerWidth);
   window.addEventListener("resize", onResize);
   onCleanup(() => window.removeEventListener("resize", onResize));
+  const isNarrow = () => width() < WIDE_WINDOW;
 
   return (
     <div
@@ -72,11 +76,17 @@ function Frame(props: ParentProps) {
       <TolvoCompanyNav />
       <div data-slot="app-work">
         <Show when={!isWithoutCompany()}>
-          <nav
-            data-component="sidebar-nav-desktop"
-            class="app-shell-sidebar"
-            aria-label={t("sidebar.nav.projectsAndSessions")}
-          />
+          <Show when={!isNarrow()}>
+            <nav
+              data-component="sidebar-nav-desktop"
+              class="app-shell-sidebar"
+              aria-label={t("sidebar.nav.projectsAndSessions")}
+              // Kept while it is closed, so that it opens as it was left.
+              inert={!layout.sidebar.opened()}
+            >
+              <SidebarPanel />
+            </nav>
+          </Show>
           <Show when={layout.sidebar.opened()}>
             <div data-slot="app-sidebar-edge">
               <ResizeHandle
@@ -89,6 +99,9 @@ function Frame(props: ParentProps) {
             </div>
           </Show>
         </Show>
+        <Show when={!isWithoutCompany() && isNarrow()}>
+          <Drawer />
+        </Show>
         <main data-slot="app-main">{props.children}</main>
       </div>
       <Show when={showsSpaceHint()}>
@@ -98,6 +111,30 @@ function Frame(props: ParentProps) {
         <TolvoFullscreenLoadingState label="Chargement de la base..." />
       </Show>
       <Toast.Region />
+    </div>
+  );
+}
+
+/** The sidebar of narrow windows lies over what they show. */
+function Drawer() {
+  const { mobileSidebar } = useLayout();
+  const { t } = useLanguage();
+  return (
+    <div data-slot="app-drawer" data-open={mobileSidebar.opened() ? "" : undefined}>
+      <button
+        type="button"
+        data-slot="app-drawer-ground"
+        tabIndex={-1}
+        aria-label={t("common.close")}
+        onClick={mobileSidebar.hide}
+      />
+      <nav
+        data-component="sidebar-nav-mobile"
+        aria-label={t("sidebar.nav.projectsAndSessions")}
+        inert={!mobileSidebar.opened()}
+      >
+        <SidebarPanel />
+      </nav>
     </div>
   );
 }

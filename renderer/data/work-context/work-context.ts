@@ -1,20 +1,8 @@
-/** What a session works on: the whole company, or one period. */
-export type WorkContext = GlobalWorkContext | PeriodWorkContext;
-
-export interface GlobalWorkContext {
-  readonly kind: "global";
-  readonly label?: string;
-}
-
-export interface PeriodWorkContext {
-  readonly kind: "period";
-  readonly periodId: string;
-  readonly label?: string;
-  readonly exerciseId?: string | null;
-  readonly startDate?: string | null;
-  readonly endDate?: string | null;
-  readonly periodType?: string | null;
-}
+export type {
+  GlobalWorkContext,
+  PeriodWorkContext,
+  WorkContext,
+} from "../../foundation/work-context";
 
 /** What makes two work contexts the same; names and days don't. */
 export type WorkScope =

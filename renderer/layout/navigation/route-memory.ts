@@ -10,7 +10,6 @@ export function rememberRoutes(
   { ready, page, setPage }: PageStore,
   { params, currentDir, currentProject }: Place,
   { rememberProjectRoute }: ProjectNavigation,
-  showSession: (sessionID: string, key: string) => void,
 ) {
   const server = useServer();
   const notification = useNotification();
@@ -37,7 +36,6 @@ export function rememberRoutes(
         if (page.workspaceExpanded[directory] === false) {
           setPage("workspaceExpanded", directory, true);
         }
-        requestAnimationFrame(() => showSession(id, `${directory}:${id}`));
       },
     ),
   );

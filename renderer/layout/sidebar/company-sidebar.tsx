@@ -1,0 +1,40 @@
+import { createEffect, createMemo, untrack } from "solid-js";
+import { Tree, type TreeHandle } from "../../kit/tree/tree";
+import { useGlobalSync } from "../../sync/bundles/window-sync";
+import { createOpenRows } from "./open-rows";
+import { createPieces } from "./pieces/pieces";
+import { pieceRows } from "./pieces/rows";
+import { createSidebarScope } from "./scope";
+import { createSessionRows } from "./sessions/rows";
+import { createSidebarTarget } from "./target";
+
+/** All that a company has: its pieces, its views and reports, its conversations. */
+export function TolvoLocalWorkspace(props: { worktree: string; filter: string }) {
+  const { worktree } = props;
+  const [folder] = useGlobalSync().child(worktree);
+  const query = () => props.filter.trim().toLowerCase();
+  const open = createOpenRows(query);
+  const target = createSidebarTarget(worktree, folder);
+  const context = createSidebarScope(target.sessionID, folder);
+  const pieces = createPieces(worktree, context);
+  const sessionRows = createSessionRows(worktree, target.slug, open);
+
+  const rows = createMemo(() => [
+    ...pieceRows({ state: pieces(), context: context(), query: query(), open, target }),
+    ...sessionRows(query()),
+  ]);
+  let tree: TreeHandle | undefined;
+  createEffect(() => {
+    const row = `session:${target.sessionID()}`;
+    if (untrack(rows).some(({ id }) => id === row)) requestAnimationFrame(() => tree?.reveal(row));
+  });
+  return (
+    <Tree
+      aria-label="Société"
+      rows={rows()}
+      ref={(handle) => {
+        tree = handle;
+      }}
+    />
+  );
+}

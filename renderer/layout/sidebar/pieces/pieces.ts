@@ -1,0 +1,58 @@
+import { createEffect, createSignal, onCleanup } from "solid-js";
+import { useAuthFetcher } from "../../../data/calls/auth-fetcher";
+import { callTool } from "../../../data/calls/tool-calls";
+import {
+  shouldResetTolvoPiecesLoading,
+  tolvoPiecesContextKey,
+} from "../../../data/pieces/navigator-path";
+import { buildTolvoPiecesNavigatorQuery } from "../../../data/pieces/queries";
+import type { WorkContext } from "../../../data/work-context/work-context";
+import { usePlatform } from "../../../foundation/platform/context";
+import { listen } from "../../../foundation/window-events";
+import { useGlobalSDK } from "../../../sync/bundles/window-sync";
+import { type PieceRow, readPieces } from "./piece-tree";
+
+export type PiecesState =
+  | { readonly status: "loading" | "failed" }
+  | { readonly status: "ready"; readonly pieces: readonly PieceRow[] };
+
+/** The pieces of a scope, read again whenever the books change. */
+export function createPieces(directory: string, context: () => WorkContext) {
+  const platform = usePlatform();
+  const fetch = useAuthFetcher();
+  const { url } = useGlobalSDK();
+  const [state, setState] = createSignal<PiecesState>({ status: "loading" });
+  const [changes, setChanges] = createSignal(0);
+  let shownKey = "";
+  let latest = 0;
+
+  async function load(scope: WorkContext) {
+    const key = `${directory}:${tolvoPiecesContextKey(scope)}`;
+    if (shouldResetTolvoPiecesLoading(shownKey, key)) setState({ status: "loading" });
+    shownKey = key;
+    const own = ++latest;
+    const args = { sql: buildTolvoPiecesNavigatorQuery(scope), limit: 0 };
+    const answer = await callTool(
+      { fetch, platform, sdk: { directory, url } },
+      { tool: "query", args },
+      1,
+    ).catch(() => undefined);
+    if (own !== latest) return;
+    if (Array.isArray(answer?.rows)) {
+      setState({ status: "ready", pieces: readPieces(answer.rows) });
+    } else {
+      // To somebody with pieces an empty list would read as their loss: what was shown stays.
+      setState((shown) => (shown.status === "ready" ? shown : { status: "failed" }));
+    }
+  }
+
+  createEffect(() => {
+    changes();
+    void load(context());
+  });
+  onCleanup(listen("tolvo-db-changed", () => setChanges((count) => count + 1)));
+  onCleanup(() => {
+    latest++;
+  });
+  return state;
+}

@@ -1,0 +1,35 @@
+import { createEffect, createSignal, onCleanup } from "solid-js";
+import {
+  resolveTolvoSessionWorkContextState,
+  workContextStorageKey,
+} from "../../data/work-context/session-record";
+import type { WorkContext } from "../../data/work-context/work-context";
+import { listen } from "../../foundation/window-events";
+import type { DirectoryReader } from "../../sync/stores/directory-store";
+
+/** The scope that the sidebar's session works in. */
+export function createSidebarScope(sessionID: () => string | undefined, folder: DirectoryReader) {
+  // Every assignment counts: the books may have changed with it.
+  const [context, setContext] = createSignal<WorkContext>({ kind: "global" }, { equals: false });
+
+  createEffect(() => {
+    const id = sessionID();
+    if (!id) {
+      setContext({ kind: "global" });
+      return;
+    }
+    const state = resolveTolvoSessionWorkContextState({
+      sessionId: id,
+      sessions: folder.session,
+      readStoredContext: (session) => localStorage.getItem(workContextStorageKey(session)),
+    });
+    if (state.status === "pending") return;
+    setContext(state.status === "resolved" ? state.context : { kind: "global" });
+  });
+  onCleanup(
+    listen("tolvo-work-context-changed", ({ sessionId, context: changed }) => {
+      if (changed && (!sessionId || sessionId === sessionID())) setContext(changed);
+    }),
+  );
+  return context;
+}

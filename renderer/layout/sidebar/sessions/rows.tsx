@@ -1,0 +1,149 @@
+import type { Session } from "../../../../platform/agent-server/client";
+import { useLanguage } from "../../../foundation/language/context";
+import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { useDialog } from "../../../kit/dialog/stack";
+import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../../kit/dialog/tolvo-dialog";
+import { LoadingBlocks } from "../../../kit/loading-blocks/loading-blocks";
+import { DropdownMenu } from "../../../kit/menu/menus";
+import type { TreeRow } from "../../../kit/tree/rows";
+import { useLayout } from "../../../state/layout/context";
+import { compareSessionsByRecency, isRootVisibleSession } from "../../../state/sessions/order";
+import { useGlobalSync } from "../../../sync/bundles/window-sync";
+import { useShell } from "../../shell";
+import type { OpenRows } from "../open-rows";
+import { folderIcon } from "../pieces/rows";
+import { DialogArchivedSessions } from "./archived-sessions";
+import { SessionLink } from "./session-link";
+import { createSessionMarks } from "./session-state";
+
+const SECTION = "session";
+const MORE = 5;
+
+/** The section of the conversations, as the lines that are on show. */
+export function createSessionRows(worktree: string, slug: string, open: OpenRows) {
+  const sync = useGlobalSync();
+  const [folder, setFolder] = sync.child(worktree);
+  const { sessions: operations, prefetcher, place } = useShell();
+  const layout = useLayout();
+  const dialog = useDialog();
+  const { t } = useLanguage();
+  const markOf = createSessionMarks(folder);
+
+  function approach(session: Session, list: readonly Session[]) {
+    const known = place.currentSessions();
+    const neighbours = known.some(({ id }) => id === session.id) ? known : list;
+    const index = neighbours.findIndex(({ id }) => id === session.id);
+    prefetcher.prefetch(session, "high");
+    for (const distance of [1, 2]) {
+      for (const near of [neighbours[index + distance], neighbours[index - distance]]) {
+        if (near) prefetcher.prefetch(near, "high");
+      }
+    }
+  }
+
+  const confirmDeletion = (session: Session) =>
+    dialog.show(() => (
+      <TolvoDialog title="Supprimer la session" variant="form" fit>
+        <TolvoDialogBody>
+          <p>{`Supprimer "${session.title}" ? Cette action est irréversible.`}</p>
+        </TolvoDialogBody>
+        <TolvoDialogActions>
+          <TolvoButton variant="ghost" onClick={() => dialog.close()}>
+            {t("common.cancel")}
+          </TolvoButton>
+          <TolvoButton
+            variant="destructive"
+            onClick={() => {
+              dialog.close();
+              void operations.deleteSession(session);
+            }}
+          >
+            Supprimer
+          </TolvoButton>
+        </TolvoDialogActions>
+      </TolvoDialog>
+    ));
+
+  function loadMore() {
+    setFolder("limit", (limit) => limit + MORE);
+    void sync.project.loadSessions(worktree);
+  }
+
+  const sessionRow = (session: Session, list: readonly Session[]): TreeRow => ({
+    id: `session:${session.id}`,
+    level: 1,
+    label: session.title,
+    isActive: place.params.dir === slug && place.params.id === session.id,
+    draw: (attributes) => (
+      <SessionLink
+        session={session}
+        slug={slug}
+        mark={markOf(session)}
+        attributes={attributes}
+        onApproach={() => approach(session, list)}
+        onOpen={layout.mobileSidebar.hide}
+      />
+    ),
+    menu: () => (
+      <>
+        <DropdownMenu.Item onSelect={() => void operations.archiveSession(session)}>
+          {t("common.archive")}
+        </DropdownMenu.Item>
+        <DropdownMenu.Separator />
+        <DropdownMenu.Item data-tone="critical" onSelect={() => confirmDeletion(session)}>
+          {t("common.delete")}
+        </DropdownMenu.Item>
+      </>
+    ),
+  });
+
+  return (query: string): TreeRow[] => {
+    const listed = folder.session
+      .filter((session) => isRootVisibleSession(session, worktree))
+      .sort(compareSessionsByRecency);
+    const kept = "session".includes(query)
+      ? listed
+      : listed.filter(({ title }) => title?.toLowerCase().includes(query));
+    if (!"sessions".includes(query) && kept.length === 0) return [];
+
+    const isOpen = open.isOpen(SECTION);
+    const section: TreeRow = {
+      id: SECTION,
+      level: 0,
+      kind: "section",
+      label: "Sessions",
+      icon: folderIcon(isOpen),
+      count: kept.length,
+      isOpen,
+      onPress: () => open.toggle(SECTION),
+      menu: () => (
+        <DropdownMenu.Item
+          onSelect={() =>
+            dialog.show(() => (
+              <DialogArchivedSessions worktree={worktree} onRestore={operations.unarchiveSession} />
+            ))
+          }
+        >
+          Sessions archivées
+        </DropdownMenu.Item>
+      ),
+    };
+    if (!isOpen) return [section];
+    const isComplete = folder.status === "complete";
+    const note = (label: string): TreeRow => ({
+      id: "session:note",
+      level: 1,
+      kind: "note",
+      label,
+      ...(!isComplete && { span: 4, text: () => <LoadingBlocks count={4} /> }),
+    });
+    return [
+      section,
+      ...kept.map((session) => sessionRow(session, kept)),
+      ...(kept.length === 0 ? [note(isComplete ? "Aucune session" : "Chargement...")] : []),
+      ...(folder.sessionTotal > listed.length
+        ? [{ id: "session:more", level: 1, label: t("common.loadMore"), onPress: loadMore }]
+        : []),
+    ];
+  };
+}

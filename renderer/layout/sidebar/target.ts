@@ -1,0 +1,47 @@
+import { useNavigate, useParams } from "@solidjs/router";
+import { createMemo } from "solid-js";
+import { base64Encode } from "../../foundation/base64";
+import { SessionStateKey } from "../../foundation/storage/keys";
+import { useLayout } from "../../state/layout/context";
+import { resolveTolvoSidebarSessionTarget } from "../../state/sessions/remembered-routes";
+import { useServer } from "../../sync/connections/context";
+import type { DirectoryReader } from "../../sync/stores/directory-store";
+import { useShell } from "../shell";
+
+/** The session in which the sidebar opens what is chosen: the shown one, else the one left last. */
+export function createSidebarTarget(worktree: string, folder: DirectoryReader) {
+  const params = useParams<{ dir?: string; id?: string }>();
+  const navigate = useNavigate();
+  const layout = useLayout();
+  const server = useServer();
+  const { store } = useShell();
+  const slug = base64Encode(worktree);
+
+  const target = createMemo(() => {
+    const shown = folder.session.find(({ id }) => id === params.id);
+    return resolveTolvoSidebarSessionTarget({
+      projectSlug: slug,
+      ...(params.dir && { routeSlug: params.dir }),
+      ...(params.id && { routeSessionID: shown?.parentID ?? params.id }),
+      ...(store.page.lastProjectRoute[worktree]?.id && {
+        rememberedSessionID: store.page.lastProjectRoute[worktree]?.id,
+      }),
+    });
+  });
+  const tabs = layout.tabs(() => SessionStateKey.from(server.scope(), target().sessionKey));
+
+  return {
+    slug,
+    sessionID: () => target().sessionID,
+    activeTab: () => tabs.active(),
+    async openTab(tab: string) {
+      const { href, sessionID } = target();
+      await tabs.open(tab);
+      tabs.setActive(tab);
+      if (params.dir !== slug || params.id !== sessionID) navigate(href);
+      layout.mobileSidebar.hide();
+    },
+  };
+}
+
+export type SidebarTarget = ReturnType<typeof createSidebarTarget>;
