@@ -1,12 +1,14 @@
+import { EventEmitter } from "node:events";
 import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import type { UtilityProcess } from "../../platform/shell/shell";
 import { spawnUtilityProcess } from "../../platform/shell/utility-process";
 import { choosePort } from "../start/port";
 import { type SidecarOptions, type SidecarTimes, spawnSidecar } from "./spawn";
 
-const usualTimes: SidecarTimes = { ready: 10_000, stopGrace: 5_000, healthInterval: 10 };
+const usualTimes: SidecarTimes = { ready: 60_000, stopGrace: 30_000, healthInterval: 10 };
 
 /** Starts a script in place of the agent server's; `post` is its way to the main process. */
 async function start(script: string, times: Partial<SidecarTimes> = {}) {
@@ -77,20 +79,40 @@ test("a server that ignores the request to stop is killed", async () => {
   await vi.waitFor(() => expect(heard.onExit).toHaveBeenCalled(), 10_000);
 });
 
-test("a migration may last as long as it reports progress", async () => {
-  const { sidecar, heard } = await start(
-    `let value = 0;
-     const timer = setInterval(() => {
-       value += 20;
-       post({ type: "sqlite", progress: { type: "InProgress", value } });
-       if (value === 100) { clearInterval(timer); post({ type: "ready" }); }
-     }, 150);`,
-    { ready: 500, stopGrace: 10 },
-  );
-  const { health, listener } = await sidecar;
-  expect(heard.onSqliteProgress).toHaveBeenCalledTimes(5);
-  await listener.stop();
+test("whoever waits for the health of a server that has gone hears of it", async () => {
+  const { sidecar } = await start('post({ type: "ready" })');
+  const { health } = await sidecar;
   await expect(health.wait).rejects.toThrow("Sidecar exited before health check passed");
+});
+
+test("a start may last as long as it reports progress, and no longer", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const events = new EventEmitter();
+  const hear = (name: string) => (listener: (...values: never[]) => void) => {
+    events.on(name, listener as () => void);
+    return () => events.off(name, listener as () => void);
+  };
+  const slow: UtilityProcess = {
+    post: () => {},
+    kill: () => events.emit("exit", 1, "killed"),
+    onMessage: hear("message"),
+    onOutput: hear("output"),
+    onError: hear("error"),
+    onExit: hear("exit"),
+  };
+  const onSqliteProgress = vi.fn();
+  const quiet = { onStdout: () => {}, onStderr: () => {}, onExit: () => {}, onSqliteProgress };
+  const place = { script: "sidecar.js", hostname: "127.0.0.1", port: 1, password: "", env: {} };
+  const options = { ...place, ...quiet, userDataPath: "", needsMigration: true };
+  const outcome = spawnSidecar({ spawnUtility: () => slow }, options).catch(String);
+  for (let value = 20; value <= 100; value += 20) {
+    await vi.advanceTimersByTimeAsync(50_000);
+    events.emit("message", { type: "sqlite", progress: { type: "InProgress", value } });
+  }
+  expect(onSqliteProgress).toHaveBeenCalledTimes(5);
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  expect(await outcome).toContain("Sidecar did not become ready within 60000ms: sidecar.js");
 });
 
 test.each([
@@ -101,9 +123,8 @@ test.each([
     "port taken",
   ],
   ["ends early", "process.exit(3)", "Sidecar exited before ready with code 3"],
-  ["stays silent", "setInterval(() => {}, 1000)", "Sidecar did not become ready within 400ms: "],
 ])("a server that %s fails to start and leaves no process", async (_name, script, message) => {
-  const { sidecar, heard } = await start(script, { ready: 400 });
+  const { sidecar, heard } = await start(script);
   await expect(sidecar).rejects.toThrow(message);
   await vi.waitFor(() => expect(heard.onExit).toHaveBeenCalled(), 10_000);
 });

@@ -1,5 +1,5 @@
 import { createWriteStream } from "node:fs";
-import { mkdir } from "node:fs/promises";
+import { mkdir, statfs } from "node:fs/promises";
 import { dirname } from "node:path";
 import {
   pipeline as connect,
@@ -17,6 +17,8 @@ setDefaultHighWaterMark(false, 65_536);
 export interface ArchiveEntry {
   /** As the archive tells it: check where it leads before using it as a path. */
   readonly name: string;
+  /** Bytes once unpacked; an entry that turns out larger fails. */
+  readonly size: number;
   read(): Promise<Readable>;
 }
 
@@ -37,6 +39,7 @@ export async function withArchive<Result>(
       const { generalPurposeBitFlag, fileNameRaw, extraFields } = entry;
       entries.push({
         name: getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, true),
+        size: entry.uncompressedSize,
         read: async () => verified(await zip.openReadStreamPromise(entry), entry.crc32),
       });
     }
@@ -58,6 +61,17 @@ function verified(content: Readable, expected: number): Readable {
   });
   // Whoever reads the result hears of its failure.
   return connect(content, check, () => undefined);
+}
+
+/** A small archive may hold more than any disk: the rest of the machine must go on working. */
+export async function requireRoom(entries: readonly ArchiveEntry[], folder: string): Promise<void> {
+  const { bavail, bsize } = await statfs(folder);
+  const size = entries.reduce((sum, entry) => sum + entry.size, 0);
+  if (size <= 0.9 * bavail * bsize) return;
+  const gigabytes = (size / 1e9).toFixed(1).replace(".", ",");
+  throw new Error(
+    `Le contenu de cette archive (${gigabytes}\u00a0Go) ne tient pas sur le disque. Libérez de la place, puis recommencez.`,
+  );
 }
 
 export function isFolder({ name }: ArchiveEntry): boolean {

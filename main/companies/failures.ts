@@ -16,7 +16,10 @@ const explanations: readonly (readonly [RegExp, string])[] = [
   [/EROFS/, "Ce disque est en lecture seule. Choisissez un autre emplacement."],
   [/EACCES|EBUSY|EPERM/, held],
   [/"postmaster\.pid" already exists|pre-existing shared memory/, open],
-  [/Z_DATA_ERROR|Z_BUF_ERROR/, "Ce fichier est endommagé. Essayez avec une autre copie."],
+  [
+    /Z_DATA_ERROR|Z_BUF_ERROR|bytes in the stream/,
+    "Ce fichier est endommagé. Essayez avec une autre copie.",
+  ],
 ];
 
 /** Puts before the words of the system and its programs what a user can do about them. */

@@ -54,3 +54,18 @@ test("output is passed on, and a silent process can be killed", async () => {
   child.kill();
   expect(await exit).toEqual([1, "killed"]);
 });
+
+test.skipIf(process.platform === "win32").each([
+  ["ends", "process.exit(0)"],
+  ["is killed", "process.kill(process.pid, 'SIGKILL')"],
+])("what hangs of a process that %s goes with it", async (_how, end) => {
+  const { child, exit } = run(`
+    import { spawn } from "node:child_process";
+    const hanging = spawn("sleep", ["60"], { stdio: "ignore" });
+    process.parentPort.postMessage(hanging.pid);
+    process.parentPort.on("message", () => ${end});`);
+  const hanging = await new Promise<unknown>((resolve) => child.onMessage(resolve));
+  child.post("end");
+  await exit;
+  await vi.waitFor(() => expect(() => process.kill(Number(hanging), 0)).toThrow("ESRCH"), 10_000);
+});

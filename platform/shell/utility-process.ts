@@ -14,7 +14,10 @@ port.postMessage = (message) => process.send(message);
 port.once("newListener", () => {
   process.on("message", (data) => port.emit("message", { data }));
 });
-process.on("disconnect", () => process.exit());
+process.on("disconnect", () => {
+  process.once("exit", () => process.platform === "win32" || process.kill(-process.pid, "SIGKILL"));
+  process.exit();
+});
 process.parentPort = port;
 `;
 
@@ -49,8 +52,16 @@ export function spawnUtilityProcess(script: string, options: UtilityOptions): Ut
     child[name]?.setEncoding("utf8");
     child[name]?.on("data", (text: string) => events.emit("output", name, text));
   }
-  const endWithParent = () => child.kill("SIGKILL");
-  process.on("exit", endWithParent);
+  /** With all that it started and that hangs: where it leads a group of its own, nothing else is in it. */
+  const endGroup = () => {
+    try {
+      if (process.platform !== "win32" && child.pid) process.kill(-child.pid, "SIGKILL");
+      else child.kill("SIGKILL");
+    } catch {
+      // All of it has ended.
+    }
+  };
+  process.on("exit", endGroup);
   child.on("message", (message) => events.emit("message", message));
   child.on("error", (error) => {
     if (events.listenerCount("error") > 0) events.emit("error", error);
@@ -58,7 +69,8 @@ export function spawnUtilityProcess(script: string, options: UtilityOptions): Ut
     if (child.pid === undefined) events.emit("exit", 1, "launch-failed");
   });
   child.on("exit", (code, signal) => {
-    process.off("exit", endWithParent);
+    process.off("exit", endGroup);
+    endGroup();
     const reason = signal ? "killed" : code === 0 ? "clean-exit" : "abnormal-exit";
     events.emit("exit", code ?? 1, reason);
   });
@@ -75,9 +87,7 @@ export function spawnUtilityProcess(script: string, options: UtilityOptions): Ut
     post(message) {
       if (child.connected) child.send(message as object);
     },
-    kill: () => {
-      child.kill("SIGKILL");
-    },
+    kill: endGroup,
     onMessage: subscribe("message"),
     onOutput: subscribe("output"),
     onError: subscribe("error"),

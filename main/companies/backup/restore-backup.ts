@@ -3,7 +3,14 @@ import { copyFile, lstat, mkdir, readdir, rename, rm, stat } from "node:fs/promi
 import { dirname, join, relative, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { z } from "zod";
-import { type ArchiveEntry, extractEntry, isFolder, localPath, withArchive } from "../archive";
+import {
+  type ArchiveEntry,
+  extractEntry,
+  isFolder,
+  localPath,
+  requireRoom,
+  withArchive,
+} from "../archive";
 import { forEachFile, renameWhenFree } from "../files";
 import type { CompanyFolders } from "../folders";
 import type { DatabaseLink } from "../postgres/database-link";
@@ -14,6 +21,8 @@ import { withDumpFile } from "./dump-file";
 import { loadDump, unmarkSchema } from "./load-dump";
 import { rewriteStorageUrls } from "./storage-urls";
 import { waitingFiles, waitingPrefix } from "./waiting-files";
+
+const longestManifest = 100_000;
 
 /** The open company, into which backups are restored. */
 export interface RestoreTarget {
@@ -36,8 +45,10 @@ export async function restoreBackup(path: string, target: RestoreTarget): Promis
     await checkManifest(findEntry(entries, "manifest.json"), siren);
     const books = findEntry(entries, "database.sql");
     const files = entries.flatMap((entry) => placeOf(entry, waiting));
-    await extractEntry(books, dump);
     await mkdir(waiting, { recursive: true });
+    await requireRoom([books], dirname(dump));
+    await requireRoom(entries, waiting);
+    await extractEntry(books, dump);
     await forEachFile(files, async ({ entry, path }) => {
       if (isFolder(entry)) await mkdir(path, { recursive: true });
       else await extractEntry(entry, path);
@@ -83,6 +94,7 @@ function findEntry(entries: readonly ArchiveEntry[], name: string): ArchiveEntry
 }
 
 async function checkManifest(manifest: ArchiveEntry, active: string): Promise<void> {
+  if (manifest.size > longestManifest) throw new Error("Cette archive est endommagée.");
   const content: unknown = JSON.parse(await text(await manifest.read()));
   const siren = checkSiren(z.object({ siren: z.unknown() }).parse(content).siren);
   if (siren !== active) {

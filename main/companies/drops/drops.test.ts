@@ -51,6 +51,17 @@ test("an archive gives its documents, and nothing outside its folder", async () 
   expect(existsSync(join(base, "out.pdf"))).toBe(false);
 });
 
+test("an archive that no disk holds is refused before it fills this one", async () => {
+  const bytes = await archive(Array.from({ length: 1000 }, (_, index) => `${index}.pdf`));
+  const record = Buffer.from("PK\u0001\u0002");
+  // Each of its files says that it has four gigabytes.
+  for (let at = bytes.indexOf(record); at >= 0; at = bytes.indexOf(record, at + 1)) {
+    bytes.writeUInt32LE(0xfffffffe, at + 24);
+  }
+  await expect(saveDroppedFile(base, "a.zip", bytes)).rejects.toThrow("ne tient pas sur le disque");
+  expect(await drops()).toEqual([]);
+});
+
 test("an archive or folder without documents leaves no drop", async () => {
   await expect(saveDroppedFile(base, "a.zip", await archive(["run.exe"]))).rejects.toThrow(
     "Aucun fichier accepté trouvé dans l'archive ZIP",

@@ -2,7 +2,7 @@ import { constants } from "node:fs";
 import { copyFile, lstat, mkdir, readdir, rm, stat, utimes, writeFile } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import type { ChatDrop } from "../../../bridge/companies";
-import { extractEntry, isFolder, localPath, withArchive } from "../archive";
+import { extractEntry, isFolder, localPath, requireRoom, withArchive } from "../archive";
 
 const dropFolder = ".chat-drops";
 const ageLimit = 86_400_000;
@@ -78,6 +78,10 @@ async function saveDroppedArchive(
           const parts = safeParts(entry.name);
           return parts && isDocument(parts.at(-1) ?? "") ? [{ entry, parts }] : [];
         });
+      await requireRoom(
+        files.map(({ entry }) => entry),
+        target,
+      );
       for (const { entry, parts } of files) {
         await extractEntry(entry, join(target, localPath(join(...parts))));
       }
