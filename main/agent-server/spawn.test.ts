@@ -80,7 +80,7 @@ test("a server that ignores the request to stop is killed", async () => {
 });
 
 test("whoever waits for the health of a server that has gone hears of it", async () => {
-  const { sidecar } = await start('post({ type: "ready" })');
+  const { sidecar } = await start('post({ type: "ready" }); setTimeout(() => process.exit(), 50)');
   const { health } = await sidecar;
   await expect(health.wait).rejects.toThrow("Sidecar exited before health check passed");
 });
