@@ -16,13 +16,43 @@ export interface RecordedChange {
   readonly after: Row | null;
 }
 
+interface StoredChange {
+  readonly table_name: string;
+  readonly row_id: string;
+  readonly op: RowChange["op"];
+  /** What the change replaced. */
+  readonly before: Row | null;
+}
+
+interface TouchedRow {
+  readonly table_name: string;
+  readonly row_id: string;
+  readonly content: Row;
+}
+
 /** The row changes that the database recorded under an action, oldest first. */
-export function recordedChanges(tx: Reader, correlationId: string): Promise<RecordedChange[]> {
-  return tx.all(
-    `SELECT table_name, row_id, before, after FROM audit_change
-     WHERE correlation_id = $1 ORDER BY id`,
+export async function recordedChanges(
+  tx: Reader,
+  correlationId: string,
+): Promise<RecordedChange[]> {
+  const stored = await tx.all<StoredChange>(
+    `SELECT table_name, row_id, op, before FROM audit_change
+     WHERE correlation_id = $1 ORDER BY id DESC`,
     [correlationId],
   );
+  if (stored.length === 0) return [];
+  const touched = await tx.all<TouchedRow>("SELECT * FROM touched_rows($1)", [correlationId]);
+  const keyOf = ({ table_name, row_id }: StoredChange | TouchedRow) => `${table_name} ${row_id}`;
+  // From the rows as they stand now back to what each change found.
+  const rows = new Map<string, Row | null>(touched.map((row) => [keyOf(row), row.content]));
+  const changes = stored.map((change): RecordedChange => {
+    const { table_name, row_id, op } = change;
+    const after = rows.get(keyOf(change)) ?? null;
+    const before = op === "insert" ? null : { ...(op === "update" && after), ...change.before };
+    rows.set(keyOf(change), before);
+    return { table_name, row_id, before, after };
+  });
+  return changes.reverse();
 }
 
 /** The row as it stands now, or as it was when it is gone. */

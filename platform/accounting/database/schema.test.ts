@@ -96,19 +96,22 @@ test("row changes are recorded under the action of the transaction, else not at 
      VALUES ('act_1', now(), 'essai', 'USER', 'Essai', '[]', '{}', '{}', '{}', 3)`,
   );
   const changes = await ledger.rows(
-    `SELECT table_name, row_id, op, before ->> 'name' AS before, after ->> 'name' AS after
-     FROM audit_change ORDER BY id`,
+    "SELECT table_name, row_id, op, before FROM audit_change ORDER BY id",
   );
   expect(changes).toEqual([
-    { table_name: "third_party", row_id: "tp_a", op: "update", before: "Avant", after: "Après" },
+    { table_name: "third_party", row_id: "tp_a", op: "update", before: { name: "Avant" } },
     {
       table_name: "fiscal_input",
       row_id: "per_2025:2058A:WQ",
       op: "insert",
       before: null,
-      after: null,
     },
-    { table_name: "third_party", row_id: "tp_a", op: "delete", before: "Après", after: null },
+    {
+      table_name: "third_party",
+      row_id: "tp_a",
+      op: "delete",
+      before: expect.objectContaining({ name: "Après", role: "CLIENT" }),
+    },
   ]);
 });
 

@@ -1,20 +1,30 @@
 -- Row changes belong to the action whose id the transaction carries; without one (a restore, a
--- migration) nothing is recorded. The arguments name the key's columns.
+-- migration) nothing is recorded. A change keeps what it replaced: of an update the former values, of
+-- a deletion the whole row. The arguments name the key's columns.
 CREATE FUNCTION audit_row() RETURNS trigger LANGUAGE plpgsql AS $$
 DECLARE
   action text := current_setting('tolvo.correlation_id', true);
   old_row jsonb := CASE WHEN TG_OP <> 'INSERT' THEN to_jsonb(OLD) END;
   new_row jsonb := CASE WHEN TG_OP <> 'DELETE' THEN to_jsonb(NEW) END;
   row_id text := '';
+  replaced jsonb := old_row;
 BEGIN
-  IF coalesce(action, '') = '' OR old_row - 'updated_at' = new_row - 'updated_at' THEN
+  IF coalesce(action, '') = '' THEN
     RETURN NULL;
+  END IF;
+  IF TG_OP = 'UPDATE' THEN
+    replaced := (
+      SELECT jsonb_object_agg(name, value) FROM jsonb_each(old_row) AS old (name, value)
+      WHERE name <> 'updated_at' AND new_row -> name IS DISTINCT FROM value);
+    IF replaced IS NULL THEN
+      RETURN NULL;
+    END IF;
   END IF;
   FOR i IN 0 .. TG_NARGS - 1 LOOP
     row_id := concat_ws(':', nullif(row_id, ''), coalesce(new_row, old_row) ->> TG_ARGV[i]);
   END LOOP;
-  INSERT INTO public.audit_change (correlation_id, table_name, row_id, op, before, after)
-  VALUES (action, TG_TABLE_NAME, row_id, lower(TG_OP), old_row, new_row);
+  INSERT INTO public.audit_change (correlation_id, table_name, row_id, op, before)
+  VALUES (action, TG_TABLE_NAME, row_id, lower(TG_OP), replaced);
   RETURN NULL;
 END $$;
 
