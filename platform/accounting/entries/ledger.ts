@@ -1,16 +1,15 @@
-import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
-import { type Day, startOfMonth } from "../core/days";
+import type { Day } from "../core/days";
 import { groupBy } from "../core/group";
 import { Refusal } from "../core/refusal";
 import { toCents } from "../money";
 import { closedPeriod, refuseClosed } from "../periods/locks";
-import { type CompanyFacts, loadCompany } from "../pieces/company-facts";
+import { loadCompany } from "../pieces/company-facts";
 import type { LoanInstalment, Piece } from "../pieces/facts";
 import { plainName } from "../pieces/names";
 import { readFacts } from "../pieces/read-facts";
 import { loadChart } from "./load-chart";
-import { type Employer, paymentKey } from "./rules/employer";
+import { loadEmployer } from "./load-employer";
 import { bearsVat, type Entry } from "./rules/entry";
 import type { Books } from "./rules/piece";
 
@@ -34,44 +33,21 @@ export async function loadBooks(tx: Reader, pieces: readonly Piece[]): Promise<B
     ({ piece }) => piece,
   );
   const company = await loadCompany(tx);
+  const employer = await loadEmployer(tx, company);
   const exercises = await tx.all<{ start: Day }>(
     `SELECT start_date AS start FROM period WHERE type = 'EXERCICE'`,
   );
   return {
     firstDays: new Set(exercises.map(({ start }) => start)),
-    chart: await loadChart(tx, company),
+    chart: await loadChart(tx, company, employer),
     company,
-    employer: await loadEmployer(tx, company),
+    employer,
     loans: await loadLoans(tx),
     nameOf: (id) => names.get(id ?? ""),
     idOf: (name) => ids.get(plainName(name ?? "")) ?? null,
     assetsOf: (id) =>
       (assets.get(id) ?? []).map(({ account, amount }) => ({ account, amount: toCents(amount) })),
   };
-}
-
-async function loadEmployer(tx: Reader, company: CompanyFacts | undefined): Promise<Employer> {
-  const found = await tx.first<{ payslip: Day | null; self_employed: boolean }>(
-    `SELECT (SELECT min(doc_date) FROM document
-             WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ('draft', 'rejected', 'cancelled'))
-         AS payslip,
-       EXISTS (SELECT 1 FROM fiscal_settings WHERE caisse_retraite IS NOT NULL) AS self_employed`,
-  );
-  const since = found?.payslip ? startOfMonth(found.payslip) : undefined;
-  const selfEmployed = company?.soleTrader || found?.self_employed || false;
-  // Only where both pay is there anything to tell apart.
-  const own =
-    since && selfEmployed
-      ? await tx.all<{ label: string; amount: number }>(
-          `SELECT DISTINCT txn.label, txn.amount FROM journal_entry_line
-           JOIN journal_entry_header header ON header.id = header_id
-           JOIN bank_transaction txn ON txn.id = source_txn_id
-           WHERE account_code = $1 AND decision = 'APPROVED'`,
-          [accounts.managerContributions],
-        )
-      : [];
-  const ownPayments = own.map(({ label, amount }) => paymentKey(label, toCents(amount)));
-  return { since, selfEmployed, ownPayments: new Set(ownPayments) };
 }
 
 async function loadLoans(tx: Reader): Promise<LoanInstalment[]> {

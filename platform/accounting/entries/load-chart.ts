@@ -2,15 +2,16 @@ import { accounts, ownerAccount } from "../core/accounts";
 import type { Reader } from "../core/database";
 import type { CompanyFacts } from "../pieces/company-facts";
 import { type CategoryAccounts, Chart } from "./rules/chart";
+import type { Employer } from "./rules/employer";
 
-export async function loadChart(tx: Reader, company?: CompanyFacts): Promise<Chart> {
+export async function loadChart(
+  tx: Reader,
+  company?: CompanyFacts,
+  employer?: Employer,
+): Promise<Chart> {
   const categories = await tx.all<CategoryAccounts>(
     `SELECT code, account_code, counter_account_code FROM ref_fiscal_category
      WHERE category_type = 'accounting_category'`,
-  );
-  const employer = await tx.first<Employer>(
-    `SELECT EXISTS (SELECT 1 FROM document WHERE nature = 'BULLETIN_PAIE') AS staff,
-       EXISTS (SELECT 1 FROM fiscal_settings WHERE caisse_retraite IS NOT NULL) AS self_employed`,
   );
   const own = meaningsFor(employer, company);
   const codes = await tx.all<{ code: string }>("SELECT code FROM ref_account");
@@ -23,11 +24,6 @@ export async function loadChart(tx: Reader, company?: CompanyFacts): Promise<Cha
     }),
     new Set(codes.map(({ code }) => code)),
   );
-}
-
-interface Employer {
-  readonly staff: boolean;
-  readonly self_employed: boolean;
 }
 
 const ownersMoney = [
@@ -45,9 +41,8 @@ function meaningsFor(
 ): ReadonlyMap<string, string> {
   const meanings = new Map<string, string>();
   // What is paid to the State and the funds settles what payslips owe, if there are any.
-  if (employer?.staff) meanings.set("prelevement_obligatoire", accounts.withheldTax);
-  else if (employer?.self_employed || company?.soleTrader)
-    meanings.set("urssaf", accounts.managerContributions);
+  if (employer?.since) meanings.set("prelevement_obligatoire", accounts.withheldTax);
+  else if (employer?.selfEmployed) meanings.set("urssaf", accounts.managerContributions);
   if (company?.soleTrader) {
     for (const category of ownersMoney) meanings.set(category, ownerAccount(company));
   }

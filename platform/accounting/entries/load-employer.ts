@@ -1,0 +1,33 @@
+import { accounts } from "../core/accounts";
+import type { Reader } from "../core/database";
+import { type Day, startOfMonth } from "../core/days";
+import { toCents } from "../money";
+import type { CompanyFacts } from "../pieces/company-facts";
+import { type Employer, paymentKey } from "./rules/employer";
+
+export async function loadEmployer(
+  tx: Reader,
+  company: CompanyFacts | undefined,
+): Promise<Employer> {
+  const found = await tx.first<{ payslip: Day | null; self_employed: boolean }>(
+    `SELECT (SELECT min(doc_date) FROM document
+             WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ('draft', 'rejected', 'cancelled'))
+         AS payslip,
+       EXISTS (SELECT 1 FROM fiscal_settings WHERE caisse_retraite IS NOT NULL) AS self_employed`,
+  );
+  const since = found?.payslip ? startOfMonth(found.payslip) : undefined;
+  const selfEmployed = company?.soleTrader || found?.self_employed || false;
+  // Only where both pay is there anything to tell apart.
+  const own =
+    since && selfEmployed
+      ? await tx.all<{ label: string; amount: number }>(
+          `SELECT DISTINCT txn.label, txn.amount FROM journal_entry_line
+           JOIN journal_entry_header header ON header.id = header_id
+           JOIN bank_transaction txn ON txn.id = source_txn_id
+           WHERE account_code = $1 AND decision = 'APPROVED'`,
+          [accounts.managerContributions],
+        )
+      : [];
+  const ownPayments = own.map(({ label, amount }) => paymentKey(label, toCents(amount)));
+  return { since, selfEmployed, ownPayments: new Set(ownPayments) };
+}
