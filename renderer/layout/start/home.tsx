@@ -1,11 +1,85 @@
+import { createResource, Match, onCleanup, onMount, Show, Switch } from "solid-js";
+import type { ChannelImportCandidate } from "../../../bridge/companies";
+import { usePlatform } from "../../foundation/platform/context";
+import { announce, listen } from "../../foundation/window-events";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { useDialog } from "../../kit/dialog/stack";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { Wordmark } from "../../kit/marks/marks";
+import { PlaceState } from "../../kit/place-state/place-state";
+import { useShell } from "../shell";
+import { DialogTolvoChannelImport, sourceLabel } from "./channel-import";
+import { TolvoAsciiBackdrop } from "./hero/backdrop";
+import { TolvoAsciiHero } from "./hero/hero";
 import "./home.css";
 
+const SOURCE = "prod";
+
+const open = (siren: string) => announce("tolvo-work-session-switch", { mode: "company", siren });
+
+/** The page of a window without a company: the first one is made or brought in here. */
 export default function Home() {
+  const platform = usePlatform();
+  const dialog = useDialog();
+  const { companies: registry } = useShell();
+  const [companies, { refetch }] = createResource(() => platform.listCompanies().catch(() => []));
+  const [candidates, { refetch: refetchCandidates }] = createResource<ChannelImportCandidate[]>(
+    () => platform.listChannelImportCandidates(SOURCE).catch(() => []),
+  );
+  onCleanup(listen("companies-changed", () => void refetch()));
+  onMount(async () => {
+    const last = await platform.getLastSessionSiren().catch(() => undefined);
+    if (last) open(last);
+  });
+
+  const available = () =>
+    (candidates.latest ?? []).filter(
+      ({ siren }) => !companies.latest?.some((company) => company.siren === siren),
+    );
+  const showImport = () =>
+    dialog.show(() => (
+      <DialogTolvoChannelImport
+        sourceChannel={SOURCE}
+        candidates={available()}
+        onImported={async (siren) => {
+          await refetch();
+          await refetchCandidates();
+          open(siren);
+        }}
+      />
+    ));
+  const ImportButton = () => (
+    <Show when={available().length > 0}>
+      <TolvoButton variant="secondary" onClick={showImport}>
+        Importer depuis {sourceLabel(SOURCE)}
+      </TolvoButton>
+    </Show>
+  );
+
   return (
-    <main data-component="home" lang="fr">
-      <Wordmark class="home-wordmark" />
-      <p>La comptabilité de votre société, tenue avec vous.</p>
-    </main>
+    <div data-component="home" lang="fr">
+      <Switch fallback={<PlaceState state="waiting" message="Chargement..." />}>
+        <Match when={companies.latest?.length === 0}>
+          <TolvoAsciiBackdrop />
+          <div class="home-first">
+            <TolvoAsciiHero style={{ color: "var(--charte-canon-accent)" }} />
+            <div class="home-actions">
+              <TolvoButton variant="primary" size="large" onClick={registry.create}>
+                <OutlineIcon name="plus" />
+                Créer ma première société
+              </TolvoButton>
+              <ImportButton />
+            </div>
+          </div>
+        </Match>
+        <Match when={companies.latest}>
+          <div class="home-first">
+            <Wordmark class="home-wordmark" />
+            <p>Sélectionnez une société dans le panneau de gauche</p>
+            <ImportButton />
+          </div>
+        </Match>
+      </Switch>
+    </div>
   );
 }

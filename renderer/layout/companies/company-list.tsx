@@ -1,8 +1,11 @@
-import { createMemo, createResource, onCleanup } from "solid-js";
+import { createMemo, createResource, lazy, onCleanup } from "solid-js";
 import { usePlatform } from "../../foundation/platform/context";
-import { listen } from "../../foundation/window-events";
+import { announce, listen } from "../../foundation/window-events";
+import { useDialog } from "../../kit/dialog/stack";
 import { getSirenFromWorktree } from "../../state/layout/company-folder";
 import { getFilename } from "../../sync/requests/path-names";
+
+const DialogAddCompany = lazy(() => import("../../settings/add-company/dialog"));
 
 interface Named {
   readonly siren: string;
@@ -14,6 +17,7 @@ export const companyLabel = ({ siren, name }: Named) => name || `Entreprise ${si
 /** The registered companies, read again whenever somebody says that they changed. */
 export function createCompanyList() {
   const platform = usePlatform();
+  const dialog = useDialog();
   const [companies, { refetch }] = createResource(() => platform.listCompanies(), {
     initialValue: [],
   });
@@ -23,8 +27,27 @@ export function createCompanyList() {
   const list = createMemo(() => (companies.error ? [] : companies.latest));
   const bySiren = createMemo(() => new Map(list().map((company) => [company.siren, company])));
 
+  /** Asks for a new company, then leads the window to it. */
+  function create() {
+    dialog.show(
+      () => (
+        <DialogAddCompany
+          onCreated={async (siren) => {
+            dialog.close();
+            announce("companies-changed");
+            await refetch();
+            announce("tolvo-work-session-switch", { mode: "company", siren });
+          }}
+        />
+      ),
+      undefined,
+      { userDismissible: companies.latest.length > 0 },
+    );
+  }
+
   return {
     list,
+    create,
     refetch: async () => {
       await refetch();
     },

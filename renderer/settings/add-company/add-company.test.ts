@@ -1,0 +1,72 @@
+import { expect, test, vi } from "vitest";
+import type { Platform } from "../../foundation/platform/platform";
+import { createCompany, type NewCompany } from "./create-company";
+import { type OnboardingPeriod, periodGroups, periodLabel, readPeriods } from "./periods";
+
+const company: NewCompany = {
+  identity: { siren: "123456789", name: "Aubry", address: "", legalForm: "", manager: "" },
+  facts: { siret: "12345678900011" },
+  tvaIntra: undefined,
+  fiscal: {
+    regimeImposition: "IS",
+    regimeFiscal: "RSI",
+    categorieActivite: "BIC",
+    caisseRetraite: "SSI",
+    regimeTva: "FRANCHISE",
+    closingMonth: 6,
+  },
+};
+
+test("an attempt that failed halfway goes on where it was, without a second registration", async () => {
+  const calls: { tool: string; args: Record<string, unknown> }[] = [];
+  let answers: object[] = [{ status: "OK" }, { status: "ERROR", message: "Régime inconnu." }];
+  vi.stubGlobal("window", { __TOLVO__: { serverUrl: "http://127.0.0.1:1" } });
+  vi.stubGlobal("fetch", async (_url: string, init: RequestInit) => {
+    calls.push(JSON.parse(String(init.body)));
+    return Response.json(answers.shift());
+  });
+  const register = vi.fn(async () => ({}));
+  const platform = {
+    createCompany: register,
+    startPostgresServer: async () => "postgres://x",
+    setMcpDatabase: async () => {},
+    getCompanyWorkingDir: async () => "/books/123456789",
+  } as unknown as Platform;
+  const registration = {};
+
+  await expect(createCompany(platform, company, registration)).rejects.toThrow("Régime inconnu.");
+  answers = [{ status: "OK" }, { status: "OK" }];
+  expect(await createCompany(platform, company, registration)).toBe("/books/123456789");
+  expect(register).toHaveBeenCalledTimes(1);
+  expect(calls[0]?.args).toEqual({ siren: "123456789", name: "Aubry", siret: "12345678900011" });
+  expect(calls[1]?.args).toMatchObject({ assujetti_tva: false, closing_month: 6, closing_day: 31 });
+  vi.unstubAllGlobals();
+});
+
+test.each([
+  ["TVA", "2025-01-01", "2025-01-31", "TVA janv. 2025"],
+  ["TVA", "2025-07-01", "2025-09-30", "TVA T3 2025"],
+  ["TVA", "2025-01-01", "2025-12-31", "TVA 2025"],
+  ["IS_ACOMPTE", "2025-03-15", "2025-03-15", "Acompte IS mars 2025"],
+  ["EXERCICE", "2025-01-01", "2025-12-31", "Exercice 2025"],
+] as const)("%s from %s to %s is called %s", (type, start_date, end_date, label) => {
+  const period: OnboardingPeriod = {
+    id: "p",
+    type,
+    start_date,
+    end_date,
+    managed_externally: false,
+  };
+  expect(periodLabel(period)).toBe(label);
+});
+
+test("periods stand in the order in which they are declared", () => {
+  const row = { start_date: "2025-01-01", end_date: "2025-12-31", managed_externally: null };
+  const rows = ["TVA", "OTHER", "EXERCICE", "TVA"].map((type, id) => ({ ...row, id, type }));
+  expect(
+    periodGroups(readPeriods(rows)).map(({ label, periods }) => [label, periods.length]),
+  ).toEqual([
+    ["Exercices", 1],
+    ["TVA", 2],
+  ]);
+});

@@ -1,0 +1,256 @@
+import { createSignal, Match, onCleanup, Show, Switch } from "solid-js";
+import { createStore } from "solid-js/store";
+import {
+  computeTvaIntra,
+  inferCategorieActivite,
+  inferRegimeImposition,
+  isValidSiren,
+  normalizeSiren,
+} from "../../forms/company-search/identity";
+import {
+  type CompanySearchResult,
+  createDebouncedCompanySearch,
+} from "../../forms/company-search/search";
+import { usePlatform } from "../../foundation/platform/context";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { List } from "../../kit/list/list";
+import { TolvoTag } from "../../kit/tag/tag";
+import { showToast } from "../../kit/toast/toast";
+import { type CompanyIdentity, CompanyInfoForm } from "../company/company-info-form";
+import { type FiscalConfig, FiscalConfigForm } from "../company/fiscal-config-form";
+import { createCompany } from "./create-company";
+import { frenchDay } from "./periods";
+import { PriorDeclarations } from "./prior-declarations";
+import "./dialog.css";
+
+type Step = "search" | "company" | "fiscal" | "prior_declarations";
+
+const heads: Readonly<Record<Step, { title: string; description?: string; badge?: string }>> = {
+  search: { title: "Nouvelle société", description: "Recherchez par SIREN ou nom d'entreprise" },
+  company: {
+    title: "Informations",
+    description: "Vérifiez ou complétez les informations de la société",
+    badge: "1/3",
+  },
+  fiscal: {
+    title: "Paramètres fiscaux",
+    description: "Renseignez les régimes utilisés pour créer le calendrier fiscal",
+    badge: "2/3",
+  },
+  prior_declarations: { title: "Déclarations antérieures", badge: "3/3" },
+};
+
+const previousSteps: Partial<Record<Step, Step>> = { company: "search", fiscal: "company" };
+
+const nobody: CompanyIdentity = { siren: "", name: "", address: "", legalForm: "", manager: "" };
+
+/** Finds a company in the public register or takes it by hand, and makes its books. */
+export default function DialogAddCompany(props: { onCreated: (siren: string) => void }) {
+  const platform = usePlatform();
+  const search = createDebouncedCompanySearch();
+  onCleanup(search.dispose);
+
+  const [step, setStep] = createSignal<Step>("search");
+  const [found, setFound] = createSignal<Partial<CompanySearchResult>>();
+  const [identity, setIdentity] = createStore<CompanyIdentity>({ ...nobody });
+  const [fiscal, setFiscal] = createStore<FiscalConfig>({
+    regimeImposition: "IS",
+    regimeFiscal: "RSI",
+    categorieActivite: "BIC",
+    caisseRetraite: "SSI",
+    regimeTva: "MENSUEL",
+    closingMonth: 12,
+  });
+  const [error, setError] = createSignal<{ text: string; field?: "siren" | "name" }>();
+  const [creating, setCreating] = createSignal(false);
+  const [workdir, setWorkdir] = createSignal<string>();
+
+  const isManual = () => found() !== undefined && !found()?.siren;
+  const tvaIntra = () => found()?.tvaIntra ?? computeTvaIntra(identity.siren);
+
+  // Making a company stops the database of the one in use: it comes back when nothing came of it.
+  const registration: { registered?: string } = {};
+  let former: string | null | undefined;
+  let isDone = false;
+  onCleanup(() => {
+    if (!isDone && former) void platform.bootDatabase(former).catch(() => {});
+  });
+
+  function begin(company: Partial<CompanySearchResult>) {
+    setFound(company);
+    setIdentity({
+      siren: company.siren ?? "",
+      name: company.denomination ?? "",
+      address: company.adresse ?? "",
+      legalForm: company.formeJuridique ?? "",
+      manager: company.nomGerant ?? "",
+    });
+    setFiscal({
+      regimeImposition: inferRegimeImposition(company.natureJuridiqueCode),
+      categorieActivite: inferCategorieActivite(company.activitePrincipale),
+    });
+    go("company");
+  }
+
+  function go(next: Step) {
+    setError(undefined);
+    setStep(next);
+  }
+
+  function isCompanyValid(): boolean {
+    const siren = normalizeSiren(identity.siren);
+    if (!isValidSiren(siren)) {
+      setError({ text: "SIREN invalide : 9 chiffres attendus.", field: "siren" });
+      return false;
+    }
+    if (!identity.name.trim()) {
+      setError({ text: "Raison sociale requise.", field: "name" });
+      return false;
+    }
+    setIdentity({ siren, name: identity.name.trim() });
+    return true;
+  }
+
+  async function create() {
+    if (creating()) return;
+    if (!isCompanyValid()) {
+      setStep("company");
+      return;
+    }
+    setError(undefined);
+    setCreating(true);
+    if (former === undefined) former = await platform.getLastSessionSiren().catch(() => null);
+    try {
+      const company = {
+        identity: { ...identity },
+        facts: found() ?? {},
+        tvaIntra: tvaIntra(),
+        fiscal: { ...fiscal },
+      };
+      setWorkdir(await createCompany(platform, company, registration));
+      setStep("prior_declarations");
+    } catch (failure) {
+      const text = failure instanceof Error && failure.message;
+      setError({ text: text || "Erreur lors de la création" });
+      showToast({ variant: "error", title: "Erreur", description: error()?.text });
+    } finally {
+      setCreating(false);
+    }
+  }
+
+  const previous = (): Step | undefined => (creating() ? undefined : previousSteps[step()]);
+
+  const Next = (own: { label: string; disabled?: boolean; onClick: () => void }) => (
+    <TolvoDialogActions>
+      <Show when={error()}>
+        {(told) => (
+          <p role="alert" class="tolvo-canon-message add-company-error" data-tone="critical">
+            {told().text}
+          </p>
+        )}
+      </Show>
+      <TolvoButton variant="primary" size="large" disabled={own.disabled} onClick={own.onClick}>
+        {own.label}
+      </TolvoButton>
+    </TolvoDialogActions>
+  );
+
+  return (
+    <TolvoDialog
+      title={heads[step()].title}
+      description={heads[step()].description}
+      variant="onboarding"
+      dismissible={false}
+      leading={previous() && <BackButton onClick={() => go(previous() ?? "search")} />}
+      action={<Show when={heads[step()].badge}>{(badge) => <TolvoTag>{badge()}</TolvoTag>}</Show>}
+    >
+      <Switch>
+        <Match when={step() === "search"}>
+          <List<CompanySearchResult>
+            class="add-company-results"
+            search={{ placeholder: "SIREN ou nom d'entreprise...", autofocus: true }}
+            items={(text: string) => search.search(text)}
+            key={({ siren }) => siren}
+            filterKeys={["denomination", "siren"]}
+            loadingMessage="Recherche..."
+            emptyMessage="Aucun résultat via l'API."
+            onSelect={(company) => {
+              if (company) begin(company);
+            }}
+          >
+            {(company) => (
+              <span class="add-company-result">
+                <span>{company.denomination}</span>
+                <TolvoTag>{company.siren}</TolvoTag>
+                <Show when={company.adresse}>{(address) => <small>{address()}</small>}</Show>
+              </span>
+            )}
+          </List>
+          <TolvoDialogActions>
+            <TolvoButton variant="secondary" onClick={() => begin({})}>
+              Continuer sans préremplissage
+            </TolvoButton>
+          </TolvoDialogActions>
+        </Match>
+        <Match when={step() === "company"}>
+          <CompanyInfoForm
+            value={identity}
+            asksSiren={isManual()}
+            facts={{
+              siret: found()?.siret,
+              tvaIntra: tvaIntra(),
+              nafCode: found()?.activitePrincipale,
+              dateCreation: found()?.dateCreation && frenchDay(found()?.dateCreation ?? ""),
+            }}
+            invalid={error()?.field}
+            onChange={setIdentity}
+          />
+          <Next
+            label="Suivant"
+            onClick={() => {
+              if (isCompanyValid()) go("fiscal");
+            }}
+          />
+        </Match>
+        <Match when={step() === "fiscal"}>
+          <FiscalConfigForm value={fiscal} disabled={creating()} onChange={setFiscal} />
+          <Next
+            label={creating() ? "Création..." : "Suivant"}
+            disabled={creating()}
+            onClick={() => void create()}
+          />
+        </Match>
+        <Match when={step() === "prior_declarations" && workdir()}>
+          {(directory) => (
+            <>
+              <PriorDeclarations directory={directory()} />
+              <Next
+                label="Terminer"
+                onClick={() => {
+                  isDone = true;
+                  props.onCreated(identity.siren);
+                }}
+              />
+            </>
+          )}
+        </Match>
+      </Switch>
+    </TolvoDialog>
+  );
+}
+
+function BackButton(props: { onClick: () => void }) {
+  return (
+    <button
+      type="button"
+      class="tolvo-canon-iconbtn"
+      data-variant="ghost"
+      aria-label="Retour"
+      onClick={() => props.onClick()}
+    >
+      <OutlineIcon name="arrow-left" />
+    </button>
+  );
+}

@@ -1,0 +1,106 @@
+import { createResource, createSignal, For, Show } from "solid-js";
+import { mcpErrorText } from "../../data/calls/answers";
+import { announce } from "../../foundation/window-events";
+import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
+import { showToast } from "../../kit/toast/toast";
+import { callToolIn } from "./create-company";
+import {
+  frenchDay,
+  ONBOARDING_PERIODS_SQL,
+  periodGroups,
+  periodLabel,
+  readPeriods,
+} from "./periods";
+
+const MANAGEMENT = [
+  { value: "tolvo", label: "Tolvo s'en occupe" },
+  { value: "external", label: "Géré ailleurs" },
+];
+
+const fail = (title: string, description: string) =>
+  showToast({ variant: "error", title, description });
+
+/** Says for each period of a new company whether somebody else has declared it already. */
+export function PriorDeclarations(props: { directory: string }) {
+  const [changing, setChanging] = createSignal(false);
+  const [periods, { refetch }] = createResource(async () => {
+    try {
+      const args = { sql: ONBOARDING_PERIODS_SQL, limit: 0 };
+      return readPeriods((await callToolIn(props.directory, "query", args)).rows);
+    } catch (error) {
+      fail("Erreur", String(error));
+      return [];
+    }
+  });
+
+  async function manage(period_id: string, value: boolean) {
+    if (changing()) return;
+    setChanging(true);
+    try {
+      const args = { action: "SET_MANAGED_EXTERNALLY", params: { period_id, value } };
+      const answer = await callToolIn(props.directory, "period_action", args);
+      if (answer.status === "OK") {
+        await refetch();
+        announce("tolvo-db-changed", { source: "onboarding-periods" });
+      } else {
+        fail("Mise à jour impossible", mcpErrorText(answer, "Erreur inconnue"));
+      }
+    } catch (error) {
+      fail("Erreur", String(error));
+    } finally {
+      setChanging(false);
+    }
+  }
+
+  return (
+    <div class="settings-rows">
+      <p class="add-company-intro">
+        Tolvo a créé les périodes déclaratives à partir de vos paramètres fiscaux. Indiquez celles
+        qui sont déjà traitées ailleurs (cabinet, logiciel tiers) — elles n'apparaîtront plus dans
+        votre plan d'action. Vous pourrez toujours modifier ce choix dans les paramètres.
+      </p>
+      <Show
+        when={periods.latest}
+        fallback={<Notice title="Chargement" text="Récupération des périodes déclaratives." />}
+      >
+        {(list) => (
+          <For
+            each={periodGroups(list())}
+            fallback={
+              <Notice
+                title="Aucune période"
+                text="Aucune période à configurer — vous pouvez continuer."
+              />
+            }
+          >
+            {(group) => (
+              <section>
+                <h3 class="tolvo-canon-section-title">{group.label}</h3>
+                <For each={group.periods}>
+                  {(period) => (
+                    <SettingsSelectRow
+                      title={periodLabel(period)}
+                      description={`${frenchDay(period.start_date)} → ${frenchDay(period.end_date)}`}
+                      options={MANAGEMENT}
+                      current={period.managed_externally ? "external" : "tolvo"}
+                      onSelect={(value) => void manage(period.id, value === "external")}
+                    />
+                  )}
+                </For>
+              </section>
+            )}
+          </For>
+        )}
+      </Show>
+    </div>
+  );
+}
+
+function Notice(props: { title: string; text: string }) {
+  return (
+    <div class="tolvo-canon-alert">
+      <strong>{props.title}</strong>
+      <p>{props.text}</p>
+    </div>
+  );
+}

@@ -1,0 +1,118 @@
+import { createUniqueId, For, type JSX, Show } from "solid-js";
+import { Select } from "../../kit/select/select";
+import { SettingsRow } from "../../kit/settings-row/settings-row";
+import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
+import { LEGAL_FORMS } from "./fiscal-tables";
+
+/** Who a company is, as the form shows and changes it. */
+export interface CompanyIdentity {
+  readonly siren: string;
+  readonly name: string;
+  readonly address: string;
+  readonly legalForm: string;
+  readonly manager: string;
+}
+
+/** Facts of the public register, shown as they are. */
+export interface RegisterFacts {
+  readonly siret?: string | undefined;
+  readonly tvaIntra?: string | undefined;
+  readonly nafCode?: string | undefined;
+  readonly dateCreation?: string | undefined;
+}
+
+interface CompanyInfoFormProps {
+  value: CompanyIdentity;
+  facts: RegisterFacts;
+  /** A new company may still get its number. */
+  asksSiren?: boolean | undefined;
+  disabled?: boolean | undefined;
+  invalid?: "siren" | "name" | undefined;
+  onChange: (change: Partial<CompanyIdentity>) => void;
+  /** A field was left or a choice made: what is there can be saved. */
+  onSettled?: (() => void) | undefined;
+}
+
+export function CompanyInfoForm(props: CompanyInfoFormProps) {
+  const legalId = createUniqueId();
+  const legalForms = () => {
+    const { legalForm } = props.value;
+    return legalForm && !LEGAL_FORMS.includes(legalForm)
+      ? [legalForm, ...LEGAL_FORMS]
+      : [...LEGAL_FORMS];
+  };
+
+  function field(
+    name: keyof CompanyIdentity,
+    label: string,
+    more: Pick<JSX.InputHTMLAttributes<HTMLInputElement>, "inputMode" | "placeholder"> = {},
+  ) {
+    return (
+      <TolvoTextInput
+        {...more}
+        aria-label={label}
+        value={props.value[name]}
+        disabled={props.disabled}
+        data-invalid={props.invalid === name ? "true" : undefined}
+        onInput={(event) => props.onChange({ [name]: event.currentTarget.value })}
+        onBlur={() => {
+          if (!props.disabled) props.onSettled?.();
+        }}
+      />
+    );
+  }
+
+  const facts = () =>
+    [
+      ["SIRET", "Siège", props.facts.siret],
+      ["TVA intra.", "Numéro de TVA", props.facts.tvaIntra],
+      ["Activité (NAF)", "Code APE", props.facts.nafCode],
+      ["Date de création", "Immatriculation", props.facts.dateCreation],
+    ] as const;
+
+  return (
+    <div class="settings-rows">
+      <SettingsRow title="SIREN" description="Identifiant unique">
+        <Show
+          when={props.asksSiren}
+          fallback={<span class="settings-value-mono">{props.value.siren}</span>}
+        >
+          {field("siren", "SIREN", { inputMode: "numeric", placeholder: "123456789" })}
+        </Show>
+      </SettingsRow>
+      <SettingsRow title="Nom" description="Raison sociale">
+        {field("name", "Raison sociale")}
+      </SettingsRow>
+      <SettingsRow title="Adresse" description="Siège social">
+        {field("address", "Adresse")}
+      </SettingsRow>
+      <SettingsRow title="Forme juridique" description="Statut légal" titleId={legalId}>
+        <Select
+          options={legalForms()}
+          current={props.value.legalForm || undefined}
+          placeholder="—"
+          disabled={props.disabled}
+          size="small"
+          variant="secondary"
+          triggerVariant="settings"
+          triggerProps={{ "aria-labelledby": legalId }}
+          onSelect={(legalForm) => {
+            if (props.disabled || !legalForm || legalForm === props.value.legalForm) return;
+            props.onChange({ legalForm });
+            props.onSettled?.();
+          }}
+        />
+      </SettingsRow>
+      <SettingsRow title="Dirigeant" description="Représentant légal">
+        {field("manager", "Dirigeant")}
+      </SettingsRow>
+      <For each={facts().filter(([, , value]) => value)}>
+        {([title, description, value]) => (
+          <SettingsRow title={title} description={description}>
+            <span class="settings-value-mono">{value}</span>
+          </SettingsRow>
+        )}
+      </For>
+    </div>
+  );
+}

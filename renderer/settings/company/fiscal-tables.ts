@@ -1,0 +1,56 @@
+import { JUR_FORME_MAP } from "../../forms/company-search/identity";
+
+interface Choice {
+  readonly value: string;
+  readonly label: string;
+}
+
+const choices = (table: Readonly<Record<string, string>>): Choice[] =>
+  Object.entries(table).map(([value, label]) => ({ value, label }));
+
+export const REGIMES_IMPOSITION = choices({
+  IS: "Impôt sur les sociétés (IS)",
+  IR: "Impôt sur le revenu (IR)",
+});
+export const REGIMES_FISCAUX = choices({
+  RN: "Réel normal",
+  RSI: "Simplifié",
+  MICRO: "Micro-entreprise",
+});
+export const CATEGORIES_ACTIVITE = choices({
+  BIC: "BIC — Commerce / Industrie",
+  BNC: "BNC — Libéral",
+  BA: "BA — Agricole",
+  SCI: "SCI — Société civile immobilière",
+});
+export const CAISSES_RETRAITE = choices({
+  SSI: "SSI — Régime général des indépendants",
+  CIPAV: "CIPAV — Professions libérales réglementées",
+});
+export const REGIMES_TVA = choices({
+  MENSUEL: "Mensuelle",
+  TRIMESTRIEL: "Trimestrielle",
+  SIMPLIFIE: "Simplifiée",
+  FRANCHISE: "Franchise en base",
+});
+export const ZONES_GEO = choices({
+  france_continentale: "France métropolitaine",
+  corse: "Corse",
+  dom: "DOM",
+});
+export const MOIS = [
+  "Janvier",
+  "Février",
+  "Mars",
+  "Avril",
+  "Mai",
+  "Juin",
+  "Juillet",
+  "Août",
+  "Septembre",
+  "Octobre",
+  "Novembre",
+  "Décembre",
+].map((label, index) => ({ value: String(index + 1), label }));
+
+export const LEGAL_FORMS: readonly string[] = Object.values(JUR_FORME_MAP);
