@@ -1,5 +1,5 @@
 import { MemoryRouter, Route } from "@solidjs/router";
-import { createSignal, For, onCleanup, type ParentProps } from "solid-js";
+import { createSignal, For, onCleanup, type ParentProps, untrack } from "solid-js";
 import type {
   Message as MessageInfo,
   Part as PartInfo,
@@ -42,14 +42,18 @@ const { store } = openStore({
 
 const Note = (props: ParentProps) => <p class="gallery-note">{props.children}</p>;
 
-const Answer = (props: { part: PartInfo; message?: MessageInfo; open?: boolean }) => (
-  <Part
-    part={props.part}
-    message={props.message ?? answer}
-    showAssistantCopyPartID={props.part.id}
-    defaultOpen={props.open}
-  />
-);
+function Answer(props: { part: PartInfo; message?: MessageInfo; open?: boolean }) {
+  // Each reading of the property would make another part.
+  const part = untrack(() => props.part);
+  return (
+    <Part
+      part={part}
+      message={props.message ?? answer}
+      showAssistantCopyPartID={part.id}
+      defaultOpen={props.open}
+    />
+  );
+}
 
 /** Writes an answer again and again, as it comes from a model. */
 function Written() {

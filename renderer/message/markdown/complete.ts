@@ -1,7 +1,7 @@
 import remend, { type RemendOptions } from "remend";
 
 /** Signs at the end of a text of which only the next characters tell what they mean. */
-const loneSign = /(?:^|\n)[ \t>]*(?:[-+>$|]|\d{1,3}[.)]?|#{1,6}|`{3}|=+|-+)$/;
+const loneSign = /(?:^|\n)[ \t>]*(?:[-+>$]|\d{1,3}[.)]?|#{1,6}|`{3}|=+|-+)$/;
 const openSign = /(?<![\p{L}\p{N}])(?:[*_~]{1,3}|`{1,2}|!?\[)$/u;
 const loneFence = /(?:^|\n)[ \t]*(?:`{1,3}|~{1,3})$/;
 /** A link's text, whose address comes next; a box to check is none. */
@@ -21,27 +21,16 @@ function withoutOpenFormula(text: string): string {
   return start < 0 ? text : text.slice(0, start);
 }
 
-const isRow = (line: string) => /^\s*\|/.test(line);
-const isDelimiter = (line: string) => /^\s*\|[\s|:-]*$/.test(line);
-const cellsOf = (row: string) =>
-  row
-    .trim()
-    .replace(/^\||(?<!\\)\|$/g, "")
-    .split(/(?<!\\)\|/);
+/** Head, marks and a first row. */
+const TABLE_ROWS = 3;
 
-/** A table is one from its first line on, as wide as its head. */
-function withDelimiter(text: string): string {
+/** Tables come row by row, the first with its head: columns that take shape under the eyes can't be read. */
+function withoutOpenRows(text: string): string {
   const lines = text.split("\n");
-  const tableStart = lines.findLastIndex((line) => !isRow(line)) + 1;
-  const [head, delimiter = "", ...rows] = lines.slice(tableStart);
-  if (!head || rows.length > 0 || !isDelimiter(delimiter || "|")) return text;
-  const marks = cellsOf(delimiter).map((mark) => mark.trim());
-  const columns = cellsOf(head).map((_, column) => {
-    const mark = marks[column] ?? "";
-    return /^:?-+:?$/.test(mark) ? mark : "-";
-  });
-  const row = (cells: readonly string[]) => `|${cells.join("|")}|`;
-  return [...lines.slice(0, tableStart), row(cellsOf(head)), row(columns)].join("\n");
+  const open = lines.pop() ?? "";
+  const start = lines.findLastIndex((line) => !line.startsWith("|")) + 1;
+  if (!open.startsWith("|") && (open || start === lines.length)) return text;
+  return lines.slice(0, lines.length - start < TABLE_ROWS ? start : undefined).join("\n");
 }
 
 /** What is left out would make a text look otherwise than it does once it is finished. */
@@ -54,11 +43,11 @@ const emphasis: RemendOptions = {
 
 /** Markdown that breaks off, in the form that it will have when it goes on. */
 export function complete(text: string): string {
-  const known = withoutOpenFormula(text.trimEnd())
+  const known = withoutOpenFormula(withoutOpenRows(text).trimEnd())
     .replace(loneSign, "")
     .replace(openSign, "")
     .replace(linkText, "$1");
-  return remend(withDelimiter(known.trimEnd()), emphasis);
+  return remend(known.trimEnd(), emphasis);
 }
 
 /** Code that breaks off: the beginning of its end isn't part of it. */

@@ -48,7 +48,7 @@ test("a text that is being written shows no sign of markdown, and ends as if dra
   finish();
   const whole = draw(answer);
   const html = (element: Element) =>
-    element.innerHTML.replace(/<span class="katex.*?(?=<\/p>)/g, "");
+    element.firstElementChild?.innerHTML.replace(/<span class="katex.*?(?=<\/p>)/g, "");
   await vi.waitFor(() => expect(html(host)).toBe(html(whole.host)));
 });
 

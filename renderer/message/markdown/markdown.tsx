@@ -42,5 +42,14 @@ export function Markdown(props: MarkdownProps) {
     root.addEventListener("click", openLocalLink);
   }
 
-  return <div {...rest} ref={setUp} data-component="markdown" classList={mergedClasses(local)} />;
+  return (
+    <div
+      {...rest}
+      ref={setUp}
+      data-component="markdown"
+      // For as long as the view lives: text that was read while it came keeps its lines.
+      data-grown={untrack(() => local.streaming) ? "" : undefined}
+      classList={mergedClasses(local)}
+    />
+  );
 }
