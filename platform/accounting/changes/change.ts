@@ -10,6 +10,7 @@ import { blockingChanges } from "./blocking-changes";
 import { effectsOf } from "./effects";
 import { touchedEntities } from "./entities";
 import { enterInHistory } from "./history";
+import { foundPeriods } from "./known-periods";
 import { labelled, presentAction } from "./presentation";
 import { subjectsOf } from "./subjects";
 import { touchedPeriods } from "./touched-periods";
@@ -37,7 +38,7 @@ export async function runChange(
   const carryOut = async (tx: Transaction): Promise<Answer> => {
     await tx.run("SELECT pg_advisory_xact_lock($1)", [booksLock]);
     await tx.run("SELECT set_config('tolvo.correlation_id', $1, true)", [correlationId]);
-    const periods = await loadPeriods(tx);
+    const found = await foundPeriods(tx, call.company);
     const answer = await run({
       ...call,
       tx,
@@ -76,7 +77,9 @@ export async function runChange(
     };
     await enterInHistory(tx, action);
     const context = call.company.workContext(call.caller.session);
-    const effects = await effectsOf(tx, action, periods, await loadPeriods(tx), context);
+    const periods = await loadPeriods(tx);
+    finishes.push(async () => found.leave(periods));
+    const effects = await effectsOf(tx, action, found.periods, periods, context);
     return presentAction(tx, action, effects, answer);
   };
 

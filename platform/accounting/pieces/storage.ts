@@ -32,10 +32,16 @@ export async function placeFor(
   const safe = safeName(name);
   const ending = extname(safe);
   const stem = basename(safe, ending);
-  for (let number = 1; ; number += 1) {
+  // Phones give all their scans one name.
+  const taken = await tx.first<{ last: number | null }>(
+    `SELECT max(CASE WHEN storage_url = $1 THEN 1
+       ELSE substring(substr(storage_url, length($2) + 1) FROM '^\\d{1,9}')::integer END) AS last
+     FROM source_file WHERE storage_url = $1 OR storage_url >= $2 AND storage_url < $3`,
+    [`${folder}/${stem}${ending}`, `${folder}/${stem} (`, `${folder}/${stem} )`],
+  );
+  for (let number = (taken?.last ?? 0) + 1; ; number += 1) {
     const path = `${folder}/${stem}${number > 1 ? ` (${number})` : ""}${ending}`;
-    const taken = await tx.first("SELECT 1 FROM source_file WHERE storage_url = $1", [path]);
-    if (!taken && !(await exists(join(company.folder, path)))) return path;
+    if (!(await exists(join(company.folder, path)))) return path;
   }
 }
 

@@ -32,7 +32,9 @@ BEGIN
     AND target.end_date BETWEEN start_date AND end_date);
 
   WITH line AS MATERIALIZED (
-    SELECT * FROM public.form_lines($1)
+    SELECT * FROM public.form_lines($1, EXISTS (
+      SELECT FROM public.ref_fiscal_form_cell
+      WHERE form_code = $2 AND rule ->> 'basis' = 'closing'))
   ),
   account AS MATERIALIZED (
     -- What one client is owed never makes another's debt smaller.
