@@ -36,5 +36,5 @@ test("the application opens its window, takes a later link, and ends with all it
   const started = family(application.process.pid ?? 0);
   expect(started.length).toBeGreaterThan(2);
   expect(await application.stop()).toBe(0);
-  await vi.waitFor(() => expect(started.filter((pid) => processes().has(pid))).toEqual([]), 10_000);
+  await vi.waitFor(() => expect(started.filter((pid) => processes().has(pid))).toEqual([]));
 });

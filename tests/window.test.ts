@@ -32,12 +32,12 @@ test("a window waits for its server, says when it is out of reach, and comes bac
   process.kill(server, "SIGSTOP");
   try {
     await page.reload();
-    await page.getByRole("alert").waitFor({ timeout: 20_000 });
+    await page.getByRole("alert").waitFor();
     expect(await page.getByRole("alert").textContent()).toContain("Local Server");
   } finally {
     process.kill(server, "SIGCONT");
   }
-  await page.getByText("La comptabilité de votre société").waitFor({ timeout: 20_000 });
+  await page.getByText("La comptabilité de votre société").waitFor();
 });
 
 test("an agent server that dies comes back, and knows the open company", async () => {
@@ -51,18 +51,18 @@ test("an agent server that dies comes back, and knows the open company", async (
   expect(await deadlines()).toEqual([]);
   const server = agentServerPid();
   process.kill(server, "SIGKILL");
-  await vi.waitFor(() => expect(agentServerPid()).toBeGreaterThan(0), 20_000);
+  await vi.waitFor(() => expect(agentServerPid()).toBeGreaterThan(0));
   expect(agentServerPid()).not.toBe(server);
-  await vi.waitFor(async () => expect(await deadlines()).toEqual([]), 20_000);
+  await vi.waitFor(async () => expect(await deadlines()).toEqual([]));
 });
 
 test("the keyboard zooms the page", async () => {
   const { page } = application;
   const zoom = () => page.evaluate(() => window.api.getZoomFactor());
   await page.keyboard.press("Control+=");
-  await vi.waitFor(async () => expect(await zoom()).toBe(1.2), 10_000);
+  await vi.waitFor(async () => expect(await zoom()).toBe(1.2));
   await page.keyboard.press("Control+0");
-  await vi.waitFor(async () => expect(await zoom()).toBe(1), 10_000);
+  await vi.waitFor(async () => expect(await zoom()).toBe(1));
 });
 
 test("a server that can't start is told with its reason", async () => {
@@ -76,7 +76,7 @@ test("a server that can't start is told with its reason", async () => {
   const broken = await startApplication({ home });
   try {
     const details = broken.page.getByRole("textbox");
-    await details.waitFor({ timeout: 20_000 });
+    await details.waitFor();
     expect(await details.inputValue()).toContain("plus récente");
   } finally {
     await broken.stop();

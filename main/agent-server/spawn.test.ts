@@ -76,7 +76,7 @@ test("a server is healthy once it says so, and stops once however often it is as
 test("a server that ignores the request to stop is killed", async () => {
   const { sidecar, heard } = await start(listening, { stopGrace: 50 });
   await (await sidecar).listener.stop();
-  await vi.waitFor(() => expect(heard.onExit).toHaveBeenCalled(), 10_000);
+  await vi.waitFor(() => expect(heard.onExit).toHaveBeenCalled());
 });
 
 test("whoever waits for the health of a server that has gone hears of it", async () => {
@@ -126,5 +126,5 @@ test.each([
 ])("a server that %s fails to start and leaves no process", async (_name, script, message) => {
   const { sidecar, heard } = await start(script);
   await expect(sidecar).rejects.toThrow(message);
-  await vi.waitFor(() => expect(heard.onExit).toHaveBeenCalled(), 10_000);
+  await vi.waitFor(() => expect(heard.onExit).toHaveBeenCalled());
 });

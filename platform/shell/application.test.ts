@@ -1,4 +1,4 @@
-import { type ChildProcess, execFileSync, spawn } from "node:child_process";
+import { type ChildProcess, execFileSync, spawn, spawnSync } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
@@ -23,6 +23,8 @@ beforeEach(() => {
 afterEach(() => {
   for (const child of started) child.kill("SIGKILL");
   started.clear();
+  // An application that restarted itself, when its test failed before ending it.
+  spawnSync("kill", ["-9", ...leftovers().map((line) => String(Number.parseInt(line, 10)))]);
 });
 afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }));
 
@@ -58,7 +60,7 @@ function start(env: NodeJS.ProcessEnv = {}, args: string[] = []): Run {
     output,
     errors: () => text.stderr,
     ended: new Promise((resolve) => child.on("exit", resolve)),
-    says: (words) => vi.waitFor(() => expect(output()).toContain(words), { timeout: 20_000 }),
+    says: (words) => vi.waitFor(() => expect(output()).toContain(words), { timeout: 60_000 }),
   };
 }
 
@@ -67,11 +69,11 @@ function processes(): string[] {
   return lines.filter((line) => !line.endsWith("<defunct>"));
 }
 
-/** What this test's application left behind: its browser and its utility process. */
+/** What this test's application left behind: its browser, its utility process and its successor. */
 const leftovers = () =>
-  processes().filter((line) => line.includes(userData) || line.includes("essai-service"));
+  processes().filter((line) => line.includes(userData) || line.includes(program));
 
-const nothingLeft = () => vi.waitFor(() => expect(leftovers()).toEqual([]), { timeout: 5_000 });
+const nothingLeft = () => vi.waitFor(() => expect(leftovers()).toEqual([]), { timeout: 60_000 });
 
 /** Looks at the page by the port that is open beside the pipe. */
 async function lookAtWindow(): Promise<Page> {
@@ -128,7 +130,7 @@ test("a new start takes over at once, with what the pages stored last", async ()
   expect(await run.ended).toBe(0);
   const stored = await vi.waitFor(
     async () => (await lookAtWindow()).evaluate(() => localStorage.getItem("last")),
-    { timeout: 20_000, interval: 200 },
+    { timeout: 60_000, interval: 200 },
   );
   expect(stored).toBe("written just now");
   const successor = processes().find((line) => line.includes(program));
@@ -147,10 +149,10 @@ test("what a killed run leaves behind blocks nobody", async () => {
   rmSync(lock, { force: true });
   symlinkSync(`not-${hostname()}-${killed.child.pid}`, lock);
   const [one, other] = [start(), start()];
-  await vi.waitFor(() => expect(one.output() + other.output()).toContain("page ready"), 20_000);
+  await vi.waitFor(() => expect(one.output() + other.output()).toContain("page ready"), 60_000);
   await vi.waitFor(
     () => expect(one.output() + other.output()).toContain("another instance runs"),
-    10_000,
+    60_000,
   );
 });
 

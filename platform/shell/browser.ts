@@ -46,8 +46,8 @@ const onPath = [
   "brave-browser",
 ];
 
-/** Time that a browser has to end by itself before it is made to. */
-const CLOSE_LIMIT = 3_000;
+/** Time that a browser has to write down what its pages stored, before it is made to end. */
+const CLOSE_LIMIT = 20_000;
 
 function browserProgram(): string {
   const wanted = process.env.TOLVO_BROWSER;

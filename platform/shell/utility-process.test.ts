@@ -44,7 +44,7 @@ test("output is passed on, and a silent process can be killed", async () => {
   );
   const output = vi.fn();
   child.onOutput(output);
-  await vi.waitFor(() => expect(output).toHaveBeenCalledTimes(2), 5_000);
+  await vi.waitFor(() => expect(output).toHaveBeenCalledTimes(2));
   expect(output.mock.calls).toEqual(
     expect.arrayContaining([
       ["stdout", "é\n"],
@@ -67,5 +67,5 @@ test.skipIf(process.platform === "win32").each([
   const hanging = await new Promise<unknown>((resolve) => child.onMessage(resolve));
   child.post("end");
   await exit;
-  await vi.waitFor(() => expect(() => process.kill(Number(hanging), 0)).toThrow("ESRCH"), 10_000);
+  await vi.waitFor(() => expect(() => process.kill(Number(hanging), 0)).toThrow("ESRCH"));
 });

@@ -78,7 +78,7 @@ afterAll(async () => {
 async function open(): Promise<PageWindow> {
   const seen = consoleLines.length;
   const opened = await windows.open({ page: "index.html", bounds: { width: 1000, height: 700 } });
-  await vi.waitFor(() => expect(consoleLines.slice(seen).join()).toContain("page ready"), 10_000);
+  await vi.waitFor(() => expect(consoleLines.slice(seen).join()).toContain("page ready"));
   return opened;
 }
 
@@ -184,7 +184,7 @@ test.each([
 ])("%s: opens outside, the page stays", async (_name, action, url) => {
   openExternal.mockClear();
   await inPage(window, `${action}; undefined`);
-  await vi.waitFor(() => expect(openExternal.mock.calls).toEqual([[url]]), 10_000);
+  await vi.waitFor(() => expect(openExternal.mock.calls).toEqual([[url]]));
   expect(await inPage(window, "location.href")).toBe("https://renderer.fe/index.html");
   expect(windows.all()).toHaveLength(1);
 });
@@ -202,10 +202,7 @@ test("a link of a document shown in the page opens outside", async () => {
     }).then(() => {})`,
   );
   await inPage(window, "shown.contentDocument.links[0].click()");
-  await vi.waitFor(
-    () => expect(openExternal.mock.calls).toEqual([["https://example.com/d"]]),
-    10_000,
-  );
+  await vi.waitFor(() => expect(openExternal.mock.calls).toEqual([["https://example.com/d"]]));
   expect(windows.all()).toEqual([window]);
 });
 
@@ -247,9 +244,9 @@ test("zoom holds for one page and follows the window", async () => {
     targetId: window.targetId,
   });
   await browser.connection.send("Browser.setWindowBounds", { windowId, bounds: { width: 800 } });
-  await vi.waitFor(async () => expect(await width()).toBe(Math.ceil((full - 200) / 2)), 10_000);
+  await vi.waitFor(async () => expect(await width()).toBe(Math.ceil((full - 200) / 2)));
   await window.setZoomFactor(1);
-  await vi.waitFor(async () => expect(await width()).toBe(full - 200), 10_000);
+  await vi.waitFor(async () => expect(await width()).toBe(full - 200));
   await expect(window.setZoomFactor(0)).rejects.toThrow("Invalid zoom factor");
   expect(window.zoomFactor()).toBe(1);
 });
@@ -269,7 +266,7 @@ test("a pinch is reported unless the page handled it, and kept from the browser"
     "addEventListener('wheel', (e) => { kept = e.cancelable; }, { capture: true, passive: true })",
   );
   await pinch();
-  await vi.waitFor(() => expect(onZoomGesture.mock.calls).toEqual([[window, "in"]]), 10_000);
+  await vi.waitFor(() => expect(onZoomGesture.mock.calls).toEqual([[window, "in"]]));
   expect(await inPage(window, "kept")).toBe(true);
   await inPage(window, "addEventListener('wheel', (e) => e.preventDefault(), { passive: false })");
   await pinch();
@@ -327,9 +324,9 @@ test("pages may write the clipboard and notify, nothing more", async () => {
 
 test("without a dialog program a small window asks for the path", async () => {
   const chosen = askForPath(windows, { kind: "folders", title: "Choisir un dossier" });
-  const dialog = await vi.waitUntil(() => windows.all().find((other) => other !== window), 10_000);
+  const dialog = await vi.waitUntil(() => windows.all().find((other) => other !== window));
   const submit = async (path: string) => {
-    await vi.waitFor(() => inPage(dialog, "document.querySelector('input').value"), 10_000);
+    await vi.waitFor(() => inPage(dialog, "document.querySelector('input').value"));
     await inPage(
       dialog,
       `document.querySelector("input").value = ${JSON.stringify(path)};

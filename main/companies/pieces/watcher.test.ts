@@ -45,7 +45,7 @@ test("a burst of new files gives one more list, until the watcher stops", async 
   for (let index = 0; index < 50; index += 1) {
     await writeFile(join(folder, "new", `${index}.pdf`), String(index));
   }
-  await expect.poll(() => names(events.at(-1)), { timeout: 5_000 }).toHaveLength(50);
+  await expect.poll(() => names(events.at(-1))).toHaveLength(50);
   expect(events).toHaveLength(2);
   await writeFile(join(folder, "new/0.pdf"), "changed");
   await watcher.rescan();

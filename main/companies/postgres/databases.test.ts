@@ -169,7 +169,7 @@ test("a port that another program holds is passed over", async () => {
       other.once("error", reject).listen(port, "127.0.0.1", resolve);
     });
     return port;
-  }, 10_000);
+  });
   await databases.start(first);
   expect(databases.status()?.port).not.toBe(held);
   await expect(findFreePort({ first: 1, last: held }, held)).rejects.toThrow(
