@@ -152,13 +152,19 @@ type Found = { readonly id: string } | { readonly several: readonly StoredParty[
 
 /** The third party of this name or number; a new one when there is none. */
 async function findOrCreate(tx: Transaction, { party, role }: Counterparty): Promise<Found> {
-  const stored = await tx.all<StoredParty>(
-    `SELECT id, name, role, registration_number, vat_number FROM third_party
-     WHERE NOT (coalesce(metadata->>'fec_generic', 'false') = 'true'
-                OR coalesce(metadata->>'identity_status', '') = 'generic_fec')
-     ORDER BY created_at, id`,
-  );
-  const fitting = matching(stored, party);
+  const load = (condition: string, ...values: unknown[]) =>
+    tx.all<StoredParty>(
+      `SELECT id, name, role, registration_number, vat_number FROM third_party
+       WHERE NOT (coalesce(metadata->>'fec_generic', 'false') = 'true'
+                  OR coalesce(metadata->>'identity_status', '') = 'generic_fec') AND ${condition}
+       ORDER BY created_at, id`,
+      values,
+    );
+  // Most invoices bear a number, which finds its third party among thousands.
+  const numbered = party.registrationNumber
+    ? await load("registration_number = $1", party.registrationNumber)
+    : [];
+  const fitting = matching(numbered.length > 0 ? numbered : await load("true"), party);
   const [found] = fitting;
   if (!found) return { id: await create(tx, party, role) };
   if (fitting.length > 1) return { several: fitting };
