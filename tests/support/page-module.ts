@@ -1,14 +1,16 @@
 import type { Page } from "playwright";
-import { rolldown } from "rolldown";
+import { build } from "vite";
+import solid from "vite-plugin-solid";
 
 /** Runs a module of ours in the application's real page, beside its own code. */
 export async function runInPage(page: Page, entry: string): Promise<void> {
-  const bundle = await rolldown({
-    input: entry,
-    platform: "browser",
-    resolve: { conditionNames: ["browser", "import", "default"] },
+  const bundles = await build({
+    configFile: false,
+    logLevel: "warn",
+    plugins: [solid()],
+    build: { write: false, lib: { entry, formats: ["iife"], name: "fixture" } },
   });
-  const { output } = await bundle.generate({ format: "iife", codeSplitting: false });
-  await bundle.close();
-  await page.evaluate(output[0].code);
+  const [bundle] = [bundles].flat();
+  if (!bundle || !("output" in bundle)) throw new Error(`${entry} gave no script.`);
+  await page.evaluate(bundle.output[0].code);
 }

@@ -1,0 +1,75 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { globSync } from "tinyglobby";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { root } from "../scripts/lib/project.mjs";
+import type { Company } from "./fixtures/two-companies";
+import { type RunningApplication, startApplication } from "./support/application";
+import { runInPage } from "./support/page-module";
+
+/** Each stops one database server and starts another: more of them are for a patient hour. */
+const switches = Number(process.env.TOLVO_TEST_SWITCHES ?? 8);
+let application: RunningApplication;
+let companies: Company[];
+
+beforeAll(async () => {
+  application = await startApplication();
+  await application.page.getByText("La comptabilité de votre société").waitFor();
+  await runInPage(application.page, join(root, "tests/fixtures/two-companies.ts"));
+  companies = await application.page.evaluate(async () => [
+    await window.books.createCompany("552100554"),
+    await window.books.createCompany("732829320"),
+  ]);
+});
+afterAll(async () => {
+  await application.stop();
+});
+
+/** Ends the running database server as a crash does; while companies change there is none. */
+function killDatabase() {
+  const clusters = { cwd: application.home, absolute: true };
+  for (const lock of globSync("**/postgres-embedded/*/postmaster.pid", clusters)) {
+    try {
+      // The lock outlives its server, and the number may be another program's by then.
+      const [pid = "", folder = ""] = readFileSync(lock, "utf8").split("\n");
+      const program = readFileSync(`/proc/${pid}/cmdline`, "utf8");
+      if (program.includes(folder)) process.kill(Number(pid), "SIGKILL");
+    } catch {
+      // It ended meanwhile.
+    }
+  }
+}
+
+test(
+  "two companies in turn never see each other's rows, and every change is made once",
+  async () => {
+    const { page } = application;
+    const crashes = setInterval(killDatabase, 10_000);
+    const { made, strangers, shown } = await page
+      .evaluate(({ companies, switches }) => window.books.switchAtRandom(companies, switches), {
+        companies,
+        switches,
+      })
+      .finally(() => clearInterval(crashes));
+    const names = await page.evaluate((companies) => window.books.names(companies), companies);
+
+    expect(strangers).toEqual([]);
+    expect(shown).toBeGreaterThan(switches);
+    // Nobody can tell whether a change was made when the server died in its commit.
+    const done = made.flatMap(({ name, done }) => (done ? [name] : []));
+    expect(names).toEqual(expect.arrayContaining(done));
+    expect(new Set(names).size).toBe(names.length);
+    expect(done.length).toBeGreaterThan(made.length * 0.9);
+  },
+  60_000 + switches * 10_000,
+);
+
+test("a database that died comes back by itself", async () => {
+  const { page } = application;
+  const [company] = companies;
+  if (!company) throw new Error("There is no company.");
+  await page.evaluate(({ siren }) => window.platform.bootDatabase(siren), company);
+  killDatabase();
+  const report = await page.evaluate((company) => window.books.work(company), company);
+  expect(report).toEqual({ done: true, error: undefined });
+});
