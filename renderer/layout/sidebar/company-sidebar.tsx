@@ -1,6 +1,8 @@
 import { createEffect, createMemo, untrack } from "solid-js";
 import { Tree, type TreeHandle } from "../../kit/tree/tree";
 import { useGlobalSync } from "../../sync/bundles/window-sync";
+import { createAnalyticsRows } from "./analytics/rows";
+import { createNameEditor } from "./editor";
 import { createOpenRows } from "./open-rows";
 import { createPieces } from "./pieces/pieces";
 import { pieceRows } from "./pieces/rows";
@@ -17,10 +19,16 @@ export function TolvoLocalWorkspace(props: { worktree: string; filter: string })
   const target = createSidebarTarget(worktree, folder);
   const context = createSidebarScope(target.sessionID, folder);
   const pieces = createPieces(worktree, context);
+  const editor = createNameEditor();
+  const documents = { worktree, open, editor, target };
+  const viewRows = createAnalyticsRows({ ...documents, directory: "views" });
+  const reportRows = createAnalyticsRows({ ...documents, directory: "reports" });
   const sessionRows = createSessionRows(worktree, target.slug, open);
 
   const rows = createMemo(() => [
     ...pieceRows({ state: pieces(), context: context(), query: query(), open, target }),
+    ...viewRows(query()),
+    ...reportRows(query()),
     ...sessionRows(query()),
   ]);
   let tree: TreeHandle | undefined;

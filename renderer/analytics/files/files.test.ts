@@ -1,0 +1,69 @@
+import { expect, test, vi } from "vitest";
+import { AnalyticsFiles, analyticsDisplayTitle, type FilePlatform } from "./files";
+import { readFrontmatter, setFrontmatterField } from "./frontmatter";
+import { applyFolderOrder, applyOrder, byFolder, moveEntryInOrder } from "./order";
+
+/** A working folder in memory. */
+function folderOf(files: Record<string, string>) {
+  const platform: FilePlatform = {
+    readTextFile: async (path) => files[path] ?? null,
+    writeTextFile: async (path, text) => {
+      files[path] = text;
+    },
+    deleteFile: async (path) => {
+      delete files[path];
+    },
+    listDir: async (folder) => {
+      const names = Object.keys(files)
+        .filter((path) => path.startsWith(`${folder}/`))
+        .map((path) => path.slice(folder.length + 1).split("/"));
+      const kinds = new Map(names.map(([name = "", ...rest]) => [name, rest.length > 0]));
+      return [...kinds].map(([name, is_dir]) => ({ name, path: `${folder}/${name}`, is_dir }));
+    },
+  };
+  return platform;
+}
+
+test("files are listed with their folder, renamed and moved without touching their text", async () => {
+  vi.stubGlobal("window", new EventTarget());
+  const files: Record<string, string> = {
+    "/c/views/a.mdx": "---\ntitle: Balance\ntype: view\nextra: 1\n---\n# Corps\ntitle: autre",
+    "/c/views/Pilotage/b.mdx": "---\ntitle: [\n---\nabîmé",
+    "/c/views/.order.json": '{"files":["views/Pilotage/b.mdx"],"folders":["Vide"],"own":1}',
+  };
+  const views = new AnalyticsFiles(folderOf(files), "/c", "views");
+  const { entries, folders } = await views.scan();
+  expect(entries.map(({ title, folder }) => [title, folder])).toEqual([
+    ["Balance", ""],
+    ["b", "Pilotage"],
+  ]);
+  const order = await views.order();
+  const allFolders = applyFolderOrder(folders, order.folders);
+  expect(allFolders).toEqual(["Vide", "Pilotage"]);
+  const sorted = byFolder(applyOrder(entries, order.files), allFolders);
+  expect(sorted.map(({ name }) => name)).toEqual(["b", "a"]);
+  expect(moveEntryInOrder(sorted, "views/a.mdx", "up")).toBeUndefined();
+
+  const [balance] = entries;
+  if (!balance) throw new Error("No view was found.");
+  await views.rename(balance, 'Balance "âgée"');
+  await views.renameFolder("Vide", "Suivi", entries);
+  expect(files["/c/views/a.mdx"]).toBe(
+    '---\ntitle: "Balance \\"âgée\\""\ntype: view\nextra: 1\n---\n# Corps\ntitle: autre',
+  );
+  expect(JSON.parse(files["/c/views/.order.json"] ?? "")).toMatchObject({
+    folders: ["Suivi"],
+    own: 1,
+  });
+  vi.unstubAllGlobals();
+});
+
+test("a header takes new lines below its title, and a text without one gets it", () => {
+  expect(setFrontmatterField("---\ntitle: A\n---\nB", "icon", "Receipt")).toBe(
+    "---\ntitle: A\nicon: Receipt\n---\nB",
+  );
+  expect(readFrontmatter(setFrontmatterField("Texte", "title", "A")).title).toBe("A");
+  expect(
+    ["Bilan", "Bilan (Template) "].map((title) => analyticsDisplayTitle(title, "template")),
+  ).toEqual(["Bilan (template)", "Bilan (Template) "]);
+});

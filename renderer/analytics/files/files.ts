@@ -1,0 +1,192 @@
+import type { Platform } from "../../foundation/platform/platform";
+import { isRecord } from "../../foundation/values";
+import { announce } from "../../foundation/window-events";
+import { type AnalyticsDirectory, type FactoryRow, getFactoryList } from "../factory/factory";
+import { type Frontmatter, readFrontmatter, setFrontmatterField } from "./frontmatter";
+import type { AnalyticsOrder } from "./order";
+
+/** A view or report of a company, as lists show it. */
+export interface AnalyticsEntry {
+  /** Below the working folder, beginning with the directory. */
+  readonly path: string;
+  readonly name: string;
+  readonly title: string;
+  readonly mdxType?: Frontmatter["type"];
+  /** Empty for none. */
+  readonly folder: string;
+  readonly icon?: string;
+  readonly content: string;
+  readonly factory?: FactoryRow;
+}
+
+export type FilePlatform = Pick<
+  Platform,
+  "readTextFile" | "writeTextFile" | "deleteFile" | "listDir"
+>;
+
+/** The files of one directory of a company: every change tells the screens that show them. */
+export class AnalyticsFiles {
+  constructor(
+    private readonly platform: FilePlatform,
+    private readonly workdir: string,
+    readonly directory: AnalyticsDirectory,
+  ) {}
+
+  async scan(): Promise<{ entries: AnalyticsEntry[]; folders: string[] }> {
+    const folders: string[] = [];
+    const entries = await this.scanFolder("", folders);
+    for (const { folder } of entries) {
+      if (folder && !folders.includes(folder)) folders.push(folder);
+    }
+    return { entries, folders };
+  }
+
+  async order(): Promise<AnalyticsOrder> {
+    const text = await this.platform.readTextFile(this.orderFile).catch(() => null);
+    if (!text) return {};
+    try {
+      const order: unknown = JSON.parse(text);
+      if (Array.isArray(order)) return { files: order.map(String) };
+      return isRecord(order) ? order : {};
+    } catch {
+      return {};
+    }
+  }
+
+  async saveOrder(change: AnalyticsOrder): Promise<void> {
+    const order = { ...(await this.order()), ...change };
+    await this.platform.writeTextFile(this.orderFile, JSON.stringify(order)).catch(() => {});
+    this.tell("", "reordered");
+  }
+
+  rename(entry: AnalyticsEntry, title: string) {
+    if (!title.trim() || title === entry.title) return Promise.resolve(false);
+    return this.rewrite(entry, "title", JSON.stringify(title), "restored");
+  }
+
+  changeIcon(entry: AnalyticsEntry, icon: string) {
+    return this.rewrite(entry, "icon", icon, "restored");
+  }
+
+  move(entry: AnalyticsEntry, folder: string) {
+    if (entry.folder === folder) return Promise.resolve(false);
+    return this.rewrite(entry, "folder", JSON.stringify(folder), "reordered");
+  }
+
+  async createFolder(name: string): Promise<void> {
+    if (!name.trim()) return;
+    const { folders = [] } = await this.order();
+    if (!folders.includes(name)) await this.saveOrder({ folders: [...folders, name] });
+  }
+
+  /** An empty new name takes the folder away: its files then stand in none. */
+  async renameFolder(name: string, next: string, entries: readonly AnalyticsEntry[]) {
+    for (const entry of entries) if (entry.folder === name) await this.move(entry, next);
+    const { folders } = await this.order();
+    const renamed = folders?.map((folder) => (folder === name ? next : folder)).filter(Boolean);
+    if (renamed) await this.saveOrder({ folders: renamed });
+  }
+
+  remove({ path }: AnalyticsEntry): Promise<boolean> {
+    return this.attempt(path, "deleted", () => this.platform.deleteFile(`${this.workdir}/${path}`));
+  }
+
+  /** Writes what shipped over the file, or as a new one. */
+  restore(row: FactoryRow, path = `${this.directory}/${row.name}.mdx`): Promise<boolean> {
+    return this.attempt(path, "restored", () =>
+      this.platform.writeTextFile(`${this.workdir}/${path}`, row.content),
+    );
+  }
+
+  private get orderFile() {
+    return `${this.workdir}/${this.directory}/.order.json`;
+  }
+
+  private async scanFolder(folder: string, folders: string[]): Promise<AnalyticsEntry[]> {
+    const place = [this.directory, folder].filter(Boolean).join("/");
+    const listed = await this.platform.listDir(`${this.workdir}/${place}`).catch(() => []);
+    const found = await Promise.all(
+      listed.map(({ name, is_dir }) => {
+        if (is_dir) return this.scanFolder([folder, name].filter(Boolean).join("/"), folders);
+        return name.endsWith(".mdx") ? this.readEntry(`${place}/${name}`, name, folder) : [];
+      }),
+    );
+    const entries = found.flat();
+    if (folder && entries.length > 0) folders.push(folder);
+    return entries;
+  }
+
+  private async readEntry(path: string, file: string, folder: string): Promise<AnalyticsEntry[]> {
+    const name = file.slice(0, -".mdx".length);
+    const content =
+      (await this.platform.readTextFile(`${this.workdir}/${path}`).catch(() => "")) ?? "";
+    const factory = getFactoryList(this.directory).find((row) => row.name === name);
+    const header = parsed(content);
+    // A report whose text the agent still has to write isn't there yet.
+    const isUnfinished = header?.type === "report" && /\{\/\*\s*placeholder:/.test(content);
+    if (this.directory === "reports" && isUnfinished) return [];
+    return [
+      {
+        path,
+        name,
+        title: header?.title || name,
+        ...(header && { mdxType: header.type }),
+        folder: header?.folder ?? factory?.folder ?? folder,
+        ...(header?.icon && { icon: header.icon }),
+        content,
+        ...(factory && { factory }),
+      },
+    ];
+  }
+
+  private rewrite(
+    { path, content }: AnalyticsEntry,
+    field: string,
+    value: string,
+    action: "restored" | "reordered",
+  ): Promise<boolean> {
+    if (!content) return Promise.resolve(false);
+    const text = setFrontmatterField(content, field, value);
+    return this.attempt(path, action, () =>
+      this.platform.writeTextFile(`${this.workdir}/${path}`, text),
+    );
+  }
+
+  private async attempt(
+    path: string,
+    action: "deleted" | "restored" | "reordered",
+    work: () => Promise<void>,
+  ): Promise<boolean> {
+    try {
+      await work();
+    } catch (error) {
+      console.error(`${path}: ${action} failed`, error);
+      return false;
+    }
+    this.tell(`${this.workdir}/${path}`, action);
+    return true;
+  }
+
+  private tell(path: string, action: "deleted" | "restored" | "reordered") {
+    announce("tolvo-views-changed", { path, action });
+  }
+}
+
+function parsed(content: string): Frontmatter | undefined {
+  if (!content) return undefined;
+  try {
+    return readFrontmatter(content);
+  } catch {
+    return undefined;
+  }
+}
+
+export function entryStatus({ factory, content }: Pick<AnalyticsEntry, "factory" | "content">) {
+  if (!factory) return "custom";
+  if (!content) return "deleted";
+  return content === factory.content ? "default" : "modified";
+}
+
+export function analyticsDisplayTitle(title: string, type: AnalyticsEntry["mdxType"]): string {
+  return type === "template" && !/\(template\)\s*$/i.test(title) ? `${title} (template)` : title;
+}

@@ -1,0 +1,53 @@
+import { createSignal, For } from "solid-js";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { outlineIconNames, resolveIcon } from "../../kit/icons/outline-icons";
+import "./icon-picker.css";
+
+const SHOWN = 200;
+
+/** Every icon that a view can wear, by the words of its name. */
+export function IconPicker(props: {
+  value?: string | undefined;
+  onSelect: (name: string) => void;
+}) {
+  const [query, setQuery] = createSignal("");
+  const all = outlineIconNames().map((name) => ({
+    name,
+    words: name.replace(/([a-z])([A-Z])/g, "$1 $2").toLowerCase(),
+  }));
+  const found = () => {
+    const text = query().trim().toLowerCase();
+    return all.filter(({ words }) => words.includes(text)).slice(0, SHOWN);
+  };
+  return (
+    <div class="icon-picker">
+      <div class="tolvo-canon-search">
+        <OutlineIcon name="search" />
+        <input
+          type="search"
+          aria-label="Rechercher une icône..."
+          placeholder="Rechercher une icône..."
+          value={query()}
+          onInput={(event) => setQuery(event.currentTarget.value)}
+        />
+      </div>
+      <div class="icon-picker-grid">
+        <For each={found()} fallback={<p class="tolvo-canon-message">Aucun résultat</p>}>
+          {({ name }) => (
+            <button
+              type="button"
+              class="tolvo-canon-iconbtn"
+              data-variant="ghost"
+              aria-label={name}
+              title={name}
+              aria-pressed={props.value === name}
+              onClick={() => props.onSelect(name)}
+            >
+              <OutlineIcon name={resolveIcon(name) ?? "file"} />
+            </button>
+          )}
+        </For>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,62 @@
+import { createEffect, createSignal, onCleanup } from "solid-js";
+import type { AnalyticsDirectory } from "../../../analytics/factory/factory";
+import { type AnalyticsEntry, AnalyticsFiles } from "../../../analytics/files/files";
+import {
+  applyFolderOrder,
+  applyOrder,
+  byFolder,
+  moveEntryInOrder,
+  moveFolderInOrder,
+} from "../../../analytics/files/order";
+import { usePlatform } from "../../../foundation/platform/context";
+import { listen } from "../../../foundation/window-events";
+
+interface Listed {
+  readonly entries: readonly AnalyticsEntry[];
+  readonly folders: readonly string[];
+}
+
+/** A directory's documents in the user's order, read again whenever one of them changes. */
+export function createAnalyticsDocuments(workdir: string, directory: AnalyticsDirectory) {
+  const platform = usePlatform();
+  const files = new AnalyticsFiles(platform, workdir, directory);
+  const [listed, setListed] = createSignal<Listed>({ entries: [], folders: [] });
+  let latest = 0;
+
+  async function load() {
+    const own = ++latest;
+    const [found, order] = await Promise.all([files.scan(), files.order()]);
+    if (own !== latest) return;
+    const folders = applyFolderOrder(found.folders, order.folders);
+    const entries = byFolder(applyOrder(found.entries, order.files), folders);
+    setListed({ entries, folders });
+  }
+
+  createEffect(() => {
+    if (platform.dbReady()) void load();
+  });
+  onCleanup(listen("tolvo-views-changed", () => void load()));
+  onCleanup(() => {
+    latest++;
+  });
+
+  return {
+    files,
+    listed,
+    /** Shown at once; the file that keeps the order follows. */
+    moveEntry({ path }: AnalyticsEntry, direction: "up" | "down") {
+      const entries = moveEntryInOrder(listed().entries, path, direction);
+      if (!entries) return;
+      setListed({ ...listed(), entries });
+      void files.saveOrder({ files: entries.map((entry) => entry.path) });
+    },
+    moveFolder(name: string, direction: "up" | "down") {
+      const folders = moveFolderInOrder(listed().folders, name, direction);
+      if (!folders) return;
+      setListed({ ...listed(), folders });
+      void files.saveOrder({ folders });
+    },
+  };
+}
+
+export type AnalyticsDocuments = ReturnType<typeof createAnalyticsDocuments>;
