@@ -1,5 +1,5 @@
 import { useLocation } from "@solidjs/router";
-import { Match, Show, Switch } from "solid-js";
+import { Match, Show, Suspense, Switch } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import type { ToolPart } from "../../../platform/agent-server/client";
 import type { Fields } from "../../foundation/values";
@@ -59,16 +59,18 @@ function Call(props: CallProps) {
     return current.status === "completed" ? current.output : undefined;
   };
   return (
-    <Dynamic
-      component={ToolRegistry.render(props.part.tool) ?? GenericTool}
-      {...props}
-      input={state().input}
-      metadata={metadataOf(props.part)}
-      output={output()}
-      status={state().status}
-      tool={props.part.tool}
-      sessionID={props.part.sessionID}
-    />
+    <Suspense>
+      <Dynamic
+        component={ToolRegistry.render(props.part.tool) ?? GenericTool}
+        {...props}
+        input={state().input}
+        metadata={metadataOf(props.part)}
+        output={output()}
+        status={state().status}
+        tool={props.part.tool}
+        sessionID={props.part.sessionID}
+      />
+    </Suspense>
   );
 }
 
