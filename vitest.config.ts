@@ -40,7 +40,9 @@ export default defineConfig({
       {
         plugins: [solid()],
         // Pages fetch these when they first need them; found late, they would reload a running test.
-        optimizeDeps: { include: ["@pierre/diffs", "katex", "shiki/langs"] },
+        optimizeDeps: {
+          include: ["@pierre/diffs", "@pierre/diffs/worker", "diff", "katex", "shiki/langs"],
+        },
         test: {
           name: "page-components",
           include: ["renderer/**/*.browser.test.{ts,tsx}"],

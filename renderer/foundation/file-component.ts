@@ -11,7 +11,7 @@ export interface FileComponentProps {
   readonly before?: FileContents;
   readonly after?: FileContents;
   readonly diffStyle?: "unified" | "split";
-  readonly hunkSeparators?: HunkSeparators;
+  readonly hunkSeparators?: Exclude<HunkSeparators, "custom">;
   readonly overflow?: "scroll" | "wrap";
   readonly virtualize?: boolean;
   readonly class?: string;

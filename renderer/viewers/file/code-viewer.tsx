@@ -1,0 +1,227 @@
+import type { GetHoveredLineResult, SelectedLineRange } from "@pierre/diffs";
+import {
+  createEffect,
+  createSignal,
+  type JSX,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+  untrack,
+} from "solid-js";
+import { useI18n } from "../../i18n/ui";
+import { mergedClasses } from "../../kit/classes";
+import { createFileFind } from "../find/file-find";
+import { FileSearchBar } from "../find/find-bar";
+import type { Match, Searchable } from "../find/matches";
+import { markCommentedRows, type Rows } from "../lines/commented-rows";
+import { useLinePress } from "../lines/line-press";
+import { isSingleLineSelection } from "../lines/selected-lines";
+import { CODE_STYLES } from "./code-styles";
+import { holdPlace } from "./hold-place";
+import type { FileProps, GetHoveredLine, LineAnnotation } from "./props";
+import { setRendererTexts } from "./renderer-texts";
+import "./code-viewer.css";
+
+/** What a text and a diff have in common once the renderer drew them. */
+export interface DrawnCode {
+  showSelection(range: SelectedLineRange | null): void;
+  /** Makes room for our rows, and says the slot of each. */
+  annotate(annotations: readonly LineAnnotation[]): readonly string[];
+  isHidden(match: Match): boolean;
+  scrollToLine(match: Match): void;
+  dispose(): void;
+}
+
+/** What the viewer asks the renderer for, whatever it draws. */
+export interface SharedOptions {
+  readonly enableLineSelection: boolean;
+  readonly enableGutterUtility: boolean;
+  readonly renderGutterUtility?: (
+    hovered: () => GetHoveredLineResult<"file" | "diff"> | undefined,
+  ) => HTMLElement | undefined;
+  readonly onLineSelectionStart: (range: SelectedLineRange | null) => void;
+  readonly onLineSelectionChange: (range: SelectedLineRange | null) => void;
+  readonly onLineSelectionEnd: (range: SelectedLineRange | null) => void;
+  readonly onPostRender: () => void;
+  readonly overflow: "scroll" | "wrap";
+  readonly unsafeCSS: string;
+  readonly disableFileHeader: true;
+}
+
+interface CodeViewerProps {
+  file: FileProps;
+  mode: "text" | "diff";
+  /** Draws into the element; called again whenever something that it reads changes. */
+  draw: (mount: HTMLElement, options: SharedOptions) => DrawnCode | undefined;
+  isSplit: boolean;
+  /** The range as it is to be shown and told, or null for lines that don't exist. */
+  order: (range: SelectedLineRange) => SelectedLineRange | null;
+  rows: (range: SelectedLineRange) => Rows | undefined;
+  searchable: () => Searchable | undefined;
+}
+
+/** The frame around the renderer: selection, comments and find, which outlive each drawing. */
+export function CodeViewer(props: CodeViewerProps): JSX.Element {
+  const i18n = useI18n();
+  const [shell, setShell] = createSignal<HTMLElement>();
+  const [mount, setMount] = createSignal<HTMLElement>();
+  const [code, setCode] = createSignal<DrawnCode>();
+  let lastSelection: SelectedLineRange | null = null;
+
+  const host = () => mount()?.querySelector("diffs-container") ?? undefined;
+  const root = () => host()?.shadowRoot ?? undefined;
+  const find = createFileFind({
+    shell,
+    root,
+    searchable: () => props.searchable(),
+    isHidden: (match) => code()?.isHidden(match) ?? false,
+    scrollToLine: (match) => code()?.scrollToLine(match),
+  });
+
+  function select(range: SelectedLineRange | null) {
+    lastSelection = range && props.order(range);
+    code()?.showSelection(lastSelection);
+    return lastSelection;
+  }
+
+  let isNumberDrag = false;
+  const numberSelection = {
+    onLineSelectionStart(range: SelectedLineRange | null) {
+      isNumberDrag = false;
+      lastSelection = range && props.order(range);
+      props.file.onLineSelected?.(lastSelection);
+    },
+    onLineSelectionChange(range: SelectedLineRange | null) {
+      isNumberDrag = true;
+      lastSelection = range && props.order(range);
+      props.file.onLineSelected?.(lastSelection);
+    },
+    onLineSelectionEnd(range: SelectedLineRange | null) {
+      lastSelection = range && props.order(range);
+      props.file.onLineSelectionEnd?.(lastSelection);
+      const dragged = lastSelection;
+      if (!isNumberDrag || !dragged || isSingleLineSelection(dragged)) return;
+      requestAnimationFrame(() => props.file.onLineNumberSelectionEnd?.(dragged));
+    },
+  };
+
+  useLinePress({
+    mount,
+    isEnabled: () => props.file.enableLineSelection,
+    isDiff: props.mode === "diff",
+    onSelect: select,
+    onEnd: () => props.file.onLineSelectionEnd?.(lastSelection),
+  });
+
+  /** Also after scrolling and when colours arrive: the renderer drew these lines anew. */
+  function markDrawn() {
+    const drawn = root();
+    if (!drawn) return;
+    const ranges = (props.file.commentedLines ?? []).map(props.rows);
+    markCommentedRows(
+      drawn,
+      props.isSplit,
+      ranges.filter((rows) => rows !== undefined),
+    );
+    find.paint();
+  }
+
+  createEffect(() => setRendererTexts(i18n));
+
+  let focused: HTMLElement | undefined;
+  createEffect(() => {
+    const element = mount();
+    if (!element) return;
+    const release = holdPlace(element);
+    let frame = 0;
+    let isReady = false;
+    const { renderHoverUtility } = props.file;
+    const drawn = props.draw(element, {
+      ...numberSelection,
+      enableLineSelection: Boolean(props.file.enableLineSelection),
+      enableGutterUtility: Boolean(props.file.enableGutterUtility && renderHoverUtility),
+      ...(renderHoverUtility && {
+        renderGutterUtility: (hovered) => renderHoverUtility(hovered as GetHoveredLine),
+      }),
+      overflow: props.file.overflow ?? "wrap",
+      unsafeCSS: CODE_STYLES,
+      disableFileHeader: true,
+      onPostRender() {
+        // The first drawing happens within this effect, which is not to follow what is marked in it.
+        untrack(markDrawn);
+        if (isReady || !root()?.querySelector("[data-line]")) return;
+        isReady = true;
+        frame = requestAnimationFrame(() => {
+          release();
+          code()?.showSelection(lastSelection);
+          find.refresh({ reset: true });
+          props.file.onRendered?.();
+        });
+      },
+    });
+    setCode(drawn);
+    onCleanup(() => {
+      cancelAnimationFrame(frame);
+      release();
+      const active = document.activeElement;
+      focused = active instanceof HTMLElement && element.contains(active) ? active : undefined;
+      drawn?.dispose();
+      element.replaceChildren();
+    });
+  });
+
+  /** Our rows keep their elements, and an open editor its caret, whatever is drawn around them. */
+  createEffect(() => {
+    const annotations = props.file.annotations ?? [];
+    const slots = code()?.annotate(annotations) ?? [];
+    const parent = host();
+    if (!parent) return;
+    const rows = annotations.map((annotation) => props.file.renderAnnotation?.(annotation));
+    for (const [index, row] of rows.entries()) {
+      if (!row) continue;
+      row.slot = slots[index] ?? "";
+      if (row.parentNode !== parent) parent.append(row);
+    }
+    for (const child of [...parent.children]) {
+      const isOurs = child instanceof HTMLElement && child.slot.startsWith("annotation-");
+      if (isOurs && !rows.includes(child)) child.remove();
+    }
+    if (focused?.isConnected) focused.focus({ preventScroll: true });
+    focused = undefined;
+  });
+
+  createEffect(
+    on(
+      () => props.file.selectedLines,
+      (range) => select(range ?? null),
+    ),
+  );
+  createEffect(on(() => props.file.commentedLines, markDrawn, { defer: true }));
+  createEffect(() => {
+    const { search } = props.file;
+    search?.register({ focus: find.focus });
+    onCleanup(() => search?.register(null));
+  });
+  onMount(() =>
+    setMount(shell()?.querySelector<HTMLElement>("[data-slot=file-code]") ?? undefined),
+  );
+
+  return (
+    <div
+      ref={setShell}
+      data-component="file"
+      data-mode={props.mode}
+      classList={mergedClasses(props.file)}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll it, and find belongs to it
+      tabIndex={0}
+      onFocusIn={find.onUse}
+      onPointerDown={find.onUse}
+    >
+      <Show when={find.open()}>
+        <FileSearchBar find={find} />
+      </Show>
+      <div data-slot="file-code" />
+    </div>
+  );
+}

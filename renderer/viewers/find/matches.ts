@@ -1,0 +1,66 @@
+import {
+  type CodeViewSearchItem,
+  type CodeViewSearchMatch,
+  CodeViewSearchScan,
+} from "@pierre/diffs";
+
+/** Where a searched text stands: a line, of one side of a diff, and the characters in it. */
+export type Match = CodeViewSearchMatch;
+export type Searchable = CodeViewSearchItem;
+
+const MOST_MATCHES = 100_000;
+
+/** All places of a text, whatever its case, also in lines that are not drawn. */
+export function findMatches(item: Searchable, text: string): readonly Match[] {
+  const query = { text, replaceText: "", caseSensitive: false, wholeWord: false, regex: false };
+  const scan = new CodeViewSearchScan(query, 1, () => item, MOST_MATCHES);
+  scan.advance();
+  return scan.getMatches();
+}
+
+const lineKey = (line: string | number | null, isDeletion: boolean) =>
+  `${isDeletion ? "-" : "+"}${line}`;
+
+/** The drawn lines by number and side. Side by side, shared lines count on the right only. */
+function drawnLines(root: ShadowRoot): Map<string, Element> {
+  const lines = new Map<string, Element>();
+  for (const line of root.querySelectorAll("[data-content] > [data-line]")) {
+    const isDeletion = line.getAttribute("data-line-type") === "change-deletion";
+    if (!isDeletion && line.closest("[data-deletions]")) continue;
+    lines.set(lineKey(line.getAttribute("data-line"), isDeletion), line);
+  }
+  return lines;
+}
+
+/** The piece of a line between two of its characters, through all its coloured parts. */
+function rangeWithin(line: Element, start: number, end: number): Range | undefined {
+  const range = document.createRange();
+  const texts = document.createTreeWalker(line, NodeFilter.SHOW_TEXT);
+  let passed = 0;
+  let hasStart = false;
+  for (let node = texts.nextNode(); node; node = texts.nextNode()) {
+    const length = node.textContent?.length ?? 0;
+    if (!hasStart && start < passed + length) {
+      range.setStart(node, start - passed);
+      hasStart = true;
+    }
+    if (hasStart && end <= passed + length) {
+      range.setEnd(node, end - passed);
+      return range;
+    }
+    passed += length;
+  }
+  return undefined;
+}
+
+/** Where the matches are on screen, as far as their lines are drawn. */
+export function drawnRanges(root: ShadowRoot, matches: readonly Match[]): Map<Match, Range> {
+  const lines = drawnLines(root);
+  const ranges = new Map<Match, Range>();
+  for (const match of matches) {
+    const line = lines.get(lineKey(match.lineNumber, match.side === "deletions"));
+    const range = line && rangeWithin(line, match.startCharacter, match.endCharacter);
+    if (range) ranges.set(match, range);
+  }
+  return ranges;
+}
