@@ -11,6 +11,7 @@ export const relayedUrls: readonly string[] = [companySearchUrl, changelogUrl];
 export const supportUrls = {
   community: "https://community.tolvo.invalid/",
   documentation: "https://docs.tolvo.invalid/agent/",
+  gatewayKeys: "https://gateway.tolvo.invalid/keys",
   feedback: "https://issues.tolvo.invalid/new?template=feature-request",
   bugReport: "https://issues.tolvo.invalid/new?template=bug-report",
 } as const;

@@ -6,7 +6,9 @@ import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { Toast } from "../kit/toast/toast";
 import { useLayout } from "../state/layout/context";
 import { alertAgentRequests } from "./alerts/agent-requests";
+import { registerLayoutCommands } from "./commands";
 import { TolvoCompanyNav } from "./companies/company-nav";
+import { createLayoutDialogs } from "./dialogs";
 import { TolvoFullscreenLoadingState } from "./loading-state/loading-state";
 import { followDeepLinks } from "./navigation/follow-links";
 import { rememberRoutes } from "./navigation/route-memory";
@@ -37,6 +39,7 @@ function Frame(props: ParentProps) {
 
   setNavigate(navigation.navigate);
   followDeepLinks(navigation);
+  registerLayoutCommands(createLayoutDialogs());
   alertAgentRequests(place, navigation);
   rememberRoutes(store, place, navigation);
 

@@ -14,10 +14,10 @@ import {
 import { usePlatform } from "../../foundation/platform/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { List } from "../../kit/list/list";
 import { TolvoTag } from "../../kit/tag/tag";
 import { showToast } from "../../kit/toast/toast";
+import { BackButton } from "../blocks/back-button";
 import { type CompanyIdentity, CompanyInfoForm } from "../company/company-info-form";
 import { type FiscalConfig, FiscalConfigForm } from "../company/fiscal-config-form";
 import { createCompany } from "./create-company";
@@ -163,7 +163,9 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
       description={heads[step()].description}
       variant="onboarding"
       dismissible={false}
-      leading={previous() && <BackButton onClick={() => go(previous() ?? "search")} />}
+      leading={
+        previous() && <BackButton label="Retour" onClick={() => go(previous() ?? "search")} />
+      }
       action={<Show when={heads[step()].badge}>{(badge) => <TolvoTag>{badge()}</TolvoTag>}</Show>}
     >
       <Switch>
@@ -238,19 +240,5 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
         </Match>
       </Switch>
     </TolvoDialog>
-  );
-}
-
-function BackButton(props: { onClick: () => void }) {
-  return (
-    <button
-      type="button"
-      class="tolvo-canon-iconbtn"
-      data-variant="ghost"
-      aria-label="Retour"
-      onClick={() => props.onClick()}
-    >
-      <OutlineIcon name="arrow-left" />
-    </button>
   );
 }

@@ -1,0 +1,107 @@
+import { type JSX, type ParentProps, Show } from "solid-js";
+import { classNames } from "../../kit/classes";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import "./blocks.css";
+
+/* What every page of the settings is laid out with. */
+
+export function SettingsPage(props: ParentProps<{ class?: string }>) {
+  return (
+    <div class={classNames("tolvo-settings-page", props.class)}>
+      <div class="tolvo-settings-page-inner">{props.children}</div>
+    </div>
+  );
+}
+
+export function SettingsHeader(props: {
+  title: string;
+  description?: string | undefined;
+  actions?: JSX.Element;
+}) {
+  return (
+    <header class="tolvo-settings-header">
+      <div class="tolvo-settings-header-row">
+        <h2 class="tolvo-settings-header-title">{props.title}</h2>
+        <Show when={props.actions}>
+          <div class="tolvo-settings-header-actions">{props.actions}</div>
+        </Show>
+      </div>
+      <Show when={props.description}>
+        <p class="tolvo-settings-header-description">{props.description}</p>
+      </Show>
+    </header>
+  );
+}
+
+export function SettingsSection(
+  props: ParentProps<{ title?: string; description?: string; class?: string }>,
+) {
+  return (
+    <section class={classNames("tolvo-settings-section", props.class)}>
+      <Show when={props.title}>
+        <h3 class="tolvo-canon-section-title">{props.title}</h3>
+      </Show>
+      <Show when={props.description}>
+        <p class="tolvo-canon-section-sub">{props.description}</p>
+      </Show>
+      <div class="settings-section-rows">{props.children}</div>
+    </section>
+  );
+}
+
+export function SettingsValue(props: ParentProps<{ mono?: boolean }>) {
+  return (
+    <span class="settings-value" data-mono={props.mono ? "true" : undefined}>
+      {props.children}
+    </span>
+  );
+}
+
+export function SettingsBadge(props: ParentProps<{ tone: "warning" | "success" | "neutral" }>) {
+  return (
+    <span class="tolvo-canon-badge" data-tone={props.tone}>
+      {props.children}
+    </span>
+  );
+}
+
+/** In place of rows: nothing yet, still reading, or not set up. */
+export function SettingsEmpty(props: {
+  title: string;
+  description?: string | undefined;
+  action?: JSX.Element;
+}) {
+  return (
+    <div class="settings-empty">
+      <p>{props.title}</p>
+      <Show when={props.description}>
+        <p class="settings-empty-description">{props.description}</p>
+      </Show>
+      {props.action}
+    </div>
+  );
+}
+
+export function SettingsSearch(props: {
+  label: string;
+  placeholder?: string;
+  value: string;
+  disabled?: boolean;
+  action?: JSX.Element;
+  onInput: (event: InputEvent & { currentTarget: HTMLInputElement }) => void;
+}) {
+  return (
+    <div class="tolvo-canon-search">
+      <OutlineIcon name="search" />
+      <input
+        type="search"
+        aria-label={props.label}
+        placeholder={props.placeholder}
+        value={props.value}
+        disabled={props.disabled}
+        onInput={(event) => props.onInput(event)}
+      />
+      {props.action}
+    </div>
+  );
+}

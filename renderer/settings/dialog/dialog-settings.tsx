@@ -1,0 +1,81 @@
+import { type Component, For } from "solid-js";
+import { useLanguage } from "../../foundation/language/context";
+import { usePlatform } from "../../foundation/platform/context";
+import type { TextKey } from "../../i18n/dictionary";
+import { TolvoSettingsDialog } from "../../kit/dialog/tolvo-dialog";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import type { OutlineIconName } from "../../kit/icons/outline-icons";
+import { Tabs } from "../../kit/tabs/tabs";
+import { SettingsProviders } from "../providers/providers-tab";
+import "./dialog-settings.css";
+
+/** A key of the dictionaries, or a French text of the company's own pages. */
+type Label = { readonly key: TextKey } | { readonly text: string };
+
+interface Tab {
+  readonly value: string;
+  readonly label: Label;
+  readonly icon: OutlineIconName;
+  readonly page: Component;
+}
+
+const sections: readonly { readonly title: Label; readonly tabs: readonly Tab[] }[] = [
+  {
+    title: { key: "settings.section.server" },
+    tabs: [
+      {
+        value: "providers",
+        label: { key: "settings.providers.title" },
+        icon: "blocks",
+        page: SettingsProviders,
+      },
+    ],
+  },
+];
+
+/** Everything that can be set: the application, the company, the agent server. */
+export default function DialogSettings(props: { defaultTab?: string | undefined }) {
+  const { t } = useLanguage();
+  const { version } = usePlatform();
+  const textOf = (label: Label) => ("key" in label ? t(label.key) : label.text);
+
+  return (
+    <TolvoSettingsDialog size="x-large" transition>
+      <Tabs
+        class="settings-dialog"
+        orientation="vertical"
+        variant="settings"
+        defaultValue={props.defaultTab ?? sections[0]?.tabs[0]?.value}
+      >
+        <Tabs.List>
+          <For each={sections}>
+            {(section) => (
+              <>
+                <Tabs.SectionTitle>{textOf(section.title)}</Tabs.SectionTitle>
+                <For each={section.tabs}>
+                  {(tab) => (
+                    <Tabs.Trigger value={tab.value}>
+                      <OutlineIcon name={tab.icon} size={20} />
+                      {textOf(tab.label)}
+                    </Tabs.Trigger>
+                  )}
+                </For>
+              </>
+            )}
+          </For>
+          <footer class="settings-version">
+            <span>{t("app.name.desktop")}</span>
+            <span>v{version}</span>
+          </footer>
+        </Tabs.List>
+        <For each={sections.flatMap(({ tabs }) => tabs)}>
+          {({ value, page: Page }) => (
+            <Tabs.Content value={value}>
+              <Page />
+            </Tabs.Content>
+          )}
+        </For>
+      </Tabs>
+    </TolvoSettingsDialog>
+  );
+}

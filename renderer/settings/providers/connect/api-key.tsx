@@ -1,0 +1,44 @@
+import { Show } from "solid-js";
+import { supportUrls } from "../../../../bridge/addresses";
+import { useLanguage } from "../../../foundation/language/context";
+import { Link } from "../../../kit/link/link";
+import { useServerSDK } from "../../../sync/bundles/contexts";
+import { AnswerForm } from "./answer-form";
+
+/** Takes the provider's key; the agent server keeps it under the user's protection. */
+export function ApiKeyView(props: {
+  provider: string;
+  name: string;
+  onStored: () => Promise<void>;
+}) {
+  const { t } = useLanguage();
+  const { client } = useServerSDK();
+  return (
+    <>
+      <Show
+        when={props.provider === "ferrolin"}
+        fallback={<p>{t("provider.connect.apiKey.description", { provider: props.name })}</p>}
+      >
+        <p>{t("provider.connect.ferrolinKyt.line1")}</p>
+        <p>{t("provider.connect.ferrolinKyt.line2")}</p>
+        <p>
+          {t("provider.connect.ferrolinKyt.visit.prefix")}
+          <Link href={supportUrls.gatewayKeys}>{t("provider.connect.ferrolinKyt.visit.link")}</Link>
+          {t("provider.connect.ferrolinKyt.visit.suffix")}
+        </p>
+      </Show>
+      <AnswerForm
+        name="apiKey"
+        isSecret
+        label={t("provider.connect.apiKey.label", { provider: props.name })}
+        placeholder={t("provider.connect.apiKey.placeholder")}
+        required={t("provider.connect.apiKey.required")}
+        refused={t("common.requestFailed")}
+        send={async (key) => {
+          await client.auth.set({ providerID: props.provider, auth: { type: "api", key } });
+          await props.onStored();
+        }}
+      />
+    </>
+  );
+}
