@@ -8,6 +8,7 @@ import { createInterface } from "node:readline";
 let database;
 /** @type {Values} */
 const scopes = {};
+let reads = 0;
 
 /** @type {Record<string, (args: Values, session: string, actor: string) => Values>} */
 const tools = {
@@ -32,6 +33,7 @@ const tools = {
     context
       ? { status: "OK", presentation: { label: "Fait", _db_mutations: [{ table: "entity" }] } }
       : { ...refusal("Il manque une raison"), suggested_alternative: "Donnez-la" },
+  view: () => ({ status: "OK", columns: ["reads"], rows: [{ reads: ++reads }] }),
   view_write: ({ path }) => ({ status: "OK", relative_path: path }),
   restarting: () => ({ ...refusal("La base redémarre"), retryable: true }),
   crash: () => process.exit(1),

@@ -18,7 +18,8 @@ import type { ServerAddress } from "../connections/connection";
 import { ServerProvider } from "../connections/context";
 import type { DirectorySync } from "../sessions/directory-sync";
 
-function Providers(props: ParentProps<{ server: ServerAddress; directory: string }>) {
+/** What the screens of a folder stand on. */
+export function Providers(props: ParentProps<{ server: ServerAddress; directory: string }>) {
   return (
     <PlatformProvider value={pagePlatform}>
       <LanguageProvider locale="fr">

@@ -35,6 +35,7 @@ async function start({ home, port, origin }: Omit<Running, "process">): Promise<
       XDG_STATE_HOME: join(home, "state"),
       FERROLIN_CONFIG_DIR: join(process.cwd(), "resources/ferrolin-config"),
       FERROLIN_TEST_PROVIDER: join(home, "answers.json"),
+      VOR_EVOVUZ_BIN: join(process.cwd(), "platform/agent-server/testing/tool-server.mjs"),
     },
   });
   await once(child.stdout, "data");
