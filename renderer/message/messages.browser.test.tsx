@@ -8,7 +8,7 @@ import type {
 } from "../../platform/agent-server/client";
 import { ContextToolGroup, TolvoMcpToolGroup } from "./grouping/tool-groups";
 import { Part } from "./parts/part";
-import { showInSession } from "./testing";
+import { showInSession } from "./testing/in-session";
 import { Message } from "./user-message/message";
 
 const question: UserMessage = {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { type FileComponentProps, FileComponentProvider } from "../../foundation/file-component";
-import { showInSession } from "../testing";
+import { showInSession } from "../testing/in-session";
 import { EditTool, PatchTool, WriteTool } from "./file-tools";
 import type { ToolRendererProps } from "./props";
 

@@ -1,11 +1,11 @@
 import { MemoryRouter, Route } from "@solidjs/router";
 import type { JSX } from "solid-js";
-import { DialogProvider } from "../kit/dialog/stack";
-import { show } from "../kit/testing";
-import type { DirectoryStore } from "../sync/stores/directory-store";
-import { openStore } from "../sync/testing/open-store";
-import { MarkedProvider } from "../viewers/markdown/context";
-import { DataProvider } from "./data";
+import { DialogProvider } from "../../kit/dialog/stack";
+import { show } from "../../kit/testing";
+import type { DirectoryStore } from "../../sync/stores/directory-store";
+import { openStore } from "../../sync/testing/open-store";
+import { MarkedProvider } from "../../viewers/markdown/context";
+import { DataProvider } from "../data";
 
 const models = { sonnet: { name: "Claude Sonnet" } };
 const provider = { all: new Map([["anthropic", { id: "anthropic", models }]]) };
