@@ -1,7 +1,7 @@
 import { type ComponentProps, createRenderEffect, onCleanup, splitProps, untrack } from "solid-js";
 import { useI18n } from "../../i18n/ui";
 import { mergedClasses } from "../../kit/classes";
-import { useMarked } from "../../viewers/markdown/context";
+import { useMarked } from "../../viewers/markdown/reader";
 import { type Block, stream } from "./blocks";
 import { setupCodeCopy } from "./code-copy";
 import { createDrawing } from "./drawing";

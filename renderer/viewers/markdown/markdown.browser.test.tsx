@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { show } from "../../kit/testing";
-import { MarkedProvider, useMarked } from "./context";
+import { MarkedProvider } from "./context";
+import { useMarked } from "./reader";
 import { showFormula } from "./show-formula";
 
 function parse(markdown: string): HTMLElement {
