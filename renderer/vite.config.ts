@@ -18,6 +18,15 @@ export default defineConfig({
       name: "first-mark",
       transformIndexHtml: (html) => html.replace('d="MARK"', `d="${mark.join("")}"`),
     },
+    {
+      // The typesetter of formulas brings each of its fonts three times.
+      name: "one-font-format",
+      enforce: "pre",
+      transform: (code, id) =>
+        id.includes("/katex/") && id.endsWith(".css")
+          ? code.replace(/,url\([^)]+\.(?:woff|ttf)\) format\("\w+"\)/g, "")
+          : undefined,
+    },
   ],
   // Each grammar stays a file of its own, fetched when code needs it.
   worker: { format: "es" },
