@@ -54,7 +54,8 @@ test("a history keeps each open tab once, where it was left last", () => {
 test("stored tabs of one file become one, relative to the session's folder", () => {
   const key = `local\0${base64Encode("/w/123456789")}/ses_1`;
   const [whole, relative] = ["file:///w/123456789/pi%C3%A8ces/a.pdf", "file://pi%C3%A8ces/a.pdf"];
-  const stored = { all: [whole, relative, "doc://1"], active: whole, history: ["doc://1"] };
-  const record = { all: [relative, "doc://1"], active: relative, history: ["doc://1"] };
+  const source = `${relative}?mode=code`;
+  const stored = { all: [whole, relative, `${whole}?mode=code`], active: whole, history: [source] };
+  const record = { all: [relative, source], active: relative, history: [source] };
   expect(normalizeStoredSessionTabs(key, stored)).toEqual(record);
 });

@@ -1,6 +1,6 @@
 import { decode64 } from "../../foundation/base64";
 import { SessionStateKey } from "../../foundation/storage/keys";
-import { createPathHelpers } from "../files/paths";
+import { createPathHelpers, type PathHelpers } from "../files/paths";
 
 /** The side-panel tabs of one session, or of a folder's new-session view. */
 export interface SessionTabs {
@@ -71,13 +71,23 @@ export function nextTolvoSessionTabsForClose(current: SessionTabs, tab: string):
   return withHistory({ all: remaining, active: before?.at(-1) ?? neighbour, history: before });
 }
 
+/** Marks the tab of a view's source, beside the tab that draws the view. */
+export const CODE_MODE = "?mode=code";
+
 /** Gives each file one tab, whether it was named by its whole path or below the session's folder. */
+export function canonicalTab({ tab: tabOf }: Pick<PathHelpers, "tab">, tab: string): string {
+  // Pieces without a file of their own.
+  if (tab.startsWith("file://internal://")) return tab.replace("file://", "doc://");
+  if (!tab.startsWith("file://")) return tab;
+  return tabOf(tab) + (tab.endsWith(CODE_MODE) ? CODE_MODE : "");
+}
+
 export function tabNormalizer(sessionKey: string): (tab: string) => string {
   const [segment] = SessionStateKey.route(sessionKey).split("/");
   const directory = decode64(segment);
   if (!directory) return (tab) => tab;
   const files = createPathHelpers(() => directory);
-  return (tab) => (tab.startsWith("file://") ? files.tab(tab) : tab);
+  return (tab) => canonicalTab(files, tab);
 }
 
 export function normalizeStoredSessionTabs(sessionKey: string, tabs: SessionTabs): SessionTabs {
