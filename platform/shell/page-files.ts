@@ -48,6 +48,7 @@ const contentPolicy = [
   "frame-src blob:",
   "object-src blob:",
   "base-uri 'self'",
+  "form-action 'none'",
 ].join("; ");
 
 const notFound: PageAnswer = {
