@@ -180,3 +180,7 @@ group by third_party;
 
 - [x] Factures d’octobre
 - [ ] Relance du Moulin de Pont-Aven`;
+
+export const viewBefore = "# Trésorerie\n\n<Metric source={solde} />\n\nFin\n";
+export const viewAfter =
+  '# Trésorerie\n\n<Metric source={solde} format="eur" />\n<Chart source={mois} />\n\nFin\n';

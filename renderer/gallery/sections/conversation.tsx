@@ -4,6 +4,7 @@ import type {
   Message as MessageInfo,
   Part as PartInfo,
 } from "../../../platform/agent-server/client";
+import { FileComponentProvider } from "../../foundation/file-component";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { DataProvider } from "../../message/data";
 import { ContextToolGroup, TolvoMcpToolGroup } from "../../message/grouping/tool-groups";
@@ -12,6 +13,7 @@ import { MessageDivider } from "../../message/parts/divider";
 import { Part } from "../../message/parts/part";
 import { Message } from "../../message/user-message/message";
 import { openStore } from "../../sync/testing/open-store";
+import { File } from "../../viewers/file/file";
 import { MarkedProvider } from "../../viewers/markdown/context";
 import type { Section } from "../section";
 import {
@@ -31,6 +33,8 @@ import {
   runningCall,
   text,
   vat,
+  viewAfter,
+  viewBefore,
 } from "./conversation-data";
 import "./conversation.css";
 
@@ -171,6 +175,54 @@ function Conversation() {
               { metadata: { answers: [["Oui, par carte"]] } },
             ),
             call("skill", { name: "relances" }),
+            call(
+              "edit",
+              { filePath: "/boulangerie/views/tresorerie.mdx" },
+              {
+                metadata: {
+                  filediff: {
+                    file: "views/tresorerie.mdx",
+                    before: viewBefore,
+                    after: viewAfter,
+                    additions: 2,
+                    deletions: 1,
+                  },
+                },
+              },
+            ),
+            call("write", { filePath: "/boulangerie/notes/tva.md", content: "# TVA\n\n1 172 €\n" }),
+            call(
+              "apply_patch",
+              {},
+              {
+                metadata: {
+                  files: [
+                    {
+                      filePath: "notes/a.md",
+                      type: "add",
+                      before: "",
+                      after: "Nouveau\n",
+                      additions: 1,
+                    },
+                    {
+                      filePath: "notes/b.md",
+                      type: "delete",
+                      before: "Ancien\n",
+                      after: "",
+                      deletions: 1,
+                    },
+                    {
+                      filePath: "notes/c.md",
+                      type: "update",
+                      before: "1\n",
+                      after: "2\n",
+                      additions: 1,
+                      deletions: 1,
+                    },
+                  ],
+                },
+              },
+            ),
             failedCall("read", "Error: read File not found: /pieces/caisse.csv"),
             failedCall("question", "The user dismissed this question"),
           ]}
@@ -190,11 +242,13 @@ function Conversation() {
 function Page() {
   return (
     <MarkedProvider>
-      <DataProvider data={store} directory="/boulangerie">
-        <MemoryRouter>
-          <Route path="*" component={Conversation} />
-        </MemoryRouter>
-      </DataProvider>
+      <FileComponentProvider component={File}>
+        <DataProvider data={store} directory="/boulangerie">
+          <MemoryRouter>
+            <Route path="*" component={Conversation} />
+          </MemoryRouter>
+        </DataProvider>
+      </FileComponentProvider>
     </MarkedProvider>
   );
 }
