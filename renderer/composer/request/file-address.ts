@@ -1,0 +1,22 @@
+import { encodeFilePath } from "../../state/files/paths";
+import type { FileSelection } from "../../state/prompt/parts";
+
+const isAbsolute = (path: string) => /^(?:[/\\]{2}|\/|[A-Za-z]:(?:[/\\]|$))/.test(path);
+
+export const absolutePath = (directory: string, path: string): string =>
+  isAbsolute(path) ? path : `${directory.replace(/[/\\]+$/, "")}/${path}`;
+
+/** How the agent is told of a file, or of some of its lines. */
+export function fileAddress(path: string, selection?: FileSelection): string {
+  const lines = selection ? `?start=${selection.startLine}&end=${selection.endLine}` : "";
+  return `file://${encodeFilePath(path)}${lines}`;
+}
+
+export function selectionFromFileUrl(url: string): FileSelection | undefined {
+  const question = url.indexOf("?");
+  if (question < 0) return undefined;
+  const query = new URLSearchParams(url.slice(question));
+  const [startLine, endLine] = [Number(query.get("start")), Number(query.get("end"))];
+  if (!Number.isFinite(startLine) || !Number.isFinite(endLine)) return undefined;
+  return { startLine, startChar: 0, endLine, endChar: 0 };
+}
