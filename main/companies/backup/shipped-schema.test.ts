@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -12,7 +12,9 @@ test("books of the shipped schema are the same after a backup and its restore", 
   try {
     await home.shipSchema();
     const companies = home.open();
-    await companies.registry.createCompanyEntry(siren);
+    const { workdir } = await companies.registry.createCompanyEntry(siren);
+    await mkdir(join(workdir, "pieces/2026/01"), { recursive: true });
+    await writeFile(join(workdir, "pieces/2026/01/a.pdf"), "");
     const address = await companies.startCompanyPostgres(siren);
     await query(address, "INSERT INTO company (siren, name) VALUES ($1, 'Atelier')", [siren]);
     await query(
