@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { globSync } from "tinyglobby";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { root } from "../scripts/lib/project.mjs";
-import type { Company } from "./fixtures/two-companies";
 import { type RunningApplication, startApplication } from "./support/application";
+import type { Company } from "./support/page-books";
 import { runInPage } from "./support/page-module";
 
 /** Each stops one database server and starts another: more of them are for a patient hour. */
@@ -15,7 +15,7 @@ let companies: Company[];
 beforeAll(async () => {
   application = await startApplication();
   await application.page.getByText("La comptabilité de votre société").waitFor();
-  await runInPage(application.page, join(root, "tests/fixtures/two-companies.ts"));
+  await runInPage(application.page, join(root, "renderer/data/testing/two-companies.ts"));
   companies = await application.page.evaluate(async () => [
     await window.books.createCompany("552100554"),
     await window.books.createCompany("732829320"),
@@ -71,5 +71,5 @@ test("a database that died comes back by itself", async () => {
   await page.evaluate(({ siren }) => window.platform.bootDatabase(siren), company);
   killDatabase();
   const report = await page.evaluate((company) => window.books.work(company), company);
-  expect(report).toEqual({ done: true, error: undefined });
+  expect(report).toEqual({ done: true });
 });
