@@ -30,6 +30,10 @@ Le **loyer** et l’_entretien_, voir [la facture](/pieces/four 12.pdf) et \`613
    - avant le 5
 2. Classer
 
+   ~~~sql
+   select 2;
+   ~~~
+
 La part vaut $q = \\frac{31}{365}$.
 
 \`\`\`sql
@@ -42,7 +46,7 @@ test("a text that is being written shows no sign of markdown, and ends as if dra
   const { host, setText, finish } = draw("", true);
   for (let end = 1; end <= answer.length; end++) {
     setText(answer.slice(0, end));
-    const shown = host.textContent.replace("select 1;", "");
+    const shown = host.textContent;
     expect(shown, answer.slice(0, end)).not.toMatch(/[*_`#[\]|$>]|--/);
   }
   finish();
