@@ -1,7 +1,8 @@
 import { MetaProvider } from "@solidjs/meta";
 import { QueryClient, QueryClientProvider } from "@tanstack/solid-query";
-import { type Component, ErrorBoundary, type JSX, type ParentProps } from "solid-js";
+import { type Component, ErrorBoundary, type JSX, lazy, type ParentProps } from "solid-js";
 import { CommandProvider } from "../foundation/commands/context";
+import { FileComponentProvider } from "../foundation/file-component";
 import { LanguageProvider, UiI18nBridge } from "../foundation/language/context";
 import type { Locale } from "../foundation/language/locales";
 import { SettingsProvider } from "../foundation/settings/context";
@@ -25,7 +26,12 @@ import { ErrorPage } from "./error-page/error-page";
 type Providers = readonly Component<ParentProps>[];
 
 /** For every screen, the ones that wait for a server included. */
-const baseProviders: Providers = [QueryProvider, DialogProvider, MarkedProvider];
+const baseProviders: Providers = [
+  QueryProvider,
+  DialogProvider,
+  MarkedProvider,
+  FileViewerProvider,
+];
 
 /** Around every route, once the server answers. */
 const shellProviders: Providers = [
@@ -49,6 +55,12 @@ function Nested(props: ParentProps<{ providers: Providers }>) {
 function QueryProvider(props: ParentProps) {
   const client = new QueryClient();
   return <QueryClientProvider client={client}>{props.children}</QueryClientProvider>;
+}
+
+const File = lazy(async () => ({ default: (await import("../viewers/file/file")).File }));
+
+function FileViewerProvider(props: ParentProps) {
+  return <FileComponentProvider component={File}>{props.children}</FileComponentProvider>;
 }
 
 /** What every screen of a window stands on, the error page included. */
