@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { type FileComponentProps, FileComponentProvider } from "../../foundation/file-component";
 import { showInSession } from "../testing/in-session";
-import { EditTool, PatchTool, WriteTool } from "./file-tools";
+import { EditTool, WriteTool } from "./file-tools";
+import { PatchTool } from "./patch-tool";
 import type { ToolRendererProps } from "./props";
 
 /** Says what it was asked to draw. */

@@ -7,8 +7,9 @@ import { TaskTool } from "./task-tool";
 import { WebFetchTool, WebSearchTool } from "./web-tools";
 
 /** Diffs bring their whole renderer along, which hardly any conversation needs. */
-const fileTool = (name: "EditTool" | "WriteTool" | "PatchTool") =>
-  lazy(async () => ({ default: (await import("./file-tools"))[name] }));
+const EditTool = lazy(async () => ({ default: (await import("./file-tools")).EditTool }));
+const WriteTool = lazy(async () => ({ default: (await import("./file-tools")).WriteTool }));
+const PatchTool = lazy(async () => ({ default: (await import("./patch-tool")).PatchTool }));
 
 const cards: Readonly<Record<CardTool, Component<ToolRendererProps>>> = {
   webfetch: WebFetchTool,
@@ -17,9 +18,9 @@ const cards: Readonly<Record<CardTool, Component<ToolRendererProps>>> = {
   bash: ShellTool,
   question: QuestionTool,
   skill: SkillTool,
-  edit: fileTool("EditTool"),
-  write: fileTool("WriteTool"),
-  apply_patch: fileTool("PatchTool"),
+  edit: EditTool,
+  write: WriteTool,
+  apply_patch: PatchTool,
 };
 
 /** The cards of the tools that have one. */
