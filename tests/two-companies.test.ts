@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { globSync } from "tinyglobby";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { root } from "../scripts/lib/project.mjs";
-import { type RunningApplication, startApplication } from "./support/application";
+import { firstScreen, type RunningApplication, startApplication } from "./support/application";
 import type { Company } from "./support/page-books";
 import { runInPage } from "./support/page-module";
 
@@ -14,7 +14,7 @@ let companies: Company[];
 
 beforeAll(async () => {
   application = await startApplication();
-  await application.page.getByText("La comptabilité de votre société").waitFor();
+  await firstScreen(application.page).waitFor();
   await runInPage(application.page, join(root, "renderer/data/testing/two-companies.ts"));
   companies = await application.page.evaluate(async () => [
     await window.books.createCompany("552100554"),

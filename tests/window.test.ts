@@ -5,7 +5,7 @@ import { join } from "node:path";
 import Database from "libsql";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { root } from "../scripts/lib/project.mjs";
-import { type RunningApplication, startApplication } from "./support/application";
+import { firstScreen, type RunningApplication, startApplication } from "./support/application";
 import { runInPage } from "./support/page-module";
 
 let application: RunningApplication;
@@ -26,7 +26,7 @@ function agentServerPid(): number {
 
 test("a window waits for its server, says when it is out of reach, and comes back by itself", async () => {
   const { page } = application;
-  await page.getByText("La comptabilité de votre société").waitFor();
+  await firstScreen(page).waitFor();
 
   const server = agentServerPid();
   process.kill(server, "SIGSTOP");
@@ -37,7 +37,7 @@ test("a window waits for its server, says when it is out of reach, and comes bac
   } finally {
     process.kill(server, "SIGCONT");
   }
-  await page.getByText("La comptabilité de votre société").waitFor();
+  await firstScreen(page).waitFor();
 });
 
 test("an agent server that dies comes back, and knows the open company", async () => {

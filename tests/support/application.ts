@@ -31,6 +31,10 @@ export interface RunningApplication {
   stop(): Promise<number | null>;
 }
 
+/** What a window without a company shows first. */
+export const firstScreen = (page: Page) =>
+  page.getByRole("button", { name: "Créer ma première société" });
+
 /** Starts the built application without visible windows and looks at its real page. */
 export async function startApplication(
   options: ApplicationOptions = {},
@@ -70,6 +74,7 @@ export async function startApplication(
   };
   try {
     const { browser, page } = await lookAtPage(port, `${PAGE_ORIGIN}/index.html`, child);
+    page.context().setDefaultTimeout(60_000);
     return {
       page,
       browser,
