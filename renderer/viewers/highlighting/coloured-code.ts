@@ -23,6 +23,8 @@ async function createTokenizer(language: string): Promise<DiffsStreamTokenizer |
     lang: language,
     theme: CODE_THEME,
     tokenizeMaxLineLength: MAX_LINE_LENGTH,
+    // A busy machine would lose the colours of the first line, which waits for the grammar.
+    tokenizeTimeLimit: 0,
   });
 }
 
