@@ -1,0 +1,137 @@
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import pg from "pg";
+import { wholeCompany } from "../../platform/accounting/periods/scope";
+import { openTestBooks } from "../../platform/accounting/testing/books";
+import { generalLedger } from "../../platform/accounting/views/ledger";
+import { makePlaces, openServer } from "../../platform/agent-server/testing/open-server";
+import { testTools } from "../../tests/support/postgres";
+import { companies } from "../company/companies";
+import { fillBooks } from "../company/index";
+import { multiplyBooks } from "../company/multiply";
+import { out } from "../lib/project.mjs";
+
+const written = 120;
+const copies = 80;
+
+interface Measure {
+  readonly name: string;
+  /** How many times as long as the bare part it may take in large books. */
+  readonly most: number;
+  whole(): Promise<unknown>;
+  /** The least that any program would need; absent, the work's own time in small books counts. */
+  bare?(): Promise<unknown>;
+}
+
+const ledger = `SELECT line_id, header_id, journal_code, entry_date, account_code, account_label,
+  label, debit, credit FROM v_ecritures ORDER BY entry_date, line_id`;
+
+/** What reads, imports and dumps take in books of 120 pieces, and of 80 times as many. */
+export async function measureGrowth(): Promise<boolean> {
+  const [company] = companies;
+  const books = await openTestBooks(company.siren);
+  const home = await mkdtemp(join(tmpdir(), "tolvo-growth-"));
+  const places = makePlaces({ VOR_EVOVUZ_BIN: join(out, "resources/vor-evovuz/index.mjs") });
+  const server = await openServer({ ...places, directory: books.folder });
+  const client = new pg.Client(books.address);
+  await client.connect();
+  const call = async (tool: string, args: object) => {
+    const { status, body } = await server.fetch("/database/mcp-call", { tool, args });
+    if (status !== 200 || body.status !== "OK") throw new Error(JSON.stringify(body));
+    return body;
+  };
+  let files = 0;
+  const scan = async () => {
+    files += 1;
+    const path = join(home, "scan.pdf");
+    await writeFile(path, `${files}`);
+    return path;
+  };
+  const dump = (...args: string[]) => {
+    const { username, password, port, pathname } = new URL(books.address);
+    const target = ["-h", "localhost", "-p", port, "-U", username, "-d", pathname.slice(1)];
+    return testTools.run("pg_dump", [...target, ...args, "-f", join(home, "dump.sql")], {
+      password,
+      timeLimit: 600_000,
+    });
+  };
+  const { sql, order, values = [] } = generalLedger.prepare({})(wholeCompany);
+  const measures: readonly Measure[] = [
+    {
+      name: "whole ledger",
+      most: 5,
+      whole: () => call("query", { sql: ledger, limit: 0 }),
+      bare: async () => JSON.parse(JSON.stringify((await client.query(ledger)).rows)),
+    },
+    {
+      name: "page of it",
+      most: 5,
+      whole: () => call("view", { name: "grand_livre", limit: 50, period_mode: "all" }),
+      bare: async () => {
+        const page = `${sql} ORDER BY ${order} LIMIT 50`;
+        for (const text of [`SELECT count(*) FROM (${sql}) AS line`, page]) {
+          await client.query(text, [...values]);
+        }
+      },
+    },
+    {
+      name: "import",
+      most: 2,
+      whole: async () =>
+        call("document_action", { action: "IMPORT", params: { path: await scan() } }),
+    },
+    { name: "dump", most: 3, whole: () => dump(), bare: () => dump("-T", "audit_*") },
+  ];
+
+  try {
+    await fillBooks(books.call, { company, pieces: written });
+    await call("set_database", { dsn: books.address });
+    const small = await times(measures);
+    await multiplyBooks(books.address, books.folder, copies - 1);
+    const large = await times(measures);
+    const results = measures.map(({ name, most }, index) => {
+      const few = small[index] ?? unmeasured;
+      const many = large[index] ?? unmeasured;
+      const bare = many.bare ?? few.whole;
+      const ratio = many.whole / bare;
+      const told = [few.whole, many.whole, bare].map((time) => `${time.toFixed(0)} ms`);
+      process.stdout.write(
+        `  ${name.padEnd(14)}${told[0]}; large books ${told[1]}, ${ratio.toFixed(1)} times ${told[2]} (at most ${most})\n`,
+      );
+      return ratio <= most;
+    });
+    return results.every(Boolean);
+  } finally {
+    await client.end();
+    await server.close();
+    await books.close();
+    await rm(home, { recursive: true });
+  }
+}
+
+interface Times {
+  readonly whole: number;
+  readonly bare: number | undefined;
+}
+
+const unmeasured: Times = { whole: Number.NaN, bare: undefined };
+
+async function times(measures: readonly Measure[]): Promise<Times[]> {
+  const found: Times[] = [];
+  for (const { whole, bare } of measures) {
+    found.push({ whole: await shortest(whole), bare: bare && (await shortest(bare)) });
+  }
+  return found;
+}
+
+/** The machine's other work only ever adds: the shortest time tells the cost. */
+async function shortest(work: () => Promise<unknown>): Promise<number> {
+  const runs: number[] = [];
+  for (let run = 0; run < 5; run += 1) {
+    const start = performance.now();
+    await work();
+    runs.push(performance.now() - start);
+  }
+  return Math.min(...runs);
+}
