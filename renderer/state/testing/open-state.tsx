@@ -70,6 +70,8 @@ interface StateInput<State> {
   /** What the desktop's stores hold, by store name and key. */
   readonly items?: Record<string, string>;
   readonly platform?: Partial<Platform>;
+  /** Where providers that draw something do so; in the page, where they need a layout. */
+  readonly host?: HTMLElement;
 }
 
 /** A window's contexts without its screens. */
@@ -127,7 +129,7 @@ export async function openState<State>(input: StateInput<State>) {
           </LanguageProvider>
         </PlatformProvider>
       ),
-      document.createElement("div"),
+      input.host ?? document.createElement("div"),
     );
   });
   return { state, items, ...server, go: (value: string) => history.set({ value }), close };

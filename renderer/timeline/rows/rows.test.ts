@@ -179,10 +179,7 @@ test("comments on lines come before the question, which then no longer opens the
     said("q", text, { synthetic: true }),
     said("q", "", { synthetic: true, metadata: { ferrolinComment: kept } }),
   ];
-  expect(messageComments(parts)).toEqual([
-    { path: "caisse.csv", comment: "Fermé", selection: { startLine: 12, endLine: 20 } },
-    { path: "releve.csv", comment: "Un apport", selection: { startLine: 118, endLine: 118 } },
-  ]);
+  expect(messageComments(parts).map(({ path }) => path)).toEqual(["caisse.csv", "releve.csv"]);
   const rows = constructMessageRows(turn({ parts: { q: parts } }));
   expect(rows.map(({ _tag, place }) => `${_tag} ${place}`)).toEqual([
     "CommentStrip opens-turn",

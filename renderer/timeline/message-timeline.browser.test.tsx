@@ -1,0 +1,85 @@
+import { createSignal } from "solid-js";
+import { expect, onTestFinished, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { UserMessage } from "../../platform/agent-server/client";
+import { useSync } from "../sync/bundles/contexts";
+import type { DirectorySync } from "../sync/sessions/directory-sync";
+import { MessageTimeline } from "./message-timeline";
+import { createTimelineScroll, type TimelineScroll } from "./scroll/timeline-scroll";
+import { madeConversation } from "./testing/made-conversation";
+import { openSessionPage } from "./testing/session-page";
+
+const frames = async (count = 2) => {
+  for (let frame = 0; frame < count; frame += 1) {
+    await new Promise((done) => requestAnimationFrame(done));
+  }
+};
+
+/** A conversation in a pane of 600 pixels, and what a page does with it. */
+async function openTimeline(count: number) {
+  const host = document.body.appendChild(document.createElement("div"));
+  host.style.cssText = "width: 720px; height: 600px;";
+  const made = madeConversation(count, 1_000);
+  const [questions, setQuestions] = createSignal<readonly UserMessage[]>(made.questions);
+  const asked: string[] = [];
+  let scroll: TimelineScroll | undefined;
+  let sync: DirectorySync | undefined;
+
+  const opened = await openSessionPage({ host, conversation: made }, () => {
+    sync = useSync();
+    scroll = createTimelineScroll();
+    return (
+      <MessageTimeline
+        userMessages={questions()}
+        scroll={scroll}
+        onNearStart={() => asked.push(questions()[0]?.id ?? "")}
+      />
+    );
+  });
+  onTestFinished(() => {
+    opened.close();
+    host.remove();
+  });
+  await expect.poll(() => host.querySelector("[data-timeline-row]")).toBeTruthy();
+  await frames(4);
+  const pane = host.querySelector<HTMLElement>(".scroll-view__viewport");
+  if (!pane || !scroll || !sync) throw new Error("Nothing was drawn.");
+  return {
+    pane,
+    scroll,
+    sync,
+    made,
+    asked,
+    setQuestions,
+    toGo: () => pane.scrollHeight - pane.clientHeight - pane.scrollTop,
+    /** Where a question stands in the pane. */
+    topOf: (id: string) =>
+      host.querySelector(`[data-message-id="${id}"]`)?.getBoundingClientRect().top,
+  };
+}
+
+test("a long conversation opens at its end and stays there while the agent writes", async () => {
+  const { pane, sync, made, toGo, scroll } = await openTimeline(400);
+  expect(toGo()).toBeLessThan(1);
+  expect(pane.querySelectorAll("[data-timeline-row]").length).toBeLessThan(30);
+
+  const last = made.messages.at(-1)?.id ?? "";
+  const write = (lines: number) =>
+    sync.set("part", last, 0, { text: "Une ligne de plus.\n\n".repeat(lines) } as object);
+  for (let step = 1; step <= 10; step += 1) {
+    write(step * 3);
+    await frames(1);
+  }
+  await expect.poll(toGo).toBeLessThan(1);
+
+  await userEvent.wheel(pane, { delta: { y: -300 } });
+  await expect.poll(scroll.userScrolled).toBe(true);
+  const { scrollTop } = pane;
+  write(60);
+  await frames(6);
+  expect(Math.abs(pane.scrollTop - scrollTop)).toBeLessThan(2);
+
+  await userEvent.click(page.getByRole("button", { name: "Aller au plus récent" }));
+  await expect.poll(toGo).toBeLessThan(1);
+  expect(scroll.userScrolled()).toBe(false);
+});

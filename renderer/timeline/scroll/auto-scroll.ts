@@ -1,0 +1,95 @@
+import { createSignal, onCleanup } from "solid-js";
+
+/** Who is closer to the end than this reads the end. */
+const NEAR_END_PX = 10;
+
+/** From here on it is worth a button to get back. */
+const FAR_FROM_END_PX = 400;
+
+/** Something inside the pane that scrolls by itself, such as a long diff. */
+const NESTED = "[data-scrollable]";
+
+const isSelecting = () => !(getSelection()?.isCollapsed ?? true);
+
+/** Keeps a pane at its end while its contents grow, until the user goes elsewhere. */
+export function createAutoScroll() {
+  const [userScrolled, setUserScrolled] = createSignal(false);
+  const [isFar, setFar] = createSignal(false);
+  let pane: HTMLElement | undefined;
+  let lastTop = 0;
+
+  const room = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight - clientHeight;
+  const toGo = (element: HTMLElement) => room(element) - element.scrollTop;
+  const isNearEnd = (element: HTMLElement) => toGo(element) < NEAR_END_PX;
+  const noteDistance = (element: HTMLElement) =>
+    setFar(toGo(element) > Math.max(FAR_FROM_END_PX, element.clientHeight));
+
+  function pause() {
+    if (pane && room(pane) > 1) setUserScrolled(true);
+  }
+
+  function toEnd() {
+    if (!pane) return;
+    pane.scrollTop = pane.scrollHeight;
+    lastTop = pane.scrollTop;
+  }
+
+  function resume() {
+    setUserScrolled(false);
+    toEnd();
+  }
+
+  /** Growth never moves a pane up, and what the pane did itself moves it no more: so did the user. */
+  function onScroll() {
+    if (!pane) return;
+    const way = pane.scrollTop - lastTop;
+    lastTop = pane.scrollTop;
+    if (way > 0 && isNearEnd(pane)) setUserScrolled(false);
+    if (way < -1 && !isNearEnd(pane)) pause();
+    noteDistance(pane);
+  }
+
+  // The first step of a wheel can be too short to count as going away.
+  function onWheel({ deltaY, target }: WheelEvent) {
+    if (deltaY < 0 && !(target instanceof Element && target.closest(NESTED))) pause();
+  }
+
+  // What is being selected must not run away.
+  function onClick() {
+    if (isSelecting()) pause();
+  }
+
+  /** The pane or its contents have another height. */
+  function resized() {
+    if (!pane) return;
+    if (room(pane) <= 1) setUserScrolled(false);
+    if (userScrolled()) lastTop = pane.scrollTop;
+    else toEnd();
+    noteDistance(pane);
+  }
+
+  return {
+    userScrolled,
+    isFar,
+    pause,
+    resume,
+    resized,
+    /** Looks after a pane until its owner goes. */
+    watch(element: HTMLElement) {
+      pane = element;
+      const listening = new AbortController();
+      const options = { signal: listening.signal, passive: true };
+      element.addEventListener("scroll", onScroll, options);
+      element.addEventListener("wheel", onWheel, options);
+      element.addEventListener("click", onClick, options);
+      const observer = new ResizeObserver(resized);
+      observer.observe(element);
+      onCleanup(() => {
+        listening.abort();
+        observer.disconnect();
+        pane = undefined;
+        setUserScrolled(false);
+      });
+    },
+  };
+}

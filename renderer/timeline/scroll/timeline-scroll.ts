@@ -1,0 +1,52 @@
+import { onCleanup } from "solid-js";
+import { createAutoScroll } from "./auto-scroll";
+
+/** How far below the upper edge the reader is taken to look. */
+const READING_LINE_PX = 100;
+
+/** What the list of rows does for whoever moves the conversation. */
+export interface RowMover {
+  /** Puts a question below the title; false when it isn't in the list. */
+  show(messageID: string): boolean;
+  /** Whose turn stands so many pixels below the upper edge. */
+  questionAt(distance: number): string | undefined;
+}
+
+/** Moves a session's conversation; made by its page. */
+export function createTimelineScroll() {
+  const { userScrolled, isFar, pause, resume, resized, watch } = createAutoScroll();
+  let mover: RowMover | undefined;
+  let awaited: string | undefined;
+
+  return {
+    userScrolled,
+    isFar,
+    resume() {
+      awaited = undefined;
+      resume();
+    },
+    reveal(messageID: string) {
+      pause();
+      awaited = mover?.show(messageID) ? undefined : messageID;
+    },
+    readingID: () => mover?.questionAt(READING_LINE_PX),
+    /** The timeline hands over its pane and who moves the rows in it, until their list goes. */
+    attach(pane: HTMLElement, next: RowMover) {
+      mover = next;
+      onCleanup(() => {
+        mover = undefined;
+        awaited = undefined;
+      });
+      watch(pane);
+    },
+    resized,
+    /** Rows have come or gone. */
+    rowsChanged() {
+      if (awaited === undefined) return;
+      pause();
+      if (mover?.show(awaited)) awaited = undefined;
+    },
+  };
+}
+
+export type TimelineScroll = ReturnType<typeof createTimelineScroll>;
