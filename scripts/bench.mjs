@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { answers } from "./bench/answers.mjs";
 import { liveSync } from "./bench/live-sync.mjs";
 import { fail, findProgram, out } from "./lib/project.mjs";
 import { freePort, lookAtPage, userFolders } from "./lib/running.mjs";
@@ -10,14 +11,14 @@ import { startScreen } from "./lib/screen.mjs";
 import { browsers, ensureReady } from "./lib/setup.mjs";
 
 /** Every benchmark by its name; it prints its figures and tells whether they are within bounds. */
-const benchmarks = { start, "live-sync": liveSync };
+const benchmarks = { start, "live-sync": liveSync, answers };
 
 const RUNS = 7;
 
 /** @param {number[]} values */
 const median = (values) => [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 
-/** From the application's start to its first content, against an empty page in the same browser. */
+/** From the application's start to what it shows first, against an empty page in the same browser. */
 async function start() {
   const limit = 2;
   const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
@@ -47,30 +48,37 @@ async function start() {
     url: "https://renderer.fe/index.html",
   });
 
-  /** @type {{ empty: number[], application: number[] }} */
-  const times = { empty: [], application: [] };
+  const times = { empty: noTimes(), application: noTimes() };
   try {
     // The first of each sets its folders up.
     for (let run = 0; run <= RUNS; run += 1) {
-      const empty = await firstContent(emptyPage);
-      const ours = await firstContent(application);
+      const [empty, ours] = [await firstContent(emptyPage), await firstContent(application)];
       if (run === 0) continue;
-      times.empty.push(empty);
-      times.application.push(ours);
+      for (const name of shown) {
+        times.empty[name].push(empty[name]);
+        times.application[name].push(ours[name]);
+      }
     }
   } finally {
     screen?.stop();
     rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
   }
-  const ratio = median(times.application) / median(times.empty);
-  print("empty page", `${median(times.empty).toFixed(0)} ms`);
-  print("application", `${median(times.application).toFixed(0)} ms`);
+  const ratio = median(times.application.mark) / median(times.empty.mark);
+  print("empty page", `${median(times.empty.mark).toFixed(0)} ms`);
+  print("application", `${median(times.application.mark).toFixed(0)} ms`);
+  print("first text", `${median(times.application.text).toFixed(0)} ms`);
   print("ratio", `${ratio.toFixed(2)} (at most ${limit})`);
   return ratio <= limit;
 }
 
+/** The mark that the application shows while it connects, and the first text that can be read. */
+const shown = /** @type {const} */ (["mark", "text"]);
+
+/** @returns {Record<typeof shown[number], number[]>} */
+const noTimes = () => ({ mark: [], text: [] });
+
 /**
- * Milliseconds from a program's start to the first content that its page paints.
+ * Milliseconds from a program's start to what its page shows first.
  * @param {(port: number) => { program: string, args: string[], env: NodeJS.ProcessEnv, url: string }} describe
  */
 async function firstContent(describe) {
@@ -81,13 +89,18 @@ async function firstContent(describe) {
   const ended = once(child, "exit");
   try {
     const { page } = await lookAtPage(port, url, child, 1_000);
-    // The page's own clock: how often we look does not count. Its first paint is the mark that the
-    // application shows while it connects; "contentful" paints leave drawn marks out.
-    const painted = await page.waitForFunction(() => {
+    // The page's own clock: how often we look does not count. Drawn marks are no "largest content".
+    const times = await page.evaluate(async () => {
+      const text = await new Promise((/** @type {(time: number) => void} */ resolve) => {
+        const tell = (/** @type {PerformanceObserverEntryList} */ list) =>
+          resolve(list.getEntries()[0]?.startTime ?? 0);
+        new PerformanceObserver(tell).observe({ type: "largest-contentful-paint", buffered: true });
+      });
       const [paint] = performance.getEntriesByName("first-paint");
-      return paint && performance.timeOrigin + paint.startTime;
+      const { timeOrigin } = performance;
+      return { mark: timeOrigin + (paint?.startTime ?? 0), text: timeOrigin + text };
     });
-    return Number(await painted.jsonValue()) - started;
+    return { mark: times.mark - started, text: times.text - started };
   } finally {
     child.kill("SIGTERM");
     await ended;
