@@ -3,6 +3,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { PostgresHealthEvent } from "../../../bridge/companies";
+import { keepBooksOpen } from "./changes-under-way";
 import { createCompanyDatabase } from "./company-database";
 
 let health: unknown;
@@ -111,6 +112,24 @@ test("the open company's books come back when their server died, those of others
   expect(database.dbReady()).toBe(true);
   await database.reconnectMCP("vor-evovuz", { siren: "1" });
   expect([database.dbReady(), database.dbError()]).toEqual([false, "DB unhealthy after boot"]);
+});
+
+test("a company is left after the changes begun on its books, which may need them opened again", async () => {
+  const database = open();
+  await database.bootDatabase("1");
+  let end = () => {};
+  const change = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  void keepBooksOpen(change);
+  const leaving = database.bootDatabase("2");
+  health = { healthy: false };
+  await database.reconnectMCP("vor-evovuz", { siren: "1" });
+  health = { healthy: true };
+  expect(database.watched).toEqual(["1"]);
+  end();
+  await leaving;
+  expect(database.watched).toEqual(["1", "2"]);
 });
 
 test("after a sleep the last company's database starts again, unless it was deleted", async () => {

@@ -77,8 +77,6 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   }
 
   async function run(siren: string) {
-    // Only one company's books are open at a time: what was begun on the others is finished first.
-    if (siren !== lastBootedSiren && untrack(dbReady)) await changesMade(CHANGES_LIMIT);
     lastBootedSiren = siren;
     setDbReady(undefined);
     setDbError(undefined);
@@ -100,13 +98,20 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     if (lastBootedSiren === siren) setDbReady(true);
   }
 
-  const bootDatabase = createTolvoBootCoordinator(run);
+  const boot = createTolvoBootCoordinator(run);
+
+  /** Only one company's books are open at a time: what was begun on others is finished first. */
+  async function bootDatabase(siren: string): Promise<void> {
+    const leaves = siren !== lastBootedSiren && untrack(dbReady) !== false;
+    if (leaves) await changesMade(CHANGES_LIMIT);
+    return boot(siren);
+  }
 
   /** Whoever lost the open company's books gets them back, with a new server where the old one died. */
   async function reopenBooks(directory: string | undefined) {
     if (!lastBootedSiren) return;
     if (directory !== (await api.getCompanyWorkingDir(lastBootedSiren))) return;
-    if (await troubleOf(directory)) await bootDatabase(lastBootedSiren);
+    if (await troubleOf(directory)) await boot(lastBootedSiren);
   }
 
   // The windows share one database server: it belongs to the company opened last in any of them.
