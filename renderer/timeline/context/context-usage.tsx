@@ -1,0 +1,68 @@
+import { Show } from "solid-js";
+import { useLanguage } from "../../foundation/language/context";
+import { ProgressCircle } from "../../kit/progress-circle/progress-circle";
+import { Tooltip, type TooltipProps } from "../../kit/tooltip/tooltip";
+import { useLayout } from "../../state/layout/context";
+import { useSessionLayout } from "../../state/layout/current-session";
+import { useSessionContext } from "./session-context";
+
+interface ContextUsageProps {
+  /** A button leads to the tab with all figures. */
+  variant?: "button" | "indicator";
+  placement?: TooltipProps["placement"];
+}
+
+/** A ring that fills as the session fills its model's context window. */
+export function SessionContextUsage(props: ContextUsageProps) {
+  const { t } = useLanguage();
+  const layout = useLayout();
+  const session = useSessionLayout();
+  const { sessionID, metrics, number, percent, cost } = useSessionContext();
+  const context = () => metrics().context;
+
+  const ring = () => (
+    <ProgressCircle size={16} strokeWidth={2} percentage={context()?.usage ?? 0} />
+  );
+  const figures = () => (
+    <>
+      <Show when={context()}>
+        {(used) => (
+          <>
+            <div>{`${number(used().total)} ${t("context.usage.tokens")}`}</div>
+            <div>{`${percent(used().usage ?? 0)} ${t("context.usage.usage")}`}</div>
+          </>
+        )}
+      </Show>
+      <div>{`${cost()} ${t("context.usage.cost")}`}</div>
+    </>
+  );
+
+  function toggle() {
+    const [tabs, { reviewPanel }] = [session.tabs(), session.view()];
+    if (reviewPanel.opened() && tabs.active() === "context") {
+      tabs.close("context");
+      return;
+    }
+    if (layout.fileTree.opened()) layout.fileTree.setTab("all");
+    reviewPanel.open();
+    void tabs.open("context");
+  }
+
+  return (
+    <Show when={sessionID()}>
+      <Tooltip value={figures()} placement={props.placement ?? "top"}>
+        <Show when={props.variant !== "indicator"} fallback={ring()}>
+          <button
+            type="button"
+            class="tolvo-canon-iconbtn"
+            data-variant="ghost"
+            aria-label={t("context.usage.view")}
+            onClick={toggle}
+          >
+            {ring()}
+          </button>
+        </Show>
+      </Tooltip>
+    </Show>
+  );
+}

@@ -1,0 +1,34 @@
+import type { AssistantMessage, Message, Provider } from "../../../platform/agent-server/client";
+
+const tokenTotal = ({ tokens: { input, output, reasoning, cache } }: AssistantMessage) =>
+  input + output + reasoning + cache.read + cache.write;
+
+/** What the latest answer took of its model's context window, and what the session cost so far. */
+export function getSessionContextMetrics(
+  messages: readonly Message[],
+  providers: ReadonlyMap<string, Provider>,
+) {
+  const answers = messages.filter((message) => message.role === "assistant");
+  const totalCost = answers.reduce((sum, { cost }) => sum + cost, 0);
+  const message = answers.findLast((answer) => tokenTotal(answer) > 0);
+  if (!message) return { totalCost, context: undefined };
+
+  const provider = providers.get(message.providerID);
+  const model = provider?.models[message.modelID];
+  const limit = model?.limit.context;
+  const total = tokenTotal(message);
+  return {
+    totalCost,
+    context: {
+      message,
+      providerLabel: provider?.name ?? message.providerID,
+      modelLabel: model?.name ?? message.modelID,
+      limit,
+      total,
+      /** In per cent; more than a hundred when the window was outgrown. */
+      usage: limit ? Math.round((total / limit) * 100) : undefined,
+    },
+  };
+}
+
+export type SessionContextMetrics = ReturnType<typeof getSessionContextMetrics>;

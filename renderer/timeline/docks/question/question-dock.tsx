@@ -1,0 +1,188 @@
+import { createUniqueId, For, onCleanup, onMount, Show } from "solid-js";
+import { createStore, unwrap } from "solid-js/store";
+import type { QuestionRequest } from "../../../../platform/agent-server/client";
+import { useLanguage } from "../../../foundation/language/context";
+import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { OptionRow, OwnAnswerRow } from "./answer-rows";
+import { answerOf, chooseOption, chooseOwn, type DraftAnswer, noAnswer } from "./answers";
+import { createQuestionReply } from "./send-answers";
+import "../request-docks.css";
+import "./question-dock.css";
+
+interface Draft {
+  /** The question on screen. */
+  tab: number;
+  answers: DraftAnswer[];
+}
+
+/** Answers that were begun and not sent, by request: a session comes back as it was left. */
+const begun = new Map<string, Draft>();
+
+const steps: Readonly<Record<string, (row: number, last: number) => number>> = {
+  ArrowDown: (row) => row + 1,
+  ArrowRight: (row) => row + 1,
+  ArrowUp: (row) => row - 1,
+  ArrowLeft: (row) => row - 1,
+  Home: () => 0,
+  End: (_row, last) => last,
+};
+
+interface QuestionDockProps {
+  request: QuestionRequest;
+  onSubmit?: (() => void) | undefined;
+}
+
+/** The agent asks: one question after the other, all answered together. */
+export function SessionQuestionDock(props: QuestionDockProps) {
+  const { t } = useLanguage();
+  const id = createUniqueId();
+  const { request } = props;
+  const { questions } = request;
+  const { isSending, reply, reject } = createQuestionReply(request.id, () => props.onSubmit?.());
+  const [draft, setDraft] = createStore<Draft>(
+    begun.get(request.id) ?? { tab: 0, answers: questions.map(() => noAnswer) },
+  );
+  let list: HTMLFieldSetElement | undefined;
+  let isAnswered = false;
+
+  const question = () => questions[draft.tab] ?? { question: "", options: [] };
+  const answer = () => draft.answers[draft.tab] ?? noAnswer;
+  const setAnswer = (next: DraftAnswer) => setDraft("answers", draft.tab, next);
+  const isLast = () => draft.tab >= questions.length - 1;
+
+  const rows = () => [...(list?.querySelectorAll<HTMLElement>("[data-answer-row]") ?? [])];
+  const focusRow = (index: number) => rows()[index]?.focus();
+  function focusChosen() {
+    const chosen = rows().findIndex((row) => row.ariaChecked === "true");
+    focusRow(Math.max(0, chosen));
+  }
+  onMount(() => {
+    const frame = requestAnimationFrame(focusChosen);
+    onCleanup(() => cancelAnimationFrame(frame));
+  });
+  onCleanup(() => {
+    if (isAnswered) begun.delete(request.id);
+    else begun.set(request.id, structuredClone(unwrap(draft)));
+  });
+
+  function show(tab: number) {
+    setDraft("tab", tab);
+    focusChosen();
+  }
+
+  async function next() {
+    if (isSending()) return;
+    if (!isLast()) show(draft.tab + 1);
+    else isAnswered = await reply(draft.answers.map(answerOf));
+  }
+
+  async function dismiss() {
+    isAnswered = await reject();
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.defaultPrevented || event.altKey) return;
+    const isCommand = event.ctrlKey || event.metaKey;
+    const row = rows().indexOf(event.target as HTMLElement);
+    const step = isCommand || row < 0 ? undefined : steps[event.key];
+    if (event.key === "Escape") void dismiss();
+    else if (event.key === "Enter" && isCommand && !event.repeat) void next();
+    else if (step) {
+      const last = rows().length - 1;
+      focusRow(Math.min(last, Math.max(0, step(row, last))));
+    } else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  return (
+    <section
+      class="tolvo-canon-question"
+      data-component="question-dock"
+      aria-labelledby={`${id}-question`}
+      onKeyDown={onKeyDown}
+    >
+      <header>
+        <span>
+          {t("session.question.progress", {
+            current: Math.min(draft.tab + 1, questions.length),
+            total: questions.length,
+          })}
+        </span>
+        <For each={questions}>
+          {(_, index) => (
+            <button
+              type="button"
+              data-slot="question-segment"
+              aria-label={`${t("ui.tool.questions")} ${index() + 1}`}
+              aria-current={index() === draft.tab ? "step" : undefined}
+              data-answered={
+                answerOf(draft.answers[index()] ?? noAnswer).length > 0 ? "" : undefined
+              }
+              disabled={isSending()}
+              onClick={() => show(index())}
+            />
+          )}
+        </For>
+      </header>
+      <div data-slot="question-body">
+        <h2 id={`${id}-question`}>{question().question}</h2>
+        <p id={`${id}-hint`}>
+          {t(question().multiple ? "ui.question.multiHint" : "ui.question.singleHint")}
+        </p>
+        {/* Another question has rows of its own, also where they read the same. */}
+        <Show when={question()} keyed>
+          {(current) => (
+            <fieldset ref={list} aria-labelledby={`${id}-question`} aria-describedby={`${id}-hint`}>
+              <For each={current.options}>
+                {(option) => (
+                  <OptionRow
+                    {...option}
+                    multiple={current.multiple}
+                    isChosen={answer().chosen.includes(option.label)}
+                    disabled={isSending()}
+                    onChoose={() => setAnswer(chooseOption(answer(), option.label, current))}
+                  />
+                )}
+              </For>
+              <OwnAnswerRow
+                multiple={current.multiple}
+                isChosen={answer().isOwnChosen}
+                text={answer().own}
+                disabled={isSending()}
+                onChoose={() => setAnswer(chooseOwn(answer(), current))}
+                onLeave={() => setAnswer({ ...answer(), isOwnChosen: false })}
+                onWrite={(own) => setAnswer({ ...answer(), own })}
+              />
+            </fieldset>
+          )}
+        </Show>
+      </div>
+      <footer>
+        <TolvoButton
+          variant="ghost"
+          size="small"
+          disabled={isSending()}
+          aria-keyshortcuts="Escape"
+          onClick={() => void dismiss()}
+        >
+          {t("ui.common.dismiss")}
+        </TolvoButton>
+        <Show when={draft.tab > 0}>
+          <TolvoButton size="small" disabled={isSending()} onClick={() => show(draft.tab - 1)}>
+            {t("ui.common.back")}
+          </TolvoButton>
+        </Show>
+        <TolvoButton
+          variant={isLast() ? "primary" : "secondary"}
+          size="small"
+          disabled={isSending()}
+          aria-keyshortcuts="Control+Enter Meta+Enter"
+          onClick={() => void next()}
+        >
+          {t(isLast() ? "ui.common.submit" : "ui.common.next")}
+        </TolvoButton>
+      </footer>
+    </section>
+  );
+}
