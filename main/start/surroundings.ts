@@ -1,4 +1,8 @@
-import { type AgentEnvOptions, takeShellVariables } from "../agent-server/environment";
+import {
+  type AgentEnvOptions,
+  inheritableEnv,
+  takeShellVariables,
+} from "../agent-server/environment";
 import { log } from "../logs/logger";
 import type { AgentServerStart } from "./agent-server";
 
@@ -11,7 +15,7 @@ export async function completeSurroundings(
   started: Promise<AgentServerStart>,
 ): Promise<void> {
   try {
-    const variables = await takeShellVariables(options);
+    const variables = inheritableEnv(await takeShellVariables(options));
     const { server, requests } = await started;
     if (Object.keys(variables).length > 0 && server.tell(variables)) await requests.renew();
     const { applyNetworkSettings } = await import("../network/outgoing");
