@@ -15,6 +15,10 @@ const explanations: readonly (readonly [RegExp, string])[] = [
   ],
   [/EROFS/, "Ce disque est en lecture seule. Choisissez un autre emplacement."],
   [/EACCES|EBUSY|EPERM/, held],
+  [
+    /due to lock timeout/,
+    "L’agent travaille encore sur les pièces. Attendez qu’il ait fini, puis recommencez.",
+  ],
   [/"postmaster\.pid" already exists|pre-existing shared memory/, open],
   [
     /Z_DATA_ERROR|Z_BUF_ERROR|bytes in the stream/,

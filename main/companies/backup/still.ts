@@ -40,7 +40,7 @@ export async function withStill<Result>(
     );
     const workdir = folders.workdir(siren);
     const files = await nameFiles(workdir, names);
-    await addNamed(files, workdir, JSON.parse(addresses));
+    addNamed(files, workdir, JSON.parse(addresses));
     await changes.close();
     return await work({ snapshot, files });
   } finally {
@@ -72,11 +72,7 @@ const unreadable = (file: string) =>
   `Le nom du fichier «\u00a0${file}\u00a0» contient un caractère illisible. Renommez-le, puis recommencez.`;
 
 /** What the books name belongs to the backup wherever a link leads to it; without it there is none. */
-async function addNamed(
-  files: Map<string, string>,
-  workdir: string,
-  addresses: readonly string[],
-): Promise<void> {
+function addNamed(files: Map<string, string>, workdir: string, addresses: readonly string[]): void {
   const missing: string[] = [];
   for (const address of addresses) {
     const inside = address.startsWith(workdir + sep) ? address.slice(workdir.length + 1) : address;
