@@ -82,7 +82,9 @@ export class BookKeeper {
       }
       if (piece.record) {
         const { entity, params } = piece.record;
-        const record = { ...params, source_doc_id: id };
+        const sql = `SELECT third_party_id FROM document WHERE id = '${id}'`;
+        const [party] = (await this.call("query", { sql })).rows as readonly object[];
+        const record = { ...(entity === "commitment" && party), ...params, source_doc_id: id };
         await this.call("entity_action", { entity, action: "CREATE", params: record, context });
       }
       return String(id);
