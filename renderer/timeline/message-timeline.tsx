@@ -8,6 +8,7 @@ import { useSessionKey } from "../state/layout/current-session";
 import { ConversationProvider } from "./list/conversation";
 import { RowList } from "./list/row-list";
 import type { TimelineScroll } from "./scroll/timeline-scroll";
+import { SessionTitleBar } from "./title-bar/title-bar";
 import "./column.css";
 import "./message-timeline.css";
 
@@ -31,14 +32,14 @@ export function MessageTimeline(props: MessageTimelineProps) {
           userMessages={props.userMessages}
           actions={props.actions}
         >
-          <Conversation {...props} sessionKey={sessionKey()} />
+          <Conversation {...props} sessionID={sessionID} sessionKey={sessionKey()} />
         </ConversationProvider>
       )}
     </Show>
   );
 }
 
-function Conversation(props: MessageTimelineProps & { sessionKey: string }) {
+function Conversation(props: MessageTimelineProps & { sessionID: string; sessionKey: string }) {
   const { t } = useLanguage();
   const { scroll } = props;
   const [pane, setPane] = createSignal<HTMLElement>();
@@ -46,7 +47,7 @@ function Conversation(props: MessageTimelineProps & { sessionKey: string }) {
   return (
     <div data-component="message-timeline">
       <ScrollView viewportRef={setPane}>
-        <div class="timeline-title" />
+        <SessionTitleBar sessionID={props.sessionID} />
         <Show when={pane()}>
           {(element) => (
             <RowList

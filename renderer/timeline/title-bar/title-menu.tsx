@@ -1,0 +1,100 @@
+import type { Session } from "../../../platform/agent-server/client";
+import { useLanguage } from "../../foundation/language/context";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { useDialog } from "../../kit/dialog/stack";
+import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { DropdownMenu } from "../../kit/menu/menus";
+import { showToast } from "../../kit/toast/toast";
+import { createSessionRemoval } from "../../state/sessions/removal";
+import { useServerSync } from "../../sync/bundles/contexts";
+import { errorMessage } from "../../sync/requests/server-error";
+
+interface TitleMenuProps {
+  session: Session;
+  title: string;
+  onRename: () => void;
+}
+
+/** What can be done with a session as a whole. */
+export function TitleMenu(props: TitleMenuProps) {
+  const { t } = useLanguage();
+  const dialog = useDialog();
+  const removal = createSessionRemoval(useServerSync());
+  let isRenaming = false;
+
+  async function attempt(
+    failed: "common.requestFailed" | "session.delete.failed.title",
+    work: () => Promise<unknown>,
+  ) {
+    try {
+      await work();
+    } catch (error) {
+      const description = errorMessage(error, t("common.requestFailed"));
+      showToast({ variant: "error", title: t(failed), description });
+    }
+  }
+
+  async function remove() {
+    const { session } = props;
+    await attempt("session.delete.failed.title", () => removal.remove(session));
+    dialog.close();
+  }
+
+  const confirmDeletion = () =>
+    dialog.show(() => (
+      <TolvoDialog title={t("session.delete.title")} variant="form" fit>
+        <TolvoDialogBody>
+          <p>{t("session.delete.confirm", { name: props.title })}</p>
+        </TolvoDialogBody>
+        <TolvoDialogActions>
+          <TolvoButton variant="ghost" onClick={() => dialog.close()}>
+            {t("common.cancel")}
+          </TolvoButton>
+          <TolvoButton variant="destructive" onClick={() => void remove()}>
+            {t("session.delete.button")}
+          </TolvoButton>
+        </TolvoDialogActions>
+      </TolvoDialog>
+    ));
+
+  /** The editor opens once the menu is gone, and keeps the focus that would return to its button. */
+  function onCloseAutoFocus(event: Event) {
+    if (!isRenaming) return;
+    isRenaming = false;
+    event.preventDefault();
+    props.onRename();
+  }
+
+  return (
+    <DropdownMenu gutter={4} placement="bottom-end">
+      <DropdownMenu.Trigger
+        class="tolvo-canon-iconbtn"
+        data-variant="ghost"
+        aria-label={t("common.moreOptions")}
+      >
+        <OutlineIcon name="ellipsis" />
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Portal>
+        <DropdownMenu.Content onCloseAutoFocus={onCloseAutoFocus}>
+          <DropdownMenu.Item
+            onSelect={() => {
+              isRenaming = true;
+            }}
+          >
+            {t("common.rename")}
+          </DropdownMenu.Item>
+          <DropdownMenu.Item
+            onSelect={() =>
+              void attempt("common.requestFailed", () => removal.archive(props.session))
+            }
+          >
+            {t("common.archive")}
+          </DropdownMenu.Item>
+          <DropdownMenu.Separator />
+          <DropdownMenu.Item onSelect={confirmDeletion}>{t("common.delete")}</DropdownMenu.Item>
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu>
+  );
+}
