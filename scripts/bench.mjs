@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { answers } from "./bench/answers.mjs";
+import { growth } from "./bench/growth.mjs";
 import { liveSync } from "./bench/live-sync.mjs";
 import { fail, findProgram, out } from "./lib/project.mjs";
 import { freePort, lookAtPage, userFolders } from "./lib/running.mjs";
@@ -11,7 +12,7 @@ import { startScreen } from "./lib/screen.mjs";
 import { browsers, ensureReady } from "./lib/setup.mjs";
 
 /** Every benchmark by its name; it prints its figures and tells whether they are within bounds. */
-const benchmarks = { start, "live-sync": liveSync, answers };
+const benchmarks = { start, "live-sync": liveSync, answers, growth };
 
 const RUNS = 7;
 
