@@ -28,6 +28,8 @@ export const { provider: PromptProvider, use: usePrompt } = createSimpleContext(
     const draftOf = (scope: PromptScope | undefined) => (scope ? load(scope) : current());
 
     return {
+      /** The prompt of one place, whatever the route shows meanwhile. */
+      at: load,
       /** The readiness of the current prompt itself: it carries the promise of its reading. */
       ready: () => current().ready,
       current: () => current().current(),

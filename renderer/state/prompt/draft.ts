@@ -5,11 +5,12 @@ import { Persist, type PersistTarget } from "../../foundation/storage/targets";
 import { legacySessionKey, WORKSPACE_KEY } from "../live-state";
 import {
   type ContextItemInput,
+  contextItemKey,
   isCommentItem,
   type PromptContextItem,
   withKey,
 } from "./context-items";
-import { clonePrompt, DEFAULT_PROMPT, isPromptEqual, type Prompt } from "./parts";
+import { clonePrompt, DEFAULT_PROMPT, isPromptEqual, type Prompt, promptText } from "./parts";
 
 /** Where a prompt is written: a draft tab, a session, or a folder's new-session view. */
 export type PromptScope =
@@ -30,17 +31,41 @@ export function promptTarget(serverScope: string, scope: PromptScope): PersistTa
   return Persist.serverScoped(serverScope, dir, id, "prompt", [legacy]);
 }
 
+/** A prompt that has left the field while nobody knows yet whether it arrived. */
+export interface SentPrompt {
+  readonly prompt: Prompt;
+  /** The comments that went with it. */
+  readonly comments: readonly ContextItemInput[];
+  /** The user was given it back. */
+  readonly isBack?: boolean;
+}
+
 interface PromptRecord {
   prompt: Prompt;
   cursor?: number;
   context: { items: readonly PromptContextItem[] };
+  /** By the ids of their messages. */
+  sent: Record<string, SentPrompt | undefined>;
+}
+
+/** The field once a prompt has left it; what was written meanwhile stays. */
+function without({ prompt, context }: PromptRecord, sent: SentPrompt): Partial<PromptRecord> {
+  const gone = new Set(sent.comments.map(contextItemKey));
+  return {
+    context: { items: context.items.filter(({ key }) => !gone.has(key)) },
+    ...(isPromptEqual(prompt, sent.prompt) && { prompt: clonePrompt(DEFAULT_PROMPT), cursor: 0 }),
+  };
 }
 
 /** One prompt that is being written; it survives a restart. */
 export function createPromptSession(serverScope: string, scope: PromptScope) {
   const [draft, setDraft, , ready] = persisted(
     promptTarget(serverScope, scope),
-    createStore<PromptRecord>({ prompt: clonePrompt(DEFAULT_PROMPT), context: { items: [] } }),
+    createStore<PromptRecord>({
+      prompt: clonePrompt(DEFAULT_PROMPT),
+      context: { items: [] },
+      sent: {},
+    }),
   );
 
   const setItems = (
@@ -56,18 +81,43 @@ export function createPromptSession(serverScope: string, scope: PromptScope) {
     });
   }
 
+  const dirty = () => !isPromptEqual(draft.prompt, DEFAULT_PROMPT);
+  const addItem = (input: ContextItemInput) =>
+    setItems((items) => {
+      const item = withKey(input);
+      return items.some(({ key }) => key === item.key) ? items : [...items, item];
+    });
+
   return {
     ready,
     current: () => draft.prompt,
     cursor: () => draft.cursor,
-    dirty: () => !isPromptEqual(draft.prompt, DEFAULT_PROMPT),
+    dirty,
+    /** Takes out of the field what went elsewhere. */
+    leave: (sent: SentPrompt) => setDraft((record) => without(record, sent)),
+    sent: {
+      list: () => draft.sent,
+      /** One change, so that a window that ends now has the prompt either here or in the field. */
+      add: (messageID: string, sent: SentPrompt) =>
+        setDraft((record) => ({
+          ...without(record, sent),
+          sent: { ...record.sent, [messageID]: sent },
+        })),
+      forget: (messageID: string) => setDraft("sent", messageID, undefined),
+      /** Gives it back, unless something else stands in the field by now. */
+      takeBack(messageID: string) {
+        const sent = draft.sent[messageID];
+        if (!sent) return;
+        batch(() => {
+          setDraft("sent", messageID, { ...sent, isBack: true });
+          for (const item of sent.comments) addItem(item);
+          if (!dirty()) set(sent.prompt, promptText(sent.prompt).length);
+        });
+      },
+    },
     context: {
       items: () => draft.context.items,
-      add: (input: ContextItemInput) =>
-        setItems((items) => {
-          const item = withKey(input);
-          return items.some(({ key }) => key === item.key) ? items : [...items, item];
-        }),
+      add: addItem,
       remove: (key: string) => setItems((items) => items.filter((item) => item.key !== key)),
       removeComment: (path: string, commentID: string) =>
         setItems((items) => items.filter((item) => !hasComment(item, path, commentID))),
@@ -91,3 +141,5 @@ export function createPromptSession(serverScope: string, scope: PromptScope) {
     reset: () => set(DEFAULT_PROMPT, 0),
   };
 }
+
+export type PromptSession = ReturnType<typeof createPromptSession>;

@@ -34,6 +34,10 @@ export type Prompt = readonly PromptPart[];
 
 export const DEFAULT_PROMPT: Prompt = [{ type: "text", content: "", start: 0, end: 0 }];
 
+/** What the field shows of a prompt; places in it are offsets in this text. */
+export const promptText = (prompt: Prompt): string =>
+  prompt.map((part) => (part.type === "image" ? "" : part.content)).join("");
+
 const selectionText = (selection: FileSelection | undefined) =>
   selection &&
   [selection.startLine, selection.startChar, selection.endLine, selection.endChar].join();
