@@ -1,6 +1,7 @@
 import { isRecord } from "../../foundation/values";
 import type { ContextItemInput } from "../../state/prompt/context-items";
 import type { FileSelection } from "../../state/prompt/parts";
+import { selectionFromLines } from "./file-address";
 
 /** A line comment as a message carries it beside its note, for the screens that show it again. */
 export interface CommentMetadata {
@@ -75,7 +76,7 @@ export function parseCommentNote(text: string): CommentNote | undefined {
   const [, line, first = line, last = line, path, comment] = note.exec(text) ?? [];
   if (path === undefined || comment === undefined) return undefined;
   if (first === undefined) return { path, comment };
-  const selection = { startLine: Number(first), startChar: 0, endLine: Number(last), endChar: 0 };
+  const selection = selectionFromLines({ start: Number(first), end: Number(last) });
   return { path, selection, comment };
 }
 

@@ -12,11 +12,23 @@ export function fileAddress(path: string, selection?: FileSelection): string {
   return `file://${encodeFilePath(path)}${lines}`;
 }
 
+export const selectionFromLines = ({
+  start,
+  end,
+}: {
+  start: number;
+  end: number;
+}): FileSelection => ({
+  startLine: start,
+  startChar: 0,
+  endLine: end,
+  endChar: 0,
+});
+
 export function selectionFromFileUrl(url: string): FileSelection | undefined {
   const question = url.indexOf("?");
   if (question < 0) return undefined;
   const query = new URLSearchParams(url.slice(question));
-  const [startLine, endLine] = [Number(query.get("start")), Number(query.get("end"))];
-  if (!Number.isFinite(startLine) || !Number.isFinite(endLine)) return undefined;
-  return { startLine, startChar: 0, endLine, endChar: 0 };
+  const lines = { start: Number(query.get("start")), end: Number(query.get("end")) };
+  return Object.values(lines).every(Number.isFinite) ? selectionFromLines(lines) : undefined;
 }

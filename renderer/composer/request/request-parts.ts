@@ -1,6 +1,6 @@
 import type { FilePart, Part, PromptPart as SentPart } from "../../../platform/agent-server/client";
 import type { PromptContextItem } from "../../state/prompt/context-items";
-import type { FileSelection, Prompt } from "../../state/prompt/parts";
+import { type FileSelection, type Prompt, promptText } from "../../state/prompt/parts";
 import { Identifier } from "../../sync/records/identifier";
 import { getFilename } from "../../sync/requests/path-names";
 import { createCommentMetadata, formatCommentNote, parseCommentMentions } from "./comment-notes";
@@ -16,9 +16,6 @@ interface RequestInput {
   readonly messageID: string;
   readonly sessionDirectory: string;
 }
-
-export const promptText = (prompt: Prompt): string =>
-  prompt.map((part) => (part.type === "image" ? "" : part.content)).join("");
 
 /** The parts that go to the agent server, and the same as the page shows them until it answers. */
 export function buildRequestParts(input: RequestInput) {

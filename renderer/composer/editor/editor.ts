@@ -1,0 +1,143 @@
+import { useParams } from "@solidjs/router";
+import { createEffect, createMemo, createSignal } from "solid-js";
+import { usePrompt } from "../../state/prompt/context";
+import {
+  clonePrompt,
+  DEFAULT_PROMPT,
+  type ImagePromptPart,
+  isPromptEqual,
+  type Prompt,
+  promptText,
+} from "../../state/prompt/parts";
+import { endsField, getCursorPosition, isCaret, selectText, setCursorPosition } from "./caret";
+import { createPill, isNormalizedEditor, layOut, type Pill, parseEditor } from "./layout";
+
+/** Puts nodes in place of the selection, as an edit that the user can undo. */
+function insert(...nodes: (Node | string)[]): boolean {
+  const holder = document.createElement("div");
+  holder.append(...nodes);
+  return document.execCommand("insertHTML", false, holder.innerHTML);
+}
+
+/** Line feeds as the field has them, and none of the invisible spaces of web pages. */
+const cleanText = (text: string) => text.replace(/\r\n?|\v/g, "\n").replaceAll("\u200b", "");
+
+/**
+ * The field of the prompt. What the user does there is written to the prompt of the place on screen, and
+ * what others do to that prompt shows in the field.
+ */
+export function createPromptEditor(input: { onEdit: () => void }) {
+  const prompt = usePrompt();
+  const params = useParams<{ dir: string; id?: string }>();
+  const [field, setField] = createSignal<HTMLElement>();
+  const [isComposing, setComposing] = createSignal(false);
+
+  const wanted = createMemo(() =>
+    clonePrompt(prompt.current()).filter(({ type }) => type !== "image"),
+  );
+  /** What stands in the field, as it was last read or written. */
+  let shown: Prompt = DEFAULT_PROMPT;
+  let shownPlace: string | undefined;
+  let isShowing = false;
+  let lastCaret: number | undefined;
+
+  const images = () =>
+    prompt.current().filter((part): part is ImagePromptPart => part.type === "image");
+
+  function show(editor: HTMLElement, next: Prompt, isSamePlace: boolean) {
+    const isFocused = document.activeElement === editor;
+    // A field that was sent begins anew, and undoing never brings the words of another session.
+    const canUndo = isFocused && isSamePlace && promptText(next) !== "";
+    isShowing = true;
+    if (canUndo) {
+      getSelection()?.selectAllChildren(editor);
+      insert(layOut(next));
+    } else editor.replaceChildren(layOut(next));
+    isShowing = false;
+    shown = next;
+    lastCaret = undefined;
+    if (isFocused) setCursorPosition(editor, prompt.cursor() ?? Number.POSITIVE_INFINITY);
+  }
+
+  createEffect(() => {
+    const [editor, next, place] = [field(), wanted(), `${params.dir}/${params.id}`];
+    // Whatever comes meanwhile is shown after the word.
+    if (!editor || isComposing()) return;
+    const isSamePlace = place === shownPlace;
+    shownPlace = place;
+    if (!isPromptEqual(shown, next) || !isNormalizedEditor(editor)) show(editor, next, isSamePlace);
+  });
+
+  function onInput() {
+    const editor = field();
+    if (!editor || isShowing) return;
+    input.onEdit();
+    shown = parseEditor(editor);
+    const isEmpty = images().length === 0 && /^\n*$/.test(promptText(shown));
+    if (isEmpty) {
+      shown = DEFAULT_PROMPT;
+      if (prompt.dirty()) prompt.reset();
+    } else prompt.set([...shown, ...images()], getCursorPosition(editor));
+  }
+
+  function focus() {
+    field()?.focus();
+  }
+
+  return {
+    field,
+    focus,
+    /** Where the caret is, or would be if the field had the focus. */
+    caret: () => {
+      const editor = field();
+      return (editor && getCursorPosition(editor)) ?? prompt.cursor() ?? 0;
+    },
+    isCaret: () => {
+      const editor = field();
+      return editor !== undefined && isCaret(editor);
+    },
+    /** Input methods tell of their keys in three ways, none of them always. */
+    isImeComposing: (event: KeyboardEvent) =>
+      event.isComposing || isComposing() || event.keyCode === 229,
+    insertText(text: string): boolean {
+      focus();
+      const editor = field();
+      if (!editor) return false;
+      const clean = cleanText(text);
+      return insert(clean.endsWith("\n") && endsField(editor) ? `${clean}\n` : clean);
+    },
+    /** A pill takes the place of the "@" and the letters that the caret stands behind. */
+    insertPill(pill: Pill): boolean {
+      focus();
+      const editor = field();
+      const caret = editor && getCursorPosition(editor);
+      if (!editor || caret === undefined) return false;
+      const [word = ""] = /@\S*$/.exec(promptText(shown).slice(0, caret)) ?? [];
+      if (word) selectText(editor, caret - word.length, caret);
+      return insert(createPill(pill), " ");
+    },
+    events: {
+      ref: setField,
+      onInput,
+      onCompositionStart: () => setComposing(true),
+      onCompositionEnd: () => requestAnimationFrame(() => setComposing(false)),
+      // Formats of their own: a prompt has none.
+      onBeforeInput(event: InputEvent) {
+        if (event.inputType.startsWith("format")) event.preventDefault();
+      },
+      onBlur() {
+        setComposing(false);
+        const editor = field();
+        lastCaret = editor && getCursorPosition(editor);
+      },
+      // A browser puts the caret to the start when it wasn't a click that gave the focus.
+      onFocus() {
+        const editor = field();
+        if (!editor || getCursorPosition(editor) !== 0) return;
+        setCursorPosition(editor, lastCaret ?? prompt.cursor() ?? Number.POSITIVE_INFINITY);
+      },
+    },
+  };
+}
+
+export type PromptEditor = ReturnType<typeof createPromptEditor>;
