@@ -9,7 +9,7 @@ export const stripQueryAndHash = (text: string) => text.replace(/[?#].*$/s, "");
 const stripAfterExtension = (text: string) =>
   text.replace(/^(.*?\.[A-Za-z][A-Za-z0-9]*)[?#].*$/s, "$1");
 
-function decoded(text: string): string {
+export function decoded(text: string): string {
   try {
     return decodeURIComponent(text);
   } catch {

@@ -1,0 +1,139 @@
+import { useParams } from "@solidjs/router";
+import { createSignal, onCleanup, onMount } from "solid-js";
+import type { ChatDrop } from "../../../bridge/companies";
+import { useLanguage } from "../../foundation/language/context";
+import { usePlatform } from "../../foundation/platform/context";
+import { useDialog } from "../../kit/dialog/stack";
+import { showToast } from "../../kit/toast/toast";
+import { usePrompt } from "../../state/prompt/context";
+import { useSDK } from "../../sync/bundles/contexts";
+import type { PromptEditor } from "../editor/editor";
+import { tolvoFileDropPathFromDataTransfer } from "./dragged-path";
+import { appendTolvoChatDropReference, tolvoChatDropReference } from "./reference";
+
+/** What can be given to the agent this way. */
+const TOLVO_CHAT_DROP_EXTENSIONS =
+  "pdf txt csv zip png jpg jpeg webp gif bmp tif tiff heic heif".split(" ");
+
+/** Files from outside, or a file of the company that becomes a pill. */
+export type DragKind = "image" | "@mention";
+
+const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes("Files") ?? false;
+
+/** Files on their way to the agent: chosen, pasted, or dropped anywhere in the window. */
+export function createPromptAttachments(editor: PromptEditor) {
+  const platform = usePlatform();
+  const { directory } = useSDK();
+  const prompt = usePrompt();
+  const dialog = useDialog();
+  const { t } = useLanguage();
+  const params = useParams<{ dir: string; id?: string }>();
+  const [dragged, setDragged] = createSignal<DragKind>();
+  let isOwnFile = false;
+
+  /** Stores one after the other, so that the references stand in the order of the files. */
+  async function attach<Item>(items: readonly Item[], store: (item: Item) => Promise<ChatDrop>) {
+    if (items.length === 0) return;
+    const { dir, id } = params;
+    const draft = prompt.at({ dir, id });
+    let stored = 0;
+    for (const item of items) {
+      try {
+        const reference = tolvoChatDropReference(await store(item));
+        const next = appendTolvoChatDropReference(draft.current(), reference, editor.caret());
+        draft.set(next.prompt, next.caret);
+        stored += 1;
+      } catch (error) {
+        console.warn("A file could not be attached", error);
+      }
+    }
+    if (stored > 0) return;
+    showToast({
+      variant: "error",
+      title: t("prompt.toast.pasteUnsupported.title"),
+      description: t("prompt.toast.pasteUnsupported.description"),
+    });
+  }
+  const attachFiles = (files: readonly File[]) =>
+    attach(files, (file) => platform.saveChatDropFile(directory, file));
+  const attachPaths = (paths: readonly string[]) =>
+    attach(paths, (path) => platform.saveChatDropPath(directory, path));
+
+  async function pick() {
+    const picked = await platform.openFilePickerDialog({
+      multiple: true,
+      directories: true,
+      nativePath: true,
+      title: t("prompt.action.attachFile"),
+      extensions: TOLVO_CHAT_DROP_EXTENSIONS,
+    });
+    await attachPaths([picked ?? []].flat());
+    editor.focus();
+  }
+
+  async function onPaste(event: ClipboardEvent) {
+    const data = event.clipboardData;
+    if (!data) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const text = data.getData("text/plain");
+    const files = [...data.files];
+    // Spreadsheets and word processors add a picture of what they copy.
+    const isFormattedText = text.trim() !== "" && data.types.includes("text/html");
+    if (files.length > 0 && !isFormattedText) return attachFiles(files);
+    if (text) return void editor.insertText(text);
+    const image = await platform.readClipboardImage();
+    if (image) await attachFiles([image]);
+  }
+
+  const listeners = {
+    dragstart(event: DragEvent) {
+      isOwnFile = event.dataTransfer?.getData("text/plain").startsWith("file:") ?? false;
+    },
+    dragend() {
+      isOwnFile = false;
+    },
+    dragover(event: DragEvent) {
+      // Other texts are moved by the browser; other places may take the drop themselves.
+      if (event.defaultPrevented || !(hasFiles(event) || isOwnFile)) return;
+      event.preventDefault();
+      if (!dialog.active) setDragged(isOwnFile ? "@mention" : "image");
+      else if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
+    },
+    dragleave(event: DragEvent) {
+      if (event.relatedTarget === null) setDragged(undefined);
+    },
+    drop(event: DragEvent) {
+      setDragged(undefined);
+      const data = event.dataTransfer;
+      // Each composer of the window hears of it: the first one takes it.
+      if (!data || event.defaultPrevented || !(hasFiles(event) || isOwnFile)) return;
+      event.preventDefault();
+      if (dialog.active) return;
+      const path = tolvoFileDropPathFromDataTransfer(data);
+      if (isOwnFile && path) editor.insertPill({ type: "file", path, content: `@${path}` });
+      else if (path) void attachPaths([path]);
+      else void attachFiles([...data.files]);
+    },
+  };
+  onMount(() => {
+    for (const [type, listener] of Object.entries(listeners)) {
+      document.addEventListener(type, listener as EventListener);
+    }
+  });
+  onCleanup(() => {
+    for (const [type, listener] of Object.entries(listeners)) {
+      document.removeEventListener(type, listener as EventListener);
+    }
+  });
+
+  return {
+    dragged,
+    pick,
+    onPaste,
+    removeImage: (id: string) =>
+      prompt.set(prompt.current().filter((part) => part.type !== "image" || part.id !== id)),
+  };
+}
+
+export type PromptAttachments = ReturnType<typeof createPromptAttachments>;
