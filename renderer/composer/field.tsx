@@ -1,0 +1,132 @@
+import { Show } from "solid-js";
+import { useCommand } from "../foundation/commands/context";
+import { useLanguage } from "../foundation/language/context";
+import { OutlineIcon } from "../kit/icons/outline-icon";
+import { TooltipKeybind } from "../kit/tooltip/tooltip";
+import { usePrompt } from "../state/prompt/context";
+import type { PromptAttachments } from "./attachments/attachments";
+import type { PromptEditor } from "./editor/editor";
+import { createExample, promptPlaceholder } from "./placeholder";
+import type { ComposerState } from "./state";
+
+interface FieldProps {
+  editor: PromptEditor;
+  state: ComposerState;
+  attachments: PromptAttachments;
+  onKeyDown: (event: KeyboardEvent) => void;
+}
+
+/** The text being written, with its two buttons floating below it. */
+export function PromptField(props: FieldProps) {
+  const { t } = useLanguage();
+  const prompt = usePrompt();
+  const { mode, commentCount, isNew, isBeginning } = props.state;
+  const example = createExample(isBeginning);
+  const placeholder = () =>
+    promptPlaceholder({
+      mode: mode(),
+      commentCount: commentCount(),
+      example: isNew() ? t(example()) : undefined,
+      t,
+    });
+  const isShell = () => mode() === "shell";
+
+  /** The empty parts around the text belong to it. */
+  function onMouseDown(event: MouseEvent) {
+    const isOnText = event.target instanceof Node && props.editor.field()?.contains(event.target);
+    if (isOnText || (event.target instanceof Element && event.target.closest("button"))) return;
+    event.preventDefault();
+    props.editor.focus();
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the text box inside is the control
+    <div class="tolvo-prompt-input-body" data-mode={mode()} onMouseDown={onMouseDown}>
+      <div class="tolvo-prompt-input-scroll">
+        {/* biome-ignore lint/a11y/useSemanticElements: a text area can't hold pills */}
+        <div
+          {...props.editor.events}
+          class="tolvo-prompt-input-editor"
+          role="textbox"
+          tabIndex={0}
+          aria-multiline="true"
+          aria-label={placeholder()}
+          contentEditable
+          inputMode="text"
+          autocapitalize={isShell() ? "off" : "sentences"}
+          autocorrect={isShell() ? "off" : "on"}
+          spellcheck={!isShell()}
+          on:keydown={props.onKeyDown}
+          onPaste={(event) => void props.attachments.onPaste(event)}
+        />
+        <Show when={prompt.ready()() && !prompt.dirty()}>
+          <div class="tolvo-prompt-input-placeholder" aria-hidden="true">
+            {placeholder()}
+          </div>
+        </Show>
+      </div>
+      <div class="tolvo-prompt-input-fade" aria-hidden="true" />
+      <AttachButton isOff={isShell()} onClick={() => void props.attachments.pick()} />
+      <SendButton state={props.state} />
+    </div>
+  );
+}
+
+function AttachButton(props: { isOff: boolean; onClick: () => void }) {
+  const { t } = useLanguage();
+  const { keybind } = useCommand();
+  return (
+    <div class="tolvo-prompt-input-corner" data-side="left" data-off={props.isOff ? "" : undefined}>
+      <TooltipKeybind
+        title={t("prompt.action.attachFile")}
+        keybind={keybind("file.attach")}
+        placement="top"
+      >
+        <button
+          type="button"
+          class="tolvo-canon-iconbtn tolvo-prompt-input-attach"
+          data-variant="ghost"
+          data-action="prompt-attach"
+          aria-label={t("prompt.action.attachFile")}
+          disabled={props.isOff}
+          onClick={props.onClick}
+        >
+          <OutlineIcon name="plus" />
+        </button>
+      </TooltipKeybind>
+    </div>
+  );
+}
+
+function SendButton(props: { state: ComposerState }) {
+  const { t } = useLanguage();
+  const { mode, isStopping, isBlank } = props.state;
+  const isOff = () => isBlank() && !isStopping();
+  const label = () => t(isStopping() ? "prompt.action.stop" : "prompt.action.send");
+  const icon = () => {
+    if (isStopping()) return "square";
+    return mode() === "shell" ? "corner-down-left" : "arrow-up";
+  };
+  return (
+    <div class="tolvo-prompt-input-corner" data-side="right">
+      <TooltipKeybind
+        title={label()}
+        keybind={t(isStopping() ? "common.key.esc" : "common.key.enter")}
+        placement="top"
+        disabled={isOff()}
+      >
+        <button
+          type="submit"
+          class="tolvo-canon-send tolvo-prompt-input-submit"
+          data-action="prompt-submit"
+          data-stopping={isStopping() ? "true" : undefined}
+          aria-label={label()}
+          disabled={isOff()}
+          tabIndex={mode() === "shell" ? -1 : undefined}
+        >
+          <OutlineIcon name={icon()} />
+        </button>
+      </TooltipKeybind>
+    </div>
+  );
+}

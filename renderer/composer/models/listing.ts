@@ -1,0 +1,34 @@
+import { groupBy } from "../../foundation/values";
+import type { ListedModel } from "../../state/models/context";
+import { popularProviders } from "../../state/models/providers";
+
+/** The maker's own gateway tells what costs nothing; other providers' prices say little. */
+export const isFree = (providerID: string, cost: ListedModel["cost"]): boolean =>
+  providerID === "ferrolin" && !cost?.input;
+
+export function modelMatches({ name, id, provider }: ListedModel, query: string): boolean {
+  const wanted = query.trim().toLowerCase();
+  return [name, id, provider.name, provider.id].some((text) => text.toLowerCase().includes(wanted));
+}
+
+function providerRank(providerID: string): number {
+  const place = popularProviders.indexOf(providerID);
+  return place < 0 ? popularProviders.length : place;
+}
+
+export const modelSort = (a: ListedModel, b: ListedModel): number =>
+  providerRank(a.provider.id) - providerRank(b.provider.id) ||
+  a.provider.name.localeCompare(b.provider.name) ||
+  a.provider.id.localeCompare(b.provider.id) ||
+  a.name.localeCompare(b.name);
+
+export interface ProviderGroup {
+  readonly provider: ListedModel["provider"];
+  readonly models: readonly ListedModel[];
+}
+
+/** The models under their providers, those that most people use first. */
+export const groupModels = (models: readonly ListedModel[]): ProviderGroup[] =>
+  [...groupBy(models.toSorted(modelSort), ({ provider }) => provider.id).values()].flatMap(
+    ([first, ...others]) => (first ? { provider: first.provider, models: [first, ...others] } : []),
+  );

@@ -1,0 +1,75 @@
+import { createSignal, type ParentProps } from "solid-js";
+import { useLanguage } from "../../foundation/language/context";
+import { announce } from "../../foundation/window-events";
+import { useDialog } from "../../kit/dialog/stack";
+import { TolvoDialog, TolvoDialogMenu } from "../../kit/dialog/tolvo-dialog";
+import { Popover } from "../../kit/popover/popover";
+import { openProviderDialog } from "../../settings/providers/provider-dialog";
+import { ComposerControlButton } from "./control-button";
+import { TolvoModelSelectorList } from "./model-list";
+
+interface ModelSelectorPopoverProps {
+  /** The user is done here, and has not gone elsewhere. */
+  onDone: () => void;
+}
+
+/** The model in use; pressed, it offers the others. */
+export function ModelSelectorPopover(props: ParentProps<ModelSelectorPopoverProps>) {
+  const dialog = useDialog();
+  const [isOpen, setOpen] = createSignal(false);
+  let trigger: HTMLElement | undefined;
+
+  function changeOpen(open: boolean) {
+    setOpen(open);
+    if (open) return;
+    // A press elsewhere has taken the focus there.
+    requestAnimationFrame(() => {
+      if (trigger === document.activeElement) props.onDone();
+    });
+  }
+  const leaveFor = (open: () => void) => () => {
+    changeOpen(false);
+    open();
+  };
+
+  return (
+    <Popover
+      open={isOpen()}
+      onOpenChange={changeOpen}
+      placement="top-start"
+      class="tolvo-canon-menu tolvo-model-popover"
+      triggerAs={ComposerControlButton}
+      triggerProps={{
+        ref: (element) => {
+          trigger = element;
+        },
+      }}
+      trigger={props.children}
+    >
+      <TolvoModelSelectorList
+        onSelect={() => changeOpen(false)}
+        onConnectProvider={leaveFor(() => openProviderDialog(dialog))}
+        onManage={leaveFor(manageModels)}
+      />
+    </Popover>
+  );
+}
+
+const manageModels = () => announce("tolvo-open-settings", { tab: "models" });
+
+/** The same choice as a dialog, for the command of the keyboard and of the palette. */
+export function DialogSelectModel() {
+  const dialog = useDialog();
+  const { t } = useLanguage();
+  return (
+    <TolvoDialog title={t("dialog.model.select.title")} variant="picker">
+      <TolvoDialogMenu class="tolvo-model-popover tolvo-model-dialog-menu">
+        <TolvoModelSelectorList
+          onSelect={dialog.close}
+          onConnectProvider={() => openProviderDialog(dialog)}
+          onManage={manageModels}
+        />
+      </TolvoDialogMenu>
+    </TolvoDialog>
+  );
+}

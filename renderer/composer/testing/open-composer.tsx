@@ -1,0 +1,112 @@
+import type { ParentProps } from "solid-js";
+import type { Agent, Model, Session } from "../../../platform/agent-server/client";
+import { DatabaseProvider, useDatabase } from "../../data/context";
+import { base64Encode } from "../../foundation/base64";
+import { CommandProvider } from "../../foundation/commands/context";
+import { UiI18nBridge } from "../../foundation/language/context";
+import { SettingsProvider } from "../../foundation/settings/context";
+import { DialogProvider } from "../../kit/dialog/stack";
+import { Toast } from "../../kit/toast/toast";
+import { CommentsProvider, useComments } from "../../state/comments/context";
+import { FileProvider } from "../../state/files/context";
+import { LayoutProvider } from "../../state/layout/context";
+import { ModelsProvider } from "../../state/models/context";
+import { LocalProvider } from "../../state/models/local";
+import { PermissionProvider } from "../../state/permissions/context";
+import { PromptProvider, usePrompt } from "../../state/prompt/context";
+import { openState } from "../../state/testing/open-state";
+import { SDKProvider, useSync } from "../../sync/bundles/contexts";
+import { PromptInput, type PromptInputProps } from "../prompt-input";
+import "../../kit/styles/base.css";
+
+export const directory = "/boulangerie";
+export const dir = base64Encode(directory);
+
+export const madeModel = (id: string, name: string, fields: Partial<Model> = {}): Model => ({
+  id,
+  name,
+  capabilities: {
+    input: { text: true, image: true, audio: false, video: false, pdf: true },
+    reasoning: true,
+  },
+  limit: { context: 200_000 },
+  ...fields,
+});
+
+const sonnet = madeModel("claude-sonnet-4-5", "Claude Sonnet 4.5 (latest)", {
+  variants: { low: {}, high: {}, max: {} },
+});
+const agent: Agent = { name: "comptable", mode: "primary" };
+
+export const madeSession = (fields: Partial<Session> = {}): Session => ({
+  id: "ses_1",
+  projectID: "prj",
+  directory,
+  title: "TVA d’octobre",
+  time: { created: 0, updated: 0 },
+  ...fields,
+});
+
+type StateInput = Parameters<typeof openState>[0];
+
+interface ComposerInput extends Pick<StateInput, "answers" | "platform" | "items"> {
+  readonly host: HTMLElement;
+  /** The new-session view when absent. */
+  readonly session?: string | undefined;
+  readonly props?: PromptInputProps;
+}
+
+/** The composer over a server that answers as told, with what tests do to its surroundings. */
+export function openComposer({ host, session, props = {}, answers, ...input }: ComposerInput) {
+  const Folder = (inner: ParentProps) => (
+    <SDKProvider directory={directory}>{inner.children}</SDKProvider>
+  );
+  const Composer = (inner: ParentProps) => (
+    <>
+      {inner.children}
+      <PromptInput {...props} />
+      <Toast.Region />
+    </>
+  );
+  return openState({
+    ...input,
+    host,
+    path: `/${dir}/session${session ? `/${session}` : ""}`,
+    providers: [
+      UiI18nBridge,
+      DialogProvider,
+      SettingsProvider,
+      PermissionProvider,
+      LayoutProvider,
+      ModelsProvider,
+      CommandProvider,
+      Folder,
+      LocalProvider,
+      FileProvider,
+      PromptProvider,
+      DatabaseProvider,
+      CommentsProvider,
+      Composer,
+    ],
+    use: () => ({
+      prompt: usePrompt(),
+      comments: useComments(),
+      database: useDatabase(),
+      sync: useSync(),
+    }),
+    answers: {
+      "provider.list": () => ({
+        all: [
+          { id: "anthropic", name: "Anthropic", source: "api", models: { [sonnet.id]: sonnet } },
+        ],
+        connected: ["anthropic"],
+        default: { anthropic: sonnet.id },
+      }),
+      "app.agents": () => [agent],
+      "session.list": () => [madeSession()],
+      "session.get": () => madeSession(),
+      "session.messages": () => [],
+      ...answers,
+    },
+  });
+}
