@@ -5,13 +5,15 @@ const HomeRoute = lazy(() => import("../layout/start/home"));
 
 const CompanyRoute = lazy(() => import("../layout/company-route/company-route"));
 
+const SessionRoute = lazy(() => import("../session/session-route"));
+
 /** Every address of a window. A screen's code loads with its first visit: name it by `lazy`. */
 export const routes: RouteDefinition[] = [
   { path: "/", component: HomeRoute },
   {
     path: "/:dir",
     component: CompanyRoute,
-    children: [{ path: "/session/:id?", component: () => null }],
+    children: [{ path: "/session/:id?", component: SessionRoute }],
   },
 ];
 

@@ -1,0 +1,81 @@
+import { type Accessor, createEffect, createMemo, on, untrack } from "solid-js";
+import type { WorkScope } from "../../data/work-context/work-context";
+import { latestReviewTarget, opensDeclarations } from "../review/latest-target";
+import type { ReviewState } from "../review/review-state";
+import type { SessionScope } from "../scope/session-scope";
+import type { ShownSession } from "../shown-session";
+import type { AgentCall } from "./calls";
+import { declarationPresentationFormCode } from "./form-code";
+
+interface Following {
+  readonly shown: ShownSession;
+  readonly calls: Accessor<readonly AgentCall[]>;
+  readonly scope: SessionScope;
+  readonly openDeclarations: (periodId: string | null, formCode: string | null) => void;
+}
+
+/** Does once what each call asks of the page. Calls that ended before the session was shown are history. */
+export function actOnAgentCalls({ shown, calls, scope, openDeclarations }: Following): void {
+  let sessionID = shown.id();
+  let liveSince = Date.now();
+  const known = new Set<string>();
+
+  function loadWorkflow(target: WorkScope) {
+    if (!scope.restoring() && !scope.hasWorkflow(target)) void scope.loadWorkflow(target);
+  }
+
+  function act(call: AgentCall) {
+    const { presentation } = call;
+    if (!presentation) return;
+    const { action, component, period_id: periodId, label, kind } = presentation;
+    const period = periodId ? ({ kind: "period", periodId } as const) : undefined;
+    if (opensDeclarations(call)) {
+      if (period) loadWorkflow(period);
+      openDeclarations(periodId ?? null, declarationPresentationFormCode(presentation));
+    } else if (component === "workflow") {
+      loadWorkflow(period ?? { kind: "global" });
+    } else if (action === "set_work_context" && !shown.isChild()) {
+      const next = kind === "global" ? ({ kind } as const) : period;
+      if (!next) return;
+      const chosen = scope.choose(
+        next.kind === "period" ? { ...next, ...(label && { label }) } : next,
+      );
+      void scope.keepWithSession(chosen);
+      if (chosen.kind === "period") loadWorkflow(chosen);
+    }
+  }
+
+  createEffect(
+    on([shown.id, calls], ([id, current]) => {
+      if (id !== sessionID) {
+        sessionID = id;
+        liveSince = Date.now();
+        known.clear();
+      }
+      for (const call of current) {
+        if (call.status !== "completed" || !call.presentation || known.has(call.key)) continue;
+        known.add(call.key);
+        if (call.at === 0 || call.at >= liveSince) untrack(() => act(call));
+      }
+    }),
+  );
+}
+
+/** The review area goes along with what the agent shows. */
+export function showAgentWork({
+  shown,
+  calls,
+  scope,
+  review,
+}: Omit<Following, "openDeclarations"> & { readonly review: ReviewState }): void {
+  const target = createMemo(() =>
+    scope.isCompanySession() ? latestReviewTarget(calls()) : undefined,
+  );
+  const place = createMemo(() => `${shown.id()} ${JSON.stringify(target())}`);
+  createEffect(
+    on(place, () => {
+      const next = target();
+      if (next) review.show(next);
+    }),
+  );
+}

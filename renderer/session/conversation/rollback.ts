@@ -1,0 +1,101 @@
+import { batch, createMemo, createSignal } from "solid-js";
+import type { Session } from "../../../platform/agent-server/client";
+import { extractPromptFromParts } from "../../composer/request/sent-prompt";
+import { useLanguage } from "../../foundation/language/context";
+import { showToast } from "../../kit/toast/toast";
+import { usePrompt } from "../../state/prompt/context";
+import type { Prompt } from "../../state/prompt/parts";
+import { useSDK, useSync } from "../../sync/bundles/contexts";
+import { searchById } from "../../sync/records/sorted";
+import { formatServerError } from "../../sync/requests/server-error";
+import { mergeSession } from "../../sync/stores/session-list";
+import type { ShownSession } from "../shown-session";
+
+const lineOf = (prompt: Prompt) =>
+  prompt
+    .map((part) => (part.type === "image" ? `[image:${part.filename}]` : part.content))
+    .join("")
+    .replace(/\s+/g, " ")
+    .trim();
+
+/**
+ * Takes the conversation back to before one of the user's messages, and brings messages back. The page
+ * changes at once; when the server refuses, all is as it was.
+ */
+export function createRollback(shown: ShownSession) {
+  const { client, directory } = useSDK();
+  const sync = useSync();
+  const prompt = usePrompt();
+  const { t } = useLanguage();
+  const [running, setRunning] = createSignal<{ readonly restored?: string }>();
+
+  const promptOf = (messageID: string) =>
+    extractPromptFromParts(sync.data.part[messageID] ?? [], {
+      directory,
+      attachmentName: t("common.attachment"),
+    });
+
+  function setMarker(sessionID: string, messageID: string | undefined) {
+    const { found, index } = searchById(sync.data.session, sessionID);
+    if (found) sync.set("session", index, "revert", messageID ? { messageID } : undefined);
+  }
+
+  /** Rolls back to a message, which returns to the editor; without one, nothing stays rolled back. */
+  async function moveTo(sessionID: string, messageID: string | undefined, restored?: string) {
+    if (running()) return;
+    const before = {
+      marker: sync.session.get(sessionID)?.revert?.messageID,
+      draft: prompt.current(),
+    };
+    const scope = { dir: shown.dir(), id: sessionID };
+    setRunning({ ...(restored && { restored }) });
+    batch(() => {
+      setMarker(sessionID, messageID);
+      if (messageID) prompt.set(promptOf(messageID), undefined, scope);
+      else prompt.reset(scope);
+    });
+    try {
+      if (shown.statusType() !== "idle") await client.session.abort({ sessionID }).catch(() => {});
+      const { data } = messageID
+        ? await client.session.revert({ sessionID, messageID })
+        : await client.session.unrevert({ sessionID });
+      store(data);
+    } catch (error) {
+      batch(() => {
+        setMarker(sessionID, before.marker);
+        prompt.set(before.draft, undefined, scope);
+      });
+      const description = formatServerError(error, t);
+      showToast({ variant: "error", title: t("common.requestFailed"), description });
+    } finally {
+      setRunning(undefined);
+    }
+  }
+  const store = (session: Session) =>
+    mergeSession({ store: sync.data, setStore: sync.set }, session);
+
+  const rolledBack = createMemo(() => {
+    const marker = shown.info()?.revert?.messageID;
+    if (!marker) return [];
+    return shown
+      .userMessages()
+      .filter(({ id }) => id >= marker)
+      .map(({ id }) => ({ id, text: lineOf(promptOf(id)) || `[${t("common.attachment")}]` }));
+  });
+
+  return {
+    rolledBack,
+    isRunning: () => running() !== undefined,
+    restoring: () => running()?.restored,
+    rollBack: (sessionID: string, messageID: string) => moveTo(sessionID, messageID),
+    /** Brings a message back with all before it; the next one becomes the one to edit. */
+    async restore(messageID: string) {
+      const sessionID = shown.id();
+      if (!sessionID) return;
+      const next = shown.userMessages().find(({ id }) => id > messageID);
+      await moveTo(sessionID, next?.id, messageID);
+    },
+  };
+}
+
+export type Rollback = ReturnType<typeof createRollback>;

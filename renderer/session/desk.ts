@@ -1,0 +1,118 @@
+import { createEffect, onMount } from "solid-js";
+import { useDatabase } from "../data/context";
+import { createSessionWorkflow } from "../data/workflow/session-workflow";
+import { announce } from "../foundation/window-events";
+import { createSimpleContext } from "../kit/context";
+import { createSessionComposerState } from "../timeline/docks/composer-state";
+import { createTimelineScroll } from "../timeline/scroll/timeline-scroll";
+import { createAgentCalls } from "./agent/calls";
+import { tellsWorkflowEffects } from "./agent/effects";
+import { actOnAgentCalls, showAgentWork } from "./agent/follow-agent";
+import { createAgentRequests } from "./ask-agent";
+import { followCompany } from "./company";
+import { createCompanyDock } from "./company-dock";
+import { createMessageWays } from "./conversation/messages";
+import { createRollback } from "./conversation/rollback";
+import { typeIntoPrompt } from "./keyboard";
+import { loadShownSession, refreshTodos } from "./loading";
+import { restoreModelChoice, takePromptFromAddress, takeTabsAlong } from "./new-draft";
+import { createPromptInjection } from "./openers/inject-prompt";
+import { createReviewOpeners } from "./openers/open-review";
+import { createTabOpeners } from "./openers/open-tab";
+import { createParentSession } from "./openers/parent-session";
+import { answerRequests } from "./openers/requests";
+import { createPanes } from "./panes";
+import { createReviewState } from "./review/review-state";
+import { createSessionScope } from "./scope/session-scope";
+import { createShownSession } from "./shown-session";
+import { createPanelTabs } from "./side-panel/panel-tabs";
+
+/**
+ * Everything that a session's screens share, and all that the page does by itself. It stays while the
+ * route goes from one session of the company to another.
+ */
+export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimpleContext({
+  name: "SessionDesk",
+  gate: false,
+  init: () => {
+    const database = useDatabase();
+    const shown = createShownSession();
+    const panes = createPanes(shown);
+    const prompt = createPromptFocus(shown.id);
+
+    takePromptFromAddress(shown);
+    takeTabsAlong(shown);
+
+    const panelTabs = createPanelTabs(shown, panes);
+    const calls = createAgentCalls(shown);
+    const review = createReviewState(shown);
+    const scope = createSessionScope(shown, followCompany());
+    const workflow = createSessionWorkflow(database, {
+      ...scope,
+      activeReviewTarget: () => (review.target()?.kind === "plan" ? "__workflow__" : null),
+      latestWorkflowEffects: () => tellsWorkflowEffects(calls(), scope.selectedPeriodId()),
+    });
+
+    const handToParent = createParentSession(shown);
+    const tabs = createTabOpeners(shown, panes, handToParent);
+    const reviews = createReviewOpeners({ shown, panes, review, scope, handToParent });
+    const requests = createAgentRequests();
+    const askAgent = createPromptInjection(shown, scope, requests);
+
+    const docks = createSessionComposerState();
+    const scroll = createTimelineScroll();
+    const messages = createMessageWays(shown, scroll);
+    const rollback = createRollback(shown);
+    const companyDock = createCompanyDock({
+      shown,
+      panes,
+      review,
+      workflow,
+      calls,
+      openers: reviews,
+    });
+
+    restoreModelChoice(shown);
+    loadShownSession(shown);
+    refreshTodos(shown, docks.blocked);
+    actOnAgentCalls({ shown, calls, scope, openDeclarations: reviews.openDeclarations });
+    showAgentWork({ shown, calls, scope, review });
+    answerRequests({ shown, scope, tabs, review: reviews, handToParent, askAgent });
+    typeIntoPrompt(prompt.focus, docks.blocked);
+    onMount(() => announce("tolvo-route-content-ready"));
+
+    return {
+      shown,
+      panes,
+      panelTabs,
+      prompt,
+      calls,
+      review,
+      scope,
+      workflow,
+      ...tabs,
+      ...reviews,
+      requests,
+      askAgent,
+      docks,
+      scroll,
+      messages,
+      rollback,
+      companyDock,
+    };
+  },
+});
+
+function createPromptFocus(sessionID: () => string | undefined) {
+  let field: HTMLElement | undefined;
+  const focus = () => field?.focus();
+  createEffect(() => {
+    if (!sessionID()) requestAnimationFrame(focus);
+  });
+  return {
+    focus,
+    ref: (element: HTMLElement) => {
+      field = element;
+    },
+  };
+}

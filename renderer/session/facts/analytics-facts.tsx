@@ -1,0 +1,49 @@
+import { createEffect, createMemo, Show } from "solid-js";
+import { readFrontmatter } from "../../analytics/files/frontmatter";
+import { PlaceState } from "../../kit/place-state/place-state";
+import { useFile } from "../../state/files/context";
+import { getFilename } from "../../sync/requests/path-names";
+import { FactSheet } from "./fact-sheet";
+
+export interface AnalyticsScreenProps {
+  /** Of the view's file, below the company's folder. */
+  readonly path: string;
+}
+
+/** What a view's file says of itself. */
+export function AnalyticsFacts(props: AnalyticsScreenProps) {
+  const file = useFile();
+  createEffect(() => void file.load(props.path));
+  const state = () => file.get(props.path);
+  const header = createMemo(() => {
+    const content = state()?.content?.content;
+    if (content === undefined) return undefined;
+    try {
+      return readFrontmatter(content);
+    } catch {
+      // Its name is all that a file with a broken header tells.
+      return { title: getFilename(props.path), folder: undefined };
+    }
+  });
+  return (
+    <Show
+      when={header()}
+      fallback={
+        <PlaceState
+          state={state()?.error ? "failed" : "waiting"}
+          message={state()?.error ?? "Chargement..."}
+        />
+      }
+    >
+      {(told) => (
+        <FactSheet
+          title={told().title}
+          facts={[
+            ["Dossier", told().folder],
+            ["Fichier", props.path],
+          ]}
+        />
+      )}
+    </Show>
+  );
+}

@@ -1,0 +1,79 @@
+import { For, Match, Show, Switch } from "solid-js";
+import { blockingTitles } from "../../../platform/accounting/records/blockings";
+import { natureLabel } from "../../../platform/accounting/records/labels";
+import { useDatabase } from "../../data/context";
+import { PlaceState } from "../../kit/place-state/place-state";
+import { formatAmount } from "../../tables/amount";
+import { formatDisplay } from "../../tables/date-field/days";
+import { CsvViewer } from "../../viewers/csv/csv-viewer";
+import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
+import { FactSheet } from "./fact-sheet";
+
+export interface PieceScreenProps {
+  readonly docId: string;
+  /** The piece's file, where it is a PDF. */
+  readonly pdfDataUrl: string;
+  /** The same for a table. */
+  readonly csvSource: string;
+  readonly sourceLoadState: "ready" | "pending" | "error";
+  readonly onDeleted: () => void;
+}
+
+/** What the books know of a piece, over the piece itself. */
+export function PieceFacts(props: PieceScreenProps) {
+  const database = useDatabase();
+  const detail = () => database.documentDetail(props.docId);
+  const date = (value: string | null | undefined) => value && formatDisplay(value);
+  return (
+    <Switch fallback={<PlaceState state="waiting" message="Chargement..." />}>
+      <Match when={detail()?.document}>
+        {(piece) => (
+          <div data-component="piece-facts">
+            <FactSheet
+              title={
+                detail()?.source_file?.filename ?? piece().label ?? natureLabel(piece().nature)
+              }
+              note={natureLabel(piece().nature)}
+              facts={[
+                ["Tiers", detail()?.third_party?.name],
+                ["Date", date(piece().doc_date)],
+                ["Échéance", date(piece().due_date)],
+                ["Montant", piece().amount === null ? null : `${formatAmount(piece().amount)} €`],
+              ]}
+            >
+              <Show when={piece().blocking_reasons.length > 0}>
+                <ul data-slot="fact-list">
+                  <For each={piece().blocking_reasons}>
+                    {({ code, kind, message, description }) => (
+                      <li>
+                        <span data-slot="fact-text">
+                          {blockingTitles[code]}
+                          <small>{message ?? description}</small>
+                        </span>
+                        <span
+                          class="tolvo-canon-badge"
+                          data-tone={kind === "hard" ? "critical" : "warning"}
+                        >
+                          À traiter
+                        </span>
+                      </li>
+                    )}
+                  </For>
+                </ul>
+              </Show>
+            </FactSheet>
+            <Show when={props.pdfDataUrl}>
+              <PdfViewer src={props.pdfDataUrl} />
+            </Show>
+            <Show when={props.csvSource}>
+              <CsvViewer source={props.csvSource} path={detail()?.source_file?.filename ?? ""} />
+            </Show>
+          </div>
+        )}
+      </Match>
+      <Match when={detail()?.error}>
+        <PlaceState state="failed" title="Pièce illisible" message={detail()?.error} />
+      </Match>
+    </Switch>
+  );
+}

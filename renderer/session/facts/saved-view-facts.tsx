@@ -1,0 +1,31 @@
+import { createEffect, createMemo } from "solid-js";
+import { useDatabase } from "../../data/context";
+import { viewKey } from "../../data/queries/views";
+import type { ViewFilters } from "../../data/tabs";
+import { FactSheet } from "./fact-sheet";
+import { ViewFacts } from "./view-facts";
+
+export interface SavedViewScreenProps {
+  readonly name: string;
+  readonly title: string;
+  readonly filters: ViewFilters;
+}
+
+/** A saved view of the books, read anew whenever they change. */
+export function SavedViewFacts(props: SavedViewScreenProps) {
+  const database = useDatabase();
+  const data = () => database.viewData(viewKey(props.name, props.filters));
+  createEffect(() => void database.loadView(props.name, props.filters));
+  const rows = createMemo(() => {
+    const { columns = [], rows: values = [] } = data() ?? {};
+    return values.map((row) =>
+      Object.fromEntries(columns.map((name, index) => [name, row[index]])),
+    );
+  });
+  return (
+    <div data-component="view-facts">
+      <FactSheet title={props.title} note={Object.values(props.filters).join(" · ")} />
+      <ViewFacts columns={data()?.columns ?? []} rows={rows()} error={data()?.error} />
+    </div>
+  );
+}

@@ -1,0 +1,48 @@
+import { createMemo, Show } from "solid-js";
+import type { Fields } from "../../foundation/values";
+import { PlaceState } from "../../kit/place-state/place-state";
+import { formatAmount } from "../../tables/amount";
+import type { DataTableColumn } from "../../tables/data-table/columns";
+import { formatDisplay } from "../../tables/date-field/days";
+import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
+import { cellOf, type TableRow } from "../../tables/row";
+
+const isAmount = (name: string) => /amount|debit|credit|solde|balance|montant|total/i.test(name);
+const titleOf = (name: string) => {
+  const words = name.replaceAll("_", " ");
+  return words.charAt(0).toUpperCase() + words.slice(1);
+};
+
+const columnOf = (name: string): DataTableColumn => ({
+  key: name,
+  label: titleOf(name),
+  ...(isAmount(name) && { align: "right" as const }),
+  render: (row) => {
+    const value = cellOf(row, name);
+    if (value === null || value === "") return <span class="tolvo-table-none">—</span>;
+    if (isAmount(name)) return formatAmount(value) || String(value);
+    return typeof value === "object" ? JSON.stringify(value) : formatDisplay(String(value));
+  },
+});
+
+/** A view of the books as a plain table. */
+export function ViewFacts(props: {
+  columns: readonly string[];
+  rows: readonly Fields[];
+  error?: string | undefined;
+}) {
+  const columns = createMemo(() => props.columns.map(columnOf));
+  return (
+    <Show
+      when={!props.error}
+      fallback={<PlaceState state="failed" title="Vue illisible" message={props.error} />}
+    >
+      <TolvoLocalDataTable
+        rows={props.rows as readonly TableRow[]}
+        columns={columns()}
+        countLabel="ligne"
+        emptyMessage="Aucune donnée"
+      />
+    </Show>
+  );
+}

@@ -1,0 +1,35 @@
+import { onCleanup, onMount } from "solid-js";
+import { useDialog } from "../kit/dialog/stack";
+
+const FIELDS = "input, textarea, select, button";
+/** Letters find their rows. */
+const LISTS = '[role="tree"], [role="menu"], [role="listbox"], [role="tablist"]';
+
+const takesKeys = (element: EventTarget | null | undefined) =>
+  element instanceof HTMLElement &&
+  (element.isContentEditable || element.matches(FIELDS) || element.closest(LISTS) !== null);
+const isGuarded = (element: EventTarget | null | undefined) =>
+  element instanceof Element && element.closest("[data-prevent-autofocus]") !== null;
+
+/** The element that has the focus, also inside the viewers' own trees. */
+function focusedElement(): Element | null {
+  let focused = document.activeElement;
+  while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;
+  return focused;
+}
+
+/** What is typed beside all fields goes to the prompt. */
+export function typeIntoPrompt(focusPrompt: () => void, isBlocked: () => boolean): void {
+  const dialog = useDialog();
+
+  function onKeyDown(event: KeyboardEvent) {
+    const path = event.composedPath();
+    const focused = focusedElement();
+    if (path.some(isGuarded) || takesKeys(path[0])) return;
+    if (isGuarded(focused) || takesKeys(focused) || dialog.active) return;
+    const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
+    if (isTyped && !isBlocked()) focusPrompt();
+  }
+  onMount(() => document.addEventListener("keydown", onKeyDown));
+  onCleanup(() => document.removeEventListener("keydown", onKeyDown));
+}

@@ -1,0 +1,76 @@
+import { useSearchParams } from "@solidjs/router";
+import { createEffect, on } from "solid-js";
+import { useFile } from "../state/files/context";
+import { useLayout } from "../state/layout/context";
+import { useLocal } from "../state/models/local";
+import { usePrompt } from "../state/prompt/context";
+import { canonicalTab } from "../state/tabs/session-tabs";
+import type { ShownSession } from "./shown-session";
+
+const HANDOFF_MS = 60_000;
+
+/** A link may bring the first prompt of a new session: it is put into the draft and leaves the address. */
+export function takePromptFromAddress(shown: ShownSession): void {
+  const [search, setSearch] = useSearchParams<{ prompt?: string }>();
+  const prompt = usePrompt();
+  createEffect(() => {
+    const content = search.prompt;
+    if (shown.id() || !content || !prompt.ready()()) return;
+    prompt.set([{ type: "text", content, start: 0, end: content.length }], content.length);
+    setSearch({ prompt: undefined }, { replace: true });
+  });
+}
+
+/** The tabs that were opened before the session began go along into it. */
+export function takeTabsAlong(shown: ShownSession): void {
+  const { handoff, tabs: tabsOf } = useLayout();
+  const file = useFile();
+  const before = tabsOf(shown.workspaceKey);
+
+  createEffect(
+    on(
+      shown.id,
+      (id, earlier) => {
+        const record = handoff.tabs();
+        if (!id || earlier || !record) return;
+        const isLate = Date.now() - record.at > HANDOFF_MS;
+        if (record.id !== id && !isLate) return;
+        handoff.clearTabs();
+        if (isLate || record.dir !== shown.dir()) return;
+
+        const { all, active } = before.tabs();
+        const own = shown.tabs();
+        if ((all.length === 0 && !active) || own.all().length > 0 || own.active()) return;
+        own.setAll(all);
+        const chosen = active && canonicalTab(file, active);
+        own.setActive(chosen && all.includes(chosen) ? chosen : own.all()[0]);
+        before.setAll([]);
+        before.setActive(undefined);
+      },
+      { defer: true },
+    ),
+  );
+}
+
+/** A session goes on with the agent and the model that answered last. */
+export function restoreModelChoice(shown: ShownSession): void {
+  const local = useLocal();
+  createEffect(
+    on(
+      () => shown.lastUserMessage()?.id,
+      () => {
+        const message = shown.lastUserMessage();
+        if (message) local.session.restore(message);
+      },
+    ),
+  );
+  createEffect(
+    on(
+      shown.id,
+      (id, earlier) => {
+        if (!id && earlier) local.session.reset();
+      },
+      { defer: true },
+    ),
+  );
+}

@@ -1,0 +1,39 @@
+import { useLanguage } from "../../foundation/language/context";
+import { showToast } from "../../kit/toast/toast";
+import { formatServerError } from "../../sync/requests/server-error";
+import type { AgentRequests } from "../ask-agent";
+import type { SessionScope } from "../scope/session-scope";
+import type { ShownSession } from "../shown-session";
+
+/** Hands the agent what another screen wrote for it, in the session on screen or in a new one. */
+export function createPromptInjection(
+  shown: ShownSession,
+  scope: SessionScope,
+  requests: AgentRequests,
+) {
+  const { t } = useLanguage();
+
+  async function send(text: string, periodId: string | null): Promise<boolean> {
+    const sessionID = shown.id();
+    if (!text) return false;
+    if (!sessionID) return requests.inNewSession(text, periodId);
+    if (periodId && !shown.isChild()) {
+      const chosen = scope.choose({ kind: "period", periodId });
+      // The agent must not work on another period than the request means.
+      await scope.keepWithSession(chosen);
+      if (!(await scope.tellTools(chosen))) return false;
+    }
+    return requests.inSession(sessionID, text);
+  }
+
+  return async function askAgent(prompt: string, periodId: string | null): Promise<void> {
+    const failed = (description: string) =>
+      showToast({ variant: "error", title: "Envoi impossible", description });
+    try {
+      const sent = await send(prompt.trim(), periodId);
+      if (!sent) failed("Session, agent ou modèle indisponible.");
+    } catch (error) {
+      failed(formatServerError(error, t));
+    }
+  };
+}

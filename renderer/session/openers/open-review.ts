@@ -1,0 +1,54 @@
+import type { WorkScope } from "../../data/work-context/work-context";
+import type { Panes } from "../panes";
+import type { ReviewState } from "../review/review-state";
+import { parseReviewTarget, type ReviewTarget } from "../review/target";
+import type { SessionScope } from "../scope/session-scope";
+import type { ShownSession } from "../shown-session";
+import type { HandToParent } from "./parent-session";
+
+interface ReviewPlace {
+  readonly shown: ShownSession;
+  readonly panes: Panes;
+  readonly review: ReviewState;
+  readonly scope: SessionScope;
+  readonly handToParent: HandToParent;
+}
+
+/** Opens the review area on what other screens and the user ask for. */
+export function createReviewOpeners({ shown, panes, review, scope, handToParent }: ReviewPlace) {
+  function show(target: ReviewTarget) {
+    panes.openPanel();
+    panes.showInNarrow("changes");
+    shown.tabs().setActive("review");
+    review.show(target);
+  }
+
+  function openReview(target: string) {
+    if (!handToParent({ type: "review", target })) show(parseReviewTarget(target));
+  }
+
+  function openWorkflow() {
+    openReview("__workflow__");
+    if (!shown.isChild()) void scope.loadWorkflow(scope.context());
+  }
+
+  /** Works on a period, or on the whole company, and shows what there is to do. */
+  async function openScope(next: WorkScope) {
+    await scope.switchTo(next);
+    review.show({ kind: "plan" });
+  }
+
+  async function openDeclarations(periodId: string | null, formCode: string | null) {
+    if (handToParent({ type: "declarations", periodId, formCode })) return;
+    show({ kind: "plan" });
+    review.focusDeclarations(periodId ?? scope.selectedPeriodId(), formCode);
+    if (!periodId) return void scope.loadWorkflow(scope.context());
+    await scope.switchTo({ kind: "period", periodId });
+    // The agent's work may have been shown meanwhile.
+    review.setActivityTab("declarations");
+  }
+
+  return { openReview, openWorkflow, openScope, openDeclarations };
+}
+
+export type ReviewOpeners = ReturnType<typeof createReviewOpeners>;

@@ -1,0 +1,65 @@
+import { useDatabase } from "../../data/context";
+import { analyticsFromTab, docFromTab, docTab } from "../../data/tabs";
+import { announce } from "../../foundation/window-events";
+import { useFile } from "../../state/files/context";
+import { canonicalTab } from "../../state/tabs/session-tabs";
+import type { Panes } from "../panes";
+import type { ShownSession } from "../shown-session";
+import type { HandToParent } from "./parent-session";
+
+/** The piece's screen has to be there before it can go to one of its sections. */
+const SECTION_DELAY_MS = 250;
+
+const PIECE = "document://";
+export const pieceOfAddress = (address: string) =>
+  address.startsWith(PIECE) ? address.slice(PIECE.length) : undefined;
+
+/** Opens tabs in the side panel; for a sub-agent's session, in that of its parent. */
+export function createTabOpeners(shown: ShownSession, panes: Panes, handToParent: HandToParent) {
+  const database = useDatabase();
+  const file = useFile();
+
+  const addressOf = (tab: string) => docFromTab(tab)?.url;
+
+  function openTab(asked: string) {
+    if (handToParent({ type: "tab", tab: asked })) return;
+    const tab = canonicalTab(file, asked);
+    const address = addressOf(tab);
+    // A piece has one tab, whatever it was called when it was opened.
+    const open =
+      address &&
+      shown
+        .tabs()
+        .all()
+        .find((other) => addressOf(other) === address);
+    void shown.tabs().open(open || tab);
+    panes.openPanel();
+  }
+
+  async function openPiece(docId: string, section?: string) {
+    if (handToParent({ type: "document", docID: docId, ...(section && { section }) })) return;
+    const session = shown.sessionKey();
+    await database.loadDocument(docId);
+    // Whoever went on to another session doesn't want it there.
+    if (shown.sessionKey() !== session) return;
+    const { document, source_file } = database.documentDetail(docId) ?? {};
+    openTab(docTab(PIECE + docId, source_file?.filename ?? document?.id ?? "Document"));
+    if (!section) return;
+    setTimeout(
+      () => announce("tolvo-document-focus-section", { doc_id: docId, section }),
+      SECTION_DELAY_MS,
+    );
+  }
+
+  /** Events name a view by its whole path, tabs by the one below the company's folder. */
+  function closeView(path: string) {
+    for (const tab of shown.tabs().all()) {
+      const open = analyticsFromTab(tab)?.path;
+      if (open && (path === open || path.endsWith(`/${open}`))) shown.tabs().close(tab);
+    }
+  }
+
+  return { openTab, openPiece, closeView };
+}
+
+export type TabOpeners = ReturnType<typeof createTabOpeners>;

@@ -1,0 +1,119 @@
+import { Match, Show, Switch } from "solid-js";
+import { PromptInput } from "../composer/prompt-input";
+import { useLanguage } from "../foundation/language/context";
+import { RadioGroup } from "../kit/radio-group/radio-group";
+import { ResizeHandle } from "../kit/resize-handle/resize-handle";
+import { TolvoRouteLoadingState } from "../layout/loading-state/loading-state";
+import { SessionComposerRegion } from "../timeline/docks/composer-region";
+import { MessageTimeline } from "../timeline/message-timeline";
+import { useSessionDesk } from "./desk";
+import { SessionHeader } from "./header/session-header";
+import { ReviewArea } from "./review/review-area";
+import { SessionSidePanel } from "./side-panel/side-panel";
+import { TolvoNewSessionView } from "./start/start-view";
+import "./page.css";
+
+/** The conversation with its prompt, and the side panel with what it is about. */
+export function SessionPage() {
+  const { shown, panes } = useSessionDesk();
+  const isStill = () => (panes.isStill() ? "" : undefined);
+  const width = () => (panes.isPanelOpen() ? `${panes.width()}px` : "100%");
+  return (
+    <div data-component="session-page">
+      <SessionHeader />
+      <Show when={!panes.isWide() && shown.id()}>
+        <NarrowPanes />
+      </Show>
+      <div data-slot="session-panes">
+        <div data-slot="session-column" data-still={isStill()} style={{ width: width() }}>
+          <Content />
+          <Prompt />
+          <Show when={panes.isPanelOpen()}>
+            <div data-slot="session-edge" onPointerDown={panes.sizing.start}>
+              <ResizeHandle
+                direction="horizontal"
+                size={panes.width()}
+                min={window.innerWidth * 0.3}
+                max={window.innerWidth * 0.7}
+                onResize={panes.resize}
+              />
+            </div>
+          </Show>
+        </div>
+        <Show when={panes.isWide()}>
+          <SessionSidePanel />
+        </Show>
+      </div>
+    </div>
+  );
+}
+
+function Content() {
+  const { shown, panes, scroll, messages, rollback } = useSessionDesk();
+  const isReviewing = () => !panes.isWide() && panes.narrowPane() === "changes";
+  const revert = ({ sessionID, messageID }: { sessionID: string; messageID: string }) =>
+    rollback.rollBack(sessionID, messageID);
+  return (
+    <Switch fallback={<TolvoRouteLoadingState label="Chargement de la session..." />}>
+      <Match when={!shown.id()}>
+        <TolvoNewSessionView />
+      </Match>
+      <Match when={isReviewing()}>
+        <ReviewArea />
+      </Match>
+      <Match when={shown.messagesReady()}>
+        <MessageTimeline
+          userMessages={shown.visibleUserMessages()}
+          scroll={scroll}
+          actions={{ revert }}
+          onNearStart={messages.loadOlder}
+        />
+      </Match>
+    </Switch>
+  );
+}
+
+function Prompt() {
+  const { shown, docks, scroll, companyDock, rollback, prompt } = useSessionDesk();
+  const rolledBack = () => {
+    const items = rollback.rolledBack();
+    if (items.length === 0) return undefined;
+    return {
+      items,
+      restoring: rollback.restoring(),
+      disabled: rollback.isRunning(),
+      onRestore: rollback.restore,
+    };
+  };
+  return (
+    <SessionComposerRegion
+      state={docks}
+      ready={shown.messagesReady()}
+      onResponseSubmit={scroll.resume}
+      tolvoDock={companyDock}
+      revert={rolledBack()}
+    >
+      <PromptInput ref={prompt.ref} onSubmit={scroll.resume} />
+    </SessionComposerRegion>
+  );
+}
+
+/** Narrow windows show the conversation or the review. */
+function NarrowPanes() {
+  const { panes, scope } = useSessionDesk();
+  const { t } = useLanguage();
+  const labels = {
+    session: () => t("session.tab.session"),
+    changes: () => (scope.isCompanySession() ? "Activités" : t("session.review.change.other")),
+  };
+  return (
+    <div data-slot="session-narrow-tabs">
+      <RadioGroup
+        options={["session", "changes"] as const}
+        current={panes.narrowPane()}
+        label={(pane) => labels[pane]()}
+        onSelect={(pane) => pane && panes.showInNarrow(pane)}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,56 @@
+import { createComputed, createSignal, on, onCleanup } from "solid-js";
+import { useLayout } from "../state/layout/context";
+import { createSizing } from "../state/tabs/sizing";
+import type { ShownSession } from "./shown-session";
+
+const wide = matchMedia("(min-width: 768px)");
+
+/** The session's column and the side panel beside it; narrow windows show one of them at a time. */
+export function createPanes(shown: ShownSession) {
+  const layout = useLayout();
+  const sizing = createSizing();
+  const [isWide, setWide] = createSignal(wide.matches);
+  const onWidth = () => setWide(wide.matches);
+  wide.addEventListener("change", onWidth);
+  onCleanup(() => wide.removeEventListener("change", onWidth));
+
+  const [narrowPane, showInNarrow] = createSignal<"session" | "changes">("session");
+  const { reviewPanel } = shown.view();
+  const isPanelOpen = () => isWide() && (shown.isChild() || reviewPanel.opened());
+
+  // The panel opens at once: only dragging and other changes of width are animated.
+  const [snaps, setSnaps] = createSignal(false);
+  let frame = 0;
+  createComputed(
+    on(
+      isPanelOpen,
+      () => {
+        cancelAnimationFrame(frame);
+        setSnaps(true);
+        frame = requestAnimationFrame(() => setSnaps(false));
+      },
+      { defer: true },
+    ),
+  );
+  onCleanup(() => cancelAnimationFrame(frame));
+
+  return {
+    isWide,
+    isPanelOpen,
+    isCentred: () => isWide() && !isPanelOpen(),
+    isStill: () => snaps() || sizing.active(),
+    sizing,
+    width: () => layout.session.width(),
+    resize(width: number) {
+      sizing.touch();
+      layout.session.resize(width);
+    },
+    narrowPane,
+    showInNarrow,
+    openPanel() {
+      if (!reviewPanel.opened()) reviewPanel.open();
+    },
+  };
+}
+
+export type Panes = ReturnType<typeof createPanes>;

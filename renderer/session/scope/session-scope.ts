@@ -1,0 +1,202 @@
+import { type Accessor, batch, createEffect, createSignal, on, onCleanup, untrack } from "solid-js";
+import { useDatabase } from "../../data/context";
+import {
+  resolveTolvoWorkflowContextSync,
+  type WorkContext,
+  type WorkScope,
+} from "../../data/work-context/work-context";
+import { hasTolvoWorkflowSnapshot } from "../../data/workflow/snapshot";
+import { useLanguage } from "../../foundation/language/context";
+import { announce, listen } from "../../foundation/window-events";
+import { showToast } from "../../kit/toast/toast";
+import { useSync } from "../../sync/bundles/contexts";
+import { formatServerError } from "../../sync/requests/server-error";
+import type { ShownSession } from "../shown-session";
+import { createStoredScope } from "./stored-scope";
+import { resolveWorkContext, sameWorkContext } from "./work-context";
+
+const wholeCompany: WorkContext = { kind: "global" };
+
+/** What the session on screen works on, kept in step with its records and with the accounting tools. */
+export function createSessionScope(
+  shown: ShownSession,
+  company: Accessor<string | null | undefined>,
+) {
+  const database = useDatabase();
+  const { data } = useSync();
+  const { t } = useLanguage();
+  const stored = createStoredScope();
+
+  /** The scope, and the session that it was found for; the next session's takes a moment to be known. */
+  const [held, hold] = createSignal<{ sessionID?: string; context: WorkContext }>({
+    context: wholeCompany,
+  });
+  const context = () => held().context;
+  const isFound = () => held().sessionID === shown.id();
+  const isCompanySession = () => typeof company() === "string";
+
+  // First of all: what is read from now on is read for this session.
+  createEffect(() => database.bindWorkflowSession(shown.id() ?? null));
+
+  const [restoring, setRestoring] = createSignal(true);
+  const [awaitsSession, setAwaitsSession] = createSignal(false);
+  /** Goes up with each restoring and each choice: what began before has nothing more to say. */
+  let turn = 0;
+
+  function take(requested: WorkContext): WorkContext {
+    const resolved = resolveWorkContext(requested, untrack(database.workContextOptions));
+    batch(() => {
+      hold({ ...(shown.id() && { sessionID: shown.id() }), context: resolved });
+      database.setCurrentWorkContext(resolved);
+      database.persistInventoryPeriodId(resolved.kind === "period" ? resolved.periodId : null);
+    });
+    return resolved;
+  }
+
+  /** Makes it the session's own, also for its next opening. */
+  function choose(requested: WorkContext): WorkContext {
+    turn++;
+    const resolved = take(requested);
+    setRestoring(false);
+    const sessionID = shown.id();
+    if (sessionID) stored.keepLocally(sessionID, resolved);
+    return resolved;
+  }
+
+  /** Fails after its own notice, for those who can't go on without. */
+  async function keepWithSession(chosen: WorkContext): Promise<void> {
+    const sessionID = shown.id();
+    if (sessionID) await stored.keepWithSession(sessionID, chosen);
+  }
+
+  async function tellTools(scope: WorkScope): Promise<boolean> {
+    try {
+      await database.ensureRemoteWorkContextSynced(scope, { sessionId: shown.id() ?? null });
+      return true;
+    } catch (error) {
+      const description = formatServerError(error, t);
+      showToast({ variant: "error", title: "Contexte MCP non synchronise", description });
+      return false;
+    }
+  }
+
+  const snapshotOf = (scope: WorkScope) =>
+    untrack(() =>
+      scope.kind === "period"
+        ? database.workflowDataForPeriod(scope.periodId)
+        : database.globalWorkflowData(),
+    );
+  const loadWorkflow = (scope: WorkScope) =>
+    scope.kind === "period"
+      ? database.loadInventory(scope.periodId)
+      : database.loadGlobalWorkflowSummary();
+
+  /** The user's choice. A sub-agent's session keeps the scope of its parent. */
+  async function switchTo(next: WorkScope): Promise<void> {
+    if (shown.isChild()) return;
+    const { shouldSyncMcpContext, shouldLoadWorkflow } = resolveTolvoWorkflowContextSync(
+      untrack(context),
+      next,
+      hasTolvoWorkflowSnapshot(snapshotOf(next)),
+    );
+    const chosen = choose(next);
+    const own = turn;
+    await keepWithSession(chosen).catch(() => {});
+    if (own !== turn) return;
+    if (shouldSyncMcpContext && !(await tellTools(chosen))) return;
+    if (shouldLoadWorkflow) await loadWorkflow(chosen);
+  }
+
+  async function restore(isCurrent: () => boolean): Promise<void> {
+    if (company() === undefined) return;
+    if (company() === null) return void take(wholeCompany);
+    const found = stored.read(shown.id());
+    setAwaitsSession(found.status === "pending");
+    if (found.status === "pending") return;
+    const restored = take(found.status === "resolved" ? found.context : wholeCompany);
+    void keepWithSession(restored);
+    if (!(await tellTools(restored)) || !isCurrent()) return;
+    await database.loadWorkContextOptions();
+    if (!isCurrent()) return;
+    // Now its name and days are known.
+    await loadWorkflow(take(restored));
+  }
+  createEffect(
+    on(
+      [
+        shown.id,
+        company,
+        () => shown.info()?.id,
+        shown.parentID,
+        () => awaitsSession() && data.session.length,
+      ],
+      () => {
+        const own = ++turn;
+        setRestoring(true);
+        void restore(() => own === turn).finally(() => {
+          if (own === turn) setRestoring(false);
+        });
+      },
+    ),
+  );
+
+  // A period that is no more leaves the data layer with the whole company.
+  createEffect(() => {
+    const current = database.currentWorkContext();
+    if (restoring() || !isFound()) return;
+    untrack(() => {
+      const resolved = resolveWorkContext(current, database.workContextOptions());
+      if (!sameWorkContext(resolved, context())) void keepWithSession(choose(resolved));
+    });
+  });
+
+  createEffect(() => {
+    const { sessionID, context } = held();
+    if (sessionID && isFound())
+      announce("tolvo-work-context-changed", { sessionId: sessionID, context });
+  });
+
+  async function refresh(): Promise<void> {
+    const current = database.currentWorkContext();
+    const sessionId = shown.id() ?? null;
+    try {
+      await database.ensureRemoteWorkContextSynced(current, { sessionId });
+    } catch {
+      return;
+    }
+    await database.loadWorkContextOptions({ includeClosed: true, force: true });
+    await loadWorkflow(database.currentWorkContext());
+  }
+  onCleanup(
+    listen("tolvo-db-changed", (news) => {
+      if (news?.source !== "mutation" && isCompanySession()) void untrack(refresh);
+    }),
+  );
+  onCleanup(
+    listen("tolvo-company-scope-changed", (changed) => {
+      if (changed?.mode !== "company") return;
+      const sessionID = shown.id();
+      if (sessionID) stored.forgetLocally(sessionID);
+      take(wholeCompany);
+    }),
+  );
+
+  return {
+    context,
+    isCompanySession,
+    restoring,
+    selectedPeriodId: () => {
+      const current = context();
+      return current.kind === "period" ? current.periodId : null;
+    },
+    viewMode: () => context().kind,
+    choose,
+    keepWithSession,
+    tellTools,
+    switchTo,
+    loadWorkflow,
+    hasWorkflow: (scope: WorkScope) => hasTolvoWorkflowSnapshot(snapshotOf(scope)),
+  };
+}
+
+export type SessionScope = ReturnType<typeof createSessionScope>;

@@ -1,0 +1,183 @@
+import { createEffect, createSignal, on, Show } from "solid-js";
+import { isTolvoMcpError, type McpToolResult, throwTolvoMcpError } from "../../data/calls/answers";
+import { useDatabase } from "../../data/context";
+import { type Fields, isRecord } from "../../foundation/values";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { DropdownMenu } from "../../kit/menu/menus";
+import { PlaceState } from "../../kit/place-state/place-state";
+import { TolvoTag } from "../../kit/tag/tag";
+import { showToast } from "../../kit/toast/toast";
+import type { Tone } from "../../kit/tone";
+import { useFile } from "../../state/files/context";
+import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
+import { pdfDataUrl } from "./pdf";
+import "./declaration-artifact-tab.css";
+
+const states: Readonly<Record<string, readonly [label: string, tone: Tone]>> = {
+  PREPARED: ["Générée", "warning"],
+  READY: ["À déposer", "warning"],
+  SUBMITTED: ["Déposée", "success"],
+  NEEDS_REVISION: ["À réviser", "critical"],
+  RECTIFIED: ["Rectifiée", "success"],
+  ARCHIVED: ["Archivée", "success"],
+};
+
+/** The printed return of a declaration. */
+export function readArtifact(row: Fields) {
+  const text = (name: string) => (row[name] ? String(row[name]) : undefined);
+  return {
+    declarationId: String(row.declaration_id),
+    periodId: text("period_id") ?? null,
+    formCode: text("form_code") ?? "",
+    formLabel: text("form_label") ?? text("form_code") ?? "Déclaration",
+    filename: text("filename") ?? "PDF déclaration",
+    state: text("state")?.toUpperCase(),
+    isSubmitted: text("submitted_at") !== undefined,
+    path: text("storage_url"),
+  };
+}
+export type Artifact = ReturnType<typeof readArtifact>;
+
+export const stateBadge = (state: string | undefined): readonly [label: string, tone: Tone] =>
+  state === undefined ? ["Inconnue", "neutral"] : (states[state] ?? [state, "neutral"]);
+
+/** The one step that the declaration's state allows. */
+export function nextStep({ state, isSubmitted }: Artifact): "submit" | "regenerate" | undefined {
+  if (state === "PREPARED" || state === "READY") return "submit";
+  return state === "NEEDS_REVISION" && isSubmitted ? "regenerate" : undefined;
+}
+
+const steps = {
+  submit: { label: "Déposer la déclaration", done: "Déclaration déposée" },
+  regenerate: { label: "Préparer la rectificative", done: "Rectificative préparée" },
+} as const;
+
+export function DeclarationArtifactTab(props: { declarationId: string }) {
+  const database = useDatabase();
+  const file = useFile();
+  const [artifact, setArtifact] = createSignal<Artifact>();
+  const [status, setStatus] = createSignal<"loading" | "ready" | { readonly error: string }>(
+    "loading",
+  );
+  const [isBusy, setBusy] = createSignal(false);
+
+  async function load(): Promise<void> {
+    const { declarationId } = props;
+    setStatus("loading");
+    const args = {
+      name: "declaration-artifact",
+      params: { declaration_id: declarationId },
+      limit: 1,
+    };
+    let next: { row?: Artifact; status: "ready" | { error: string } };
+    try {
+      const answer = await database.mcpCall("view", args);
+      if (isTolvoMcpError(answer)) throwTolvoMcpError(answer, "Chargement impossible");
+      const [row] = Array.isArray(answer.rows) ? answer.rows : [];
+      next = { ...(isRecord(row) && { row: readArtifact(row) }), status: "ready" };
+    } catch (error) {
+      next = { status: { error: String(error) } };
+    }
+    // Another declaration may be shown by now: this one must never be filed in its place.
+    if (props.declarationId !== declarationId) return;
+    setArtifact(next.row);
+    setStatus(next.status);
+  }
+  createEffect(
+    on(
+      () => props.declarationId,
+      () => void load(),
+    ),
+  );
+  createEffect(() => {
+    const path = artifact()?.path;
+    if (path) void file.load(path);
+  });
+
+  const call = (step: keyof typeof steps, { declarationId, periodId, formCode }: Artifact) =>
+    step === "submit"
+      ? database.declarationSubmit(declarationId, {}, periodId)
+      : database.declarationPrepare(periodId ?? "", formCode, true);
+
+  async function run(step: keyof typeof steps) {
+    const current = artifact();
+    if (!current || isBusy()) return;
+    setBusy(true);
+    const refuse = (description: string) =>
+      showToast({ variant: "error", title: "Erreur", description });
+    try {
+      const answer: McpToolResult = await call(step, current);
+      if (isTolvoMcpError(answer)) {
+        refuse(String(answer.error ?? answer.message ?? "Action refusée"));
+        return;
+      }
+      showToast({ variant: "success", title: steps[step].done });
+      if (current.periodId) void database.loadInventory(current.periodId);
+      await load();
+      const path = artifact()?.path;
+      // It may have been printed anew under its old name.
+      if (path) void file.load(path, { force: true });
+    } catch (error) {
+      refuse(String(error));
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  const content = () => {
+    const path = artifact()?.path;
+    return path ? file.get(path) : undefined;
+  };
+  const message = () => {
+    const current = status();
+    if (current === "loading" || content()?.loading) return "Chargement du PDF...";
+    return typeof current === "object" ? current.error : "PDF introuvable.";
+  };
+
+  return (
+    <div data-component="declaration-artifact" lang="fr">
+      <header>
+        <Show when={artifact()} fallback={message()}>
+          {(shown) => (
+            <>
+              <div data-slot="artifact-name">
+                <h2>{shown().formLabel}</h2>
+                <p>{shown().filename}</p>
+              </div>
+              <TolvoTag variant={stateBadge(shown().state)[1]}>
+                {stateBadge(shown().state)[0]}
+              </TolvoTag>
+              <Show when={nextStep(shown())}>
+                {(step) => (
+                  <DropdownMenu placement="bottom-end" gutter={4}>
+                    <DropdownMenu.Trigger
+                      class="tolvo-canon-iconbtn"
+                      data-variant="ghost"
+                      aria-label="Actions"
+                      disabled={isBusy()}
+                    >
+                      <OutlineIcon name="ellipsis" />
+                    </DropdownMenu.Trigger>
+                    <DropdownMenu.Portal>
+                      <DropdownMenu.Content>
+                        <DropdownMenu.Item onSelect={() => void run(step())}>
+                          {steps[step()].label}
+                        </DropdownMenu.Item>
+                      </DropdownMenu.Content>
+                    </DropdownMenu.Portal>
+                  </DropdownMenu>
+                )}
+              </Show>
+            </>
+          )}
+        </Show>
+      </header>
+      <Show
+        when={pdfDataUrl(content()?.content)}
+        fallback={<PlaceState state="empty" message={message()} />}
+      >
+        {(src) => <PdfViewer src={src()} />}
+      </Show>
+    </div>
+  );
+}

@@ -1,0 +1,113 @@
+import type { SelectedLineRange } from "@pierre/diffs";
+import { createEffect, createSignal } from "solid-js";
+import { selectionFromLines } from "../../composer/request/file-address";
+import { useLanguage } from "../../foundation/language/context";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { DropdownMenu } from "../../kit/menu/menus";
+import { useComments } from "../../state/comments/context";
+import { useFile } from "../../state/files/context";
+import { usePrompt } from "../../state/prompt/context";
+import { createLineCommentController } from "../../viewers/comments/controller";
+import { previewSelectedLines } from "../../viewers/lines/selected-lines";
+
+type Range = SelectedLineRange | null;
+
+/** The comments on a file's lines: each is kept with the session and goes along with the next prompt. */
+export function createFileComments(path: string, text: () => string, isShown: () => boolean) {
+  const file = useFile();
+  const comments = useComments();
+  const prompt = usePrompt();
+  const { t } = useLanguage();
+  const [opened, setOpened] = createSignal<string | null>(null);
+  const [commenting, setCommenting] = createSignal<Range>(null);
+  const [selected, setSelected] = createSignal<Range>(null);
+  /** The selection made last, also before the page was loaded again. */
+  const selection = (): Range => selected() ?? file.selectedLines(path) ?? null;
+
+  const controller = createLineCommentController({
+    comments: () => comments.list(path),
+    label: t("ui.lineComment.submit"),
+    draftKey: () => path,
+    mention: { items: file.searchFilesAndDirectories },
+    state: {
+      opened,
+      setOpened,
+      commenting,
+      setCommenting,
+      selected,
+      setSelected,
+      syncSelected: (range) => file.setSelectedLines(path, range),
+      hoverSelected: (range) => file.setSelectedLines(path, range),
+    },
+    getHoverSelectedRange: selection,
+    cancelDraftOnCommentToggle: true,
+    clearSelectionOnSelectionEndNull: true,
+    editSubmitLabel: t("common.save"),
+    onSubmit({ selection: lines, comment }) {
+      const { id } = comments.add({ file: path, selection: lines, comment });
+      const preview = previewSelectedLines(text(), lines);
+      prompt.context.add({
+        type: "file",
+        path,
+        selection: selectionFromLines(lines),
+        comment,
+        commentID: id,
+        commentOrigin: "file",
+        ...(preview !== undefined && { preview }),
+      });
+    },
+    onUpdate({ id, comment, selection: lines }) {
+      comments.update(path, id, comment);
+      const preview = previewSelectedLines(text(), lines);
+      prompt.context.updateComment(path, id, { comment, ...(preview && { preview }) });
+    },
+    onDelete({ id }) {
+      comments.remove(path, id);
+      prompt.context.removeComment(path, id);
+    },
+    renderCommentActions: (_comment, { edit, remove }) => (
+      <FileCommentMenu onEdit={edit} onDelete={remove} />
+    ),
+  });
+
+  // Whoever chose the comment beside the prompt is led to it.
+  createEffect(() => {
+    const focus = comments.focus();
+    const comment = comments.list(path).find(({ id }) => id === focus?.id);
+    if (!isShown() || focus?.file !== path || !comment) return;
+    controller.note.openComment(comment.id, comment.selection, { cancelDraft: true });
+    requestAnimationFrame(comments.clearFocus);
+  });
+
+  return {
+    selection,
+    commented: () => comments.list(path).map((comment) => comment.selection),
+    controller,
+  };
+}
+
+function FileCommentMenu(props: { onEdit: () => void; onDelete: () => void }) {
+  const { t } = useLanguage();
+  const stop = (event: Event) => event.stopPropagation();
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: keeps presses on the menu from the comment below
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the same
+    <div onMouseDown={stop} onClick={stop}>
+      <DropdownMenu placement="bottom-end" gutter={4}>
+        <DropdownMenu.Trigger
+          class="tolvo-canon-iconbtn"
+          data-variant="ghost"
+          aria-label={t("common.moreOptions")}
+        >
+          <OutlineIcon name="ellipsis" />
+        </DropdownMenu.Trigger>
+        <DropdownMenu.Portal>
+          <DropdownMenu.Content>
+            <DropdownMenu.Item onSelect={props.onEdit}>{t("common.edit")}</DropdownMenu.Item>
+            <DropdownMenu.Item onSelect={props.onDelete}>{t("common.delete")}</DropdownMenu.Item>
+          </DropdownMenu.Content>
+        </DropdownMenu.Portal>
+      </DropdownMenu>
+    </div>
+  );
+}

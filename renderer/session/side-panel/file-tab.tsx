@@ -1,0 +1,88 @@
+import { createEffect, Match, on, onCleanup, Switch } from "solid-js";
+import { useFileComponent } from "../../foundation/file-component";
+import { useLanguage } from "../../foundation/language/context";
+import { PlaceState } from "../../kit/place-state/place-state";
+import { ScrollView } from "../../kit/scroll-view/scroll-view";
+import { showToast } from "../../kit/toast/toast";
+import { useFile } from "../../state/files/context";
+import { sampledChecksum } from "../../viewers/file/cache-key";
+import type { FindHandle } from "../../viewers/find/file-find";
+import { useSessionDesk } from "../desk";
+import { createFileComments } from "./file-comments";
+import { createScrollKeeper } from "./scroll-keeper";
+
+/** A text file. What one says about its lines goes to the agent with the next prompt. */
+export function FileTab(props: { tab: string; path: string }) {
+  const file = useFile();
+  const Viewer = useFileComponent();
+  const { t } = useLanguage();
+  const { panelTabs } = useSessionDesk();
+  const state = () => file.get(props.path);
+  const text = () => state()?.content?.content ?? "";
+  const isShown = () => panelTabs.activeFileTab() === props.tab;
+  const keeper = createScrollKeeper(() => props.tab);
+  const { controller, selection, commented } = createFileComments(props.path, text, isShown);
+
+  // A file that wasn't shown for long may have left the memory.
+  createEffect(() => {
+    if (isShown()) void file.load(props.path);
+  });
+  createEffect(
+    on([isShown, () => state()?.loaded, file.ready], ([shown, loaded]) => {
+      if (shown && loaded) keeper.restoreSoon();
+    }),
+  );
+
+  let find: FindHandle | null = null;
+  const onKeyDown = (event: KeyboardEvent) => {
+    const isFind = event.key.toLowerCase() === "f" && (event.ctrlKey || event.metaKey);
+    if (!isFind || event.altKey || event.shiftKey || !isShown()) return;
+    event.preventDefault();
+    event.stopPropagation();
+    find?.focus();
+  };
+  window.addEventListener("keydown", onKeyDown, true);
+  onCleanup(() => window.removeEventListener("keydown", onKeyDown, true));
+
+  return (
+    <ScrollView viewportRef={keeper.setViewport} onScroll={keeper.onScroll}>
+      <Switch fallback={<PlaceState state="waiting" message={`${t("common.loading")}...`} />}>
+        <Match when={state()?.loaded}>
+          <Viewer
+            mode="text"
+            file={{ name: props.path, contents: text(), cacheKey: sampledChecksum(text()) }}
+            enableLineSelection
+            enableGutterUtility
+            selectedLines={selection()}
+            commentedLines={commented()}
+            annotations={controller.annotations()}
+            renderAnnotation={controller.renderAnnotation}
+            renderHoverUtility={controller.renderHoverUtility}
+            onLineSelected={controller.onLineSelected}
+            onLineSelectionEnd={controller.onLineSelectionEnd}
+            onLineNumberSelectionEnd={controller.onLineNumberSelectionEnd}
+            onRendered={keeper.restoreSoon}
+            search={{
+              register: (handle) => {
+                find = handle;
+              },
+            }}
+            media={{
+              mode: "auto",
+              path: props.path,
+              current: state()?.content,
+              onLoad: keeper.restoreSoon,
+              onError: ({ kind }) => {
+                if (kind !== "svg") return;
+                showToast({ variant: "error", title: t("toast.file.loadFailed.title") });
+              },
+            }}
+          />
+        </Match>
+        <Match when={state()?.error}>
+          {(error) => <PlaceState state="failed" message={error()} />}
+        </Match>
+      </Switch>
+    </ScrollView>
+  );
+}

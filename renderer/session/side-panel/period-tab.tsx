@@ -1,0 +1,32 @@
+import { createEffect, onCleanup } from "solid-js";
+import { useDatabase } from "../../data/context";
+import { parseActionPlan } from "../../data/workflow/action-plan";
+import { hasTolvoWorkflowSnapshot } from "../../data/workflow/snapshot";
+import { listen } from "../../foundation/window-events";
+import { useSessionDesk } from "../desk";
+import { screens } from "./screens";
+
+/** What there is to do for a period, whatever the session works on. */
+export function PeriodTab(props: { tab: string; periodId: string }) {
+  const database = useDatabase();
+  const { scope, panelTabs, askAgent } = useSessionDesk();
+  const snapshot = () => database.workflowDataForPeriod(props.periodId);
+  const isShown = () => panelTabs.activeTab() === props.tab && !scope.restoring();
+
+  createEffect(() => {
+    if (isShown() && !hasTolvoWorkflowSnapshot(snapshot()))
+      void database.loadInventory(props.periodId);
+  });
+  onCleanup(
+    listen("tolvo-db-changed", () => {
+      if (isShown()) void database.loadInventory(props.periodId);
+    }),
+  );
+  return (
+    <screens.plan
+      periodId={props.periodId}
+      actionPlan={parseActionPlan(snapshot()?.actionPlan)}
+      onPromptAgent={(prompt, periodId) => void askAgent(prompt, periodId)}
+    />
+  );
+}

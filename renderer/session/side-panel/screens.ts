@@ -1,0 +1,19 @@
+import { AnalyticsFacts } from "../facts/analytics-facts";
+import { ChangeFacts } from "../facts/change-facts";
+import { DeclarationFacts } from "../facts/declaration-facts";
+import { PieceFacts } from "../facts/piece-facts";
+import { PlanFacts } from "../facts/plan-facts";
+import { SavedViewFacts } from "../facts/saved-view-facts";
+
+/**
+ * The large screens that the side panel shows. A sheet of plain facts stands for each one that has no
+ * folder of its own yet: the screen's component goes here in its place, and takes the same properties.
+ */
+export const screens = {
+  piece: PieceFacts,
+  savedView: SavedViewFacts,
+  analytics: AnalyticsFacts,
+  plan: PlanFacts,
+  declarations: DeclarationFacts,
+  changes: ChangeFacts,
+};

@@ -1,0 +1,65 @@
+import { createMemo, For, Show } from "solid-js";
+import { useLanguage } from "../../foundation/language/context";
+import { Tabs } from "../../kit/tabs/tabs";
+import { same } from "../../message/grouping/grouping";
+import { SessionContextTab } from "../../timeline/context/context-tab";
+import { useSessionDesk } from "../desk";
+import { ReviewArea } from "../review/review-area";
+import { TabContent } from "./tab-content";
+import { TabStrip } from "./tab-strip";
+import "./side-panel.css";
+
+/** Beside the conversation: what was done to the books, and everything that was opened. */
+export function SessionSidePanel() {
+  const { t } = useLanguage();
+  const { shown, panes } = useSessionDesk();
+  return (
+    <aside
+      id="review-panel"
+      aria-label={t("session.panel.reviewAndFiles")}
+      aria-hidden={!panes.isPanelOpen()}
+      inert={!panes.isPanelOpen()}
+    >
+      <Show when={panes.isPanelOpen()}>
+        <Show when={!shown.isChild()} fallback={<ReviewArea />}>
+          <OpenPanel />
+        </Show>
+      </Show>
+    </aside>
+  );
+}
+
+function OpenPanel() {
+  const { panelTabs } = useSessionDesk();
+  /** A tab's screen is made when it is first shown, and stays as it was left until the tab is closed. */
+  const visited = createMemo<readonly string[]>(
+    (before) => {
+      const kept = before.filter((tab) => panelTabs.listed().includes(tab));
+      const active = panelTabs.activeFileTab();
+      const isNew = active && !kept.includes(active) && panelTabs.listed().includes(active);
+      return isNew ? [...kept, active] : kept;
+    },
+    [],
+    { equals: same },
+  );
+  return (
+    <Tabs data-tolvo-tabs="session-top" value={panelTabs.activeTab()}>
+      <TabStrip />
+      <Tabs.Content value="review">
+        <ReviewArea />
+      </Tabs.Content>
+      <Show when={panelTabs.contextOpen()}>
+        <Tabs.Content value="context">
+          <SessionContextTab />
+        </Tabs.Content>
+      </Show>
+      <For each={visited()}>
+        {(tab) => (
+          <Tabs.Content value={tab} forceMount>
+            <TabContent tab={tab} />
+          </Tabs.Content>
+        )}
+      </For>
+    </Tabs>
+  );
+}

@@ -1,0 +1,210 @@
+import { createMemo, For, type JSX, onCleanup, onMount, Show } from "solid-js";
+import { useCommand } from "../../foundation/commands/context";
+import { useLanguage } from "../../foundation/language/context";
+import { FileIcon } from "../../kit/icons/file-icon";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { DropdownMenu } from "../../kit/menu/menus";
+import { DraggedPicture } from "../../kit/sorting/dragged-picture";
+import { createSorting } from "../../kit/sorting/sorting";
+import { Tabs } from "../../kit/tabs/tabs";
+import { TooltipKeybind } from "../../kit/tooltip/tooltip";
+import { createFileTabListSync } from "../../state/tabs/tab-strip";
+import { SessionContextUsage } from "../../timeline/context/context-usage";
+import { useSessionDesk } from "../desk";
+
+/** The tabs over the side panel: the work on the books, then what was opened. */
+export function TabStrip() {
+  const { t } = useLanguage();
+  const { shown, panelTabs } = useSessionDesk();
+  const sorting = createSorting({
+    axis: "x",
+    ids: panelTabs.listed,
+    onMove: (tab, over) => shown.tabs().move(tab, shown.tabs().all().indexOf(over)),
+  });
+  let list!: HTMLDivElement;
+  onMount(() => onCleanup(createFileTabListSync(list, panelTabs.contextOpen)));
+
+  const files = () => shown.info()?.summary?.files ?? 0;
+  const hasClosable = () => panelTabs.contextOpen() || panelTabs.listed().length > 0;
+
+  return (
+    <div data-slot="session-strip">
+      <Tabs.List data-tolvo-session-tabs-empty={hasClosable() ? undefined : "true"}>
+        <PanelTab tab="review">
+          <span>{t("session.tab.review")}</span>
+          <Show when={files()}>
+            <span data-slot="tab-count">{files()}</span>
+          </Show>
+        </PanelTab>
+        <div
+          data-slot="session-tabs"
+          class="tolvo-scroll-fade-x"
+          ref={(element) => {
+            list = element;
+            sorting.list(element);
+          }}
+        >
+          <Show when={panelTabs.contextOpen()}>
+            <PanelTab tab="context" isClosable>
+              <SessionContextUsage variant="indicator" />
+              <span>{t("session.tab.context")}</span>
+            </PanelTab>
+          </Show>
+          <For each={panelTabs.listed()}>
+            {(tab) => (
+              <PanelTab tab={tab} isClosable keys={sorting.keys}>
+                <TabVisual tab={tab} />
+              </PanelTab>
+            )}
+          </For>
+        </div>
+      </Tabs.List>
+      <StripActions hasClosable={hasClosable()} />
+      <DraggedPicture sorting={sorting}>
+        {(tab) => (
+          <div data-component="tabs" data-tolvo-tabs="session-top">
+            <div data-slot="tabs-trigger-wrapper">
+              <div data-slot="tabs-trigger" data-selected="">
+                <TabVisual tab={tab} />
+              </div>
+            </div>
+          </div>
+        )}
+      </DraggedPicture>
+    </div>
+  );
+}
+
+interface PanelTabProps {
+  readonly tab: string;
+  readonly isClosable?: boolean;
+  /** By which it is moved. */
+  readonly keys?: string;
+  readonly children: JSX.Element;
+}
+
+/** Chosen by the user alone: the control kit would also choose while tabs come and go. */
+function PanelTab(props: PanelTabProps) {
+  const { shown } = useSessionDesk();
+  const choose = () => shown.tabs().setActive(props.tab);
+  const close = () => shown.tabs().close(props.tab);
+  return (
+    <Tabs.Trigger
+      value={props.tab}
+      aria-keyshortcuts={props.keys}
+      onClick={choose}
+      onKeyDown={(event) => {
+        if (event.key === "Enter" || event.key === " ") choose();
+      }}
+      onMiddleClick={props.isClosable ? close : undefined}
+      closeButton={props.isClosable && <CloseButton onClick={close} />}
+    >
+      {props.children}
+    </Tabs.Trigger>
+  );
+}
+
+function CloseButton(props: { onClick: () => void }) {
+  const { t } = useLanguage();
+  const command = useCommand();
+  return (
+    <TooltipKeybind
+      title={t("common.closeTab")}
+      keybind={command.keybind("tab.close")}
+      placement="bottom"
+      gutter={10}
+    >
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-label={t("common.closeTab")}
+        onClick={() => props.onClick()}
+      >
+        <OutlineIcon name="x" />
+      </button>
+    </TooltipKeybind>
+  );
+}
+
+/** A tab's picture and name. */
+function TabVisual(props: { tab: string }) {
+  const { panelTabs } = useSessionDesk();
+  const face = createMemo(() => panelTabs.faceOf(props.tab));
+  const icon = () => {
+    const shown = face();
+    return shown && "icon" in shown ? shown.icon : undefined;
+  };
+  const file = () => {
+    const shown = face();
+    return shown && "file" in shown ? { path: shown.file, type: "file" } : undefined;
+  };
+  return (
+    <>
+      <Show when={icon()}>{(name) => <OutlineIcon name={name()} />}</Show>
+      <Show when={file()}>
+        {(node) => (
+          <span data-slot="tab-file-icon">
+            <FileIcon node={node()} />
+            <FileIcon node={node()} mono />
+          </span>
+        )}
+      </Show>
+      <span>{face()?.label}</span>
+    </>
+  );
+}
+
+function StripActions(props: { hasClosable: boolean }) {
+  const { t } = useLanguage();
+  const command = useCommand();
+  const { shown } = useSessionDesk();
+  const openFile = () => command.trigger("file.open");
+
+  function closeAll() {
+    shown.tabs().setAll([]);
+    shown.tabs().setActive(undefined);
+  }
+
+  return (
+    <Show
+      when={props.hasClosable}
+      fallback={
+        <TooltipKeybind
+          title={t("command.file.open")}
+          keybind={command.keybind("file.open")}
+          placement="bottom"
+          class="session-tabs-actions"
+        >
+          <button
+            type="button"
+            class="tolvo-canon-iconbtn"
+            data-variant="ghost"
+            aria-label={t("command.file.open")}
+            onClick={openFile}
+          >
+            <OutlineIcon name="plus" />
+          </button>
+        </TooltipKeybind>
+      }
+    >
+      <DropdownMenu placement="bottom-end" gutter={4}>
+        <DropdownMenu.Trigger
+          class="tolvo-canon-iconbtn session-tabs-actions"
+          data-variant="ghost"
+          aria-label={t("common.moreOptions")}
+        >
+          <OutlineIcon name="ellipsis" />
+        </DropdownMenu.Trigger>
+        <DropdownMenu.Portal>
+          <DropdownMenu.Content>
+            <DropdownMenu.Item onSelect={openFile}>
+              <DropdownMenu.ItemLabel>{t("command.file.open")}</DropdownMenu.ItemLabel>
+              <span class="tolvo-canon-menu-end">{command.keybind("file.open")}</span>
+            </DropdownMenu.Item>
+            <DropdownMenu.Item onSelect={closeAll}>{t("command.tab.closeAll")}</DropdownMenu.Item>
+          </DropdownMenu.Content>
+        </DropdownMenu.Portal>
+      </DropdownMenu>
+    </Show>
+  );
+}

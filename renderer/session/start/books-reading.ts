@@ -1,0 +1,48 @@
+import { batch, createSignal, onCleanup } from "solid-js";
+import { isTolvoMcpError, throwTolvoMcpError } from "../../data/calls/answers";
+import { useDatabase } from "../../data/context";
+import { type Fields, isRecord } from "../../foundation/values";
+import { listen } from "../../foundation/window-events";
+
+/** Runs a query on the company's books; fails with the reason when it is refused. */
+export function useBooksQuery() {
+  const { mcpCall } = useDatabase();
+  return async (sql: string): Promise<readonly Fields[]> => {
+    const answer = await mcpCall("query", { sql, limit: 0 });
+    if (isTolvoMcpError(answer)) throwTolvoMcpError(answer, "Lecture impossible");
+    return Array.isArray(answer.rows) ? answer.rows.filter(isRecord) : [];
+  };
+}
+
+/**
+ * What the books say, now and after each of their changes. The last value stays while a new one is
+ * read, and when reading fails; an answer that comes after a later one's request is dropped.
+ */
+export function createBooksReading<Value>(read: () => Promise<Value | undefined>) {
+  const [value, setValue] = createSignal<Value>();
+  const [isLoading, setLoading] = createSignal(false);
+  const [hasFailed, setFailed] = createSignal(false);
+  let turn = 0;
+
+  async function refresh(): Promise<void> {
+    const own = ++turn;
+    setLoading(true);
+    const outcome = await read().then(
+      (next) => ({ next, failed: false }),
+      () => ({ next: undefined, failed: true }),
+    );
+    if (own !== turn) return;
+    batch(() => {
+      if (outcome.next !== undefined) setValue(() => outcome.next);
+      setFailed(outcome.failed);
+      setLoading(false);
+    });
+  }
+  void refresh();
+  onCleanup(listen("tolvo-db-changed", () => void refresh()));
+  onCleanup(() => {
+    turn = -1;
+  });
+
+  return { value, isLoading, hasFailed, refresh };
+}

@@ -1,0 +1,118 @@
+import { expect, test } from "vitest";
+import type { FiscalDeadline } from "../../../foundation/database/fiscal-deadlines";
+import { buildGanttBars, buildGanttRows } from "./bars";
+import { type FiscalYear, readFiscalYear } from "./fiscal-year";
+
+const today = "2026-11-12";
+const monthly: FiscalYear = {
+  regimeTva: "MENSUEL",
+  regimeImposition: "IS",
+  closingMonth: 12,
+  managedExternalPeriods: [],
+};
+const exercise = { startDate: "2026-01-01", endDate: "2026-12-31" };
+
+/** "CA3 2026-10 due 2026-11-21 from 2026-11-01": the declaration of one month. */
+function deadline(text: string, status = "PENDING"): FiscalDeadline {
+  const [form_code = "", month = "", , due_date = "", , prep_date = ""] = text.split(" ");
+  const [year, number] = month.split("-").map(Number) as [number, number];
+  const period_end = new Date(Date.UTC(year, number, 0)).toISOString().slice(0, 10);
+  const period = { period_id: `p ${month}`, period_start: `${month}-01`, period_end };
+  return {
+    id: text,
+    label: "",
+    prep_offset_days: 1,
+    form_code,
+    due_date,
+    prep_date,
+    status,
+    ...period,
+  };
+}
+
+const october = deadline("CA3 2026-10 due 2026-11-21 from 2026-11-01");
+const barsOf = (deadlines: FiscalDeadline[], year = monthly, group = "TVA") =>
+  buildGanttBars(deadlines, today, year).filter((bar) => bar.group === group);
+
+test.each([
+  [
+    october,
+    "warning",
+    "Aidez-moi à préparer la déclaration de TVA (CA3) pour la période octobre 2026",
+  ],
+  [{ ...october, status: "filed" }, "done", undefined],
+  [{ ...october, prep_date: "2026-11-13" }, "upcoming", undefined],
+  [{ ...october, prep_date: "2026-11-13", status: "LATE" }, "critical", undefined],
+  [
+    { ...october, due_date: "2026-11-11" },
+    "critical",
+    "Aidez-moi à préparer et déclarer la déclaration de TVA (CA3) pour la période octobre 2026",
+  ],
+])("a deadline %o is %s", (given, tone, prompt) => {
+  const [first] = barsOf([given]);
+  expect(first).toMatchObject({ label: "octobre 2026", tone, dueDate: given.due_date });
+  expect(first?.action).toEqual(prompt && { prompt, periodId: "p 2026-10" });
+});
+
+test("what the regimes ask for is planned until it is due, and the real deadlines take its place", () => {
+  const annex = deadline("3514 2026-10 due 2026-11-15 from 2026-11-01");
+  const bars = barsOf([october, annex]);
+  expect(bars).toHaveLength(15);
+  expect(bars.slice(0, 2)).toMatchObject([
+    { label: "octobre 2026", dueDate: "2026-11-15", tone: "warning" },
+    { label: "novembre 2026", prepDate: "2026-12-01", dueDate: "2026-12-21", tone: "planned" },
+  ]);
+});
+
+test.each([
+  ["TRIMESTRIEL", 12, ["T4 2026 2026-10-01 2027-01-21", "T1 2027 2027-01-01 2027-04-21"]],
+  ["SIMPLIFIE", 12, ["2026 2026-01-01 2027-04-03", "2027 2027-01-01 2028-04-03"]],
+  ["SIMPLIFIE", 6, ["2027 2026-07-01 2027-10-03"]],
+  ["FRANCHISE", 12, []],
+])("VAT %s of an exercise that closes in month %i", (regimeTva, closingMonth, expected) => {
+  const bars = barsOf([], { ...monthly, regimeTva, closingMonth });
+  const told = bars.map(({ label, periodStart, dueDate }) => `${label} ${periodStart} ${dueDate}`);
+  expect(told.slice(0, 2)).toEqual(expected);
+});
+
+test("what somebody else keeps is left out", () => {
+  const within = (type: string, group = "TVA") =>
+    barsOf(
+      [october],
+      { ...monthly, managedExternalPeriods: [{ type, ...exercise }] },
+      group,
+    ).filter(({ periodEnd }) => periodEnd <= exercise.endDate);
+  expect([within("EXERCICE"), within("EXERCICE", "Liasse")]).toEqual([[], []]);
+  // Of the VAT alone, only a deadline that is really in the books stays.
+  expect(within("TVA").map(({ label }) => label)).toEqual(["octobre 2026"]);
+  expect(within("TVA", "Liasse")).toHaveLength(1);
+});
+
+test("families have lanes in a fixed order, and unknown forms follow", () => {
+  const deadlines = ["XYZ", "DAS2"].map((form) =>
+    deadline(`${form} 2026-06 due 2026-12-01 from 2026-11-20`),
+  );
+  const rows = buildGanttRows(buildGanttBars(deadlines, today, monthly));
+  expect(rows.map(({ group }) => group)).toEqual([
+    "TVA",
+    "Acompte IS",
+    "Liasse",
+    "Solde IS",
+    "DAS2",
+    "Dépôt comptes",
+    "XYZ",
+  ]);
+});
+
+test("settings with gaps are read by the usual regimes", () => {
+  const row = {
+    regime_tva: null,
+    closing_month: 0,
+    managed_external_periods: [null, { type: "TVA" }, { type: "TVA", ...exercise }],
+  };
+  expect(readFiscalYear(row)).toEqual({
+    ...monthly,
+    managedExternalPeriods: [{ type: "TVA", ...exercise }],
+  });
+  expect(readFiscalYear(undefined)).toBeUndefined();
+});

@@ -1,0 +1,239 @@
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  type JSX,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+} from "solid-js";
+import { OutlineIcon } from "../../../kit/icons/outline-icon";
+import { Tooltip } from "../../../kit/tooltip/tooltip";
+import { formatDisplay } from "../../../tables/date-field/days";
+import {
+  createAxis,
+  foldedBarIndicators,
+  type LabelledSpan,
+  type Span,
+  type Viewport,
+} from "./axis";
+import type { GanttBar, GanttRow } from "./bars";
+import "./chart.css";
+
+const legend = [
+  ["done", "Fait"],
+  ["critical", "Retard"],
+  ["warning", "À faire"],
+  ["upcoming", "À venir"],
+  ["planned", "Prévu"],
+] as const;
+
+const HEAD = 46;
+const LANE = 32;
+const INDICATOR = 20;
+/** Shorter than this, a label tells nothing. */
+const LEAST_LABEL = 40;
+
+const percent = ({ left, width }: Span) => ({ left: `${left}%`, width: `${width}%` });
+const nameOf = ({ group, label }: GanttBar) => `${group} ${label}`;
+
+function hintOf(bar: GanttBar): string {
+  const [prep, due, start, end] = [bar.prepDate, bar.dueDate, bar.periodStart, bar.periodEnd].map(
+    formatDisplay,
+  );
+  return `${nameOf(bar)} — déclaration ${prep} → éch. ${due} · période ${start} → ${end}`;
+}
+
+interface ChartProps {
+  readonly rows: readonly GanttRow[];
+  readonly today: string;
+  /** The request that is being sent. */
+  readonly sending: string | undefined;
+  readonly onBarClick: (bar: GanttBar) => void;
+}
+
+/** The company's declarations on a time axis; what is late or due can be pressed. */
+export function FiscalGantt(props: ChartProps) {
+  const [viewport, setViewport] = createSignal<Viewport>({ left: 0, width: 0, inner: 0 });
+  const axis = createMemo(() =>
+    createAxis(
+      props.rows.flatMap(({ bars }) => bars),
+      props.today,
+    ),
+  );
+  const hidden = createMemo(() => foldedBarIndicators(props.rows, axis(), viewport()));
+  let area!: HTMLDivElement;
+  let inner!: HTMLDivElement;
+  let frame = 0;
+
+  const read = () =>
+    setViewport({ left: area.scrollLeft, width: area.clientWidth, inner: inner.clientWidth });
+  function readSoon() {
+    cancelAnimationFrame(frame);
+    frame = requestAnimationFrame(read);
+  }
+  onMount(() => {
+    const sizes = new ResizeObserver(readSoon);
+    sizes.observe(area);
+    sizes.observe(inner);
+    onCleanup(() => sizes.disconnect());
+  });
+  onCleanup(() => cancelAnimationFrame(frame));
+
+  // Last month stays in sight, and three lie ahead.
+  createEffect(
+    on(
+      () => `${axis().width} ${axis().today}`,
+      () => {
+        const month = 100 / axis().months.length;
+        area.scrollLeft = ((axis().today - month) / 100) * inner.clientWidth;
+        read();
+      },
+    ),
+  );
+
+  function centre(bar: GanttBar) {
+    const { left, width } = axis().spanOf(bar);
+    const middle = ((left + width / 2) / 100) * inner.clientWidth;
+    area.scrollTo({ left: middle - area.clientWidth / 2, behavior: "smooth" });
+  }
+
+  /** Keeps a label in sight while its stretch is scrolled through. */
+  function label({ left, width }: Span, inset: number) {
+    const { inner: length, left: seen } = viewport();
+    const room = (width / 100) * length;
+    const hiddenPart = Math.min(room, Math.max(0, Math.round(seen - (left / 100) * length)));
+    const rest = room - hiddenPart - 2 * inset;
+    return {
+      "margin-left": `${hiddenPart + inset}px`,
+      "max-width": `${Math.max(0, rest)}px`,
+      visibility: length > 0 && rest < LEAST_LABEL ? ("hidden" as const) : undefined,
+    };
+  }
+
+  const Heading = (heading: { kind: "year" | "month"; span: LabelledSpan }) => (
+    <div class={`tolvo-canon-gantt-${heading.kind}`} style={percent(heading.span)}>
+      <span class={`tolvo-canon-gantt-${heading.kind}-label`} style={label(heading.span, 8)}>
+        {heading.span.label}
+      </span>
+    </div>
+  );
+
+  return (
+    <div class="tolvo-canon-gantt">
+      <div class="tolvo-canon-gantt-frame">
+        <div class="tolvo-canon-gantt-scroll" ref={area} onScroll={readSoon}>
+          <div class="tolvo-canon-gantt-inner" ref={inner} style={{ width: `${axis().width}%` }}>
+            <div class="tolvo-canon-gantt-today" style={{ left: `${axis().today}%` }}>
+              <span class="tolvo-canon-gantt-today-dot" />
+              <span class="tolvo-canon-gantt-today-line" />
+            </div>
+            <div class="tolvo-canon-gantt-header">
+              <For each={axis().years}>{(span) => <Heading kind="year" span={span} />}</For>
+              <For each={axis().months}>{(span) => <Heading kind="month" span={span} />}</For>
+            </div>
+            <For each={props.rows}>
+              {(row) => (
+                <div class="tolvo-canon-gantt-lane">
+                  <For each={axis().months}>
+                    {(month) => (
+                      <span
+                        class="tolvo-canon-gantt-gridline"
+                        data-year-start={month.isYearStart ? "true" : undefined}
+                        style={{ left: `${month.left}%` }}
+                      />
+                    )}
+                  </For>
+                  <For each={row.bars}>
+                    {(bar) => (
+                      <div class="tolvo-canon-gantt-bar-slot" style={percent(axis().spanOf(bar))}>
+                        <Tooltip value={hintOf(bar)} placement="top" class="fiscal-bar">
+                          <Bar
+                            bar={bar}
+                            label={label(axis().spanOf(bar), 6)}
+                            isSending={props.sending === bar.action?.prompt}
+                            onClick={() => props.onBarClick(bar)}
+                          />
+                        </Tooltip>
+                      </div>
+                    )}
+                  </For>
+                </div>
+              )}
+            </For>
+          </div>
+        </div>
+        <div class="tolvo-canon-gantt-indicators">
+          <For each={hidden()}>
+            {({ side, bar, count, lane }) => (
+              <Tooltip
+                placement="top"
+                value={`${count > 1 ? `${count} échéances hors vue, dont ` : ""}${nameOf(bar)} — cliquer pour recentrer`}
+              >
+                <button
+                  type="button"
+                  class="tolvo-canon-gantt-indicator"
+                  data-side={side}
+                  data-tone={bar.tone}
+                  style={{ top: `${HEAD + lane * LANE + (LANE - INDICATOR) / 2}px` }}
+                  aria-label={`Recentrer ${nameOf(bar)}`}
+                  onClick={() => centre(bar)}
+                >
+                  <Show when={count === 1} fallback={count}>
+                    <OutlineIcon name={side === "left" ? "chevron-left" : "chevron-right"} />
+                  </Show>
+                </button>
+              </Tooltip>
+            )}
+          </For>
+        </div>
+      </div>
+      <div class="tolvo-canon-gantt-legend">
+        <For each={legend}>
+          {([tone, text]) => (
+            <span class="tolvo-canon-gantt-legend-item">
+              <span class="tolvo-canon-gantt-legend-swatch" data-tone={tone} />
+              {text}
+            </span>
+          )}
+        </For>
+      </div>
+    </div>
+  );
+}
+
+function Bar(props: {
+  bar: GanttBar;
+  label: JSX.CSSProperties;
+  isSending: boolean;
+  onClick: () => void;
+}) {
+  const Label = () => (
+    <span class="tolvo-canon-gantt-bar-label" style={props.label}>
+      {nameOf(props.bar)}
+    </span>
+  );
+  return (
+    <Show
+      when={props.bar.action}
+      fallback={
+        <div class="tolvo-canon-gantt-bar" data-tone={props.bar.tone}>
+          <Label />
+        </div>
+      }
+    >
+      <button
+        type="button"
+        class="tolvo-canon-gantt-bar"
+        data-tone={props.bar.tone}
+        data-sending={props.isSending ? "true" : undefined}
+        aria-label={nameOf(props.bar)}
+        onClick={() => props.onClick()}
+      >
+        <Label />
+      </button>
+    </Show>
+  );
+}

@@ -1,0 +1,73 @@
+import { formatPeriodLabel } from "../../../state/suggestions/deadlines";
+import { moveDay, moveDayByMonths } from "../../../tables/date-field/days";
+import type { FiscalYear } from "./fiscal-year";
+
+/** A declaration that the regimes ask for, whether or not the books hold a deadline for it. */
+export interface Expected {
+  readonly group: string;
+  readonly label: string;
+  readonly periodStart: string;
+  readonly periodEnd: string;
+  readonly dueDate: string;
+}
+
+/** Months may go beyond the year. */
+const day = (year: number, month: number, date = 1) =>
+  new Date(Date.UTC(year, month - 1, date)).toISOString().slice(0, 10);
+const months = (year: number, first: number, last = first) => ({
+  periodStart: day(year, first),
+  periodEnd: moveDay(day(year, last + 1), -1),
+});
+
+const quarters = [1, 2, 3, 4];
+
+function tvaDeclarations(year: number, { regimeTva, closingMonth }: FiscalYear): Expected[] {
+  const group = "TVA";
+  switch (regimeTva) {
+    case "MENSUEL":
+      return Array.from({ length: 12 }, (_, index) => {
+        const period = months(year, index + 1);
+        const { periodStart: period_start, periodEnd: period_end } = period;
+        const label = formatPeriodLabel({ period_start, period_end });
+        return { group, label, ...period, dueDate: day(year, index + 2, 21) };
+      });
+    case "TRIMESTRIEL":
+      return quarters.map((quarter) => ({
+        group,
+        label: `T${quarter} ${year}`,
+        ...months(year, quarter * 3 - 2, quarter * 3),
+        dueDate: day(year, quarter * 3 + 1, 21),
+      }));
+    case "SIMPLIFIE": {
+      const period = months(year, closingMonth - 11, closingMonth);
+      return [{ group, label: String(year), ...period, dueDate: day(year, closingMonth + 4, 3) }];
+    }
+    default:
+      return [];
+  }
+}
+
+/** All that is to be filed for a calendar year, and for the exercise that closes in it. */
+export function expectedDeclarations(year: number, regimes: FiscalYear): Expected[] {
+  const { closingMonth, regimeImposition } = regimes;
+  const exercise = { label: `exercice ${year}`, ...months(year, closingMonth - 11, closingMonth) };
+  const after = (count: number) => moveDayByMonths(exercise.periodEnd, count);
+  const annual: Expected[] = [
+    { group: "Liasse", ...exercise, dueDate: after(4) },
+    { group: "Dépôt comptes", ...exercise, dueDate: after(7) },
+  ];
+  const corporateTax: Expected[] = [
+    ...quarters.map((quarter) => ({
+      group: "Acompte IS",
+      label: `T${quarter} ${year}`,
+      ...months(year, quarter * 3 - 2, quarter * 3),
+      dueDate: day(year, quarter * 3 + 1, 15),
+    })),
+    { group: "Solde IS", ...exercise, dueDate: day(year + 1, 5, 15) },
+  ];
+  return [
+    ...tvaDeclarations(year, regimes),
+    ...annual,
+    ...(regimeImposition === "IS" ? corporateTax : []),
+  ];
+}

@@ -1,0 +1,62 @@
+/** The open exercise of today, its approved entries, and the first declarations that wait. */
+export const COMPANY_FIGURES_SQL = `
+WITH current_exercise AS (
+  SELECT id, start_date, end_date
+  FROM period
+  WHERE type = 'EXERCICE'
+  ORDER BY CASE
+      WHEN stage <> 'closed' AND CURRENT_DATE BETWEEN start_date AND end_date THEN 0
+      WHEN stage <> 'closed' THEN 1
+      WHEN CURRENT_DATE BETWEEN start_date AND end_date THEN 2
+      ELSE 3
+    END, end_date DESC
+  LIMIT 1
+),
+approved_lines AS (
+  SELECT l.account_code, l.debit, l.credit
+  FROM journal_entry_line l
+  JOIN journal_entry_header h ON h.id = l.header_id
+  JOIN current_exercise e ON h.entry_date BETWEEN e.start_date AND e.end_date
+  LEFT JOIN document d ON d.id = h.source_doc_id
+  WHERE h.decision = 'APPROVED'
+    -- The entry that closes an exercise brings all its accounts to zero.
+    AND COALESCE(d.metadata->>'type_od', '') <> 'cloture_resultat'
+),
+financial_stats AS (
+  SELECT COALESCE(SUM(l.credit - l.debit) FILTER (WHERE l.account_code LIKE '70%'), 0) AS revenue,
+    COALESCE(SUM(l.debit - l.credit) FILTER (WHERE l.account_code LIKE '6%'), 0) AS expenses,
+    COALESCE(SUM(l.credit - l.debit) FILTER (WHERE l.account_code ~ '^[67]'), 0) AS result
+  FROM current_exercise
+  LEFT JOIN approved_lines l ON true
+  GROUP BY current_exercise.id
+),
+open_declarations AS (
+  SELECT *, due_date < CURRENT_DATE AS is_late
+  FROM v_declaration_dashboard
+  WHERE COALESCE(obligation_status, 'PENDING') NOT IN ('FILED', 'EXEMPT') AND submitted_at IS NULL
+),
+ranked AS (
+  SELECT *, row_number() OVER (
+    PARTITION BY form_type = 'TVA'
+    ORDER BY is_late DESC NULLS LAST, CASE WHEN is_late THEN due_date END DESC, due_date NULLS LAST
+  ) AS place
+  FROM open_declarations
+),
+tva_slot AS (
+  SELECT form_code, COALESCE(payable, form_payable_amount(period_id, form_code)) AS payable
+  FROM ranked
+  WHERE form_type = 'TVA' AND place = 1
+),
+due_slot AS (
+  SELECT due_date
+  FROM ranked
+  ORDER BY is_late DESC NULLS LAST, CASE WHEN is_late THEN due_date END DESC, due_date NULLS LAST
+  LIMIT 1
+)
+SELECT f.revenue, f.expenses, f.result, t.payable AS tva_payable, t.form_code AS tva_form_code,
+  d.due_date::text AS next_due_date
+FROM (SELECT) one_row
+LEFT JOIN financial_stats f ON true
+LEFT JOIN tva_slot t ON true
+LEFT JOIN due_slot d ON true
+`;

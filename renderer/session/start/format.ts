@@ -1,0 +1,28 @@
+import { daysBetween } from "../../state/suggestions/deadlines";
+
+const NONE = "—";
+const WAITING = "...";
+const whole = new Intl.NumberFormat("fr-FR", { maximumFractionDigits: 0 });
+const short = new Intl.NumberFormat("fr-FR", { maximumFractionDigits: 1 });
+
+/** An amount for a glance: "412,6 k€". */
+export function formatCompactAmount(value: number | undefined, isLoading = false): string {
+  if (value === undefined) return isLoading ? WAITING : NONE;
+  const amount = Math.abs(value);
+  const sign = value < 0 ? "\u2212" : "";
+  if (amount >= 1_000_000) return `${sign}${short.format(amount / 1_000_000)} M€`;
+  // Not "1 000 k€" just below a million.
+  if (amount >= 999_950) return `${sign}1 M€`;
+  if (amount >= 1000) return `${sign}${short.format(amount / 1000)} k€`;
+  const euros = whole.format(amount);
+  return euros === "0" ? "0 €" : `${sign}${euros} €`;
+}
+
+export function formatDueDistance(day: string | undefined, today: string, isLoading = false) {
+  if (!day) return isLoading ? WAITING : NONE;
+  const days = daysBetween(today, day);
+  return days === 0 ? "auj." : `${Math.abs(days)} j`;
+}
+
+export const dueDistanceLabel = (day: string | undefined, today: string) =>
+  day && day < today ? "Échéance dépassée" : "Prochaine échéance";

@@ -1,0 +1,89 @@
+import { batch, createMemo, createSignal, onCleanup } from "solid-js";
+import { usePlatform } from "../../../foundation/platform/context";
+import { announce, listen } from "../../../foundation/window-events";
+import { showToast } from "../../../kit/toast/toast";
+import { createBooksReading, useBooksQuery } from "../books-reading";
+import {
+  countOutside,
+  type DetectedPiece,
+  importedPiecesSql,
+  OPEN_EXERCISES_SQL,
+  readExercises,
+} from "./pending";
+
+/** The folder in which the company's pieces arrive, and those that its books don't hold yet. */
+export function createDropFolder(siren: string) {
+  const platform = usePlatform();
+  const query = useBooksQuery();
+  /** Undefined until it is known, null when none is chosen. */
+  const [folder, setFolder] = createSignal<string | null>();
+  /** Undefined until the folder has been looked through. */
+  const [detected, setDetected] = createSignal<readonly DetectedPiece[]>();
+  const [isChoosing, setChoosing] = createSignal(false);
+
+  /** The files of a folder that are new to the books; a look-up that fails takes all for new. */
+  const compared = createBooksReading(async () => {
+    const [from, files] = [folder(), detected()];
+    if (!files) return undefined;
+    const sql = importedPiecesSql(files);
+    const rows = sql ? await query(sql).catch(() => []) : [];
+    const imported = new Set(rows.map(({ sha256 }) => sha256));
+    const pending = files.filter(({ sha256 }) => !imported.has(sha256));
+    return { from, pending, count: files.length };
+  });
+  const exercises = createBooksReading(async () => readExercises(await query(OPEN_EXERCISES_SQL)));
+  const found = createMemo(() => {
+    const known = compared.value();
+    return detected() && known?.from === folder() ? known : undefined;
+  });
+
+  async function readFolder() {
+    const companies = await platform.listCompanies().catch(() => []);
+    const next = companies.find((company) => company.siren === siren)?.pieces_folder ?? null;
+    if (next === folder()) return;
+    batch(() => {
+      setFolder(next);
+      setDetected(undefined);
+    });
+    await (next ? platform.startPiecesWatcher(siren) : platform.stopPiecesWatcher());
+  }
+  const readQuietly = () => void readFolder().catch(() => {});
+  readQuietly();
+  onCleanup(listen("companies-changed", readQuietly));
+  onCleanup(() => void platform.stopPiecesWatcher().catch(() => {}));
+  onCleanup(
+    listen("tolvo-pieces-detected", (news) => {
+      if (news?.siren !== siren) return;
+      setDetected(news.files);
+      void compared.refresh();
+    }),
+  );
+
+  async function choose() {
+    if (isChoosing()) return;
+    setChoosing(true);
+    try {
+      const title = "Dossier de dépôt des pièces";
+      const picked = await platform.openDirectoryPickerDialog({ title, multiple: false });
+      const path = Array.isArray(picked) ? picked[0] : picked;
+      if (!path) return;
+      await platform.setPiecesFolder(siren, path);
+      await readFolder();
+      announce("companies-changed");
+      showToast({ variant: "success", title: "Dossier configuré", description: path });
+    } catch (error) {
+      showToast({ variant: "error", title: "Erreur", description: String(error) });
+    } finally {
+      setChoosing(false);
+    }
+  }
+
+  return {
+    folder,
+    /** Nothing while the folder is being looked through. */
+    found,
+    outside: () => countOutside(found()?.pending ?? [], exercises.value() ?? []),
+    isChoosing,
+    choose,
+  };
+}

@@ -1,0 +1,74 @@
+import { createSignal, Show } from "solid-js";
+import { showToast } from "../../kit/toast/toast";
+import { useShell } from "../../layout/shell";
+import { getSirenFromWorktree } from "../../state/layout/company-folder";
+import { useSDK } from "../../sync/bundles/contexts";
+import { errorMessage } from "../../sync/requests/server-error";
+import { todayIso } from "../../tables/date-field/days";
+import { useSessionDesk } from "../desk";
+import { FiscalDeadlines } from "./deadlines/deadlines";
+import { CompanyFigures } from "./figures";
+import { PiecesImport } from "./pieces/pieces-import";
+import "./start-view.css";
+
+/** What a company's new session begins with: what is new, what is due, and what to do about it. */
+export function TolvoNewSessionView() {
+  const { directory } = useSDK();
+  const { requests } = useSessionDesk();
+  const siren = getSirenFromWorktree(directory);
+  const today = todayIso();
+  const [sending, setSending] = createSignal<string>();
+
+  /** One request at a time: each opens a session of its own. */
+  async function send(prompt: string, periodId?: string) {
+    if (sending()) return;
+    setSending(prompt);
+    try {
+      await requests.inNewSession(prompt, periodId);
+    } catch (error) {
+      showToast({
+        variant: "error",
+        title: "Erreur",
+        description: errorMessage(error, "Impossible de créer la session"),
+      });
+    } finally {
+      setSending(undefined);
+    }
+  }
+
+  return (
+    <div data-component="session-start" lang="fr">
+      <Identity siren={siren} />
+      <Show
+        when={siren}
+        fallback={<p data-slot="start-note">Tout est à jour. Posez une question.</p>}
+      >
+        {(company) => (
+          <>
+            <CompanyFigures today={today} />
+            <PiecesImport siren={company()} onImport={(prompt) => void send(prompt)} />
+            <FiscalDeadlines
+              today={today}
+              sending={sending()}
+              onAction={({ prompt, periodId }) => void send(prompt, periodId)}
+            />
+          </>
+        )}
+      </Show>
+    </div>
+  );
+}
+
+function Identity(props: { siren: string | undefined }) {
+  const { companies } = useShell();
+  const name = () => companies.list().find(({ siren }) => siren === props.siren)?.name;
+  const siren = () => props.siren?.replace(/(\d{3})(?=\d)/g, "$1 ");
+  return (
+    <header>
+      <h1>{name() || siren() || "Tolvo"}</h1>
+      <Show when={name() && siren()}>
+        <p>{siren()}</p>
+      </Show>
+    </header>
+  );
+}
