@@ -40,6 +40,9 @@ export const CODE_STYLES = `
 }
 
 [data-column-number][data-line-type^="change"]::before { width: 2px; }
+[data-column-number][data-line-type="change-deletion"]::before {
+  background: var(--diffs-deletion-base);
+}
 
 :is([data-line], [data-column-number]):is([data-selected-line], [data-comment-selected]) {
   background-image: linear-gradient(var(--marked), var(--marked));

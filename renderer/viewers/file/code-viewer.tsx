@@ -14,14 +14,20 @@ import { mergedClasses } from "../../kit/classes";
 import { createFileFind } from "../find/file-find";
 import { FileSearchBar } from "../find/find-bar";
 import type { Match, Searchable } from "../find/matches";
-import { markCommentedRows, type Rows } from "../lines/commented-rows";
+import { type CommentedRows, markCommentedRows } from "../lines/commented-rows";
 import { useLinePress } from "../lines/line-press";
-import { isSingleLineSelection } from "../lines/selected-lines";
+import { isSingleLineSelection, type Side } from "../lines/selected-lines";
 import { CODE_STYLES } from "./code-styles";
 import { holdPlace } from "./hold-place";
 import type { FileProps, GetHoveredLine, LineAnnotation } from "./props";
 import { setRendererTexts } from "./renderer-texts";
 import "./code-viewer.css";
+
+/** A line by the number that it shows. */
+export interface LinePlace {
+  readonly lineNumber: number;
+  readonly side?: Side | undefined;
+}
 
 /** What a text and a diff have in common once the renderer drew them. */
 export interface DrawnCode {
@@ -29,7 +35,7 @@ export interface DrawnCode {
   /** Makes room for our rows, and says the slot of each. */
   annotate(annotations: readonly LineAnnotation[]): readonly string[];
   isHidden(match: Match): boolean;
-  scrollToLine(match: Match): void;
+  scrollToLine(place: LinePlace): void;
   dispose(): void;
 }
 
@@ -57,7 +63,7 @@ interface CodeViewerProps {
   isSplit: boolean;
   /** The range as it is to be shown and told, or null for lines that don't exist. */
   order: (range: SelectedLineRange) => SelectedLineRange | null;
-  rows: (range: SelectedLineRange) => Rows | undefined;
+  rows: (range: SelectedLineRange) => CommentedRows | undefined;
   searchable: () => Searchable | undefined;
 }
 
@@ -197,6 +203,16 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
       (range) => select(range ?? null),
     ),
   );
+  createEffect(() => {
+    const lines = props.file.revealedLines;
+    const drawn = code();
+    if (!lines || !drawn) return;
+    const lineNumber = Math.max(lines.start, lines.end);
+    const frame = requestAnimationFrame(() =>
+      drawn.scrollToLine({ lineNumber, side: lines.endSide ?? lines.side }),
+    );
+    onCleanup(() => cancelAnimationFrame(frame));
+  });
   createEffect(on(() => props.file.commentedLines, markDrawn, { defer: true }));
   createEffect(() => {
     const { search } = props.file;

@@ -12,7 +12,7 @@ import { diffRows, fixDiffSelection } from "../lines/diff-rows";
 import { VIRTUALIZE_BYTES } from "./cache-key";
 import { CodeViewer, type DrawnCode, type SharedOptions } from "./code-viewer";
 import type { FileProps } from "./props";
-import { acquireVirtualizer, scrollToPlace } from "./virtualizers";
+import { acquireVirtualizer, scrollToDrawn, scrollToPlace } from "./virtualizers";
 import { getWorkerPool } from "./worker-pools";
 
 const METRICS = {
@@ -83,7 +83,7 @@ export function DiffViewer(props: FileProps) {
       scrollToLine({ lineNumber, side }) {
         if (view instanceof VirtualizedFileDiff) {
           scrollToPlace(mount, view.getLinePosition(lineNumber, side));
-        }
+        } else scrollToDrawn(mount, lineNumber, side);
       },
       dispose() {
         view.cleanUp();

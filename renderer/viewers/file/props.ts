@@ -20,6 +20,8 @@ declare module "../../foundation/file-component" {
     /** Lines can be selected, by pressing them and by their numbers. */
     readonly enableLineSelection?: boolean | undefined;
     readonly selectedLines?: SelectedLineRange | null | undefined;
+    /** Brought into the view, wherever they are; a new record asks for it again. */
+    readonly revealedLines?: SelectedLineRange | null | undefined;
     readonly commentedLines?: readonly SelectedLineRange[] | undefined;
     readonly annotations?: readonly LineAnnotation[] | undefined;
     /** Gives the same element for the same row, also when it is drawn anew. */

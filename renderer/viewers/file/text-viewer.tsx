@@ -10,7 +10,7 @@ import { CODE_THEME } from "../highlighting/theme";
 import { VIRTUALIZE_BYTES } from "./cache-key";
 import { CodeViewer, type SharedOptions } from "./code-viewer";
 import type { FileProps } from "./props";
-import { createVirtualizer, scrollParent, scrollToPlace } from "./virtualizers";
+import { createVirtualizer, scrollParent, scrollToDrawn, scrollToPlace } from "./virtualizers";
 import { getWorkerPool } from "./worker-pools";
 
 /** Longer texts are drawn around the view only: a whole one would hold the page. */
@@ -66,6 +66,7 @@ export function TextViewer(props: FileProps) {
       isHidden: () => false,
       scrollToLine({ lineNumber }) {
         if (view instanceof VirtualizedFile) scrollToPlace(mount, view.getLinePosition(lineNumber));
+        else scrollToDrawn(mount, lineNumber);
       },
       dispose() {
         view.cleanUp();
@@ -84,7 +85,10 @@ export function TextViewer(props: FileProps) {
         const exists = Math.min(start, end) >= 1 && Math.max(start, end) <= lineCount();
         return exists ? { start, end } : null;
       }}
-      rows={({ start, end }) => [Math.min(start, end) - 1, Math.max(start, end) - 1]}
+      rows={({ start, end }) => ({
+        first: Math.min(start, end) - 1,
+        last: Math.max(start, end) - 1,
+      })}
       searchable={() => ({ type: "file", itemId: "", contents: file().contents })}
     />
   );

@@ -1,4 +1,5 @@
 import { Virtualizer } from "@pierre/diffs";
+import type { Side } from "../lines/selected-lines";
 
 /** Where the lines near the view are looked for: what scrolls, and what is scrolled in it. */
 interface ScrollArea {
@@ -66,4 +67,12 @@ export function scrollToPlace(mount: Element, place: { top: number; height: numb
   if (!place) return;
   const start = mount.getBoundingClientRect().top - root.getBoundingClientRect().top;
   root.scrollTop += start + place.top + (place.height - root.clientHeight) / 2;
+}
+
+/** The same where all lines are drawn. */
+export function scrollToDrawn(mount: Element, line: number, side?: Side) {
+  const root = mount.querySelector("diffs-container")?.shadowRoot;
+  const column = side === "deletions" ? "[data-deletions], [data-unified]" : "[data-code]";
+  const lines = root?.querySelectorAll(`:is(${column}) [data-line="${line}"]`) ?? [];
+  [...lines].at(-1)?.scrollIntoView({ block: "center" });
 }

@@ -1,16 +1,29 @@
-export type Rows = readonly [first: number, last: number];
+import type { Side } from "./selected-lines";
+
+export interface CommentedRows {
+  readonly first: number;
+  readonly last: number;
+  /** When only one side of a diff is meant. */
+  readonly side?: Side | undefined;
+}
 
 const MARK = "data-comment-selected";
 
 /** Marks the drawn lines that carry comments, and their numbers. */
-export function markCommentedRows(root: ShadowRoot, isSplit: boolean, ranges: readonly Rows[]) {
+export function markCommentedRows(
+  root: ShadowRoot,
+  isSplit: boolean,
+  ranges: readonly CommentedRows[],
+) {
   for (const element of root.querySelectorAll("[data-line-index]")) {
     // "row in one column, row side by side"; in a text just the row.
     const indexes = element.getAttribute("data-line-index")?.split(",").map(Number) ?? [];
     const row = (isSplit ? indexes.at(-1) : indexes[0]) ?? -1;
-    element.toggleAttribute(
-      MARK,
-      ranges.some(([first, last]) => row >= first && row <= last),
+    const column = isSplit && (element.closest("[data-deletions]") ? "deletions" : "additions");
+    const isCommented = ranges.some(
+      ({ first, last, side }) =>
+        row >= first && row <= last && (!side || !column || side === column),
     );
+    element.toggleAttribute(MARK, isCommented);
   }
 }

@@ -1,4 +1,5 @@
 import { type FileDiffMetadata, getLineIndexForDiff } from "@pierre/diffs";
+import type { CommentedRows } from "./commented-rows";
 import type { SelectedLineRange, Side } from "./selected-lines";
 
 /** The row in which a diff shows a line; lines of both sides share a row when they stand beside each other. */
@@ -11,17 +12,20 @@ export function diffRow(
   return getLineIndexForDiff(diff, line, side)?.[isSplit ? 1 : 0];
 }
 
-/** The first and the last row of a range, however it was drawn. */
+/** What a diff shows of a range, however it was drawn. */
 export function diffRows(
   diff: FileDiffMetadata,
   isSplit: boolean,
   { start, end, side, endSide }: SelectedLineRange,
-): readonly [first: number, last: number] | undefined {
+): CommentedRows | undefined {
   const from = diffRow(diff, isSplit, start, side);
   const to = diffRow(diff, isSplit, end, endSide ?? side);
-  return from === undefined || to === undefined
-    ? undefined
-    : [Math.min(from, to), Math.max(from, to)];
+  if (from === undefined || to === undefined) return undefined;
+  return {
+    first: Math.min(from, to),
+    last: Math.max(from, to),
+    ...(!endSide && { side }),
+  };
 }
 
 /** The range from its upper line to its lower one. */

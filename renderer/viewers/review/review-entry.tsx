@@ -1,0 +1,223 @@
+import { createEffect, createMemo, createSignal, onCleanup, Show } from "solid-js";
+import { Dynamic } from "solid-js/web";
+import { useFileComponent } from "../../foundation/file-component";
+import { useI18n } from "../../i18n/ui";
+import { Accordion, StickyAccordionHeader } from "../../kit/accordion/accordion";
+import { IconButton } from "../../kit/button/icon-button";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { FileIcon } from "../../kit/icons/file-icon";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { Tooltip } from "../../kit/tooltip/tooltip";
+import { createLineCommentController } from "../comments/controller";
+import { DiffChanges } from "../diffs/diff-changes";
+import { type FileChange, resolveFileDiff } from "../diffs/file-diff";
+import { previewDiffLines } from "../lines/diff-rows";
+import type { SelectedLineRange } from "../lines/selected-lines";
+import {
+  changedLines,
+  changeKind,
+  diffId,
+  isTooLarge,
+  MAX_DIFF_CHANGED_LINES,
+} from "./changed-files";
+import { ReviewCommentMenu } from "./comment-menu";
+import type { ReviewState } from "./review-state";
+import type { SessionReviewProps } from "./session-review";
+
+interface ReviewEntryProps {
+  change: FileChange;
+  review: SessionReviewProps;
+  state: ReviewState;
+  isExpanded: boolean;
+  /** What scrolls. */
+  area: HTMLElement | undefined;
+  revealedLines: SelectedLineRange | undefined;
+}
+
+/** Diffs are drawn this far beyond the view. */
+const REVIEW_MOUNT_MARGIN = 300;
+const PLACEHOLDER_HEIGHT = 160;
+
+export function ReviewEntry(props: ReviewEntryProps) {
+  const path = () => props.change.file;
+  const canRender = () => changedLines(props.change) > 0;
+  return (
+    <div
+      id={diffId(path())}
+      data-slot="session-review-accordion-item"
+      data-file={path()}
+      data-selected={props.review.focusedFile === path() ? "" : undefined}
+    >
+      {/* Without changed lines there is nothing to open. */}
+      <Accordion.Item value={path()} disabled={!canRender()}>
+        <EntryHeader {...props} canRender={canRender()} />
+        <Accordion.Content>
+          <Show when={props.isExpanded && canRender()}>
+            <div data-slot="session-review-accordion-content">
+              <EntryBody {...props} />
+            </div>
+          </Show>
+        </Accordion.Content>
+      </Accordion.Item>
+    </div>
+  );
+}
+
+function EntryHeader(props: ReviewEntryProps & { canRender: boolean }) {
+  const { t } = useI18n();
+  const path = () => props.change.file;
+  const folder = () => path().slice(0, path().lastIndexOf("/") + 1);
+  const kind = () => changeKind(props.change);
+  const canOpen = () => props.canRender && !path().endsWith(".db");
+  return (
+    <StickyAccordionHeader class="review-entry-header">
+      {/* Under all that is drawn here, so that the button beside the name is no part of it. */}
+      <Accordion.Trigger class="review-entry-trigger" aria-label={path()} />
+      <FileIcon node={{ path: path(), type: "file" }} />
+      <span class="review-entry-name" title={path()}>
+        <Show when={folder()}>
+          <span class="review-entry-folder">{`\u202a${folder()}\u202c`}</span>
+        </Show>
+        <span class="review-entry-file">{path().slice(folder().length)}</span>
+      </span>
+      <Show when={canOpen() && props.review.onViewFile}>
+        {(onViewFile) => (
+          <Tooltip value={t("ui.sessionReview.openFile")} placement="top" class="review-entry-open">
+            <IconButton
+              icon="open-file"
+              variant="ghost"
+              size="small"
+              aria-label={t("ui.sessionReview.openFile")}
+              onClick={() => onViewFile()(path())}
+            />
+          </Tooltip>
+        )}
+      </Show>
+      <span class="review-entry-summary">
+        <Show when={kind()}>{(word) => <span>{t(`ui.sessionReview.change.${word()}`)}</span>}</Show>
+        <Show when={kind() === "added" || kind() === undefined}>
+          <DiffChanges changes={props.change} />
+        </Show>
+      </span>
+      <Show when={props.canRender}>
+        <OutlineIcon name={props.isExpanded ? "chevron-down" : "chevron-right"} size={14} />
+      </Show>
+    </StickyAccordionHeader>
+  );
+}
+
+function EntryBody(props: ReviewEntryProps) {
+  const { t, locale } = useI18n();
+  const [area, setArea] = createSignal<HTMLElement>();
+  const [isNear, setIsNear] = createSignal(false);
+  const [height, setHeight] = createSignal(PLACEHOLDER_HEIGHT);
+  const path = () => props.change.file;
+  const isHeldBack = () => isTooLarge(props.change) && !props.state.isForced(path());
+  const isPinned = () => props.review.focusedFile === path() || props.state.isInUse(path());
+  const isMounted = () => isNear() || isPinned();
+
+  createEffect(() => {
+    const element = area();
+    if (!element) return;
+    const margin = { root: props.area ?? null, rootMargin: `${REVIEW_MOUNT_MARGIN}px 0px` };
+    const observer = new IntersectionObserver((entries) => {
+      const isVisible = entries.at(-1)?.isIntersecting ?? false;
+      // The text below stays where it is when the diff gives way to its placeholder.
+      if (!isVisible && isMounted()) setHeight(element.offsetHeight);
+      setIsNear(isVisible);
+    }, margin);
+    observer.observe(element);
+    onCleanup(() => observer.disconnect());
+  });
+
+  const figure = (count: number) => count.toLocaleString(locale());
+  return (
+    <div ref={setArea} data-slot="session-review-diff-wrapper">
+      <Show
+        when={!isHeldBack()}
+        fallback={
+          <div class="review-entry-large">
+            <div>
+              <div class="review-entry-large-title">{t("ui.sessionReview.largeDiff.title")}</div>
+              <div>
+                {t("ui.sessionReview.largeDiff.meta", {
+                  limit: figure(MAX_DIFF_CHANGED_LINES),
+                  current: figure(changedLines(props.change)),
+                })}
+              </div>
+            </div>
+            <TolvoButton size="small" onClick={() => props.state.force(path())}>
+              {t("ui.sessionReview.largeDiff.renderAnyway")}
+            </TolvoButton>
+          </div>
+        }
+      >
+        <Show when={isMounted()} fallback={<div style={{ height: `${height()}px` }} />}>
+          <EntryDiff {...props} />
+        </Show>
+      </Show>
+    </div>
+  );
+}
+
+function EntryDiff(props: ReviewEntryProps) {
+  const { t } = useI18n();
+  const File = useFileComponent();
+  const { review, state } = props;
+  const path = () => props.change.file;
+  const fileDiff = createMemo(() => resolveFileDiff(props.change));
+  const comments = createMemo(() => (review.comments ?? []).filter(({ file }) => file === path()));
+  const canComment = () => review.onLineComment !== undefined;
+
+  const described = (selection: SelectedLineRange) => ({
+    file: path(),
+    selection,
+    preview: previewDiffLines(fileDiff(), selection),
+  });
+  const controller = createLineCommentController({
+    comments,
+    label: t("ui.lineComment.submit"),
+    draftKey: path,
+    mention: review.lineCommentMention,
+    state: state.viewOf(path()),
+    getSide: (range) => range.endSide ?? range.side ?? "additions",
+    onSubmit: ({ comment, selection }) =>
+      review.onLineComment?.({ ...described(selection), comment }),
+    onUpdate: ({ id, comment, selection }) =>
+      review.onLineCommentUpdate?.({ id, ...described(selection), comment }),
+    onDelete: ({ id }) => review.onLineCommentDelete?.({ id, file: path() }),
+    editSubmitLabel: review.lineCommentActions?.saveLabel,
+    renderCommentActions: (_, { edit, remove }) => (
+      <Show when={review.lineCommentActions}>
+        {(labels) => <ReviewCommentMenu labels={labels()} onEdit={edit} onDelete={remove} />}
+      </Show>
+    ),
+  });
+
+  return (
+    <Dynamic
+      component={File}
+      mode="diff"
+      fileDiff={fileDiff()}
+      diffStyle={review.diffStyle ?? "unified"}
+      onRendered={() => review.onDiffRendered?.()}
+      enableLineSelection={canComment()}
+      enableGutterUtility={canComment()}
+      annotations={controller.annotations()}
+      renderAnnotation={controller.renderAnnotation}
+      renderHoverUtility={canComment() ? controller.renderHoverUtility : undefined}
+      onLineSelected={controller.onLineSelected}
+      onLineSelectionEnd={controller.onLineSelectionEnd}
+      onLineNumberSelectionEnd={controller.onLineNumberSelectionEnd}
+      selectedLines={state.selection.of(path())}
+      revealedLines={props.revealedLines}
+      commentedLines={comments().map(({ selection }) => selection)}
+      media={{
+        mode: "auto",
+        path: path(),
+        deleted: props.change.status === "deleted",
+        readFile: props.change.status === "deleted" ? undefined : review.readFile,
+      }}
+    />
+  );
+}
