@@ -4,7 +4,8 @@ import { join } from "node:path";
 import type { Answer } from "../../platform/accounting/core/tool";
 import type { CompanyProfile } from "./companies";
 import { writePaper } from "./papers";
-import type { Month, Movement, Piece } from "./story";
+import type { Piece } from "./pieces";
+import type { Month, Movement } from "./story";
 
 /** A call of an accounting tool, by the user or by the agent. */
 export type CallTool = (
