@@ -15,6 +15,8 @@ export async function sendUnderway(
 }
 
 export async function isUnderway(messageID: string): Promise<boolean> {
+  // Whoever noted it down begins to send it in the same breath.
+  await Promise.resolve();
   if (underway.has(messageID)) return true;
   const { held = [] } = await navigator.locks.query();
   return held.some(({ name }) => name === messageID);
