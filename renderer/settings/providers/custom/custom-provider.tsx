@@ -34,6 +34,7 @@ export default function DialogCustomProvider(
   const { t } = useLanguage();
   const { client } = useServerSDK();
   const sync = useServerSync();
+  let fields: HTMLFormElement | undefined;
   const [saving, setSaving] = createSignal(false);
   const [errors, setErrors] = createSignal<CustomProviderErrors>({});
   const [form, setForm] = createStore<CustomProviderForm>({
@@ -63,7 +64,11 @@ export default function DialogCustomProvider(
       existingProviderIDs: new Set(sync.data.provider.all.keys()),
     });
     setErrors(checked.errors);
-    if (!checked.result) return;
+    if (!checked.result) {
+      // It may stand below what is on screen.
+      queueMicrotask(() => fields?.querySelector<HTMLElement>("[aria-invalid=true]")?.focus());
+      return;
+    }
     const { providerID, name, key, config } = checked.result;
     setSaving(true);
     try {
@@ -107,6 +112,7 @@ export default function DialogCustomProvider(
     <TolvoDialog
       title={t("provider.custom.title")}
       variant="form"
+      size="large"
       leading={
         <BackButton
           label={t("common.goBack")}
@@ -117,7 +123,7 @@ export default function DialogCustomProvider(
         />
       }
     >
-      <form class="custom-provider" onSubmit={submit}>
+      <form ref={fields} class="custom-provider" onSubmit={submit}>
         <p class="custom-provider-intro">
           {t("provider.custom.description.prefix")}
           <Link href={`${supportUrls.documentation}getting-started/configuration`}>
