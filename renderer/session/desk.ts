@@ -1,6 +1,8 @@
 import { createEffect, onMount } from "solid-js";
 import { useDatabase } from "../data/context";
 import { createSessionWorkflow } from "../data/workflow/session-workflow";
+import { useCommand } from "../foundation/commands/context";
+import type { CommandOption } from "../foundation/commands/registry";
 import { announce } from "../foundation/window-events";
 import { createSimpleContext } from "../kit/context";
 import { createSessionComposerState } from "../timeline/docks/composer-state";
@@ -9,6 +11,9 @@ import { createAgentCalls } from "./agent/calls";
 import { tellsWorkflowEffects } from "./agent/effects";
 import { actOnAgentCalls, showAgentWork } from "./agent/follow-agent";
 import { createAgentRequests } from "./ask-agent";
+import { agentCommands } from "./commands/agent";
+import { conversationCommands } from "./commands/conversation";
+import { panelCommands } from "./commands/panel";
 import { followCompany } from "./company";
 import { createCompanyDock } from "./company-dock";
 import { createMessageWays } from "./conversation/messages";
@@ -22,6 +27,7 @@ import { createTabOpeners } from "./openers/open-tab";
 import { createParentSession } from "./openers/parent-session";
 import { answerRequests } from "./openers/requests";
 import { createPanes } from "./panes";
+import { useQuickOpen } from "./quick-open/quick-open";
 import { createReviewState } from "./review/review-state";
 import { createSessionScope } from "./scope/session-scope";
 import { createShownSession } from "./shown-session";
@@ -79,6 +85,11 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     showAgentWork({ shown, calls, scope, review });
     answerRequests({ shown, scope, tabs, review: reviews, handToParent, askAgent });
     typeIntoPrompt(prompt.focus, docks.blocked);
+    registerCommands([
+      conversationCommands(shown, messages, rollback),
+      panelCommands(shown, panelTabs, useQuickOpen(panelTabs, tabs.openTab), prompt.focus),
+      agentCommands(shown),
+    ]);
     onMount(() => announce("tolvo-route-content-ready"));
 
     return {
@@ -102,6 +113,10 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     };
   },
 });
+
+function registerCommands(groups: readonly (() => CommandOption[])[]) {
+  useCommand().register("session", () => groups.flatMap((group) => group()));
+}
 
 function createPromptFocus(sessionID: () => string | undefined) {
   let field: HTMLElement | undefined;

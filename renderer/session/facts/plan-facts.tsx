@@ -8,33 +8,33 @@ import {
   isWorkflowActionExecutable,
 } from "../../data/workflow/actions";
 import { getWorkflowDeadlinePresentation } from "../../data/workflow/deadlines";
+import { GLOBAL_WORKFLOW_ID } from "../../data/workflow/snapshot";
 import { TolvoButton } from "../../kit/button/tolvo-button";
-import { PlaceState } from "../../kit/place-state/place-state";
+import { PlaceState, type PlaceStateProps } from "../../kit/place-state/place-state";
 
 export interface PlanScreenProps {
   /** None for the whole company. */
   readonly periodId: string | null;
-  /** None until it is read. */
   readonly actionPlan: ActionPlan | null;
   readonly onPromptAgent: (prompt: string, periodId: string | null) => void;
 }
 
 /** What there is to do, each with a way to have the agent do it. */
 export function PlanFacts(props: PlanScreenProps) {
-  const { workContextOptions } = useDatabase();
+  const { workContextOptions, queryState } = useDatabase();
   const actions = createMemo(() =>
     getVisibleWorkflowActions(props.actionPlan, workContextOptions()),
   );
+  const reading = () => queryState(["workflow", props.periodId ?? GLOBAL_WORKFLOW_ID]);
+  const missing = (): PlaceStateProps => {
+    if (props.actionPlan) return { state: "empty", message: "Rien à faire pour le moment." };
+    const error = reading()?.error;
+    if (!error) return { state: "waiting", message: "Chargement..." };
+    const message = error.replace(/^Error: /, "");
+    return { state: "failed", title: "Actions illisibles", message };
+  };
   return (
-    <Show
-      when={actions().length > 0}
-      fallback={
-        <PlaceState
-          state={props.actionPlan ? "empty" : "waiting"}
-          message={props.actionPlan ? "Rien à faire pour le moment." : "Chargement..."}
-        />
-      }
-    >
+    <Show when={actions().length > 0} fallback={<PlaceState {...missing()} />}>
       <ul data-slot="fact-list">
         <For each={actions()}>
           {(action) => (

@@ -38,23 +38,25 @@ export function TolvoNewSessionView() {
 
   return (
     <div data-component="session-start" lang="fr">
-      <Identity siren={siren} />
-      <Show
-        when={siren}
-        fallback={<p data-slot="start-note">Tout est à jour. Posez une question.</p>}
-      >
-        {(company) => (
-          <>
-            <CompanyFigures today={today} />
-            <PiecesImport siren={company()} onImport={(prompt) => void send(prompt)} />
-            <FiscalDeadlines
-              today={today}
-              sending={sending()}
-              onAction={({ prompt, periodId }) => void send(prompt, periodId)}
-            />
-          </>
-        )}
-      </Show>
+      <div class="session-column">
+        <Identity siren={siren} />
+        <Show
+          when={siren}
+          fallback={<p data-slot="start-note">Tout est à jour. Posez une question.</p>}
+        >
+          {(company) => (
+            <>
+              <CompanyFigures today={today} />
+              <PiecesImport siren={company()} onImport={(prompt) => void send(prompt)} />
+              <FiscalDeadlines
+                today={today}
+                sending={sending()}
+                onAction={({ prompt, periodId }) => void send(prompt, periodId)}
+              />
+            </>
+          )}
+        </Show>
+      </div>
     </div>
   );
 }

@@ -1,0 +1,100 @@
+import { useNavigate } from "@solidjs/router";
+import type { CommandOption } from "../../foundation/commands/registry";
+import { useLanguage } from "../../foundation/language/context";
+import { showToast } from "../../kit/toast/toast";
+import { useLocal } from "../../state/models/local";
+import { useSDK } from "../../sync/bundles/contexts";
+import { formatServerError } from "../../sync/requests/server-error";
+import type { MessageWays } from "../conversation/messages";
+import type { Rollback } from "../conversation/rollback";
+import type { ShownSession } from "../shown-session";
+
+/** A new conversation, and all that goes through the messages of this one. */
+export function conversationCommands(
+  shown: ShownSession,
+  messages: MessageWays,
+  rollback: Rollback,
+) {
+  const { client } = useSDK();
+  const { t } = useLanguage();
+  const local = useLocal();
+  const navigate = useNavigate();
+
+  async function compact(sessionID: string) {
+    const model = local.model.current();
+    if (!model) {
+      const description = t("toast.model.none.description");
+      showToast({ title: t("toast.model.none.title"), description });
+      return;
+    }
+    try {
+      const chosen = { modelID: model.id, providerID: model.provider.id };
+      await client.session.summarize({ sessionID, ...chosen });
+    } catch (error) {
+      const description = formatServerError(error, t);
+      showToast({ variant: "error", title: t("common.requestFailed"), description });
+    }
+  }
+
+  return (): CommandOption[] => {
+    const category = t("command.category.session");
+    const sessionID = shown.id();
+    const last = shown.lastUserMessage();
+    const marker = shown.info()?.revert?.messageID;
+    return [
+      {
+        id: "session.new",
+        title: t("command.session.new"),
+        category,
+        keybind: "mod+shift+s",
+        slash: "new",
+        onSelect: () => navigate(`/${shown.dir()}/session`),
+      },
+      {
+        id: "session.undo",
+        title: t("command.session.undo"),
+        description: t("command.session.undo.description"),
+        category,
+        slash: "undo",
+        disabled: !last,
+        onSelect: () => last && void rollback.rollBack(last.sessionID, last.id),
+      },
+      {
+        id: "session.redo",
+        title: t("command.session.redo"),
+        description: t("command.session.redo.description"),
+        category,
+        slash: "redo",
+        disabled: !marker,
+        onSelect: () => marker && void rollback.restore(marker),
+      },
+      {
+        id: "session.compact",
+        title: t("command.session.compact"),
+        description: t("command.session.compact.description"),
+        category,
+        slash: "compact",
+        disabled: !last,
+        onSelect: () => sessionID && void compact(sessionID),
+      },
+      {
+        id: "message.previous",
+        title: t("command.message.previous"),
+        description: t("command.message.previous.description"),
+        category,
+        keybind: "mod+alt+[",
+        disabled: !sessionID,
+        onSelect: () => messages.step(-1),
+      },
+      {
+        id: "message.next",
+        title: t("command.message.next"),
+        description: t("command.message.next.description"),
+        category,
+        keybind: "mod+alt+]",
+        disabled: !sessionID,
+        onSelect: () => messages.step(1),
+      },
+    ];
+  };
+}

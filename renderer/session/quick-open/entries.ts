@@ -1,0 +1,40 @@
+/** A row of the quick-open list. */
+export interface OpenEntry {
+  readonly kind: "file" | "piece" | "analytics" | "session";
+  /** What the row leads to: a path below the company's folder, or a session's id. */
+  readonly id: string;
+  readonly title: string;
+  readonly group: string;
+  readonly icon?: string;
+  /** Of a session. */
+  readonly updated?: number;
+}
+
+const SHOWN_AT_FIRST = 5;
+
+/** A piece that is open as a file too is listed once. */
+export function uniqueEntries(entries: readonly OpenEntry[]): OpenEntry[] {
+  const known = new Map<string, OpenEntry>();
+  for (const entry of entries) if (!known.has(entry.id)) known.set(entry.id, entry);
+  return [...known.values()];
+}
+
+/** A few of each group, before anything is searched. */
+export function limitByGroup(entries: readonly OpenEntry[]): OpenEntry[] {
+  const counts = new Map<string, number>();
+  return entries.filter(({ group }) => {
+    const count = (counts.get(group) ?? 0) + 1;
+    counts.set(group, count);
+    return count <= SHOWN_AT_FIRST;
+  });
+}
+
+const plain = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+
+/** Whether all words stand somewhere in the title or the path, with or without accents. */
+export function matches({ id, title }: OpenEntry, query: string): boolean {
+  const text = plain(`${title} ${id}`);
+  return plain(query)
+    .split(/\s+/)
+    .every((word) => text.includes(word));
+}

@@ -1,0 +1,92 @@
+import { AnalyticsFiles, analyticsDisplayTitle } from "../../analytics/files/files";
+import { useDatabase } from "../../data/context";
+import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
+import { buildTolvoPiecesQuery } from "../../data/pieces/queries";
+import { useLanguage } from "../../foundation/language/context";
+import { usePlatform } from "../../foundation/platform/context";
+import { isRecord } from "../../foundation/values";
+import { useFile } from "../../state/files/context";
+import { sortedRootSessions } from "../../state/sessions/order";
+import { useSDK, useSync } from "../../sync/bundles/contexts";
+import { getFilename } from "../../sync/requests/path-names";
+import type { PanelTabs } from "../side-panel/panel-tabs";
+import { limitByGroup, matches, type OpenEntry, uniqueEntries } from "./entries";
+
+/** Searches what a session can open: files, pieces, views, reports, and other sessions. */
+export function createEntrySearch(panelTabs: PanelTabs) {
+  const { directory } = useSDK();
+  const { t } = useLanguage();
+  const platform = usePlatform();
+  const database = useDatabase();
+  const file = useFile();
+  const { data } = useSync();
+
+  const toFile = (path: string): OpenEntry => ({
+    kind: "file",
+    id: path,
+    title: path,
+    group: t("palette.group.files"),
+  });
+  const recentFiles = () =>
+    [panelTabs.activeFileTab(), ...panelTabs.openedTabs()]
+      .flatMap((tab) => (tab && file.pathFromTab(tab)) || [])
+      .map(toFile);
+
+  async function pieces(): Promise<OpenEntry[]> {
+    const sql = buildTolvoPiecesQuery(database.currentWorkContext());
+    const { rows } = await database.mcpCall("query", { sql, limit: 0 });
+    return (Array.isArray(rows) ? rows : []).filter(isRecord).flatMap((row) => {
+      const id = normalizeTolvoPiecePath(String(row.storage_url ?? ""));
+      const title = String(row.filename || getFilename(id));
+      return id ? [{ kind: "piece", id, title, group: "Pièces" }] : [];
+    });
+  }
+
+  async function analytics(folder: "views" | "reports", group: string): Promise<OpenEntry[]> {
+    const { entries } = await new AnalyticsFiles(platform, directory, folder).scan();
+    return entries.map(({ path, title, mdxType, icon }) => ({
+      kind: "analytics",
+      id: path,
+      title: analyticsDisplayTitle(title, mdxType),
+      group,
+      ...(icon && { icon }),
+    }));
+  }
+
+  const none = () => [];
+  let company: Promise<OpenEntry[]> | undefined;
+  /** Read once for each opening of the list. */
+  const companyEntries = () => {
+    company ??= Promise.all([
+      pieces().catch(none),
+      analytics("views", "Vues").catch(none),
+      analytics("reports", "Rapports").catch(none),
+    ]).then((found) => found.flat());
+    return company;
+  };
+
+  const sessions = () =>
+    sortedRootSessions(data, Date.now())
+      .filter(({ title }) => title)
+      .map(
+        ({ id, title, time }): OpenEntry => ({
+          kind: "session",
+          id,
+          title,
+          group: "Sessions",
+          updated: time.updated,
+        }),
+      );
+
+  return async function find(text: string): Promise<OpenEntry[]> {
+    const query = text.trim();
+    if (!query) {
+      return limitByGroup(
+        uniqueEntries([...recentFiles(), ...(await companyEntries()), ...sessions()]),
+      );
+    }
+    const [known, files] = await Promise.all([companyEntries(), file.searchFiles(query)]);
+    const found = [...known, ...sessions()].filter((entry) => matches(entry, query));
+    return uniqueEntries([...found, ...files.map(toFile)]);
+  };
+}
