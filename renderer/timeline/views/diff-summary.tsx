@@ -7,6 +7,7 @@ import { Icon } from "../../kit/icons/icon";
 import { getDirectory, getFilename } from "../../sync/requests/path-names";
 import { DiffChanges } from "../../viewers/diffs/diff-changes";
 import { normalize } from "../../viewers/diffs/file-diff";
+import "./diff-summary.css";
 
 /** As many files are listed before the rest is folded away. */
 const LISTED_FILES = 10;

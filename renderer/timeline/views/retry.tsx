@@ -41,7 +41,7 @@ function RetryNotice(props: { status: Retry }) {
   };
 
   return (
-    <Card variant="error" data-component="session-retry">
+    <Card variant="error" class="session-retry">
       <Spinner />
       <Tooltip value={message()} inactive={!isLong()} placement="top">
         <p data-slot="session-retry-message">{shown()}</p>
