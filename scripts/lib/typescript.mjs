@@ -1,3 +1,4 @@
+import { rmSync } from "node:fs";
 import { basename, isAbsolute, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { root } from "./project.mjs";
@@ -21,5 +22,6 @@ export async function importTypeScript(path) {
     return await import(pathToFileURL(file).href);
   } finally {
     await bundle.close();
+    rmSync(file, { force: true });
   }
 }
