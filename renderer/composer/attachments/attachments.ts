@@ -40,6 +40,7 @@ export function createPromptAttachments(editor: PromptEditor) {
     for (const item of items) {
       try {
         const reference = tolvoChatDropReference(await store(item));
+        await editor.composed();
         const next = appendTolvoChatDropReference(draft.current(), reference, editor.caret());
         draft.set(next.prompt, next.caret);
         stored += 1;

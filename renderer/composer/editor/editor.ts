@@ -1,5 +1,6 @@
 import { useParams } from "@solidjs/router";
 import { createEffect, createMemo, createSignal } from "solid-js";
+import { pause } from "../../foundation/pause";
 import { usePrompt } from "../../state/prompt/context";
 import {
   clonePrompt,
@@ -61,9 +62,8 @@ export function createPromptEditor(input: { onEdit: () => void }) {
 
   createEffect(() => {
     const [editor, next, place] = [field(), wanted(), `${params.dir}/${params.id}`];
-    // Whatever comes meanwhile is shown after the word.
-    if (!editor || isComposing()) return;
     const isSamePlace = place === shownPlace;
+    if (!editor || (isComposing() && isSamePlace)) return;
     shownPlace = place;
     if (!isPromptEqual(shown, next) || !isNormalizedEditor(editor)) show(editor, next, isSamePlace);
   });
@@ -95,6 +95,10 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     isCaret: () => {
       const editor = field();
       return editor !== undefined && isCaret(editor);
+    },
+    /** The end of the word that an input method composes: until then the field is its own. */
+    async composed() {
+      while (isComposing()) await pause(50);
     },
     /** Input methods tell of their keys in three ways, none of them always. */
     isImeComposing: (event: KeyboardEvent) =>

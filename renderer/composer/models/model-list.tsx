@@ -1,4 +1,4 @@
-import { createMemo, createSignal, For, Show } from "solid-js";
+import { createMemo, createSignal, For, onMount, Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { ProviderIcon } from "../../kit/icons/provider-icon";
@@ -29,6 +29,11 @@ export function TolvoModelSelectorList(props: ModelListProps) {
   const { t } = useLanguage();
   const [query, setQuery] = createSignal("");
   let search: HTMLInputElement | undefined;
+  let list: HTMLDivElement | undefined;
+  onMount(() => {
+    const current = list?.querySelector('[data-active="true"]');
+    requestAnimationFrame(() => current?.scrollIntoView({ block: "center" }));
+  });
 
   const groups = createMemo(() =>
     groupModels(
@@ -95,7 +100,7 @@ export function TolvoModelSelectorList(props: ModelListProps) {
           </button>
         </Show>
       </TolvoMenuSearch>
-      <div class="tolvo-model-popover-list tolvo-scroll-fade">
+      <div ref={list} class="tolvo-model-popover-list tolvo-scroll-fade">
         <For
           each={groups()}
           fallback={

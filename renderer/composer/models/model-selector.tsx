@@ -1,4 +1,4 @@
-import { createSignal, type ParentProps } from "solid-js";
+import { createSignal, createUniqueId, type ParentProps } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { announce } from "../../foundation/window-events";
 import { useDialog } from "../../kit/dialog/stack";
@@ -17,14 +17,14 @@ interface ModelSelectorPopoverProps {
 export function ModelSelectorPopover(props: ParentProps<ModelSelectorPopoverProps>) {
   const dialog = useDialog();
   const [isOpen, setOpen] = createSignal(false);
-  let trigger: HTMLElement | undefined;
+  const triggerId = createUniqueId();
 
   function changeOpen(open: boolean) {
     setOpen(open);
     if (open) return;
     // A press elsewhere has taken the focus there.
     requestAnimationFrame(() => {
-      if (trigger === document.activeElement) props.onDone();
+      if (document.activeElement?.id === triggerId) props.onDone();
     });
   }
   const leaveFor = (open: () => void) => () => {
@@ -39,11 +39,7 @@ export function ModelSelectorPopover(props: ParentProps<ModelSelectorPopoverProp
       placement="top-start"
       class="tolvo-canon-menu tolvo-model-popover"
       triggerAs={ComposerControlButton}
-      triggerProps={{
-        ref: (element) => {
-          trigger = element;
-        },
-      }}
+      triggerProps={{ id: triggerId }}
       trigger={props.children}
     >
       <TolvoModelSelectorList

@@ -2,11 +2,10 @@ import type { ParentProps } from "solid-js";
 import type { Agent, Model, Session } from "../../../platform/agent-server/client";
 import { DatabaseProvider, useDatabase } from "../../data/context";
 import { base64Encode } from "../../foundation/base64";
-import { CommandProvider } from "../../foundation/commands/context";
+import { CommandProvider, useCommand } from "../../foundation/commands/context";
 import { UiI18nBridge } from "../../foundation/language/context";
 import { SettingsProvider } from "../../foundation/settings/context";
 import { DialogProvider } from "../../kit/dialog/stack";
-import { Toast } from "../../kit/toast/toast";
 import { CommentsProvider, useComments } from "../../state/comments/context";
 import { FileProvider } from "../../state/files/context";
 import { LayoutProvider } from "../../state/layout/context";
@@ -33,9 +32,20 @@ export const madeModel = (id: string, name: string, fields: Partial<Model> = {})
   ...fields,
 });
 
-const sonnet = madeModel("claude-sonnet-4-5", "Claude Sonnet 4.5 (latest)", {
+export const sonnet = madeModel("claude-sonnet-4-5", "Claude Sonnet 4.5 (latest)", {
   variants: { low: {}, high: {}, max: {} },
 });
+/** Providers by their names, all of them connected. */
+export function madeProviders(models: Record<string, readonly Model[]>) {
+  const all = Object.entries(models).map(([name, offered]) => ({
+    id: name.toLowerCase(),
+    name,
+    source: "api",
+    models: Object.fromEntries(offered.map((model) => [model.id, model])),
+  }));
+  return { all, connected: all.map(({ id }) => id), default: {} };
+}
+
 const agent: Agent = { name: "comptable", mode: "primary" };
 
 export const madeSession = (fields: Partial<Session> = {}): Session => ({
@@ -65,7 +75,6 @@ export function openComposer({ host, session, props = {}, answers, ...input }: C
     <>
       {inner.children}
       <PromptInput {...props} />
-      <Toast.Region />
     </>
   );
   return openState({
@@ -89,19 +98,14 @@ export function openComposer({ host, session, props = {}, answers, ...input }: C
       Composer,
     ],
     use: () => ({
+      command: useCommand(),
       prompt: usePrompt(),
       comments: useComments(),
       database: useDatabase(),
       sync: useSync(),
     }),
     answers: {
-      "provider.list": () => ({
-        all: [
-          { id: "anthropic", name: "Anthropic", source: "api", models: { [sonnet.id]: sonnet } },
-        ],
-        connected: ["anthropic"],
-        default: { anthropic: sonnet.id },
-      }),
+      "provider.list": () => madeProviders({ Anthropic: [sonnet] }),
       "app.agents": () => [agent],
       "session.list": () => [madeSession()],
       "session.get": () => madeSession(),
