@@ -3,12 +3,18 @@ import type { Locale } from "../../foundation/language/locales";
 import { PlatformProvider } from "../../foundation/platform/context";
 import { createPlatform } from "../../foundation/platform/create-platform";
 import { tolvoGlobal } from "../../foundation/platform/local-server";
+import type { Platform } from "../../foundation/platform/platform";
 import { announce } from "../../foundation/window-events";
 import type { createPageZoom } from "../../foundation/zoom/page-zoom";
 import { AppBaseProviders } from "../providers";
 import { type BootAnswers, readBootAnswers, readLanguage } from "./answers";
 import { AppInterface } from "./interface";
 import { openExternalLinks } from "./page-hooks";
+
+async function openLastBooks(platform: Platform) {
+  const siren = await platform.getLastSessionSiren();
+  if (siren) await platform.bootDatabase(siren);
+}
 
 /** Starts a window: the base at once, the interface when the desktop has answered. */
 export function Boot(props: { zoom: ReturnType<typeof createPageZoom> }) {
@@ -23,6 +29,8 @@ export function Boot(props: { zoom: ReturnType<typeof createPageZoom> }) {
       page.serverUrl = url;
       if (password) page.serverPassword = password;
     });
+    // The books of the last company open while the splash shows; the layout then joins this.
+    void openLastBooks(platform).catch(() => {});
     await language;
     return answers;
   });
