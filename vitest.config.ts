@@ -11,9 +11,9 @@ const launchOptions = {
 /** Only what hangs may fail for its time: a busy machine makes everything many times slower. */
 const patience = {
   setupFiles: ["tests/support/patience.ts"],
-  testTimeout: 120_000,
-  hookTimeout: 120_000,
-  expect: { poll: { timeout: 20_000 } },
+  testTimeout: 300_000,
+  hookTimeout: 300_000,
+  expect: { poll: { timeout: 60_000 } },
 };
 
 export default defineConfig({

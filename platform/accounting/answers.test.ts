@@ -7,7 +7,7 @@ import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 let desk: Bookkeeping;
 beforeAll(async () => {
   desk = await openBookkeeping();
-}, 60_000);
+});
 afterAll(() => desk.books.close());
 
 function check(fields: z.ZodRawShape, answer: Answer): void {

@@ -9,7 +9,7 @@ import { correlationOf, snapshot, undo } from "./testing/recorder";
 let desk: Bookkeeping;
 beforeAll(async () => {
   desk = await openBookkeeping();
-}, 60_000);
+});
 afterAll(() => desk.books.close());
 
 /** The same numbers at each run, so that a failure comes back. */
@@ -156,4 +156,4 @@ test("whatever comes in whatever order, the books are in order", async () => {
   await database.close();
   // Else little was tried.
   expect(succeeded.size).toBeGreaterThan(5);
-}, 60_000);
+});

@@ -7,7 +7,7 @@ import { recorder } from "./testing/recorder";
 let books: TestBooks;
 beforeAll(async () => {
   books = await openTestBooks();
-}, 60_000);
+});
 afterAll(() => books.close());
 
 const context = { reason: "Premier trimestre" };
@@ -228,7 +228,7 @@ test("the steps of a quarter, undone from the last to the first, leave no trace"
   const { step, takeBack } = await recorder(books);
   await playQuarter(step);
   await takeBack();
-}, 60_000);
+});
 
 test("the first quarter of a small company comes out as worked by hand", async () => {
   const { ids, year } = await playQuarter(books.done);
@@ -284,7 +284,7 @@ test("the first quarter of a small company comes out as worked by hand", async (
   expect(open).toEqual([
     { nature: "RELEVE_BANCAIRE", stage: "done", code: "supporting_document_missing" },
   ]);
-}, 60_000);
+});
 
 const anEntry = (day: string, credit: number) => `WITH header AS (
   INSERT INTO journal_entry_header

@@ -11,7 +11,7 @@ beforeAll(async () => {
   await books.done("init_company", { siren: monthlyRegime.siren, name: "Atelier" });
   const { exercises } = await books.done("init_fiscal_config", monthlyRegime);
   period_id = (exercises as { period_id: string }[])[1]?.period_id ?? "";
-}, 60_000);
+});
 afterAll(() => books.close());
 
 const manage = (value: unknown, more: object = {}) => ({

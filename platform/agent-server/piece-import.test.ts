@@ -21,7 +21,7 @@ beforeAll(async () => {
   server = await openServer({ ...places, env: { ...places.env, VOR_EVOVUZ_BIN: program } });
   const opened = { tool: "set_database", args: { dsn: books.address } };
   expect(await server.fetch("/database/mcp-call", opened)).toMatchObject({ status: 200 });
-}, 60_000);
+});
 afterAll(async () => {
   await server.close();
   await books.close();

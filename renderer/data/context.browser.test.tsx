@@ -48,6 +48,6 @@ test("a screen reads again once after a change of its own, and after one of some
   expect(reads()).toEqual([[2]]);
 
   await database.mcpCall("entity_action", { context: {} });
-  await vi.waitFor(() => expect(reads()).toEqual([[3]]), { timeout: 5_000 });
+  await vi.waitFor(() => expect(reads()).toEqual([[3]]));
   close();
 });

@@ -28,12 +28,9 @@ async function ask(text: string, session = sessionID) {
 }
 
 async function bothShow(expected: string[]) {
-  await vi.waitFor(
-    () => {
-      for (const window of windows) expect(conversation(window)).toEqual(expected);
-    },
-    { timeout: 10_000 },
-  );
+  await vi.waitFor(() => {
+    for (const window of windows) expect(conversation(window)).toEqual(expected);
+  });
 }
 
 beforeAll(async () => {
@@ -67,7 +64,7 @@ test("two windows follow one conversation, also over a restart of the server", a
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   await commands.restartAgentServer(600);
   await commands.answerPrompts(["Tout est là."]);
-  await vi.waitFor(() => ask("Et maintenant ?"), { timeout: 10_000 });
+  await vi.waitFor(() => ask("Et maintenant ?"));
   await bothShow([
     "user: Bonjour",
     "assistant: Bonjour Ana.",
@@ -115,7 +112,7 @@ test.each([1, 2])("windows show what the server holds, whatever happened (%i)", 
       const real = await held(client, opened);
       for (const { sync } of windows) expect(shown(sync, opened)).toEqual(real);
     },
-    { timeout: 10_000, interval: 100 },
+    { timeout: 60_000, interval: 100 },
   );
   log.mockRestore();
 });

@@ -11,7 +11,7 @@ let books: TestBooks;
 beforeAll(async () => {
   books = await openTestBooks(company.siren);
   await fillBooks(books.call, { company, pieces: 36 });
-}, 120_000);
+});
 afterAll(() => books.close());
 
 test("the same number tells the same story, of as many pieces as asked", () => {
@@ -45,4 +45,4 @@ test("copied books are as sound as their originals, and go on", async () => {
 
   await new BookKeeper(books.call).approve();
   expect(await books.rows(faults)).toEqual([]);
-}, 120_000);
+});

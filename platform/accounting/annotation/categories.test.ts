@@ -5,7 +5,7 @@ import { accountingCategories, entryKinds, fiscalCategories } from "./categories
 let books: TestBooks;
 beforeAll(async () => {
   books = await openTestBooks();
-}, 60_000);
+});
 afterAll(() => books.close());
 
 test("the codes of extracted data are those of the reference rows", async () => {

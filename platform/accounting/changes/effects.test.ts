@@ -8,7 +8,7 @@ import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 let desk: Bookkeeping;
 beforeAll(async () => {
   desk = await openBookkeeping();
-}, 60_000);
+});
 afterAll(() => desk.books.close());
 
 test("what follows from a change is told first for the period that the session works on", async () => {

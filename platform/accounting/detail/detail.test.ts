@@ -33,7 +33,7 @@ beforeAll(async () => {
       SELECT 'com_1', 'LEASE', 'Bail', day, 'doc_1' FROM day),
     instalment AS (INSERT INTO commitment_schedule (commitment_id, due_date, amount) SELECT 'com_1', day, 120 FROM day)
     INSERT INTO document_link (parent_id, child_id, kind) VALUES ('doc_1', 'doc_3', 'CLEARING')`);
-}, 60_000);
+});
 afterAll(() => books.close());
 
 test("a piece comes with all that hangs on it, in the form that screens read", async () => {

@@ -4,7 +4,7 @@ import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 let desk: Bookkeeping;
 beforeAll(async () => {
   desk = await openBookkeeping();
-}, 60_000);
+});
 afterAll(() => desk.books.close());
 
 const taxed = (ttc: number, ...detail: readonly (readonly [ht: number, rate: string])[]) => ({

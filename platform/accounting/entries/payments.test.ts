@@ -4,7 +4,7 @@ import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 let desk: Bookkeeping;
 beforeAll(async () => {
   desk = await openBookkeeping();
-}, 60_000);
+});
 afterAll(() => desk.books.close());
 
 test("a loan is paid back with interest and insurance, as soon as its contract tells them", async () => {

@@ -6,7 +6,7 @@ let desk: Bookkeeping;
 beforeAll(async () => {
   desk = await openBookkeeping();
   await setRegime("FRANCHISE");
-}, 60_000);
+});
 afterAll(() => desk.books.close());
 
 const setRegime = (regime_tva: string) =>

@@ -10,7 +10,7 @@ beforeAll(async () => {
   await books.done("init_company", { siren: monthlyRegime.siren, name: "Atelier Lumen" });
   const { exercises } = await books.done("init_fiscal_config", monthlyRegime);
   year = (exercises as { start_date: string }[])[0]?.start_date.slice(0, 4) ?? "";
-}, 60_000);
+});
 afterAll(() => books.close());
 
 const act = (action: string, params: object) =>

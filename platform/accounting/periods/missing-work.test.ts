@@ -6,7 +6,7 @@ let desk: Bookkeeping;
 beforeAll(async () => {
   desk = await openBookkeeping();
   await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "TRIMESTRIEL" });
-}, 60_000);
+});
 afterAll(() => desk.books.close());
 
 const inYear = (day: string) => `${desk.year}-${day}`;

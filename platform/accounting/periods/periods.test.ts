@@ -8,7 +8,7 @@ beforeAll(async () => {
   await books.done("init_company", { siren: monthlyRegime.siren, name: "Atelier" });
   const answer = await books.done("init_fiscal_config", monthlyRegime);
   exercises = answer.exercises as typeof exercises;
-}, 60_000);
+});
 afterAll(() => books.close());
 
 const act = (action: string, params: object, tool = "period_action") =>

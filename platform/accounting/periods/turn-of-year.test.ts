@@ -5,7 +5,7 @@ import { correlationOf, undo } from "../testing/recorder";
 let desk: Bookkeeping;
 beforeAll(async () => {
   desk = await openBookkeeping();
-}, 60_000);
+});
 afterAll(() => desk.books.close());
 
 const inYear = (day: string) => `${desk.year}-${day}`;

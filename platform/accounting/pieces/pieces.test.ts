@@ -15,7 +15,7 @@ beforeAll(async () => {
   });
   const { exercises } = await books.done("init_fiscal_config", monthlyRegime);
   year = (exercises as { start_date: string }[])[0]?.start_date.slice(0, 4) ?? "";
-}, 60_000);
+});
 afterAll(() => books.close());
 
 const context = { reason: "Lecture de la pièce" };

@@ -7,7 +7,7 @@ import { openTestBooks, type TestBooks } from "../testing/books";
 let books: TestBooks;
 beforeAll(async () => {
   books = await openTestBooks();
-}, 60_000);
+});
 afterAll(() => books.close());
 
 test("rows come with their columns, in the values that pages read", async () => {

@@ -4,7 +4,7 @@ import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
 let books: TestBooks;
 beforeAll(async () => {
   books = await openTestBooks();
-}, 60_000);
+});
 afterAll(() => books.close());
 
 const siren = "123456789";

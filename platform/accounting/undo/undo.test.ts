@@ -7,7 +7,7 @@ import { recorder, undo } from "../testing/recorder";
 let books: TestBooks;
 beforeAll(async () => {
   books = await openTestBooks();
-}, 60_000);
+});
 afterAll(() => books.close());
 
 test("settings and periods, undone from the last step to the first, are as before", async () => {

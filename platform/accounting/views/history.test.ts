@@ -14,7 +14,7 @@ beforeAll(async () => {
     "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date LIMIT 1",
   );
   exercise = period?.id ?? "";
-}, 60_000);
+});
 afterAll(() => books.close());
 
 async function read(name: string, params: object = {}): Promise<Answer[]> {

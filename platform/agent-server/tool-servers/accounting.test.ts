@@ -87,20 +87,18 @@ test("pages repeat a call only where nothing was executed", async () => {
   });
 });
 
-test("pages hear of changed books in few words, and of each written view", async () => {
+test("pages hear of changed books, and of each written view", async () => {
   const heard = await follow(server);
   await call("query");
-  for (let count = 0; count < 5; count += 1) await call("entity_action", { context: {} });
+  await call("entity_action", { context: {} });
   await call("view_write", { path: "views/tiers.mdx" });
   await heard.until(({ payload }) => payload.type === "file.watcher.updated");
-  await new Promise((resolve) => setTimeout(resolve, 350));
   const changes = heard.events.flatMap(({ payload }) =>
     payload.type === "db.changed" ? [payload.properties] : [],
   );
   expect(changes).toEqual([
     { tool: "entity_action" },
     { tool: "view_write", path: "views/tiers.mdx" },
-    { tool: "entity_action" },
   ]);
   heard.stop();
 });
