@@ -23,10 +23,12 @@ const later = () => new Promise((resolve) => setTimeout(resolve, 50));
 test("a server that ends by itself comes back, a few times in a row", async () => {
   const { server, returned, end, starts } = start([2]);
   await server.start();
-  for (let round = 0; round < 5; round += 1) {
+  for (const count of [3, 4]) {
     end();
-    await later();
+    await vi.waitFor(() => expect(starts()).toBe(count));
   }
+  end();
+  await later();
   expect(starts()).toBe(4);
   expect(returned).toHaveBeenCalledTimes(2);
 });
