@@ -7,6 +7,7 @@ import { useDialog } from "../../kit/dialog/stack";
 import { showToast } from "../../kit/toast/toast";
 import { usePrompt } from "../../state/prompt/context";
 import { useSDK } from "../../sync/bundles/contexts";
+import { getFilename } from "../../sync/requests/path-names";
 import type { PromptEditor } from "../editor/editor";
 import { tolvoFileDropPathFromDataTransfer } from "./dragged-path";
 import { appendTolvoChatDropReference, tolvoChatDropReference } from "./reference";
@@ -32,33 +33,42 @@ export function createPromptAttachments(editor: PromptEditor) {
   let isOwnFile = false;
 
   /** Stores one after the other, so that the references stand in the order of the files. */
-  async function attach<Item>(items: readonly Item[], store: (item: Item) => Promise<ChatDrop>) {
-    if (items.length === 0) return;
+  async function attach(files: readonly { name: string; store: () => Promise<ChatDrop> }[]) {
     const { dir, id } = params;
     const draft = prompt.at({ dir, id });
-    let stored = 0;
-    for (const item of items) {
+    const refused: string[] = [];
+    for (const { name, store } of files) {
       try {
-        const reference = tolvoChatDropReference(await store(item));
+        const reference = tolvoChatDropReference(await store());
         await editor.composed();
         const next = appendTolvoChatDropReference(draft.current(), reference, editor.caret());
         draft.set(next.prompt, next.caret);
-        stored += 1;
       } catch (error) {
         console.warn("A file could not be attached", error);
+        refused.push(name);
       }
     }
-    if (stored > 0) return;
+    if (refused.length === 0) return;
     showToast({
       variant: "error",
       title: t("prompt.toast.pasteUnsupported.title"),
-      description: t("prompt.toast.pasteUnsupported.description"),
+      description: `${t("prompt.toast.pasteUnsupported.description")} (${refused.join(", ")})`,
     });
   }
   const attachFiles = (files: readonly File[]) =>
-    attach(files, (file) => platform.saveChatDropFile(directory, file));
+    attach(
+      files.map((file) => ({
+        name: file.name,
+        store: () => platform.saveChatDropFile(directory, file),
+      })),
+    );
   const attachPaths = (paths: readonly string[]) =>
-    attach(paths, (path) => platform.saveChatDropPath(directory, path));
+    attach(
+      paths.map((path) => ({
+        name: getFilename(path),
+        store: () => platform.saveChatDropPath(directory, path),
+      })),
+    );
 
   async function pick() {
     const picked = await platform.openFilePickerDialog({

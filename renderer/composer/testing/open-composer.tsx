@@ -67,7 +67,8 @@ interface ComposerInput extends Pick<StateInput, "answers" | "platform" | "items
 }
 
 /** The composer over a server that answers as told, with what tests do to its surroundings. */
-export function openComposer({ host, session, props = {}, answers, ...input }: ComposerInput) {
+export function openComposer(input: ComposerInput) {
+  const { host, session, props = {}, answers, platform, items } = input;
   const Folder = (inner: ParentProps) => (
     <SDKProvider directory={directory}>{inner.children}</SDKProvider>
   );
@@ -78,8 +79,9 @@ export function openComposer({ host, session, props = {}, answers, ...input }: C
     </>
   );
   return openState({
-    ...input,
     host,
+    ...(items && { items }),
+    platform: { dbReady: () => true, ...platform },
     path: `/${dir}/session${session ? `/${session}` : ""}`,
     providers: [
       UiI18nBridge,

@@ -1,0 +1,156 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { Message } from "../../../platform/agent-server/client";
+import { pause } from "../../foundation/pause";
+import { show } from "../../kit/testing";
+import { Toast } from "../../kit/toast/toast";
+import { promptText } from "../../state/prompt/parts";
+import { dir, madeSession, openComposer } from "../testing/open-composer";
+
+type Input = Omit<Parameters<typeof openComposer>[0], "host">;
+
+async function open(input: Input = { session: "ses_1" }) {
+  const host = document.body.appendChild(document.createElement("div"));
+  const composer = await openComposer({ ...input, host });
+  const close = () => {
+    composer.close();
+    host.remove();
+  };
+  onTestFinished(() => {
+    // The page remembers it for the company.
+    composer.state.database.setCurrentWorkContext({ kind: "global" });
+    close();
+  });
+  const { prompt, sync } = composer.state;
+  await vi.waitFor(() => {
+    expect(prompt.ready()()).toBe(true);
+    expect(host.querySelector(".tolvo-prompt-input-control")).not.toBeNull();
+  });
+  const sessionID = input.session;
+  if (sessionID) await sync.session.sync(sessionID);
+  const field = host.querySelector<HTMLElement>("[role=textbox]");
+  if (!field) throw new Error("no field");
+  await userEvent.click(field);
+  const sent = () => composer.callsOf("session.promptAsync");
+  const shown = (id = "ses_1") =>
+    (sync.data.message[id] ?? []).flatMap((message) =>
+      (sync.data.part[message.id] ?? []).map((part) => (part.type === "text" ? part.text : "")),
+    );
+  return { ...composer, close, prompt, sync, field, sent, shown };
+}
+
+const refuse = () => {
+  throw new Error("Modèle inconnu");
+};
+
+/** A connection that breaks so many times before it brings an answer. */
+function breaking(times: number) {
+  let left = times;
+  return () => {
+    if (left-- > 0) throw new TypeError("Failed to fetch");
+  };
+}
+
+test("a prompt whose answer got lost is sent again under its id, and shown all the time", async () => {
+  const { sent, shown, field, prompt } = await open({
+    session: "ses_1",
+    answers: { "session.promptAsync": breaking(2) },
+  });
+  await userEvent.keyboard("Prépare la TVA{Enter}");
+  expect(field.textContent).toBe("");
+  await vi.waitFor(() => expect(sent()).toHaveLength(3));
+  expect(new Set(sent().map(({ messageID }) => messageID)).size).toBe(1);
+  expect(shown()).toEqual(["Prépare la TVA"]);
+  await vi.waitFor(() => expect(prompt.at({ dir, id: "ses_1" }).sent.list()).toEqual({}));
+});
+
+test("a refused prompt comes back, but not over what was written meanwhile", async () => {
+  show(() => <Toast.Region />);
+  const { field, shown, sync } = await open({
+    session: "ses_1",
+    answers: { "session.promptAsync": () => pause(100).then(refuse) },
+  });
+  await userEvent.keyboard("Bonjour{Enter}");
+  expect(shown()).toEqual(["Bonjour"]);
+  expect(sync.data.session_working("ses_1")).toBe(true);
+  await vi.waitFor(() => expect(field.textContent).toBe("Bonjour"));
+  expect(shown()).toEqual([]);
+  expect(sync.data.session_working("ses_1")).toBe(false);
+  await vi.waitFor(() => expect(document.body.textContent).toContain("Modèle inconnu"));
+
+  await userEvent.keyboard("{Enter}Autre chose");
+  await pause(200);
+  expect(field.textContent).toBe("Autre chose");
+});
+
+test("a new session is made once, told its period first, and gets what was typed on", async () => {
+  const made = madeSession({ id: "ses_2" });
+  const calls: string[] = [];
+  const tell = (name: string, answer: unknown) => async () => {
+    calls.push(name);
+    await pause(50);
+    return answer;
+  };
+  const { field, state, sent, callsOf, prompt } = await open({
+    answers: {
+      "session.create": tell("create", made),
+      "/database/mcp-call": tell("period", { status: "OK" }),
+      "session.promptAsync": tell("prompt", null),
+    },
+  });
+  state.database.setCurrentWorkContext({ kind: "period", periodId: "p1", label: "octobre" });
+  await userEvent.keyboard("Bonjour{Enter}{Enter} Merci");
+  await vi.waitFor(() => expect(calls).toEqual(["create", "period", "prompt"]));
+  expect(callsOf("session.create")[0]).toMatchObject({
+    metadata: { tolvo: { work_context: { kind: "period", period_id: "p1" } } },
+  });
+  expect(sent()[0]).toMatchObject({ sessionID: "ses_2", parts: [{ text: "Bonjour" }] });
+  expect(field.textContent).toBe(" Merci");
+  expect(prompt.at({ dir }).dirty()).toBe(false);
+});
+
+test("Escape keeps what has not left yet from the agent", async () => {
+  const { field, state, sent, callsOf } = await open({
+    session: "ses_1",
+    answers: { "/database/mcp-call": () => pause(300).then(() => ({ status: "OK" })) },
+  });
+  state.database.setCurrentWorkContext({ kind: "period", periodId: "p1" });
+  await userEvent.keyboard("Bonjour{Enter}");
+  await userEvent.keyboard("{Escape}");
+  await vi.waitFor(() => expect(field.textContent).toBe("Bonjour"));
+  await pause(400);
+  expect(sent()).toEqual([]);
+  expect(callsOf("session.abort")).toHaveLength(1);
+});
+
+test("what a window was sending when it ended is in the conversation, or in the field again", async () => {
+  const first = await open({
+    session: "ses_1",
+    answers: { "session.promptAsync": () => new Promise(() => {}) },
+  });
+  await userEvent.keyboard("Prépare la TVA{Enter}");
+  await vi.waitFor(() => expect(first.sent()).toHaveLength(1));
+  const id = String(first.sent()[0]?.messageID);
+  // Of another page: this one is still alive.
+  const lost = `${id.slice(0, -4)}lost`;
+  const left = Object.fromEntries(
+    Object.entries(first.items).map(([key, text]) => [key, text.replaceAll(id, lost)]),
+  );
+  first.close();
+
+  const back = await open({ session: "ses_1", items: { ...left } });
+  await vi.waitFor(() => expect(back.field.textContent).toBe("Prépare la TVA"));
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(back.sent()[0]?.messageID).toBe(lost));
+  back.close();
+
+  const info = { id: lost, sessionID: "ses_1", role: "user", time: { created: 0 } } as Message;
+  const arrived = await open({
+    session: "ses_1",
+    items: { ...left },
+    answers: { "session.messages": () => [{ info, parts: [] }] },
+  });
+  const draft = arrived.prompt.at({ dir, id: "ses_1" });
+  await vi.waitFor(() => expect(draft.sent.list()).toEqual({}));
+  expect(promptText(draft.current())).toBe("");
+});
