@@ -1,3 +1,4 @@
+import { createTwoFilesPatch } from "diff";
 import { expect, test } from "vitest";
 import { show } from "../../kit/testing";
 import { DiffChanges } from "./diff-changes";
@@ -23,6 +24,15 @@ test("a patch of a whole file gives back both texts, their last line feed or its
   expect([text(view, "deletions"), text(view, "additions")]).toEqual([before, after]);
   expect(view.fileDiff.isPartial).toBe(false);
   expect(change(patch).fileDiff).toBe(view.fileDiff);
+});
+
+test("with both texts beside the patch, all lines can be shown", () => {
+  const before = Array.from({ length: 60 }, (_, index) => `${index + 1}\n`).join("");
+  const after = before.replace("\n30\n", "\ntrente\n");
+  const patch = createTwoFilesPatch("a.txt", "a.txt", before, after);
+  const view = normalize({ file: "a.txt", patch, before, after, additions: 1, deletions: 1 });
+  expect([text(view, "deletions"), text(view, "additions")]).toEqual([before, after]);
+  expect(view.fileDiff).toMatchObject({ isPartial: false, hunks: [{ additionLines: 1 }] });
 });
 
 test("a patch of some lines shows these, with or without a head; what is none shows nothing", () => {

@@ -1,4 +1,9 @@
-import { type FileDiffMetadata, parseDiffFromFile, parsePatchFiles } from "@pierre/diffs";
+import {
+  type FileDiffMetadata,
+  parseDiffFromFile,
+  parsePatchFiles,
+  processFile,
+} from "@pierre/diffs";
 import { parsePatch, type StructuredPatch } from "diff";
 
 /** What the agent server tells of a changed file: a patch, or both texts. */
@@ -106,6 +111,16 @@ function readPatch(file: string, patch: string): FileDiffMetadata {
 export const fileDiffFromPatch = (file: string, patch: string) =>
   remembered([file, patch], () => readPatch(file, patch));
 
+/** A patch with the texts that it was made from: nothing has to be compared once more. */
+function readWholePatch(file: string, patch: string, { before, after }: Texts) {
+  const input = patchInput(file, patch);
+  const texts = {
+    oldFile: { name: file, contents: before },
+    newFile: { name: file, contents: after },
+  };
+  return (input && processFile(input, texts)) || fileDiffFromContent(file, before, after);
+}
+
 /** With both texts at hand, the lines between the changes can be opened too. */
 export function resolveFileDiff({
   file,
@@ -113,10 +128,11 @@ export function resolveFileDiff({
   before,
   after,
 }: Pick<FileChange, "file" | "patch" | "before" | "after">): FileDiffMetadata {
-  const hasTexts = before !== undefined && after !== undefined;
-  return patch === undefined || hasTexts
-    ? fileDiffFromContent(file, before ?? "", after ?? "")
-    : fileDiffFromPatch(file, patch);
+  if (patch === undefined) return fileDiffFromContent(file, before ?? "", after ?? "");
+  if (before === undefined || after === undefined) return fileDiffFromPatch(file, patch);
+  return remembered([file, patch, before, after], () =>
+    readWholePatch(file, patch, { before, after }),
+  );
 }
 
 export const normalize = (change: FileChange): DiffView => ({

@@ -15,6 +15,7 @@ export function markCommentedRows(
   isSplit: boolean,
   ranges: readonly CommentedRows[],
 ) {
+  if (ranges.length === 0 && !root.querySelector(`[${MARK}]`)) return;
   for (const element of root.querySelectorAll("[data-line-index]")) {
     // "row in one column, row side by side"; in a text just the row.
     const indexes = element.getAttribute("data-line-index")?.split(",").map(Number) ?? [];

@@ -25,7 +25,10 @@ export function PdfViewer(props: { src: string; onRendered?: (() => void) | unde
             data-slot="pdf-viewer-embed"
             type="application/pdf"
             src={url.includes("#") ? url : url + VIEW}
-            on:load={() => props.onRendered?.()}
+            on:load={(event) => {
+              event.currentTarget.setAttribute("data-loaded", "");
+              props.onRendered?.();
+            }}
           />
         )}
       </Show>
