@@ -1,0 +1,103 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { companies } from "../scripts/company/companies";
+import { writePaper } from "../scripts/company/papers";
+import type { Piece } from "../scripts/company/pieces";
+import { tellStory } from "../scripts/company/story";
+import { firstScreen, startApplication } from "./support/application";
+import { type ChatServer, startChatServer } from "./support/chat-server";
+import { readingModel } from "./support/reading-model";
+
+const [company] = companies;
+const french = { LANG: "fr_FR.UTF-8", LANGUAGE: "fr" };
+/** Invoices, a receipt and a statement of the last whole month. */
+const today = new Date().toISOString().slice(0, 10);
+const pieces = tellStory({ company, pieces: 20, seed: 1, today })[0]?.pieces.slice(-8) ?? [];
+
+let home: string;
+let provider: ChatServer;
+
+beforeAll(async () => {
+  home = await mkdtemp(join(tmpdir(), "tolvo-first-day-"));
+  provider = await startChatServer(readingModel(pieces));
+});
+afterAll(async () => {
+  await provider.stop();
+  await rm(home, { recursive: true, force: true, maxRetries: 50 });
+});
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+const prompt = (page: Page) => page.getByRole("textbox", { name: /Demandez à Tolvo/ });
+
+async function createCompany(page: Page) {
+  await firstScreen(page).click();
+  await button(page, "Continuer sans préremplissage").click();
+  await page.getByLabel("SIREN").fill(company.siren);
+  await page.getByLabel("Raison sociale").fill(company.name);
+  await button(page, "Suivant").click();
+  await page.getByText("Paramètres fiscaux").waitFor();
+  await button(page, "Suivant").click();
+  await button(page, "Terminer").click();
+}
+
+async function connectProvider(page: Page) {
+  await button(page, "Connecter un fournisseur").click();
+  await page.getByText("Fournisseur personnalisé").click();
+  await page.getByLabel("Identifiant du fournisseur").fill("atelier");
+  await page.getByLabel("Nom affiché").fill("Atelier");
+  await page.getByLabel("URL de base").fill(provider.address);
+  await page.getByLabel("Identifiant", { exact: true }).fill("lecteur");
+  await page.getByLabel("Nom", { exact: true }).fill("Lecteur");
+  await button(page, "Envoyer").click();
+  await page.getByText("Lecteur").waitFor();
+}
+
+/** Lets files fall on the window as a file manager does. */
+async function drop(page: Page, dropped: readonly Piece[]) {
+  const files = await Promise.all(
+    dropped.map(async (piece) => {
+      const { name, content } = await writePaper(piece);
+      return { name, content: Buffer.from(content).toString("base64") };
+    }),
+  );
+  await page.evaluate((list) => {
+    const dataTransfer = new DataTransfer();
+    for (const { name, content } of list) {
+      const bytes = Uint8Array.from(atob(content), (letter) => letter.charCodeAt(0));
+      dataTransfer.items.add(new File([bytes], name));
+    }
+    for (const type of ["dragover", "drop"]) {
+      document.body.dispatchEvent(
+        new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }),
+      );
+    }
+  }, files);
+}
+
+test("from an empty machine to booked pieces, and back the next day", async () => {
+  const first = await startApplication({ home, env: french });
+  const { page } = first;
+  await createCompany(page);
+  await connectProvider(page);
+
+  await drop(page, pieces);
+  await expect.poll(() => prompt(page).innerText()).toContain(".csv]");
+  await prompt(page).press("End");
+  await page.keyboard.type(" Enregistre ces pièces, s’il te plaît.");
+  await page.keyboard.press("Enter");
+  await page.getByText("Oui, tous").click();
+  await button(page, "Envoyer").click();
+  await page.getByText("Elles concernent toutes votre activité.").waitFor();
+
+  const section = page.getByRole("treeitem", { name: /^Pièces/ });
+  await section.getByText(String(pieces.length)).waitFor();
+  await first.stop();
+
+  const next = await startApplication({ home, env: french });
+  await next.page.getByText("Elles concernent toutes votre activité.").waitFor();
+  await next.page.getByRole("treeitem", { name: /^Pièces/ }).click();
+  expect(await next.stop()).toBe(0);
+});
