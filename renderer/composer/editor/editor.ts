@@ -49,11 +49,15 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     const isFocused = document.activeElement === editor;
     // A field that was sent begins anew, and undoing never brings the words of another session.
     const canUndo = isFocused && isSamePlace && promptText(next) !== "";
+    const end = promptText(next).endsWith("\n") ? "\n" : "";
     isShowing = true;
     if (canUndo) {
+      // Browsers don't select the last line feed: it stays, and does for the new text.
+      const hasEnd = editor.textContent.endsWith("\n");
       getSelection()?.selectAllChildren(editor);
-      insert(layOut(next));
-    } else editor.replaceChildren(layOut(next));
+      insert(layOut(next), hasEnd ? "" : end);
+    } else editor.replaceChildren(layOut(next), end);
+    editor.normalize();
     isShowing = false;
     shown = next;
     lastCaret = undefined;

@@ -43,14 +43,13 @@ function readPill({ dataset, textContent: content }: HTMLElement): Pill | undefi
   return { type, path, content, ...(lines && { selection: readLines(lines) }) };
 }
 
-/** The elements that show a prompt; its pictures stand elsewhere. */
+/** The elements that show a prompt, without the last line feed; its pictures stand elsewhere. */
 export function layOut(prompt: Prompt): DocumentFragment {
   const fragment = document.createDocumentFragment();
   for (const part of prompt) {
     if (part.type === "text") fragment.append(part.content);
     else if (part.type !== "image") fragment.append(createPill(part));
   }
-  if (fragment.textContent?.endsWith("\n")) fragment.append("\n");
   fragment.normalize();
   return fragment;
 }

@@ -1,0 +1,130 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { show } from "../kit/testing";
+import { Toast } from "../kit/toast/toast";
+import { promptText } from "../state/prompt/parts";
+import { madeModel, madeProviders, openComposer, sonnet } from "./testing/open-composer";
+
+type Input = Omit<Parameters<typeof openComposer>[0], "host">;
+
+async function open(input: Input = { session: "ses_1" }) {
+  const host = document.body.appendChild(document.createElement("div"));
+  const composer = await openComposer({ ...input, host });
+  onTestFinished(() => {
+    composer.close();
+    host.remove();
+  });
+  const { prompt } = composer.state;
+  const field = page.getByRole("textbox");
+  await vi.waitFor(() => expect(prompt.ready()()).toBe(true));
+  await userEvent.click(field);
+  return { ...composer, ...composer.state, field, text: () => promptText(prompt.current()) };
+}
+
+const busy = { "session.status": () => ({ ses_1: { type: "busy" } }) };
+const button = (name: string | RegExp) => page.getByRole("button", { name });
+
+test("the arrows bring back what was sent, comments included, and then what was being written", async () => {
+  const { text, prompt, comments, sync } = await open();
+  await sync.session.sync("ses_1");
+  const { id } = comments.add({ file: "a.csv", selection: { start: 1, end: 2 }, comment: "Faux" });
+  prompt.context.add({ type: "file", path: "a.csv", comment: "Faux", commentID: id });
+  await expect
+    .element(page.getByRole("textbox", { name: "Résumer le commentaire…" }))
+    .toBeVisible();
+  await userEvent.keyboard("Un{Enter}");
+  expect(prompt.context.items()).toEqual([]);
+  await userEvent.keyboard("Deux{Enter}");
+
+  await userEvent.keyboard("{ArrowUp}");
+  expect(text()).toBe("Deux");
+  await userEvent.keyboard("{ArrowUp}");
+  expect([text(), prompt.context.items()[0]?.comment]).toEqual(["Un", "Faux"]);
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}");
+  expect([text(), prompt.context.items()]).toEqual(["", []]);
+  await userEvent.keyboard("Trois{ArrowUp}");
+  expect(text()).toBe("Trois");
+});
+
+test("Enter sends once and never stops; Escape, Ctrl+G and the button do", async () => {
+  const { callsOf, text } = await open({ session: "ses_1", answers: busy });
+  await expect.element(button("Arrêter")).toBeVisible();
+  const stops = () => callsOf("session.abort").length;
+  await userEvent.keyboard("{Enter}");
+  expect(stops()).toBe(0);
+  await userEvent.keyboard("{Escape}");
+  await vi.waitFor(() => expect(stops()).toBe(1));
+  await userEvent.keyboard("{Control>}g{/Control}");
+  await userEvent.click(button("Arrêter"));
+  await vi.waitFor(() => expect(stops()).toBe(3));
+
+  await userEvent.keyboard("Et la TVA ?");
+  await expect.element(button("Envoyer")).toBeEnabled();
+  await userEvent.keyboard("{Enter>3/}");
+  await vi.waitFor(() => expect(callsOf("session.promptAsync")).toHaveLength(1));
+  expect(text()).toBe("");
+});
+
+test("a command goes to the shell alone, and leaves the comments for the next prompt", async () => {
+  const { callsOf, command, prompt, text } = await open();
+  prompt.context.add({ type: "file", path: "a.csv", comment: "Faux" });
+  command.trigger("prompt.mode.shell");
+  await expect.element(button("Annuler")).toBeVisible();
+  expect(document.querySelector(".tolvo-prompt-input-chip")).toBeNull();
+  await userEvent.keyboard("git status{Enter}");
+  await vi.waitFor(() =>
+    expect(callsOf("session.shell")).toMatchObject([{ command: "git status" }]),
+  );
+  await expect.element(page.getByText("a.csv")).toBeVisible();
+  expect(text()).toBe("");
+
+  command.trigger("prompt.mode.shell");
+  await expect.element(button("Annuler")).toBeVisible();
+  await userEvent.keyboard("{ArrowUp}");
+  expect(text()).toBe("git status");
+  await userEvent.keyboard("{Control>}a{/Control}{Backspace}{Backspace}");
+  await expect.element(button(/Claude/)).toBeVisible();
+});
+
+test("chosen files stand in the prompt; refused ones are named", async () => {
+  const saveChatDropPath = vi.fn(async (_folder: string, path: string) => {
+    if (path.endsWith(".docx")) throw new Error("Format non supporté");
+    return { path: `/d${path}`, kind: "file" as const };
+  });
+  const openFilePickerDialog = vi.fn(async () => ["/a.pdf", "/devis.docx", "/b.csv"]);
+  const { text, field } = await open({
+    session: "ses_1",
+    platform: { saveChatDropPath, openFilePickerDialog },
+  });
+  show(() => <Toast.Region />);
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await userEvent.keyboard("{Control>}u{/Control}");
+  await vi.waitFor(() =>
+    expect(text()).toBe("[Fichier déposé : /d/a.pdf]\n[Fichier déposé : /d/b.csv]\n"),
+  );
+  expect(openFilePickerDialog).toHaveBeenCalledOnce();
+  await expect.element(page.getByText(/\(devis\.docx\)/)).toBeVisible();
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard("Range-les");
+  expect(text()).toMatch(/\nRange-les$/);
+});
+
+test("a model is searched, chosen and asked with its effort", async () => {
+  const opus = madeModel("opus", "Claude Opus", { variants: { max: {} } });
+  const { callsOf, field } = await open({
+    session: "ses_1",
+    answers: { "provider.list": () => madeProviders({ Anthropic: [sonnet, opus] }) },
+  });
+  await userEvent.click(button(/Claude Sonnet/));
+  await userEvent.keyboard("opus{Enter}");
+  await expect.element(field).toHaveFocus();
+  await userEvent.click(button("Défaut"));
+  await userEvent.click(page.getByRole("option", { name: "max" }));
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard("Bonjour{Enter}");
+  await vi.waitFor(() =>
+    expect(callsOf("session.promptAsync")).toMatchObject([
+      { model: { providerID: "anthropic", modelID: "opus" }, variant: "max" },
+    ]),
+  );
+});
