@@ -1,4 +1,4 @@
-import { cellOf } from "../row";
+import { cellOf, type TableRow } from "../row";
 
 /** What a column offers to filter by. */
 export type ColumnFilterConfig =
@@ -82,20 +82,27 @@ function remembered(judge: (cell: unknown) => boolean): (cell: unknown) => boole
   };
 }
 
+/** Apart from the other filters: the engine makes one loop of it, which counts in long tables. */
+function keepAmounts<Row extends object>(rows: readonly Row[], key: string, filter: NumberFilter) {
+  const { sign, min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = filter;
+  const least = sign === "positive" ? Math.max(min, Number.MIN_VALUE) : min;
+  const most = sign === "negative" ? Math.min(max, -Number.MIN_VALUE) : max;
+  return rows.filter((row) => {
+    const cell = (row as TableRow)[key];
+    const amount = typeof cell === "number" ? cell : Number.parseFloat(String(cell));
+    return amount >= least && amount <= most;
+  });
+}
+
 /** The filter as a question to one cell, which is there. */
-function testOf(filter: ColumnFilterValue, format: CellFormat): (cell: unknown) => boolean {
+function testOf(
+  filter: Exclude<ColumnFilterValue, NumberFilter>,
+  format: CellFormat,
+): (cell: unknown) => boolean {
   switch (filter.type) {
     case "text": {
       const wanted = filter.value.toLowerCase();
       return (cell) => String(cell).toLowerCase().includes(wanted);
-    }
-    case "number": {
-      const { sign, min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = filter;
-      return (cell) => {
-        const amount = typeof cell === "number" ? cell : Number.parseFloat(String(cell));
-        if (sign && !(sign === "positive" ? amount > 0 : amount < 0)) return false;
-        return amount >= min && amount <= max;
-      };
     }
     case "date": {
       const { months, from, to } = filter;
@@ -122,6 +129,10 @@ export function applyColumnFilters<Row extends object>(
   let kept = rows;
   for (const [key, filter] of Object.entries(filters)) {
     if (!isFilterActive(filter)) continue;
+    if (filter.type === "number") {
+      kept = keepAmounts(kept, key, filter);
+      continue;
+    }
     const config = columns.find((column) => column.key === key)?.filter;
     const format = config?.type === "select-auto" ? config.format : undefined;
     const passes = testOf(filter, format ?? plainText);
