@@ -1,3 +1,4 @@
+import { useIsRouting } from "@solidjs/router";
 import { createEffect, untrack } from "solid-js";
 import { decode64 } from "../../foundation/base64";
 import { usePlatform } from "../../foundation/platform/context";
@@ -18,9 +19,12 @@ export function openCompanyFolders(
 ) {
   const platform = usePlatform();
   const layout = useLayout();
+  const isRouting = useIsRouting();
   let synced = false;
 
   const routedSiren = () => getSirenFromWorktree(decode64(params.dir) ?? "");
+  /** Also on its way to one: the address changes only once the page is there. */
+  const hasRoute = () => isRouting() || routedSiren();
 
   async function openAll() {
     for (const { siren } of companies.list()) {
@@ -30,12 +34,12 @@ export function openCompanyFolders(
         console.error(`Failed to open company ${siren}:`, error);
       }
     }
-    if (routedSiren()) return;
+    if (hasRoute()) return;
     const siren = scope.active() ?? companies.list()[0]?.siren;
     if (!siren) return;
     try {
       const directory = await platform.getCompanyWorkingDir(siren);
-      if (!routedSiren()) navigate(buildProjectSessionHref({ directory }));
+      if (!hasRoute()) navigate(buildProjectSessionHref({ directory }));
     } catch (error) {
       console.error("Failed to auto-navigate:", error);
     }

@@ -18,6 +18,8 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
   const [resolved, setResolved] = createSignal(false);
   const [switching, setSwitching] = createSignal(false);
 
+  let started = Promise.resolve();
+
   const workingDir = (siren: string) => platform.getCompanyWorkingDir(siren).catch(() => undefined);
 
   async function resolveAtStart() {
@@ -31,8 +33,6 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     } else if (params.dir) {
       navigation.navigateWithSidebarReset("/");
     }
-    // A company created meanwhile has already taken the window.
-    if (resolved()) return;
     batch(() => {
       setActive(first?.siren ?? null);
       setResolved(true);
@@ -49,6 +49,8 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
   }
 
   async function switchToCompany(siren: string): Promise<void> {
+    // The start page asks for the last company, which the window is opening already.
+    await started;
     if (switching()) return;
     const previous = active();
     if (resolved() && previous === siren && platform.dbReady() !== false) return;
@@ -74,7 +76,9 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     }
   }
 
-  onMount(() => void resolveAtStart());
+  onMount(() => {
+    started = resolveAtStart();
+  });
   onCleanup(
     listen("tolvo-work-session-switch", (detail) => {
       if (detail?.mode === "company" && detail.siren) void switchToCompany(detail.siren);
