@@ -51,6 +51,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            connectTimeout: patience.hookTimeout,
             commands,
             provider: playwright({ launchOptions }),
             instances: [{ browser: "chromium" }],

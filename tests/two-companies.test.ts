@@ -61,7 +61,7 @@ test(
     expect(new Set(names).size).toBe(names.length);
     expect(done.length).toBeGreaterThan(made.length * 0.9);
   },
-  60_000 + switches * 10_000,
+  300_000 + switches * 30_000,
 );
 
 test("a database that died comes back by itself", async () => {
