@@ -8,5 +8,4 @@ export const comingTools: ReadonlySet<string> = new Set([
   "report_export_pdf",
   "report_generate",
   "treasury_action",
-  "workflow_status",
 ]);

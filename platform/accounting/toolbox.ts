@@ -21,6 +21,7 @@ import { initCompany } from "./setup/init-company";
 import { initFiscalConfig } from "./setup/init-fiscal-config";
 import { initFixedAssetDefaults } from "./setup/init-fixed-asset-defaults";
 import { undoAction } from "./undo/undo-action";
+import { workflowStatus } from "./workflow/workflow-status";
 
 /** Every tool that this server offers. */
 export const tools: readonly Tool[] = [
@@ -35,6 +36,7 @@ export const tools: readonly Tool[] = [
   viewWrite,
   workContexts,
   setWorkContext,
+  workflowStatus,
   documentAction,
   entityAction,
   qualificationAction,

@@ -142,6 +142,11 @@ const months = [
   "décembre",
 ];
 
+/** "mars 2025" */
+export function monthLabel(day: Day): string {
+  return `${months[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`;
+}
+
 /** "Exercice 2025", "TVA mars 2025", "Acompte IS T1 2025" */
 export function periodLabel({ type, start, end }: PlannedPeriod): string {
   const year = end.slice(0, 4);
@@ -155,7 +160,7 @@ export function periodLabel({ type, start, end }: PlannedPeriod): string {
     case "IS_ACOMPTE":
       return `Acompte IS ${quarter}`;
     case "TVA":
-      if (sameDays({ start, end }, monthHolding(end))) return `TVA ${months[month - 1]} ${year}`;
+      if (sameDays({ start, end }, monthHolding(end))) return `TVA ${monthLabel(end)}`;
       return sameDays({ start, end }, quarterHolding(end)) ? `TVA ${quarter}` : `TVA ${year}`;
   }
 }

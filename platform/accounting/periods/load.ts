@@ -26,12 +26,20 @@ type Gap = Pick<MissingWork, "first_day" | "last_day" | "concerns_vat"> & {
   readonly count: number;
 };
 
-/** Every period with its state; exercises newest first, each followed by its periods. */
-export async function loadPeriods(tx: Reader): Promise<PeriodRecord[]> {
-  const gaps = await tx.all<Gap>(
-    `SELECT first_day, last_day, concerns_vat, count(*)::int AS count
-     FROM (${missingWork}) missing GROUP BY first_day, last_day, concerns_vat`,
-  );
+/**
+ * Every period with its state; exercises newest first, each followed by its periods. Whoever has
+ * read already what the books lack gives it along.
+ */
+export async function loadPeriods(
+  tx: Reader,
+  known?: readonly MissingWork[],
+): Promise<PeriodRecord[]> {
+  const gaps: readonly Gap[] =
+    known?.map((one) => ({ ...one, count: 1 })) ??
+    (await tx.all(
+      `SELECT first_day, last_day, concerns_vat, count(*)::int AS count
+       FROM (${missingWork}) missing GROUP BY first_day, last_day, concerns_vat`,
+    ));
   const rows = await tx.all<PeriodRow>(
     `SELECT period.id, period.type, period.start_date, period.end_date, period.stage,
        period.closed_at, period.metadata->>'label' AS label,

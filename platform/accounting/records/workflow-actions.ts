@@ -96,7 +96,12 @@ export interface WorkflowActionKey {
 }
 
 export type IssueCode =
-  BlockingCode | "unreconciled_documents" | "unreconciled_inflows" | "unreconciled_outflows";
+  | BlockingCode
+  | "unreconciled_documents"
+  | "unreconciled_inflows"
+  | "unreconciled_outflows"
+  | "statement_missing"
+  | "account_to_check";
 
 /** Why an action is there. */
 export interface WorkflowIssue {

@@ -1,0 +1,236 @@
+import { addMonths, type Day } from "../core/days";
+import { type Cents, formatAmount, total } from "../money";
+import { holds } from "../periods/calendar";
+import type { PeriodRecord } from "../periods/load";
+import { isSettled } from "../periods/status";
+import type { WorkflowIssue } from "../records/workflow-actions";
+import type { Draft } from "./draft";
+import type { AccountBalance, PeriodWork, WorkFacts } from "./facts";
+
+/** An exercise as its closing looks at it. */
+interface Year {
+  readonly exercise: PeriodRecord;
+  readonly ended: boolean;
+  readonly facts: WorkFacts;
+  /** Euros by account: debits less credits. */
+  readonly balances: readonly AccountBalance[];
+  /** Kinds of entries written by hand in it. */
+  readonly written: ReadonlySet<string>;
+}
+
+/** What an exercise lacks before its return and its closing. */
+export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[] {
+  if (period.type !== "EXERCICE" || period.stage === "closed") return [];
+  const within = (day: Day) => holds({ start: period.start_date, end: period.end_date }, day);
+  const year: Year = {
+    exercise: period,
+    ended: period.end_date < facts.today,
+    facts,
+    balances: facts.balances.filter(({ exercise_id }) => exercise_id === period.id),
+    written: new Set(facts.manualEntries.flatMap(({ kind, date }) => (within(date) ? kind : []))),
+  };
+  const operations = [
+    ...depreciation(year),
+    ...accruedInterest(year),
+    ...vatSettlement(year),
+    ...accountsToCheck(year),
+    ...reversals(year),
+    ...corporateTax(year),
+  ];
+  return [...allocation(year), ...operations, ...closing(year)].map((draft) => ({
+    stage: "closing",
+    period,
+    ...draft,
+  }));
+}
+
+type Operation = Omit<Draft, "stage" | "period">;
+
+const sum = ({ balances }: Year, accounts: RegExp) =>
+  total(balances.flatMap(({ account, amount }) => (accounts.test(account) ? amount : [])));
+
+const sizeOf = (amount: Cents) => formatAmount(Math.abs(amount) as Cents);
+
+const sameYear = (exercise: PeriodRecord, { period }: Draft) =>
+  period !== undefined &&
+  holds({ start: exercise.start_date, end: exercise.end_date }, period.end_date);
+
+function depreciation({ exercise, ended, facts }: Year): Operation[] {
+  const due = facts.depreciation.filter(({ day }) => day <= exercise.end_date);
+  if (!ended || due.length === 0) return [];
+  const amount = formatAmount(total(due.map((part) => part.amount)));
+  return [
+    {
+      family: "closing_operations.post_amort",
+      subject: "closing_operations.post_amort",
+      title: "Comptabiliser les amortissements",
+      summary: `${amount} d’amortissements ne sont pas encore comptabilisés.`,
+      impact:
+        "Ils répartissent le prix des équipements sur leur durée d’usage, et réduisent le bénéfice.",
+      dueDate: exercise.due_date,
+    },
+  ];
+}
+
+function accruedInterest(year: Year): Operation[] {
+  const { exercise, ended, facts, balances } = year;
+  const { start_date, end_date } = exercise;
+  const running = facts.loans.filter(
+    ({ days }) =>
+      days.some((day) => day > end_date) &&
+      days.some((day) => day <= end_date && day >= start_date) &&
+      !days.includes(end_date),
+  );
+  if (
+    !ended ||
+    running.length === 0 ||
+    balances.some(({ account }) => account.startsWith("1688"))
+  ) {
+    return [];
+  }
+  return [
+    {
+      family: "closing_operations.post_icne",
+      subject: "closing_operations.post_icne",
+      title: "Comptabiliser les intérêts courus des emprunts",
+      summary: `Emprunt en cours à la clôture\u00a0: ${running.map(({ label }) => label).join(", ")}.`,
+      impact: "Les intérêts courus depuis la dernière échéance appartiennent à cet exercice.",
+      dueDate: exercise.due_date,
+    },
+  ];
+}
+
+/** Once all returns are filed, what the VAT accounts hold is owed to the state or by it. */
+function vatSettlement(year: Year): Operation[] {
+  const { exercise, ended, facts, written } = year;
+  const returns = facts.periods.filter(
+    (period) => period.type === "TVA" && period.exercise_id === exercise.id,
+  );
+  const filed =
+    returns.length > 0 && returns.every(({ obligations }) => obligations.every(isSettled));
+  const left = sum(year, /^(4457|4452|44562|44566)/);
+  if (!ended || !filed || written.has("tva_liquidation") || left === 0) return [];
+  return [
+    {
+      family: "closing_operations.compute_tva_liquidation",
+      subject: "closing_operations.compute_tva_liquidation",
+      title: "Solder les comptes de TVA",
+      summary: `Les comptes de TVA gardent un solde de ${sizeOf(left)} après les déclarations.`,
+      impact: "Ce solde devient une dette envers l’État ou un crédit à reporter.",
+      dueDate: exercise.due_date,
+    },
+  ];
+}
+
+function accountsToCheck(year: Year): Operation[] {
+  const { exercise, ended, balances } = year;
+  const odd = balances.filter(
+    ({ account, amount }) =>
+      (/^47[128]/.test(account) && amount !== 0) || (account.startsWith("455") && amount > 0),
+  );
+  if (!ended || odd.length === 0) return [];
+  const issue: WorkflowIssue = {
+    code: "account_to_check",
+    entity_ids: [],
+    examples: odd.map(({ account, amount }) => ({
+      text: `Compte ${account} : solde de ${formatAmount(total([amount]))}`,
+      view_name: "grand-livre",
+      filters: { account_code: account },
+    })),
+  };
+  return [
+    {
+      family: "closing.review_checks",
+      subject: "closing.review_checks",
+      title: "Vérifier les comptes en attente",
+      summary:
+        odd.length > 1
+          ? `${odd.length} comptes devraient être soldés à la clôture.`
+          : "1 compte devrait être soldé à la clôture.",
+      impact:
+        "Un compte d’attente se vide avant la clôture\u00a0; un associé ne peut pas devoir d’argent à la société.",
+      dueDate: exercise.due_date,
+      issues: [issue],
+    },
+  ];
+}
+
+function reversals({ exercise, facts }: Year): Operation[] {
+  const { start_date } = exercise;
+  const due = facts.manualEntries.filter(
+    ({ to_reverse, date }) => to_reverse && date < start_date && addMonths(date, 12) >= start_date,
+  );
+  if (due.length === 0) return [];
+  return [
+    {
+      family: "closing_operations.post_reversals",
+      subject: "closing_operations.post_reversals",
+      title: "Extourner les écritures de l’exercice précédent",
+      summary:
+        due.length > 1
+          ? `${due.length} écritures de régularisation ne sont pas encore extournées.`
+          : "1 écriture de régularisation n’est pas encore extournée.",
+      impact: "Sans extourne, la même charge ou le même produit compterait deux fois.",
+    },
+  ];
+}
+
+function corporateTax(year: Year): Operation[] {
+  const { exercise, ended, facts, balances } = year;
+  const result = sum(year, /^[67]/);
+  const told = balances.some(({ account }) => account.startsWith("695"));
+  const filed = exercise.obligations.some((one) => one.form_code === "2065" && isSettled(one));
+  if (!ended || !facts.company?.regime?.corporate_tax || told || filed || result >= 0) return [];
+  return [
+    {
+      family: "closing_operations.compute_tax",
+      subject: "closing_operations.compute_tax",
+      title: "Calculer l’impôt sur les sociétés",
+      summary: `L’exercice montre un bénéfice de ${sizeOf(result)} avant impôt.`,
+      impact: "L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.",
+      dueDate: exercise.due_date,
+      waitsFor: (other) =>
+        sameYear(exercise, other) &&
+        (other.blocking === true || other.family === "closing_operations.post_amort"),
+    },
+  ];
+}
+
+/** The result of the year before stays apart until its owners have decided on it. */
+function allocation(year: Year): Operation[] {
+  const { exercise, facts, written } = year;
+  const result = sum(year, /^12/);
+  const former = facts.periods.find(
+    ({ type, end_date }) => type === "EXERCICE" && end_date < exercise.start_date,
+  );
+  if (former?.stage !== "closed" || result === 0 || written.has("cloture_resultat")) return [];
+  if (!facts.company?.regime?.corporate_tax) return [];
+  return [
+    {
+      family: "closing_operations.compute_affectation",
+      subject: "closing_operations.compute_affectation",
+      title: "Affecter le résultat de l’exercice précédent",
+      summary: `${result < 0 ? "Le bénéfice" : "La perte"} de ${sizeOf(result)} attend la décision des associés.`,
+      impact: "Les associés le mettent en réserve, le reportent ou le distribuent.",
+      dueDate: addMonths(former.end_date, 6),
+    },
+  ];
+}
+
+function closing({ exercise, ended }: Year): Operation[] {
+  if (!ended) return [];
+  return [
+    {
+      family: "closing_operations.generate_closing",
+      subject: "closing_operations.generate_closing",
+      title: "Clôturer l’exercice",
+      summary: `L’${exercise.label.toLowerCase()} est terminé et reste ouvert.`,
+      impact: "La clôture fige les comptes et reporte leurs soldes dans l’exercice suivant.",
+      waitsFor: (other) =>
+        sameYear(exercise, other) &&
+        (other.blocking === true ||
+          other.family.startsWith("declaration.") ||
+          other.family.startsWith("closing_operations.")),
+    },
+  ];
+}

@@ -1,0 +1,102 @@
+import type { Draft } from "./draft";
+import type { WorkFacts } from "./facts";
+
+/** What the company has to tell before its books can be kept. */
+export function companyActions(facts: WorkFacts): Draft[] {
+  return [...identity(facts), ...taxSetup(facts), ...bankSetup(facts), ...openingBalances(facts)];
+}
+
+function identity({ company }: WorkFacts): Draft[] {
+  if (!company || (company.has_address && company.legal_form)) return [];
+  const missing = [
+    ...(company.has_address ? [] : ["l’adresse"]),
+    ...(company.legal_form ? [] : ["la forme juridique"]),
+  ].join(" et ");
+  return [
+    {
+      family: "company.identity",
+      stage: "documents",
+      subject: "company.identity",
+      title: "Compléter la fiche de la société",
+      summary: `Il manque ${missing}.`,
+      impact: "Ces informations figurent sur les déclarations et sur vos factures.",
+    },
+  ];
+}
+
+function taxSetup({ company }: WorkFacts): Draft[] {
+  if (company?.regime) return [];
+  return [
+    {
+      family: "company.tax_setup",
+      stage: "documents",
+      subject: "company.tax_setup",
+      title: "Renseigner le régime fiscal",
+      summary: "Le régime fiscal de la société n’est pas encore connu.",
+      impact: "Il décide des exercices, des déclarations et de leurs échéances.",
+      blocking: true,
+    },
+  ];
+}
+
+function bankSetup({ accounts }: WorkFacts): Draft[] {
+  if (accounts.length > 0) return [];
+  return [
+    {
+      family: "bank.setup",
+      stage: "bank",
+      subject: "bank.setup",
+      title: "Ajouter le compte bancaire",
+      summary: "Aucun compte bancaire avec IBAN n’est enregistré.",
+      impact: "Les relevés importés sont rattachés au compte par son IBAN.",
+    },
+  ];
+}
+
+/** A company that existed before its first exercise here brings its balances along. */
+function openingBalances({ company, periods, opening }: WorkFacts): Draft[] {
+  const first = periods
+    .filter(({ type, managed_externally }) => type === "EXERCICE" && !managed_externally)
+    .at(-1);
+  if (!first || first.stage === "closed") return [];
+  const common = { stage: "entries", period: first, dueDate: first.due_date } as const;
+  if (opening.there) {
+    if (opening.unsettled === 0) return [];
+    return [
+      {
+        ...common,
+        family: "opening_balances.review_open_items",
+        subject: "opening_balances.review_open_items",
+        title: "Suivre les factures reprises à l’ouverture",
+        summary:
+          opening.unsettled > 1
+            ? `${opening.unsettled} montants repris ne sont pas encore réglés.`
+            : "1 montant repris n’est pas encore réglé.",
+        impact: "Rapprochez leur règlement lorsqu’il arrive sur le compte bancaire.",
+        watched: true,
+      },
+    ];
+  }
+  const { creation_date } = company ?? {};
+  if (!creation_date || creation_date >= first.start_date) return [];
+  const way = {
+    ...common,
+    summary: `La société existait avant le début de l’${first.label.toLowerCase()}.`,
+    impact: "Sans les soldes de départ, le bilan est incomplet.",
+    alternatives: "opening_balances",
+  } as const;
+  return [
+    {
+      ...way,
+      family: "opening_balances.import_fec",
+      subject: "opening_balances.import_fec",
+      title: "Importer les comptes de l’ancien logiciel",
+    },
+    {
+      ...way,
+      family: "opening_balances.manual",
+      subject: "opening_balances.manual",
+      title: "Saisir les soldes de départ",
+    },
+  ];
+}

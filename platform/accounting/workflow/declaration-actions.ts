@@ -1,0 +1,151 @@
+import { addDays, formatDay } from "../core/days";
+import { holds } from "../periods/calendar";
+import { missingFrom, neededForForm } from "../periods/missing-work";
+import { isSettled, type ObligationState } from "../periods/status";
+import type { WorkflowFamily } from "../records/workflow-actions";
+import type { Draft } from "./draft";
+import type { Form, PeriodWork, WorkFacts } from "./facts";
+import { declarationStatus, newestDeclaration } from "./filings";
+
+/** Formalities beside the tax returns, with what each is for. */
+const formalities: Readonly<
+  Record<string, { family: WorkflowFamily; title: string; impact: string }>
+> = {
+  DAS2: {
+    family: "declaration.service_backed.das2",
+    title: "Déclarer les honoraires versés (DAS2)",
+    impact: "Elle indique à l’administration les honoraires et commissions que la société a payés.",
+  },
+  DECLOYER: {
+    family: "declaration.service_backed.decloyer",
+    title: "Déclarer les loyers des locaux professionnels",
+    impact: "La déclaration des loyers sert au calcul de la valeur locative.",
+  },
+  DEPOT_COMPTES: {
+    family: "declaration.service_backed.depot_comptes",
+    title: "Déposer les comptes annuels au greffe",
+    impact: "Le dépôt est obligatoire après l’approbation des comptes par les associés.",
+  },
+  REVENU_DIRIGEANT: {
+    family: "declaration.service_backed.revenu_dirigeant",
+    title: "Déclarer les revenus du dirigeant",
+    impact: "Le dirigeant reporte ces montants dans sa déclaration de revenus.",
+  },
+};
+
+/** What a period still has to file, as far as its forms can be prepared. */
+export function declarationActions({ period }: PeriodWork, facts: WorkFacts): Draft[] {
+  const due = period.obligations.filter((one) => !isSettled(one));
+  return [
+    ...annualReturnChoice(period, facts),
+    ...due.flatMap((obligation) => filing(obligation, { period }, facts)),
+  ];
+}
+
+function filing(
+  obligation: ObligationState,
+  { period }: Pick<PeriodWork, "period">,
+  facts: WorkFacts,
+): Draft[] {
+  const { form_code, due_date, prep_offset_days } = obligation;
+  const form = facts.forms.get(form_code) ?? { code: form_code, label: form_code, form_type: "" };
+  const declaration = newestDeclaration(facts.declarations, period.id, form_code);
+  const common = {
+    stage: "declaration",
+    period,
+    form: form_code,
+    dueDate: due_date,
+    impact: `À déposer avant le ${formatDay(due_date)}.`,
+  } as const;
+  switch (declaration?.state) {
+    case "PREPARED":
+      if (declarationStatus(obligation, declaration) === "not_due") return [];
+      return [
+        {
+          ...common,
+          family: "declaration.submit",
+          subject: `declaration.submit:${form_code}`,
+          title: `Déposer\u00a0: ${form.label}`,
+          summary: "La déclaration est prête. Déposez-la, puis indiquez-le ici.",
+        },
+      ];
+    case "NEEDS_REVISION":
+      return [
+        {
+          ...common,
+          family: "declaration.revise",
+          subject: `declaration.revise:${form_code}`,
+          title: `Corriger\u00a0: ${form.label}`,
+          summary: "Les comptes ont changé depuis la préparation de cette déclaration.",
+          waitsFor: (other) => holdsUp(other, form, period),
+        },
+      ];
+    case undefined:
+      break;
+    default:
+      return [];
+  }
+  if (addDays(period.end_date, prep_offset_days) > facts.today) return [];
+  const formality = formalities[form_code];
+  if (formality) {
+    return [
+      {
+        ...common,
+        ...formality,
+        subject: formality.family,
+        summary: `Formalité de l’${period.label.toLowerCase()}.`,
+        // The court gets the accounts that the tax returns were made from.
+        waitsFor: (other) =>
+          form_code === "DEPOT_COMPTES" &&
+          other.period?.id === period.id &&
+          /^declaration\.(prepare|submit|revise|special)/.test(other.family),
+      },
+    ];
+  }
+  return [
+    {
+      ...common,
+      family: "declaration.prepare",
+      subject: `declaration.prepare:${form_code}`,
+      title: `Préparer\u00a0: ${form.label}`,
+      summary: `${period.label}\u00a0: la déclaration est calculée à partir des écritures validées.`,
+      waitsFor: (other) => holdsUp(other, form, period),
+    },
+  ];
+}
+
+/** A return needs complete books, an annual one also the entries that close the year. */
+function holdsUp(
+  { blocking, matters = [], family, period: place }: Draft,
+  form: Form,
+  period: PeriodWork["period"],
+): boolean {
+  const needed = neededForForm(form);
+  if (needed === "nothing") return false;
+  if (blocking && missingFrom(period, needed, matters).length > 0) return true;
+  const ofYear = place && holds({ start: period.start_date, end: period.end_date }, place.end_date);
+  const first = ["closing_operations.post_amort", "closing_operations.compute_tax"];
+  return needed === "everything" && ofYear === true && first.includes(family);
+}
+
+/** Neither the settings nor the exercise say which annual return applies. */
+function annualReturnChoice(period: PeriodWork["period"], { questions }: WorkFacts): Draft[] {
+  const asked = questions.some(
+    ({ period_id, code }) => period_id === period.id && code === "liasse_regime_choice",
+  );
+  if (!asked) return [];
+  return [
+    {
+      family: "declaration.special_cases",
+      stage: "declaration",
+      subject: "declaration.special_cases:liasse_regime_choice",
+      title: "Choisir le régime de la liasse fiscale",
+      summary: `Le régime réel, normal ou simplifié, de l’${period.label.toLowerCase()} n’est pas encore choisi.`,
+      impact: "Il décide des formulaires de la déclaration de résultat.",
+      period,
+      dueDate: period.due_date,
+      blocking: true,
+      issues: [{ code: "liasse_regime_choice", entity_ids: [period.id] }],
+    },
+  ];
+}

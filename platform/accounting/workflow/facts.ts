@@ -1,0 +1,109 @@
+import type { Day } from "../core/days";
+import type { VatRegime } from "../periods/calendar";
+import type { PeriodRecord } from "../periods/load";
+import type { MissingWork } from "../periods/missing-work";
+import type { FiscalDeclarationRow } from "../records/declarations";
+import type { IssueCode } from "../records/workflow-actions";
+
+/** Something that the books lack: returns and closings wait for it. */
+interface BlockingMatter extends MissingWork {
+  readonly blocking: true;
+}
+
+/** A question on what is booked already, or a statement that never came. */
+interface OpenMatter extends Omit<MissingWork, "kind" | "code"> {
+  readonly kind: "piece" | "movement" | "statement";
+  readonly code: IssueCode;
+  readonly blocking: false;
+}
+
+/** Something that waits for someone. */
+export type Matter = BlockingMatter | OpenMatter;
+
+export interface CompanyRecord {
+  readonly siren: string;
+  readonly has_address: boolean;
+  readonly legal_form: string | null;
+  readonly creation_date: Day | null;
+  readonly vehicles: number;
+  /** None before the fiscal settings are filled in. */
+  readonly regime: {
+    readonly vat: VatRegime;
+    readonly corporate_tax: boolean;
+    readonly annual_return: "RN" | "RSI" | "MICRO" | null;
+  } | null;
+}
+
+export interface Form {
+  readonly code: string;
+  readonly label: string;
+  readonly form_type: string;
+}
+
+export interface DeclarationRecord extends FiscalDeclarationRow {
+  readonly source_file_id: string | null;
+}
+
+export interface AccountRecord {
+  readonly id: string;
+  readonly label: string;
+  /** First and last movement of each statement. */
+  readonly statements: readonly { readonly first: Day; readonly last: Day }[];
+}
+
+/** An entry written by hand, with the piece that stands for it. */
+export interface ManualEntry {
+  readonly kind: string;
+  readonly date: Day;
+  /** Month of a mileage claim, "2026-03". */
+  readonly month: string | null;
+  /** It has to be taken back in the next year, and was not. */
+  readonly to_reverse: boolean;
+}
+
+/** Debits less credits in euros, refused entries left out. */
+export interface AccountBalance {
+  readonly exercise_id: string;
+  readonly account: string;
+  readonly amount: number;
+}
+
+/** Everything that the plan follows from. */
+export interface WorkFacts {
+  readonly today: Day;
+  readonly company: CompanyRecord | undefined;
+  readonly periods: readonly PeriodRecord[];
+  readonly matters: readonly Matter[];
+  /** Hard questions on periods themselves. */
+  readonly questions: readonly { readonly period_id: string; readonly code: string }[];
+  readonly forms: ReadonlyMap<string, Form>;
+  /** Oldest first. */
+  readonly declarations: readonly DeclarationRecord[];
+  readonly accounts: readonly AccountRecord[];
+  readonly balances: readonly AccountBalance[];
+  readonly manualEntries: readonly ManualEntry[];
+  /** Depreciation that no entry tells yet, by the day on which it ends. */
+  readonly depreciation: readonly { readonly day: Day; readonly amount: number }[];
+  /** Loans that bear interest, with the days on which they are paid back. */
+  readonly loans: readonly { readonly label: string; readonly days: readonly Day[] }[];
+  readonly opening: {
+    /** The first exercise that is kept here begins with the balances of the one before. */
+    readonly there: boolean;
+    /** Debts and claims in it that no payment settled yet. */
+    readonly unsettled: number;
+  };
+  /** How many pieces each day has. */
+  readonly pieces: readonly { readonly day: Day | null; readonly count: number }[];
+  /** How many bank movements each day has, with and without explanation. */
+  readonly movements: readonly {
+    readonly day: Day | null;
+    readonly is_reconciled: boolean;
+    readonly count: number;
+  }[];
+}
+
+/** A period with what waits in it; matters without known day belong to none. */
+export interface PeriodWork {
+  readonly period: PeriodRecord;
+  readonly matters: readonly Matter[];
+}

@@ -1,0 +1,84 @@
+import { groupBy } from "../core/group";
+import { type Cents, formatAmount, toCents } from "../money";
+import { monthLabel } from "../periods/calendar";
+import { blockingTitles } from "../records/blockings";
+import type { IssueExample, IssueView, WorkflowIssue } from "../records/workflow-actions";
+import type { Matter } from "./facts";
+
+/** More than anybody reads in a list; the view behind the last line shows them all. */
+const mostExamples = 50;
+
+const views: Readonly<Record<Matter["kind"], IssueView>> = {
+  piece: "documents",
+  movement: "rapprochement",
+  entry: "brouillard-comptable",
+  statement: "rapprochement",
+};
+
+/** Why an action is there: what is open, gathered by its kind. */
+export function issuesOf(matters: readonly Matter[]): WorkflowIssue[] {
+  return [...groupBy(matters, ({ code }) => code)].map(([code, alike]) => {
+    if (code === "statement_missing") return statementIssue(code, alike);
+    const examples = alike.slice(0, mostExamples).map(exampleOf);
+    const more = alike.length - examples.length;
+    const view_name = views[alike[0]?.kind ?? "piece"];
+    return {
+      code,
+      entity_ids: alike.map(({ kind, id, document_id }) =>
+        kind === "entry" ? (document_id ?? id) : id,
+      ),
+      examples: more > 0 ? [...examples, { text: `${more} de plus`, view_name }] : examples,
+    };
+  });
+}
+
+/** One line for each account, with its months. */
+function statementIssue(code: WorkflowIssue["code"], missing: readonly Matter[]): WorkflowIssue {
+  const accounts = [...groupBy(missing, ({ id }) => id)];
+  return {
+    code,
+    entity_ids: accounts.map(([id]) => id),
+    examples: accounts.map(([id, months]) => ({
+      text: `${months[0]?.name} : ${months.map(({ first_day }) => monthLabel(first_day ?? "")).join(", ")}`,
+      entity_type: "bank_account",
+      entity_id: id,
+    })),
+  };
+}
+
+function exampleOf(matter: Matter): IssueExample {
+  const { kind, id, document_id, name, first_day, amount } = matter;
+  const size = amount ? formatAmount(Math.abs(toCents(amount)) as Cents) : undefined;
+  // Pages cut the text at this word to head their lists.
+  const text = [titleOf(matter), "sur", name, size].filter(Boolean).join(" ");
+  const subject = {
+    label: name,
+    ...(first_day && { date: first_day }),
+    ...(size && { amount_label: size }),
+  };
+  if (kind === "movement") {
+    return {
+      text,
+      entity_type: "document",
+      entity_id: id,
+      subject: {
+        ...subject,
+        kind: "bank_transaction",
+        direction: (amount ?? 0) < 0 ? "outflow" : "inflow",
+        ...(document_id && { statement_id: document_id }),
+      },
+    };
+  }
+  if (!document_id) return { text, view_name: views.entry, subject };
+  return {
+    text,
+    entity_type: "document",
+    entity_id: document_id,
+    subject: { ...subject, kind: "document" },
+  };
+}
+
+function titleOf({ kind, code, question }: Matter): string {
+  if (kind === "piece" && question === null) return "Lecture à faire";
+  return (blockingTitles as Readonly<Record<string, string>>)[code] ?? "À vérifier";
+}

@@ -1,0 +1,158 @@
+import type { Reader } from "../core/database";
+import type { Day } from "../core/days";
+import { loadPeriods } from "../periods/load";
+import { loadMissingWork } from "../periods/load-missing-work";
+import type {
+  AccountBalance,
+  AccountRecord,
+  CompanyRecord,
+  DeclarationRecord,
+  Form,
+  ManualEntry,
+  Matter,
+  WorkFacts,
+} from "./facts";
+
+/** Stages of pieces that take no part in the books. */
+const outside = "('draft', 'rejected', 'reversed', 'cancelled')";
+
+/** Reads everything that the plan follows from: few statements, none for each piece. */
+export async function loadFacts(tx: Reader): Promise<WorkFacts> {
+  const missing = await loadMissingWork(tx);
+  const forms = await tx.all<Form>("SELECT code, label, form_type FROM ref_fiscal_form");
+  const day = await tx.first<{ today: Day }>("SELECT current_date AS today");
+  const blocked = new Set(missing.map(({ id }) => id));
+  const soft = await tx.all<Matter>(openQuestions);
+  return {
+    today: day?.today ?? "",
+    company: await tx.first<CompanyRecord>(company),
+    periods: await loadPeriods(tx, missing),
+    matters: [
+      ...missing.map((matter) => ({ ...matter, blocking: true }) as const),
+      ...soft.filter(({ id }) => !blocked.has(id)),
+    ],
+    questions: await tx.all(
+      `SELECT id AS period_id, question->>'code' AS code
+       FROM period CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
+       WHERE question->>'kind' = 'hard'`,
+    ),
+    forms: new Map(forms.map((form) => [form.code, form])),
+    declarations: await tx.all<DeclarationRecord>(declarations),
+    accounts: await tx.all<AccountRecord>(accounts),
+    balances: await tx.all<AccountBalance>(balances),
+    manualEntries: await tx.all<ManualEntry>(manualEntries),
+    depreciation: await tx.all(
+      `SELECT period_end AS day, sum(amount) AS amount FROM depreciation_schedule
+       WHERE posted_header_id IS NULL AND amount > 0 AND period_end > (SELECT books_begin())
+       GROUP BY period_end`,
+    ),
+    loans: await tx.all(loans),
+    opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? { there: false, unsettled: 0 },
+    pieces: await tx.all(
+      `SELECT doc_date AS day, count(*)::int AS count FROM document
+       WHERE stage NOT IN ('rejected', 'cancelled') GROUP BY doc_date`,
+    ),
+    movements: await tx.all(
+      `SELECT coalesce(operation_date, value_date) AS day, recon.id IS NOT NULL AS is_reconciled,
+         count(*)::int AS count
+       FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
+       GROUP BY 1, 2`,
+    ),
+  };
+}
+
+/**
+ * What is asked about pieces and movements that are booked already. Entries to approve and
+ * unexplained movements are told one by one among what is missing.
+ */
+const openQuestions = `
+  SELECT 'piece' AS kind, document.id, document.id AS document_id, doc_date AS first_day,
+    doc_date AS last_day, true AS concerns_vat, question->>'code' AS code,
+    coalesce(nullif(concat_ws(' ', party.name, document.metadata->>'invoice_number'), ''),
+      document.label, filename, 'Sans nom') AS name,
+    amount, question->>'description' AS question, false AS blocking
+  FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
+  LEFT JOIN source_file file ON file.id = source_file_id
+  LEFT JOIN third_party party ON party.id = third_party_id
+  WHERE blocking_reasons IS NOT NULL AND question->>'code' NOT IN ('accounting_validation_pending',
+    'unreconciled_inflow', 'unreconciled_outflow', 'supporting_document_missing')
+  UNION ALL
+  SELECT 'movement', txn.id, document_id, coalesce(operation_date, value_date),
+    coalesce(operation_date, value_date), true, 'supporting_document_missing', txn.label,
+    txn.amount, NULL, false
+  FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
+  WHERE recon.metadata->>'mode' = 'WAITING_471'
+  ORDER BY first_day, id`;
+
+const company = `
+  SELECT siren, coalesce(address->>'street', '') <> '' AS has_address, legal_form, creation_date,
+    coalesce(jsonb_array_length(company.metadata->'vehicles'), 0) AS vehicles,
+    (SELECT jsonb_build_object('vat', regime_tva, 'corporate_tax', regime_imposition = 'IS',
+       'annual_return', regime_fiscal) FROM fiscal_settings) AS regime
+  FROM company`;
+
+const declarations = `
+  SELECT declaration.id, form_code, form.label AS form_label, period_id, state, visible_forms,
+    payable, NULL AS payable_display, line_count, entry_count, filename AS artifact_filename,
+    storage_url AS artifact_url, submitted_at, source_file_id
+  FROM fiscal_declaration declaration JOIN ref_fiscal_form form ON form.code = form_code
+  LEFT JOIN source_file file ON file.id = source_file_id
+  ORDER BY declaration.created_at, declaration.id`;
+
+const accounts = `
+  SELECT account.id, label, coalesce(statements, '[]') AS statements
+  FROM bank_account account LEFT JOIN (
+    SELECT bank_account_id, jsonb_agg(jsonb_build_object('first', first, 'last', last)) AS statements
+    FROM (SELECT bank_account_id, min(operation_date) AS first, max(operation_date) AS last
+          FROM bank_transaction GROUP BY bank_account_id, document_id
+          UNION ALL
+          -- In a quiet month a statement has balances only.
+          SELECT account.id, min(day)::date, max(day)::date
+          FROM document JOIN source_file file ON file.id = source_file_id
+          JOIN bank_account account ON account.iban = replace(extract_json->>'iban', ' ', '')
+          CROSS JOIN jsonb_path_query(extract_json, '$.operations[*].date_operation') AS told
+          CROSS JOIN LATERAL (SELECT told #>> '{}' AS day) AS date
+          WHERE nature = 'RELEVE_BANCAIRE' AND document.stage NOT IN ${outside}
+            AND NOT EXISTS (SELECT 1 FROM bank_transaction WHERE document_id = document.id)
+          GROUP BY account.id, document.id) statement
+    GROUP BY bank_account_id) told ON bank_account_id = account.id
+  WHERE is_active AND iban IS NOT NULL
+  ORDER BY account.created_at, account.id`;
+
+const balances = `
+  SELECT exercise_id, account_code AS account, sum(debit - credit) AS amount
+  FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+  JOIN period ON period.id = exercise_id
+  WHERE decision <> 'REJECTED' AND period.stage = 'open'
+  GROUP BY exercise_id, account_code`;
+
+const manualEntries = `
+  SELECT metadata->>'type_od' AS kind, doc_date AS date, metadata->>'period' AS month,
+    coalesce((metadata->>'needs_reversal')::boolean, false) AND NOT EXISTS (
+      SELECT 1 FROM document back
+      WHERE back.metadata->>'type_od' = 'extourne' AND back.metadata->>'mirrors' = document.id
+        AND back.stage NOT IN ${outside}) AS to_reverse
+  FROM document
+  WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND stage NOT IN ${outside}`;
+
+const loans = `
+  SELECT label, array_agg(due_date ORDER BY due_date) AS days
+  FROM commitment JOIN commitment_schedule ON commitment_id = commitment.id
+  WHERE type = 'LOAN' AND status <> 'CANCELLED' AND EXISTS (
+    SELECT 1 FROM document JOIN source_file file ON file.id = source_file_id
+    WHERE document.id = source_doc_id AND extract_json @? '$.echeances[*].montant_interets ? (@ > 0)')
+  GROUP BY commitment.id, label`;
+
+const opening = `
+  WITH first AS (
+    SELECT id FROM period WHERE type = 'EXERCICE' AND NOT managed_externally
+    ORDER BY start_date LIMIT 1)
+  SELECT EXISTS (SELECT 1 FROM journal_entry_header JOIN first ON exercise_id = first.id
+                 WHERE journal_code = 'AN' AND decision <> 'REJECTED')
+      OR EXISTS (SELECT 1 FROM document
+                 WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${outside}) AS there,
+    (SELECT count(*)::int FROM document JOIN journal_entry_header header ON source_doc_id = document.id
+     JOIN journal_entry_line line ON header_id = header.id
+     WHERE nature = 'OPENING_BALANCES' AND decision = 'APPROVED' AND account_code ~ '^4[01]'
+       AND debit + credit > coalesce(
+         (SELECT sum(amount) FROM lettering_item WHERE entry_line_id = line.id), 0)) AS unsettled`;

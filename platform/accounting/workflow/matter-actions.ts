@@ -1,0 +1,135 @@
+import { groupBy } from "../core/group";
+import { sectionOf } from "../pieces/blocking";
+import type { BlockingCode } from "../records/blockings";
+import type { Draft } from "./draft";
+import type { Matter, PeriodWork } from "./facts";
+import { issuesOf } from "./issues";
+
+interface MatterAction extends Pick<Draft, "family" | "stage" | "title" | "impact" | "watched"> {
+  readonly one: string;
+  readonly several: string;
+}
+
+/** What has to be done about pieces, movements and entries, in the order of the work. */
+const actions = {
+  "bank.import_statements": {
+    family: "bank.import_statements",
+    stage: "bank",
+    title: "Importer les relevés bancaires",
+    one: "relevé mensuel manque",
+    several: "relevés mensuels manquent",
+    impact: "Les relevés montrent ce qui a été payé, et ce dont la pièce manque encore.",
+  },
+  "pieces.read": {
+    family: "document.validate",
+    stage: "documents",
+    title: "Faire lire les pièces importées",
+    one: "pièce n’a pas encore été lue",
+    several: "pièces n’ont pas encore été lues",
+    impact: "Leurs montants manquent encore dans les comptes.",
+  },
+  "pieces.complete": {
+    family: "document.validate",
+    stage: "documents",
+    title: "Compléter les pièces",
+    one: "pièce attend une précision",
+    several: "pièces attendent une précision",
+    impact: "Une pièce est comptabilisée dès que ses informations sont complètes.",
+  },
+  "documents.collect": {
+    family: "document.collect",
+    stage: "documents",
+    title: "Retrouver les justificatifs manquants",
+    one: "paiement n’a pas de justificatif",
+    several: "paiements n’ont pas de justificatif",
+    impact: "Sans justificatif, une dépense n’est pas déductible et sa TVA n’est pas récupérée.",
+  },
+  "pieces.qualify": {
+    family: "workflow.resolve_documents",
+    stage: "qualification",
+    title: "Préciser ce qui est déductible",
+    one: "pièce attend votre réponse",
+    several: "pièces attendent votre réponse",
+    impact: "La réponse décide de la charge et de la TVA récupérée.",
+  },
+  "movements.explain": {
+    family: "reconciliation.resolve",
+    stage: "reconciliation",
+    title: "Expliquer les mouvements bancaires",
+    one: "mouvement n’a pas encore d’explication",
+    several: "mouvements n’ont pas encore d’explication",
+    impact: "Chaque mouvement doit correspondre à une pièce ou à une opération connue.",
+  },
+  "payments.tell": {
+    family: "reconciliation.resolve",
+    stage: "reconciliation",
+    title: "Indiquer comment les dépenses ont été payées",
+    one: "dépense est sans moyen de paiement",
+    several: "dépenses sont sans moyen de paiement",
+    impact: "Elle est comptabilisée selon qu’elle fut payée par la société ou par le dirigeant.",
+  },
+  "pieces.unpaid": {
+    family: "reconciliation.resolve",
+    stage: "reconciliation",
+    title: "Suivre les pièces non réglées",
+    one: "pièce n’est pas entièrement réglée",
+    several: "pièces ne sont pas entièrement réglées",
+    impact: "Elles sont déjà comptabilisées\u00a0: leur règlement sera rapproché à son arrivée.",
+    watched: true,
+  },
+  "entries.unblock": {
+    family: "workflow.resolve_documents",
+    stage: "entries",
+    title: "Débloquer les écritures en échec",
+    one: "pièce n’a pas pu être comptabilisée",
+    several: "pièces n’ont pas pu être comptabilisées",
+    impact: "Leurs montants manquent encore dans les comptes.",
+  },
+  "entries.approve": {
+    family: "workflow.resolve_documents",
+    stage: "entries",
+    title: "Valider les écritures proposées",
+    one: "écriture attend votre validation",
+    several: "écritures attendent votre validation",
+    impact: "Seules les écritures validées comptent dans les déclarations.",
+  },
+} as const satisfies Record<string, MatterAction>;
+
+type Subject = keyof typeof actions;
+
+function subjectOf({ kind, code, question }: Matter): Subject {
+  if (kind === "statement") return "bank.import_statements";
+  if (kind === "entry") return "entries.approve";
+  if (kind === "movement") {
+    return code === "supporting_document_missing" ? "documents.collect" : "movements.explain";
+  }
+  if (question === null) return "pieces.read";
+  switch (sectionOf(code as BlockingCode)) {
+    case "qualification":
+    case "immobilisation":
+      return "pieces.qualify";
+    case "reconciliation":
+      return code === "payment_method_undetermined" ? "payments.tell" : "pieces.unpaid";
+    case "accounting":
+      return "entries.unblock";
+    default:
+      return "pieces.complete";
+  }
+}
+
+/** One action for each kind of work that waits in a period, or belongs to none. */
+export function matterActions({ period, matters }: Partial<PeriodWork>): Draft[] {
+  return [...groupBy(matters ?? [], subjectOf)].map(([subject, alike]): Draft => {
+    const { one, several, ...action }: MatterAction = actions[subject];
+    return {
+      ...action,
+      subject,
+      period,
+      summary: alike.length > 1 ? `${alike.length} ${several}.` : `1 ${one}.`,
+      blocking: alike.some(({ blocking }) => blocking),
+      dueDate: period?.due_date,
+      issues: issuesOf(alike),
+      matters: alike,
+    };
+  });
+}

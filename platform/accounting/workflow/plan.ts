@@ -1,0 +1,129 @@
+import { createHash } from "node:crypto";
+import { addDays, type Day } from "../core/days";
+import {
+  type ActionPlan,
+  PROJECTION_STAGES,
+  type WorkflowAction,
+} from "../records/workflow-actions";
+import type { Draft } from "./draft";
+
+/** A draft with its place among the others. */
+export interface PlannedAction {
+  readonly draft: Draft;
+  readonly action: WorkflowAction;
+}
+
+/** Gives each action its mark, what it waits for and how much it presses. */
+export function planActions(
+  drafts: readonly Draft[],
+  { company, today }: { readonly company: string; readonly today: Day },
+): PlannedAction[] {
+  const marked = drafts.map((draft) => ({ draft, id: markOf(draft, company) }));
+  const waits = marked.map(({ draft }) =>
+    marked.filter((other) => other.draft !== draft && draft.waitsFor?.(other.draft)),
+  );
+  return marked.map(({ draft, id }, index) => {
+    const before = waits[index] ?? [];
+    const unlocks = marked.filter((_, place) => waits[place]?.some((one) => one.id === id));
+    const { family, subject, title, summary, impact, stage, form, period } = draft;
+    const { blocking = false, watched = false, dueDate = null, issues = [] } = draft;
+    const action: WorkflowAction = {
+      id,
+      family,
+      key: {
+        scope_type: period ? "period" : "company",
+        scope_id: period?.id ?? null,
+        qualifiers: form ? [{ key: "form", value: form }] : [],
+      },
+      subject_key: subject,
+      alternative_group: draft.alternatives ?? null,
+      title,
+      summary,
+      impact,
+      stage,
+      severity: blocking ? "blocking" : "soft",
+      readiness: before.length > 0 ? "blocked" : "ready",
+      execution: {
+        kind: "prompt_agent",
+        prompt: `${title}${period ? ` (${period.label})` : ""}. ${summary}`,
+        period_id: period?.id ?? null,
+      },
+      caused_by: issues,
+      blocked_by: before.map((one) => one.id),
+      unlocks: unlocks.map((one) => one.id),
+      due_date: dueDate,
+      carry_forward: watched && !blocking,
+      business_scope: {
+        type: period ? "period" : "company",
+        period_id: period?.id ?? null,
+        label: period?.label ?? null,
+      },
+      priority: priorityOf(draft, before.length === 0, today),
+    };
+    return { draft, action };
+  });
+}
+
+/** The same as long as the work is the same, and no other company's. */
+function markOf({ family, subject, period, form }: Draft, company: string): string {
+  const parts = JSON.stringify([company, family, subject, period?.id, form]);
+  return `action_${createHash("sha256").update(parts).digest("hex").slice(0, 24)}`;
+}
+
+/** Days before its date from which an action presses more each day. */
+const notice = 30;
+
+function priorityOf({ blocking, dueDate, stage, matters = [] }: Draft, free: boolean, today: Day) {
+  const days = dueDate ? daysBetween(today, dueDate) : notice;
+  const urgency = Math.min(Math.max(notice - days, 0), 2 * notice);
+  // Early work makes later work possible.
+  const workflow_weight = PROJECTION_STAGES.length - PROJECTION_STAGES.indexOf(stage);
+  return {
+    score: (blocking ? 100 : 0) + (free ? 50 : 0) + urgency + workflow_weight,
+    urgency,
+    workflow_weight,
+    actionability: free ? 1 : 0,
+    materiality: Math.round(matters.reduce((sum, { amount }) => sum + Math.abs(amount ?? 0), 0)),
+  };
+}
+
+function daysBetween(from: Day, to: Day): number {
+  return (Date.parse(to) - Date.parse(from)) / 86_400_000;
+}
+
+type Bucket = Exclude<keyof ActionPlan, "diagnostics_summary">;
+
+/** Puts the actions under what to do now, soon, later, or only after others. */
+export function sortPlan(planned: readonly PlannedAction[], today: Day): ActionPlan {
+  const sorted = planned
+    .map(({ action }) => action)
+    .sort((one, other) => other.priority.score - one.priority.score);
+  const inBucket = (bucket: Bucket) =>
+    sorted.filter((action) => bucketOf(action, today) === bucket);
+  const open = [...new Set(planned.flatMap(({ draft }) => draft.matters ?? []))];
+  const bare = planned.filter(({ draft }) => !draft.matters);
+  const hard =
+    open.filter(({ blocking }) => blocking).length +
+    bare.filter(({ draft }) => draft.blocking).length;
+  const total_issues = open.length + bare.length;
+  return {
+    quick_actions: inBucket("quick_actions"),
+    soon: inBucket("soon"),
+    later: inBucket("later"),
+    watch: inBucket("watch"),
+    blocked: inBucket("blocked"),
+    diagnostics_summary: {
+      total_issues,
+      hard,
+      soft: total_issues - hard,
+      missing_capabilities: [],
+    },
+  };
+}
+
+function bucketOf({ readiness, carry_forward, due_date }: WorkflowAction, today: Day): Bucket {
+  if (readiness === "blocked") return "blocked";
+  if (carry_forward) return "watch";
+  if (!due_date || due_date <= today) return "quick_actions";
+  return due_date <= addDays(today, notice) ? "soon" : "later";
+}

@@ -1,0 +1,171 @@
+import { addMonths, type Day, endOfMonth, startOfMonth } from "../core/days";
+import { formatAmount, toCents, toEuros, total } from "../money";
+import { monthLabel } from "../periods/calendar";
+import type { PeriodRecord } from "../periods/load";
+import type { Draft } from "./draft";
+import type { CompanyRecord, PeriodWork, WorkFacts } from "./facts";
+
+/** What an owner easily forgets in the course of an exercise; nothing waits for it. */
+export function reminders({ period }: PeriodWork, facts: WorkFacts): Draft[] {
+  if (period.type !== "EXERCICE" || period.stage === "closed") return [];
+  if (period.start_date > facts.today) return [];
+  return [
+    ...mileage(period, facts),
+    ...turnover(period, facts),
+    ...foreignPurchases(period, facts),
+  ].map((draft) => ({ period, watched: true, ...draft }));
+}
+
+type Reminder = Omit<Draft, "period" | "watched">;
+
+/** Whoever claimed June and not May did not drive in May: only later months are asked about. */
+function mileage(exercise: PeriodRecord, { company, manualEntries, today }: WorkFacts): Reminder[] {
+  if (!company || company.vehicles === 0) return [];
+  const claimed = manualEntries.flatMap(({ kind, month }) =>
+    kind === "ik_bareme" && month ? `${month}-01` : [],
+  );
+  const months: Day[] = [];
+  let month = startOfMonth(exercise.start_date);
+  while (month <= exercise.end_date && endOfMonth(month) < today) {
+    if (!claimed.some((day) => day >= month)) months.push(month);
+    month = addMonths(month, 1);
+  }
+  const [first] = months;
+  if (!first) return [];
+  return [
+    {
+      family: "mobility.review_allowances",
+      stage: "entries",
+      subject: "mobility.review_allowances",
+      title: "Saisir les indemnités kilométriques",
+      summary: `Aucun trajet n’est saisi depuis ${monthLabel(first)}.`,
+      impact: "Les trajets professionnels faits avec un véhicule personnel sont remboursables.",
+      dueDate: exercise.due_date,
+    },
+  ];
+}
+
+interface Limit {
+  readonly regime: string;
+  applies(regime: NonNullable<CompanyRecord["regime"]>): boolean;
+  /** Euros without VAT in a year: all sales, and services among them. */
+  readonly all: number;
+  readonly services: number;
+}
+
+/** In force since March 2025 for the franchise, since 2026 for the simplified regimes. */
+const limits: readonly Limit[] = [
+  {
+    regime: "la franchise de TVA",
+    applies: ({ vat }) => vat === "FRANCHISE",
+    all: 85_000,
+    services: 37_500,
+  },
+  {
+    regime: "le régime simplifié de TVA",
+    applies: ({ vat }) => vat === "SIMPLIFIE",
+    all: 945_000,
+    services: 286_000,
+  },
+  {
+    regime: "la liasse simplifiée",
+    applies: ({ annual_return }) => annual_return === "RSI",
+    all: 945_000,
+    services: 286_000,
+  },
+];
+
+function turnover(exercise: PeriodRecord, { company, balances }: WorkFacts): Reminder[] {
+  const regime = company?.regime;
+  const sales = (accounts: RegExp) =>
+    -toEuros(
+      total(
+        balances.flatMap(({ exercise_id, account, amount }) =>
+          exercise_id === exercise.id && accounts.test(account) ? amount : [],
+        ),
+      ),
+    );
+  const all = sales(/^70/);
+  const services = sales(/^70[4568]/);
+  const passed = limits.find(
+    (limit) => regime && limit.applies(regime) && (all > limit.all || services > limit.services),
+  );
+  if (!passed) return [];
+  return [
+    {
+      family: "regime.review_thresholds",
+      stage: "declaration",
+      subject: "regime.review_thresholds",
+      title: "Vérifier le régime fiscal",
+      summary: `Le chiffre d’affaires de l’exercice (${formatAmount(toCents(all))}) dépasse la limite prévue pour ${passed.regime}.`,
+      impact: "Un autre régime peut s’appliquer, parfois dès maintenant.",
+    },
+  ];
+}
+
+/** A company without VAT owes it all the same on services and goods bought abroad. */
+function foreignPurchases(exercise: PeriodRecord, { company, balances }: WorkFacts): Reminder[] {
+  const owed = balances.some(
+    ({ exercise_id, account, amount }) =>
+      exercise_id === exercise.id && /^44(52|571)/.test(account) && amount < 0,
+  );
+  if (company?.regime?.vat !== "FRANCHISE" || !owed) return [];
+  return [
+    {
+      family: "declaration.special_cases",
+      stage: "declaration",
+      subject: "declaration.special_cases:foreign_purchases",
+      title: "Déclarer la TVA des achats à l’étranger",
+      summary: "Des achats à l’étranger obligent à déclarer leur TVA, même en franchise.",
+      impact: "Cette déclaration se fait pour le mois de l’achat, sur le site des impôts.",
+    },
+  ];
+}
+
+/** A later exercise rests on the balances of the one before. */
+export function closePrevious({ period }: PeriodWork, { periods, today }: WorkFacts): Draft[] {
+  const previous = periods.find(
+    ({ type, end_date, stage, managed_externally }) =>
+      type === "EXERCICE" &&
+      end_date < period.start_date &&
+      stage === "open" &&
+      !managed_externally,
+  );
+  if (period.type !== "EXERCICE" || !previous || previous.end_date >= today) return [];
+  return [
+    {
+      family: "period.close_previous",
+      stage: "closing",
+      subject: "period.close_previous",
+      title: "Clôturer l’exercice précédent",
+      summary: `L’${previous.label.toLowerCase()} est encore ouvert.`,
+      impact: "Ses soldes sont reportés ici lors de sa clôture.",
+      period,
+      issues: [
+        {
+          code: "account_to_check",
+          entity_ids: [previous.id],
+          examples: [{ text: previous.label, entity_type: "period", entity_id: previous.id }],
+        },
+      ],
+    },
+  ];
+}
+
+/** A return of a closed period can only be corrected once the period is open again. */
+export function reopenDecisions({ periods, declarations, forms }: WorkFacts): Draft[] {
+  return declarations.flatMap(({ form_code, period_id, state }): Draft[] => {
+    const period = periods.find(({ id }) => id === period_id);
+    if (state !== "NEEDS_REVISION" || period?.stage !== "closed") return [];
+    return [
+      {
+        family: "period.reopen_decision",
+        stage: "closing",
+        subject: `period.reopen_decision:${period.id}:${form_code}`,
+        title: `Rouvrir «\u00a0${period.label}\u00a0»\u00a0?`,
+        summary: `${forms.get(form_code)?.label ?? form_code}\u00a0: cette déclaration est à corriger, mais sa période est clôturée.`,
+        impact: "La déclaration rectificative se prépare dans une période ouverte.",
+      },
+    ];
+  });
+}
