@@ -17,7 +17,7 @@ import "./page.css";
 export function SessionPage() {
   const { shown, panes } = useSessionDesk();
   const isStill = () => (panes.isStill() ? "" : undefined);
-  const width = () => (panes.isPanelOpen() ? `${panes.width()}px` : "100%");
+  const width = () => (panes.isPanelOpen() ? `min(${panes.width()}px, 100% - 320px)` : "100%");
   return (
     <div data-component="session-page">
       <SessionHeader />

@@ -28,7 +28,9 @@ export function createSidebarTarget(worktree: string, folder: DirectoryReader) {
       }),
     });
   });
-  const tabs = layout.tabs(() => SessionStateKey.from(server.scope(), target().sessionKey));
+  const key = () => SessionStateKey.from(server.scope(), target().sessionKey);
+  const tabs = layout.tabs(key);
+  const { reviewPanel } = layout.view(key);
 
   return {
     slug,
@@ -38,6 +40,7 @@ export function createSidebarTarget(worktree: string, folder: DirectoryReader) {
       const { href, sessionID } = target();
       await tabs.open(tab);
       tabs.setActive(tab);
+      if (!reviewPanel.opened()) reviewPanel.open();
       if (params.dir !== slug || params.id !== sessionID) navigate(href);
       layout.mobileSidebar.hide();
     },

@@ -1,4 +1,5 @@
 import { createSignal, Show } from "solid-js";
+import { ScrollView } from "../../kit/scroll-view/scroll-view";
 import { showToast } from "../../kit/toast/toast";
 import { useShell } from "../../layout/shell";
 import { getSirenFromWorktree } from "../../state/layout/company-folder";
@@ -37,7 +38,7 @@ export function TolvoNewSessionView() {
   }
 
   return (
-    <div data-component="session-start" lang="fr">
+    <ScrollView data-component="session-start" lang="fr">
       <div class="session-column">
         <Identity siren={siren} />
         <Show
@@ -57,7 +58,7 @@ export function TolvoNewSessionView() {
           )}
         </Show>
       </div>
-    </div>
+    </ScrollView>
   );
 }
 
