@@ -4,6 +4,12 @@ import {
   buildTolvoPiecesQuery,
 } from "../../../renderer/data/pieces/queries";
 import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
+import { FISCAL_YEAR_SQL } from "../../../renderer/session/start/deadlines/fiscal-year";
+import { COMPANY_FIGURES_SQL } from "../../../renderer/session/start/figures-sql";
+import {
+  importedPiecesSql,
+  OPEN_EXERCISES_SQL,
+} from "../../../renderer/session/start/pieces/pending";
 import { type Ledger, openLedger } from "./testing/ledger";
 
 // The pages and the view files of each company hold SQL of their own, which no type check sees.
@@ -30,20 +36,12 @@ test.each([
   ["pieces of a period", buildTolvoPiecesQuery(quarter)],
   ["pieces of the company by month", buildTolvoPiecesNavigatorQuery({ kind: "global" })],
   ["pieces of a period by month", buildTolvoPiecesNavigatorQuery(quarter)],
+  ["figures of the exercise", COMPANY_FIGURES_SQL],
+  ["settings of the chart of deadlines", FISCAL_YEAR_SQL],
+  ["exercises that take new pieces", OPEN_EXERCISES_SQL],
   [
-    "figures of the exercise",
-    `SELECT d.period_id, COALESCE(d.payable, form_payable_amount(d.period_id, d.form_code)) AS payable
-     FROM v_declaration_dashboard d WHERE d.form_type = 'TVA'
-       AND COALESCE(d.obligation_status, 'PENDING') NOT IN ('FILED', 'EXEMPT') AND d.submitted_at IS NULL
-     ORDER BY d.due_date < CURRENT_DATE DESC LIMIT 1`,
-  ],
-  [
-    "settings of the chart of deadlines",
-    `WITH managed_external_periods AS (SELECT COALESCE(jsonb_agg(jsonb_build_object('type', type,
-       'startDate', start_date::text, 'endDate', end_date::text) ORDER BY start_date, end_date), '[]'::jsonb)
-       AS items FROM period WHERE COALESCE(managed_externally, false) = true)
-     SELECT regime_tva, regime_imposition, closing_month, items FROM fiscal_settings
-     CROSS JOIN managed_external_periods LIMIT 1`,
+    "pieces that are in the books",
+    importedPiecesSql([{ path: "", mtime_ms: 0, sha256: "a".repeat(64) }]) ?? "",
   ],
   [
     "third parties",
