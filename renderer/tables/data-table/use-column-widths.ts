@@ -12,6 +12,7 @@ import {
   fitColumnWidthsWithLocks,
   GROUP_COLUMN_WIDTH,
   minColumnWidth,
+  preferredColumnWidth,
   sumWidths,
 } from "./column-widths";
 import type { ColumnShape } from "./columns";
@@ -80,11 +81,23 @@ export function useColumnWidths(options: {
   });
 
   const isMeasured = () => measured().length > 0;
-  const widths = createMemo(() =>
-    isMeasured()
-      ? fitColumnWidthsWithLocks(columns(), measured(), containerWidth(), reserved(), locks())
-      : [],
-  );
+  const widths = createMemo(() => {
+    if (!isMeasured()) return [];
+    const fitted = fitColumnWidthsWithLocks(
+      columns(),
+      measured(),
+      containerWidth(),
+      reserved(),
+      locks(),
+    );
+    if (sumWidths(fitted) + reserved() <= containerWidth()) return fitted;
+    // It scrolls sideways anyway: columns may then be as wide as one reads them well.
+    return columns().map((column, index) => {
+      const width = fitted[index] ?? 0;
+      const readable = Math.min(measured()[index] ?? 0, preferredColumnWidth(column, undefined));
+      return locks().has(index) ? width : Math.max(width, readable);
+    });
+  });
   const total = createMemo(() => sumWidths(widths()) + reserved());
   const widthOf = (index: number) =>
     locks().get(index) ?? widths()[index] ?? measured()[index] ?? DEFAULT_COLUMN_WIDTH;
