@@ -38,6 +38,8 @@ export const accounts = {
   exchangeLoss: "656",
   exchangeGain: "756",
   otherCharges: "658",
+  /** Of the state, which no tax ever takes off. */
+  fines: "6582",
   otherIncome: "758",
   depreciation: "6811",
 } as const;

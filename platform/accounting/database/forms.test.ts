@@ -95,11 +95,12 @@ test("the VAT return of a month", async () => {
     "19_TAXE": 400,
     "20_TAXE": 620,
     "23_TAXE": 1_020,
+    TD_TAXE: 1_100,
     "28_TAXE": 1_100,
     "32_TAXE": 1_100,
   });
   // Balances brought forward were declared the year before.
-  expect(await filled("per_jan", "CA3")).toEqual({});
+  expect(await filled("per_jan", "CA3")).toEqual({ neant: 1 });
 });
 
 test("the yearly return takes off the instalments paid", async () => {
@@ -141,31 +142,32 @@ test("from the result to the tax, and to next year's instalments", async () => {
   expect(await filled("per_2025", "2033B")).toMatchObject({ "310": 6_715, "370": 7_900 });
   const balance = await filled("per_is", "2572");
   expect(balance).toMatchObject({
-    resultat_fiscal: 7_900,
-    impot_brut: 1_185,
-    solde_a_payer: 1_185,
+    benefice: 7_900,
+    "15": 1_185,
+    "11": 1_185,
   });
 
   // The reduced rate holds up to 42 500 € for twelve months.
   expect(await filled("per_is_june", "2572")).toMatchObject({
-    base_taux_reduit: 21_250,
-    base_taux_normal: 8_750,
+    "103": 21_250,
+    base_25: 8_750,
   });
 
-  const instalment = (reference: number) =>
+  const instalment = (profit: number) =>
     ledger.write(async (tx) => {
       await tx.run(
         `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json) VALUES ('per_is',
-           '2572', 'SUBMITTED', jsonb_build_object('2572', jsonb_build_object('impot_brut',
-           jsonb_build_object('amount', $1::numeric))))`,
-        [reference],
+           '2572', 'SUBMITTED', jsonb_build_object('2572', jsonb_build_object(
+             '103', jsonb_build_object('amount', $1::numeric),
+             'base_25', jsonb_build_object('amount', 0))))`,
+        [profit],
       );
       const row = await tx.first("SELECT form_payable_amount('per_q3', '2571') AS amount");
       await tx.run("DELETE FROM fiscal_declaration");
       return row;
     });
-  expect(await instalment(3_000)).toEqual({ amount: 0 });
-  expect(await instalment(4_000)).toEqual({ amount: 1_000 });
+  expect(await instalment(20_000)).toEqual({ amount: 0 });
+  expect(await instalment(40_000)).toEqual({ amount: 1_500 });
 });
 
 test("every sum names cells that exist", async () => {
@@ -213,5 +215,5 @@ test("what one client is owed never makes another's debt smaller", async () => {
   });
   const after = await filled("per_june", "2033A");
   const change = (cell: string) => (after[cell] ?? 0) - (before[cell] ?? 0);
-  expect([change("068"), change("172")]).toEqual([960, 100]);
+  expect([change("068"), change("175")]).toEqual([960, 100]);
 });

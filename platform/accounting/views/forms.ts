@@ -60,7 +60,8 @@ export const form = savedView({
           FROM ref_fiscal_form_cell cell
           LEFT JOIN (SELECT * FROM value WHERE back = 0) AS now USING (cell_ref)
           LEFT JOIN (SELECT * FROM value WHERE back = 1) AS before USING (cell_ref)
-          WHERE form_code = $1`,
+          WHERE form_code = $1
+            AND coalesce((SELECT end_date FROM asked), current_date) BETWEEN valid_from AND valid_to`,
     order: "display_order",
     values: [form_code, periodId],
   }),

@@ -139,10 +139,10 @@ test("a form shows the books of two years, and what was filed once it was", asyn
   await ledger.run(
     `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json) VALUES
        ('per_2024', 'LIASSE_RN', 'SUBMITTED', '{"2052": {"FI": {"amount": 90}}}'),
-       ('per_is', '2572', 'SUBMITTED', '{"2572": {"solde_a_payer": {"amount": 7}}}')`,
+       ('per_is', '2572', 'SUBMITTED', '{"2572": {"11": {"amount": 7}}}')`,
   );
   expect(await sales(exercise(2025))).toMatchObject({ amount: 100, amount_n1: 90 });
   expect(await read("formulaire", exercise(2025), { form_code: "2572" })).toContainEqual(
-    expect.objectContaining({ cell_ref: "solde_a_payer", amount: 7 }),
+    expect.objectContaining({ cell_ref: "11", amount: 7 }),
   );
 });

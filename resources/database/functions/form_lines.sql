@@ -1,22 +1,23 @@
--- Approved lines that count for the forms of a period, with what each adds to the movement of the
--- period and to the balance at its end, debit positive. Left out: the entry that closes the
--- result, else every income statement would read zero, and for the VAT accounts of a period the
--- entries that settle VAT and the balances brought forward. Without balances only the period itself
--- is read, which most forms of VAT need for a month.
+-- Approved lines that count for the forms of a period, debit positive: what each adds to the
+-- movement of the period, to what it began with and to its end. Left out: the entry that closes the
+-- result, else every income statement would read zero, and an entry with the one that takes it back,
+-- which is no credit note. Of the VAT accounts the movement lacks the entries that settle VAT and
+-- what was brought forward. Without balances only the period itself is read, which most forms of
+-- VAT need for a month.
 CREATE FUNCTION form_lines(period_id text, with_balances boolean)
-RETURNS TABLE (account_code text, third_party_id text, movement numeric, balance numeric,
-  fiscal_metadata jsonb)
+RETURNS TABLE (header_id text, account_code text, third_party_id text, bank_account_id text,
+  movement numeric, opening numeric, balance numeric, fiscal_metadata jsonb)
 LANGUAGE sql STABLE AS $$
-  SELECT l.account_code, l.third_party_id,
+  SELECT h.id, l.account_code, l.third_party_id, l.bank_account_id,
     CASE
       WHEN h.entry_date < p.start_date THEN 0
-      WHEN l.account_code LIKE '445%' AND (
-        h.journal_code = 'AN' OR d.nature = 'OPENING_BALANCES' OR EXISTS (
-          SELECT FROM public.journal_entry_line settled
-          WHERE settled.header_id = h.id AND settled.account_code ~ '^(44551|44567)')
+      WHEN l.account_code LIKE '445%' AND (brought_forward OR EXISTS (
+        SELECT FROM public.journal_entry_line settled
+        WHERE settled.header_id = h.id AND settled.account_code ~ '^(44551|44567)')
       ) THEN 0
       ELSE l.debit - l.credit
     END,
+    CASE WHEN h.entry_date < p.start_date OR brought_forward THEN l.debit - l.credit ELSE 0 END,
     l.debit - l.credit, l.fiscal_metadata
   FROM public.period p
   LEFT JOIN public.period exercise ON exercise.type = 'EXERCICE'
@@ -25,7 +26,19 @@ LANGUAGE sql STABLE AS $$
     AND h.entry_date <= p.end_date
     AND h.entry_date >= CASE WHEN with_balances THEN least(exercise.start_date, p.start_date)
       ELSE p.start_date END
-  JOIN public.journal_entry_line l ON l.header_id = h.id
   LEFT JOIN public.document d ON d.id = h.source_doc_id
+  CROSS JOIN LATERAL (
+    SELECT h.journal_code = 'AN' OR coalesce(d.nature = 'OPENING_BALANCES', false) AS brought_forward
+  ) AS place
+  JOIN public.journal_entry_line l ON l.header_id = h.id
   WHERE p.id = $1 AND d.metadata ->> 'type_od' IS DISTINCT FROM 'cloture_resultat'
+    AND NOT EXISTS (
+      SELECT FROM public.journal_entry_header reversal
+      JOIN public.journal_entry_header original ON original.id = reversal.reversal_of_header_id
+      WHERE h.id IN (reversal.id, original.id) AND reversal.decision = 'APPROVED'
+        AND reversal.entry_date BETWEEN p.start_date AND p.end_date
+        AND original.entry_date BETWEEN p.start_date AND p.end_date
+        AND NOT EXISTS (
+          SELECT FROM public.journal_entry_header again
+          WHERE again.reversal_of_header_id = reversal.id AND again.decision = 'APPROVED'))
 $$;

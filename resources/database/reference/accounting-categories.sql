@@ -128,7 +128,7 @@ SELECT 'accounting_category', * FROM (VALUES
   ('salaires_net', 'Salaires nets', '421', '421'),
   ('titres_restaurant', 'Titres-restaurant', '647', NULL),
   ('urssaf', 'URSSAF', '431', '431'),
-  ('amende', 'Amende', '658', NULL),
+  ('amende', 'Amende', '6582', NULL),
   ('cfe', 'CFE', '63511', NULL),
   ('impot_benefice', 'Impôt sur les bénéfices', '444', '444'),
   ('taxe_vehicules', 'Taxe sur les véhicules', '63514', NULL),

@@ -45,7 +45,7 @@ const soleTrader = {
 };
 
 test.each([
-  ["CFE 2026", company, 310, 10, ["63511 300", "658 10", "447 -310"]],
+  ["CFE 2026", company, 310, 10, ["63511 300", "6582 10", "447 -310"]],
   ["Impôt sur les sociétés", company, 500, 0, ["444 500", "447 -500"]],
   ["TVA", company, 469, 0, ["44551 469", "447 -469"]],
   ["Cotisations URSSAF", company, 900, 0, ["431 900", "447 -900"]],

@@ -31,7 +31,7 @@ export function bookTaxNotice(facts: TaxNoticeFacts, company: Taxpayer): Line[] 
   const charged = account === company.ownerAccount ? noCents : penalties;
   return mergeLines([
     debit(account, subtract(amount, charged)),
-    debit(accounts.otherCharges, charged),
+    debit(accounts.fines, charged),
     credit(accounts.otherTaxes, amount),
   ]);
 }

@@ -1,19 +1,31 @@
 -- One row for each printed cell, headings without a column. "rule" is written short:
 --   D 601 602 !6021     accounts on the debit side (C: credit), without those after "!"
---   D+ 40               only accounts that stand on that side
---   D 44581 closing     balance at the end of the period
---   base 20.00 @dom x   VAT base (tax: the tax) of a rate, a zone, operations ("-": no special
---                       one), without those after "!", on accounts after "/"
---   = FA + FB - FC      sum of cells, also of another form (2052:FR) or for one regime only
---                       (2058A:XN@RN); "min 0", "max 42500"
---   25% FA above 3000   share of a cell
---   < 27                cell of the last declaration submitted
+--   D+ 40               only what stands on that side
+--   D 44581 closing     balance at the end of the period; "opening": at its beginning;
+--                       "lines": what was entered on that side, whatever was taken back
+--   base 20.00 @dom x   VAT base (tax: the tax) of a rate, of zones, operations ("-": no special
+--                       one), without those after "!", on accounts after "/"; "base- …" counts the
+--                       credit notes, "base …" leaves them out
+--   == 044 + 096        total of exact cents, whose lines are made to fit it
+--   = FA + FB - FC      sum of cells as printed, also of another form (2052:FR) or for one regime
+--                       only (2058A:XN@RN); "min 0"
+--   25% FA              share of a cell
+--   < 27                cell of the last declaration submitted; "opening 44567": else this account
+--   instalment due, reduced_rate, nothing    see form_values
 --   ?                   given by the user
+-- "years": "until 2024" or "since 2025" for cells that changed, by the year in which the period ends.
 CREATE TEMPORARY TABLE printed_cell (
-  form text, place integer, depth integer, label text, column_type text, ref text, rule text
+  form text, place integer, depth integer, label text, column_type text, ref text, rule text,
+  years text, code text, links jsonb
 ) ON COMMIT DROP;
 
-CREATE FUNCTION pg_temp.read_rule(rule text, basis text) RETURNS jsonb
+-- Lines of a balance sheet with gross value, depreciation and net value side by side.
+CREATE TEMPORARY TABLE gross_and_net (
+  form text, place integer, depth integer, label text, gross_box text, loss_box text, gross text,
+  loss text, years text
+) ON COMMIT DROP;
+
+CREATE FUNCTION pg_temp.read_rule(form text, rule text, basis text) RETURNS jsonb
 LANGUAGE plpgsql STRICT AS $$
 DECLARE
   head text := split_part(rule, ' ', 1);
@@ -24,26 +36,33 @@ DECLARE
 BEGIN
   RETURN jsonb_strip_nulls(CASE
     WHEN head = '?' THEN jsonb_build_object('kind', 'input')
+    WHEN head = 'nothing' THEN jsonb_build_object('kind', head)
+    WHEN head = 'reduced_rate' THEN jsonb_build_object('kind', head, 'ref', nullif(rest, ''))
+    WHEN head = 'instalment' THEN jsonb_build_object('kind', head, 'measure', rest,
+      'ref', CASE rest WHEN 'due' THEN 'rang' END)
     WHEN head = '<' THEN jsonb_build_object('kind', 'previous',
-      'ref', split_part(rest, ':', -1), 'form', substring(rest FROM '(\w+):'))
+      'ref', split_part(words[1], ':', -1), 'form', substring(words[1] FROM '(\w+):'),
+      'opening', CASE WHEN words[2] = 'opening' THEN jsonb_build_array(words[3]) END)
     WHEN head ~ '%$' THEN jsonb_build_object('kind', 'rate', 'ref', words[1],
-      'percent', rtrim(head, '%')::numeric, 'above', substring(rest FROM 'above (\d+)')::numeric)
-    WHEN head = '=' THEN jsonb_build_object('kind', 'cells',
+      'percent', rtrim(head, '%')::numeric)
+    WHEN head ~ '^=' THEN jsonb_build_object(
+      'kind', CASE head WHEN '==' THEN 'total' ELSE 'cells' END,
       'min', substring(rest FROM 'min (\d+)')::numeric,
-      'max', substring(rest FROM 'max (\d+)')::numeric,
       'terms', (
-        SELECT jsonb_agg(jsonb_build_object('sign', (part[1] || '1')::integer, 'form', part[2],
-          'ref', part[3], 'regime', part[4]))
-        FROM regexp_matches('+ ' || regexp_replace(rest, ' (min|max) .*', ''),
+        SELECT jsonb_agg(jsonb_build_object('sign', (part[1] || '1')::integer,
+          'form', coalesce(part[2], $1), 'ref', part[3], 'regime', part[4]))
+        FROM regexp_matches('+ ' || regexp_replace(rest, ' min .*', ''),
           '([+-]) (?:(\w+):)?(\w+)(?:@(\w+))?', 'g') AS part))
-    WHEN head IN ('base', 'tax') THEN jsonb_build_object('kind', 'vat', 'measure', head,
+    WHEN head ~ '^(base|tax)' THEN jsonb_build_object('kind', 'vat', 'measure', rtrim(head, '-'),
+      'taken_back', CASE WHEN head ~ '-$' THEN true END,
       'rate', plain -> 0, 'except', excepted,
-      'zone', (SELECT substr(word, 2) FROM unnest(words) word WHERE word ~ '^@'),
+      'zones', (SELECT jsonb_agg(substr(word, 2)) FROM unnest(words) word WHERE word ~ '^@'),
       'prefixes', (SELECT jsonb_agg(substr(word, 2)) FROM unnest(words) word WHERE word ~ '^/'),
       'operations', (SELECT jsonb_agg(replace(word, '-', ''))
         FROM unnest(words) word WHERE word ~ '^[a-z-]'))
     ELSE jsonb_build_object('kind', 'accounts', 'side', left(head, 1),
-      'basis', CASE WHEN 'closing' = ANY (words) THEN 'closing' ELSE basis END,
+      'basis', coalesce(
+        (SELECT word FROM unnest(words) word WHERE word IN ('closing', 'opening', 'lines', 'period')), basis),
       'positive_only', CASE WHEN head ~ '\+$' THEN true END, 'prefixes', plain, 'except', excepted)
   END);
 END $$;
