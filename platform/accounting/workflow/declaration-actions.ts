@@ -1,7 +1,8 @@
-import { addDays, formatDay } from "../core/days";
+import { addDays } from "../core/days";
 import { holds } from "../periods/calendar";
 import { missingFrom, neededForForm } from "../periods/missing-work";
 import { isSettled, type ObligationState } from "../periods/status";
+import { formTarget } from "../records/fiscal-forms";
 import type { WorkflowFamily } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { Form, PeriodWork, WorkFacts } from "./facts";
@@ -50,12 +51,13 @@ function filing(
   const { form_code, due_date, prep_offset_days } = obligation;
   const form = facts.forms.get(form_code) ?? { code: form_code, label: form_code, form_type: "" };
   const declaration = newestDeclaration(facts.declarations, period.id, form_code);
+  const formality = formalities[form_code];
   const common = {
     stage: "declaration",
     period,
     form: form_code,
     dueDate: due_date,
-    impact: `À déposer avant le ${formatDay(due_date)}.`,
+    impact: "Un dépôt après l’échéance peut entraîner une majoration.",
   } as const;
   switch (declaration?.state) {
     case "PREPARED":
@@ -65,7 +67,7 @@ function filing(
           ...common,
           family: "declaration.submit",
           subject: `declaration.submit:${form_code}`,
-          title: `Déposer\u00a0: ${form.label}`,
+          title: formality ? formality.title : `Déposer ${formTarget(form_code)}`,
           summary: "La déclaration est prête. Déposez-la, puis indiquez-le ici.",
         },
       ];
@@ -75,7 +77,7 @@ function filing(
           ...common,
           family: "declaration.revise",
           subject: `declaration.revise:${form_code}`,
-          title: `Corriger\u00a0: ${form.label}`,
+          title: `Corriger ${formTarget(form_code)}`,
           summary: "Les comptes ont changé depuis la préparation de cette déclaration.",
           waitsFor: (other) => holdsUp(other, form, period),
         },
@@ -86,7 +88,6 @@ function filing(
       return [];
   }
   if (addDays(period.end_date, prep_offset_days) > facts.today) return [];
-  const formality = formalities[form_code];
   if (formality) {
     return [
       {
@@ -107,7 +108,7 @@ function filing(
       ...common,
       family: "declaration.prepare",
       subject: `declaration.prepare:${form_code}`,
-      title: `Préparer\u00a0: ${form.label}`,
+      title: `Préparer ${formTarget(form_code)}`,
       summary: `${period.label}\u00a0: la déclaration est calculée à partir des écritures validées.`,
       waitsFor: (other) => holdsUp(other, form, period),
     },

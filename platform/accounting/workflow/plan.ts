@@ -74,10 +74,11 @@ function markOf({ family, subject, period, form }: Draft, company: string): stri
 const notice = 30;
 
 function priorityOf({ blocking, dueDate, stage, matters = [] }: Draft, free: boolean, today: Day) {
-  const days = dueDate ? daysBetween(today, dueDate) : notice;
+  // What has no date is asked for today.
+  const days = dueDate ? daysBetween(today, dueDate) : 0;
   const urgency = Math.min(Math.max(notice - days, 0), 2 * notice);
   // Early work makes later work possible.
-  const workflow_weight = PROJECTION_STAGES.length - PROJECTION_STAGES.indexOf(stage);
+  const workflow_weight = 10 * (PROJECTION_STAGES.length - PROJECTION_STAGES.indexOf(stage));
   return {
     score: (blocking ? 100 : 0) + (free ? 50 : 0) + urgency + workflow_weight,
     urgency,
@@ -85,6 +86,16 @@ function priorityOf({ blocking, dueDate, stage, matters = [] }: Draft, free: boo
     actionability: free ? 1 : 0,
     materiality: Math.round(matters.reduce((sum, { amount }) => sum + Math.abs(amount ?? 0), 0)),
   };
+}
+
+/** What presses more comes first, then what was due earlier. */
+export function byPriority(one: WorkflowAction, other: WorkflowAction): number {
+  const late = "9999";
+  return (
+    other.priority.score - one.priority.score ||
+    (one.due_date ?? late).localeCompare(other.due_date ?? late) ||
+    one.title.localeCompare(other.title)
+  );
 }
 
 function daysBetween(from: Day, to: Day): number {
@@ -95,9 +106,7 @@ type Bucket = Exclude<keyof ActionPlan, "diagnostics_summary">;
 
 /** Puts the actions under what to do now, soon, later, or only after others. */
 export function sortPlan(planned: readonly PlannedAction[], today: Day): ActionPlan {
-  const sorted = planned
-    .map(({ action }) => action)
-    .sort((one, other) => other.priority.score - one.priority.score);
+  const sorted = planned.map(({ action }) => action).sort(byPriority);
   const inBucket = (bucket: Bucket) =>
     sorted.filter((action) => bucketOf(action, today) === bucket);
   const open = [...new Set(planned.flatMap(({ draft }) => draft.matters ?? []))];

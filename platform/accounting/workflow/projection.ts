@@ -11,7 +11,7 @@ import type {
 } from "../records/plan-projection";
 import { PROJECTION_STAGES, type ProjectionStage } from "../records/workflow-actions";
 import type { WorkFacts } from "./facts";
-import { type PlannedAction, planActions } from "./plan";
+import { byPriority, type PlannedAction, planActions } from "./plan";
 import { isInWork, periodActions, workWithin } from "./work";
 
 const mostNext = 5;
@@ -27,8 +27,8 @@ export function projectPlan(
     action.readiness === "ready" && !action.carry_forward;
   const next = subjects
     .filter((alike) => alike.some(isFree))
-    .map((alike) => alike.filter(isFree).sort(byPriority))
-    .sort(([one], [other]) => (one && other ? byPriority(one, other) : 0));
+    .map((alike) => alike.filter(isFree).sort((one, other) => byPriority(one.action, other.action)))
+    .sort(([one], [other]) => (one && other ? byPriority(one.action, other.action) : 0));
   const blocked = subjects.filter((alike) =>
     alike.every(({ action }) => action.readiness === "blocked"),
   );
@@ -51,9 +51,6 @@ export function projectPlan(
     },
   };
 }
-
-const byPriority = (one: PlannedAction, other: PlannedAction) =>
-  other.action.priority.score - one.action.priority.score;
 
 function nameOf([first]: readonly PlannedAction[]): ProjectionSubject {
   return { title: first?.action.title ?? "", subject_key: first?.action.subject_key ?? "" };

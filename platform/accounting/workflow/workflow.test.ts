@@ -1,0 +1,190 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { WorkContextRecord } from "../records/periods";
+import type { WorkflowPresentation } from "../records/workflow";
+import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
+
+let books: TestBooks;
+beforeAll(async () => {
+  books = await openTestBooks();
+});
+afterAll(() => books.close());
+
+const context = { reason: "Plan d’action" };
+const iban = "FR7630006000011234567890189";
+// Wholly past, whenever the test runs.
+const year = new Date().getFullYear() - 1;
+
+const act = (tool: string, action: string, params: object, entity?: string) =>
+  books.done(tool, { action, params, context, ...(entity && { entity }) });
+
+async function snapshot(period_id?: string): Promise<WorkflowPresentation> {
+  const scope = period_id ? { period_id } : { scope: "global" };
+  const answer = await books.done("workflow_status", { read_only: true, ...scope });
+  return answer.presentation as WorkflowPresentation;
+}
+
+async function periodOf(label: string): Promise<string> {
+  const { contexts } = await books.done("work_contexts", { include_closed: true });
+  const found = (contexts as WorkContextRecord[]).find((one) => one.label === label);
+  return found?.period_id ?? "";
+}
+
+/** The first of the actions that can be done now; what is only watched waits for nobody. */
+const next = ({ action_plan: { quick_actions, soon, later } }: WorkflowPresentation) =>
+  [...quick_actions, ...soon, ...later][0];
+
+/** Carries out what the plan puts first until nothing is left; each action has to go away by it. */
+async function follow(
+  steps: Readonly<Record<string, () => Promise<unknown>>>,
+  label?: string,
+): Promise<string[]> {
+  const done: string[] = [];
+  for (;;) {
+    const first = next(await snapshot(label && (await periodOf(label))));
+    if (!first) return done;
+    expect(done, `${first.title} is listed again`).not.toContain(first.subject_key);
+    const step = steps[first.subject_key];
+    if (!step) throw new Error(`Nobody knows how to do "${first.title}" (${first.subject_key})`);
+    await step();
+    done.push(first.subject_key);
+  }
+}
+
+async function bring(name: string): Promise<string> {
+  const path = join(books.folder, "..", `${name}.pdf`);
+  await writeFile(path, name);
+  const args = { action: "IMPORT", params: { path, doc_date: `${year}-11-03` }, context };
+  return String((await books.done("document_action", args, { actor: "LLM" })).id);
+}
+
+const read = (document_id: string, nature: string, extract_json: object) =>
+  books.done(
+    "document_action",
+    { action: "ANNOTATE", params: { document_id, nature, extract_json }, context },
+    { actor: "LLM" },
+  );
+
+const idOf = async (sql: string) => (await books.rows<{ id: string }>(sql))[0]?.id ?? "";
+
+/** Until returns are computed by a tool, their rows stand for it. */
+const declare = (form: string, state: string) =>
+  books.prepare(
+    `INSERT INTO fiscal_declaration (period_id, form_code, state, payable, entry_count)
+     SELECT period_id, form_code, $2, 200, 2 FROM fiscal_obligation JOIN period ON period.id = period_id
+     WHERE form_code = $1 AND end_date = $3`,
+    [form, state, `${year}-12-31`],
+  );
+
+test("the plan leads a new company from its first day to its filed VAT return", async () => {
+  const quarter = `TVA T4 ${year}`;
+  const setUp = {
+    "company.tax_setup": async () => {
+      await books.done("init_company", {
+        siren: monthlyRegime.siren,
+        name: "Atelier Lumen",
+        adresse: "3 quai des Verriers",
+        forme_juridique: "SASU",
+        date_creation: `${year}-10-01`,
+      });
+      await books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "TRIMESTRIEL" });
+    },
+    "bank.setup": () =>
+      act("entity_action", "CREATE", { label: "Compte courant", iban }, "bank_account"),
+  };
+  const empty = await snapshot();
+  expect(next(empty)?.subject_key).toBe("company.tax_setup");
+  expect(empty.action_plan.diagnostics_summary.hard).toBe(1);
+  await setUp["company.tax_setup"]();
+
+  const bill = await bring("verrerie");
+  const steps = {
+    ...setUp,
+    "bank.import_statements": async () => {
+      await read(await bring("releve"), "RELEVE_BANCAIRE", {
+        iban,
+        operations: [
+          ["10-05", "VIR APPORT ANA PETIT", 5000],
+          ["12-22", "PRLV VERRERIE DU NORD", -1200],
+        ].map(([day, libelle, amount]) => ({
+          type: "MOUVEMENT",
+          date_operation: `${year}-${day}`,
+          libelle,
+          sens: Number(amount) < 0 ? "DEBIT" : "CREDIT",
+          montant: Math.abs(Number(amount)),
+        })),
+      });
+    },
+    "pieces.read": () =>
+      read(bill, "FACTURE_FOURNISSEUR", {
+        numero_facture: "V-104",
+        date_facture: `${year}-11-03`,
+        accounting_category: "achat_marchandises",
+        // The total is misread.
+        montants: {
+          ttc: 1300,
+          has_taxes: true,
+          detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }],
+        },
+        sender: { nom: "Verrerie du Nord" },
+        receiver: { nom: "Atelier Lumen" },
+      }),
+    "pieces.complete": async () => {
+      const id = await idOf(`SELECT source_file_id AS id FROM document WHERE id = '${bill}'`);
+      const patch = { extract_json: { montants: { ttc: 1200 } } };
+      await act("entity_action", "PATCH", { id, patch }, "source_file");
+    },
+    "movements.explain": async () => {
+      const movement = (word: string) =>
+        idOf(`SELECT id FROM bank_transaction WHERE label LIKE '%${word}%'`);
+      const lignes = [{ type: "TXN", txn_id: await movement("VERRERIE"), amount: 1200 }];
+      await act("reconciliation_action", "RECONCILE_DOC", { doc_id: bill, lignes });
+      const direct = { category: "apport_associe", justification: "Apport" };
+      const params = { txn_id: await movement("APPORT"), ...direct };
+      await act("reconciliation_action", "MATCH_DIRECT", params);
+    },
+    "entries.approve": async () => {
+      for (const { id: header_id } of await books.rows<{ id: string }>(
+        "SELECT id FROM journal_entry_header WHERE decision = 'PENDING'",
+      )) {
+        await act("accounting_action", "APPROVE_ENTRY", { header_id });
+      }
+    },
+    "declaration.prepare:CA3": () => declare("CA3", "PREPARED"),
+    "declaration.submit:CA3": () =>
+      books.prepare(
+        `UPDATE fiscal_obligation SET status = 'FILED' FROM period
+         WHERE period.id = period_id AND form_code = 'CA3' AND end_date = $1`,
+        [`${year}-12-31`],
+      ),
+  };
+  const waiting = await snapshot(await periodOf(quarter));
+  expect(waiting.period_status).toMatchObject({
+    phase: "prerequisites_pending",
+    is_partial: false,
+  });
+  expect(waiting.action_plan.blocked.map(({ title }) => title)).toEqual([
+    "Préparer la déclaration de TVA (CA3)",
+  ]);
+  expect(await follow(steps, quarter)).toEqual([
+    "pieces.read",
+    "pieces.complete",
+    "entries.approve",
+    "bank.setup",
+    "bank.import_statements",
+    "movements.explain",
+    "declaration.prepare:CA3",
+    "declaration.submit:CA3",
+  ]);
+  const filed = await snapshot(await periodOf(quarter));
+  expect(filed.period_status).toMatchObject({ closable: true, closure_blocking_codes: [] });
+  expect(filed.inventory).toMatchObject({
+    total: 2,
+    transactions: [{ is_reconciled: true }, { is_reconciled: true }],
+    obligations: [{ form_code: "CA3", status: "FILED", declaration_status: "filed" }],
+  });
+  expect(filed.plan_projection?.lanes).toMatchObject([
+    { label: quarter, trustworthy: true, stages: { declaration: { state: "done" } } },
+  ]);
+});
