@@ -31,7 +31,10 @@ export function BodyRow<Row extends object, Child extends object>(props: BodyRow
   const isOpen = () => Boolean(props.expansion?.expandedKeys.has(key()));
   const isClickable = () => props.onRowClick !== undefined || canExpand();
 
-  function use() {
+  function use(event: MouseEvent) {
+    // Who marks an amount to copy it wants nothing else from the row.
+    const isMarking = event.detail > 0 && getSelection()?.type === "Range";
+    if (isMarking) return;
     if (canExpand()) props.expansion?.onToggle(key(), row);
     else props.onRowClick?.(row);
   }

@@ -4,6 +4,7 @@ import {
   createSelector,
   createSignal,
   For,
+  Index,
   type JSX,
   on,
   Show,
@@ -132,20 +133,21 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
                 <Show when={hasExpansion()}>
                   <td class="tolvo-table-expand" />
                 </Show>
-                <For each={props.columns}>
+                {/* By place: an open filter outlives columns that their owner describes anew. */}
+                <Index each={props.columns}>
                   {(column, index) => (
                     <ColumnHead
-                      column={column}
-                      index={index()}
+                      column={column()}
+                      index={index}
                       widths={widths}
-                      order={column.key === props.sort ? (props.order ?? "asc") : undefined}
+                      order={column().key === props.sort ? (props.order ?? "asc") : undefined}
                       onSort={props.onSort}
-                      filter={props.columnFilters?.[column.key]}
+                      filter={props.columnFilters?.[column().key]}
                       onFilter={props.onColumnFilter}
                       rows={props.allRows ?? props.rows}
                     />
                   )}
-                </For>
+                </Index>
                 <Rest when={widths.hasRest} />
               </tr>
             </thead>
