@@ -36,7 +36,7 @@ const houses = {
     ["reconciliation", "qualification"],
     ["pieces"],
     ["views"],
-    ["annotation", "periods"],
+    ["annotation", "periods", "printing"],
     ["core"],
     ["records"],
   ],

@@ -3,6 +3,7 @@ import { bankAction } from "./bank/bank-action";
 import { databaseHealth } from "./connection/database-health";
 import { setDatabase } from "./connection/set-database";
 import type { Tool } from "./core/tool";
+import { fiscalAction } from "./declarations/fiscal-action";
 import { databaseDocument, documentDetail } from "./detail/document-tools";
 import { documentAction } from "./document-action/document-action";
 import { entityAction } from "./entities/entity-action";
@@ -44,6 +45,7 @@ export const tools: readonly Tool[] = [
   reconciliationAction,
   accountingAction,
   periodAction,
+  fiscalAction,
   undoAction,
   initCompany,
   initFiscalConfig,

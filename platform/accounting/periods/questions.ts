@@ -25,7 +25,7 @@ export async function resolveQuestion(
 }
 
 /** The kind of annual return of one exercise, whatever the settings say for the others. */
-async function chooseAnnualReturn(
+export async function chooseAnnualReturn(
   tx: Transaction,
   periodId: string,
   regime: "RN" | "RSI",

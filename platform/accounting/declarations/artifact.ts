@@ -1,0 +1,51 @@
+import { rename, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { Transaction } from "../core/database";
+import { exists } from "../core/files";
+import type { ChangeCall } from "../core/tool";
+import { writeWhole } from "../core/working-folder";
+import type { PrintedDocument } from "../printing/document";
+import { print } from "../printing/print";
+
+export const folder = "exports/declarations";
+
+/**
+ * Keeps a declaration's PDF. The former version keeps its place until the books have changed for
+ * certain.
+ */
+export async function saveArtifact(
+  call: Pick<ChangeCall, "company" | "onFailure" | "onSuccess"> & { readonly tx: Transaction },
+  document: PrintedDocument,
+  name: string,
+  known: string | null,
+): Promise<string> {
+  const { tx, company } = call;
+  const stored = known
+    ? await tx.first<{ storage_url: string }>("SELECT storage_url FROM source_file WHERE id = $1", [
+        known,
+      ])
+    : undefined;
+  const path = stored?.storage_url ?? (await freePlace(company.folder, safe(name)));
+  const place = join(company.folder, path);
+  const draft = `${place}.draft`;
+  await writeWhole(draft, await print(document));
+  call.onFailure(() => rm(draft, { force: true }));
+  call.onSuccess(() => rename(draft, place));
+  if (known && stored) return known;
+  return tx.insert("source_file", {
+    filename: path.slice(folder.length + 1),
+    type: "PDF",
+    mime_type: "application/pdf",
+    storage_url: path,
+    metadata: { generated: true, declaration: true },
+  });
+}
+
+async function freePlace(root: string, name: string): Promise<string> {
+  for (let number = 1; ; number += 1) {
+    const path = `${folder}/${name}${number > 1 ? ` (${number})` : ""}.pdf`;
+    if (!(await exists(join(root, path)))) return path;
+  }
+}
+
+const safe = (name: string) => name.replace(/[\p{Cc}<>:"/\\|?*]+/gu, "-");

@@ -1,0 +1,174 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { PDFDocument } from "@cantoo/pdf-lib";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+
+let desk: Bookkeeping;
+const periods = new Map<string, string>();
+
+const taxed = (ht: number) => ({
+  ttc: ht * 1.2,
+  has_taxes: true,
+  detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
+});
+const us = { nom: "Atelier Lumen" };
+
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "TRIMESTRIEL" });
+  const found = await desk.books.rows<{ id: string; name: string }>(
+    `SELECT id, type || ' ' || to_char(end_date, 'MM') AS name FROM period
+     WHERE extract(year FROM end_date) = $1`,
+    [Number(desk.year)],
+  );
+  for (const { id, name } of found) periods.set(name, id);
+
+  const sale = (numero_facture: string, day: string, ht: number) =>
+    desk.bring(ht < 0 ? "AVOIR_CLIENT" : "FACTURE_CLIENT", {
+      numero_facture,
+      date_facture: `${desk.year}-${day}`,
+      accounting_category: "vente_marchandises",
+      montants: taxed(Math.abs(ht)),
+      sender: us,
+      receiver: { nom: "Boutique Clarté" },
+    });
+  const purchase = (nom: string, day: string, accounting_category: string, more: object) =>
+    desk.bring("FACTURE_FOURNISSEUR", {
+      numero_facture: `${nom} ${day}`,
+      date_facture: `${desk.year}-${day}`,
+      accounting_category,
+      sender: { nom },
+      receiver: us,
+      ...more,
+    });
+  await sale("F-1", "02-10", 5000);
+  await sale("A-1", "02-20", -500);
+  await purchase("Verrerie du Nord", "03-02", "achat_marchandises", { montants: taxed(2385) });
+  await purchase("Pixelwerk GmbH", "03-05", "abonnement_logiciel", {
+    sender: { nom: "Pixelwerk GmbH", country_code: "DE" },
+    ...{ intra_eu: true, reverse_charge: true, montants: { ttc: 100, has_taxes: false } },
+  });
+  await sale("F-2", "06-10", 120_000);
+  await purchase("Assureur", "07-01", "assurance", {
+    montants: { ttc: 20_015, has_taxes: false },
+  });
+}, 120_000);
+afterAll(() => desk.books.close());
+
+const period = (name: string) => periods.get(name) ?? "";
+const prepare = (name: string, form_code: string, regenerate = false) =>
+  desk.call("fiscal_action", "PREPARE", { period_id: period(name), form_code, regenerate });
+
+async function stored(id: unknown) {
+  const [row] = await desk.books.rows<{
+    state: string;
+    payable: number;
+    payload_json: Record<string, Record<string, { amount: number }>>;
+    storage_url: string;
+  }>(
+    `SELECT state, payable, payload_json, storage_url FROM fiscal_declaration declaration
+     LEFT JOIN source_file ON source_file.id = source_file_id WHERE declaration.id = $1`,
+    [id],
+  );
+  if (!row) throw new Error("no declaration");
+  return row;
+}
+
+test("nothing is declared while an entry waits, nor before its time", async () => {
+  expect(await prepare("TVA 03", "CA3")).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("attend votre validation"),
+  });
+  const [running] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND current_date BETWEEN start_date AND end_date",
+  );
+  const early = { period_id: running?.id, form_code: "CA3" };
+  expect(await desk.call("fiscal_action", "PREPARE", early)).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("à partir du"),
+  });
+  expect(await prepare("TVA 03", "2572")).toMatchObject({ status: "ERROR" });
+});
+
+test("the quarter's VAT is prepared, filed, settled and corrected", async () => {
+  await desk.approveAll();
+  const { declaration_id, presentation } = await prepare("TVA 03", "CA3");
+  expect(presentation).toMatchObject({ action: "open_declarations", form_code: "CA3" });
+  const first = await stored(declaration_id);
+  expect(first).toMatchObject({ state: "PREPARED", payable: 423 });
+  const pdf = await PDFDocument.load(await readFile(join(desk.books.folder, first.storage_url)));
+  expect(pdf.getPageCount()).toBeGreaterThan(0);
+
+  // What is prepared again is the same return.
+  expect(await prepare("TVA 03", "CA3")).toMatchObject({ declaration_id });
+  const filed = await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  expect(filed.message).toContain("n’envoie rien");
+  expect(await desk.call("fiscal_action", "SUBMIT", { declaration_id })).toMatchObject({
+    status: "ERROR",
+    message: "Cette déclaration est déjà déposée",
+  });
+  const entries = await desk.books.rows(
+    `SELECT account_code || ' ' || trim_scale(debit - credit) AS line
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE decision = 'PENDING' ORDER BY account_code`,
+  );
+  expect(entries.map((entry) => Object.values(entry)[0])).toEqual([
+    ...["4452 20", "44551 -423", "44566 -497", "44571 900"],
+  ]);
+  await desk.approveAll();
+
+  expect(await prepare("TVA 03", "CA3")).toMatchObject({ status: "ERROR" });
+  const correction = await prepare("TVA 03", "CA3", true);
+  expect(correction.declaration_id).not.toBe(declaration_id);
+  expect(await stored(correction.declaration_id)).toMatchObject({ payable: 423 });
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id: correction.declaration_id });
+  expect(await stored(declaration_id)).toMatchObject({ state: "ARCHIVED" });
+  expect(await stored(correction.declaration_id)).toMatchObject({ state: "RECTIFIED" });
+});
+
+test("the year goes on to its tax and its annual return", async () => {
+  const tax = await prepare("IS_SOLDE 12", "2572");
+  expect(await stored(tax.declaration_id)).toMatchObject({ payable: 21_250 });
+  expect(tax.to_check).toContainEqual(expect.stringContaining("15 %"));
+
+  const annual = await prepare("EXERCICE 12", "LIASSE_RSI");
+  expect(annual.presentation).toMatchObject({
+    params: { visible_forms: expect.arrayContaining(["2033A", "2033B"]) },
+  });
+  const { payload_json } = await stored(annual.declaration_id);
+  expect(payload_json["2033B"]?.["370"]?.amount).toBe(102_000);
+
+  // What the user adds changes the return that is prepared already.
+  const inputs = [{ cell_ref: "316", amount: 1000 }];
+  const params = { period_id: period("EXERCICE 12"), form_code: "2033B", inputs };
+  await desk.done("fiscal_action", "UPSERT_INPUTS", params, "LLM");
+  const completed = await stored(annual.declaration_id);
+  expect(completed.payload_json["2033B"]?.["370"]?.amount).toBe(103_000);
+  const total = { ...params, inputs: [{ cell_ref: "310", amount: 5 }] };
+  expect(await desk.call("fiscal_action", "UPSERT_INPUTS", total)).toMatchObject({
+    status: "ERROR",
+  });
+
+  const rate = { period_id: period("IS_SOLDE 12"), form_code: "2572" };
+  await desk.done("fiscal_action", "UPSERT_INPUTS", {
+    ...rate,
+    inputs: [{ cell_ref: "taux_reduit", amount: 0 }],
+  });
+  expect(await stored(tax.declaration_id)).toMatchObject({ payable: 25_750 });
+});
+
+test.each(["DAS2", "DECLOYER", "DEPOT_COMPTES", "REVENU_DIRIGEANT", "2065"])(
+  "%s is prepared and noted as filed",
+  async (form) => {
+    const { declaration_id } = await prepare("EXERCICE 12", form);
+    expect(await stored(declaration_id)).toMatchObject({ state: "PREPARED" });
+    await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+    const [obligation] = await desk.books.rows(
+      "SELECT status FROM fiscal_obligation WHERE period_id = $1 AND form_code = $2",
+      [period("EXERCICE 12"), form],
+    );
+    expect(obligation).toEqual({ status: "FILED" });
+  },
+);

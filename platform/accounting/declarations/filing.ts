@@ -1,0 +1,85 @@
+import type { Reader } from "../core/database";
+import type { Day } from "../core/days";
+import { notFound, Refusal } from "../core/refusal";
+import type { DeclarationState } from "../records/declarations";
+
+/** A form to file for a period. */
+export interface Filing {
+  readonly period_id: string;
+  readonly period_type: string;
+  readonly period_label: string;
+  readonly start_date: Day;
+  readonly end_date: Day;
+  readonly code: string;
+  readonly label: string;
+  readonly form_type: "TVA" | "IS" | "LIASSE" | "FORMALITE";
+  readonly payable_cell: string | null;
+  /** From this day on it can be prepared. */
+  readonly ready_on: Day;
+  readonly is_ready: boolean;
+  readonly managed_externally: boolean;
+  /** The forms of a group, else itself. */
+  readonly members: readonly string[];
+}
+
+export async function findFiling(tx: Reader, periodId: string, formCode: string): Promise<Filing> {
+  const filing = await tx.first<Filing & { expected: boolean }>(
+    `SELECT period.id AS period_id, period.type AS period_type,
+       period.metadata->>'label' AS period_label, period.start_date, period.end_date, form.code,
+       form.label, form_type, payable_cell,
+       period.end_date + prep_offset_days AS ready_on,
+       period.end_date + prep_offset_days <= current_date AS is_ready,
+       period.managed_externally OR coalesce(exercise.managed_externally, false)
+         AS managed_externally,
+       coalesce((SELECT array_agg(member ORDER BY place)
+         FROM jsonb_array_elements_text(metadata_of.value) WITH ORDINALITY AS list (member, place)
+         WHERE EXISTS (SELECT 1 FROM ref_fiscal_form_cell WHERE form_code = member)),
+         ARRAY[form.code]) AS members,
+       EXISTS (SELECT 1 FROM fiscal_obligation WHERE period_id = period.id AND form_code = form.code)
+         -- Optional forms are nobody's duty, but may be prepared.
+         OR (form.code = '2065BIS' AND period.type = 'EXERCICE')
+         OR (form.code = '3514' AND period.type = 'TVA') AS expected
+     FROM period CROSS JOIN ref_fiscal_form form
+     LEFT JOIN period exercise ON exercise.type = 'EXERCICE'
+       AND period.end_date BETWEEN exercise.start_date AND exercise.end_date,
+       LATERAL (SELECT form.metadata -> 'members' AS value) metadata_of
+     WHERE period.id = $1 AND form.code = $2`,
+    [periodId, formCode.trim().toUpperCase()],
+  );
+  if (!filing) throw notFound("Cette déclaration ou cette période n’existe pas.");
+  if (!filing.expected) {
+    throw new Refusal(`«\u00a0${filing.label}\u00a0» n’est pas à déposer pour cette période.`);
+  }
+  return filing;
+}
+
+/** Of the same form only the newest version counts. */
+export interface StoredDeclaration {
+  readonly id: string;
+  readonly state: DeclarationState;
+  readonly submitted_at: string | null;
+  readonly source_file_id: string | null;
+  readonly replaces_id: string | null;
+}
+
+export function newestDeclaration(
+  tx: Reader,
+  { period_id, code }: Pick<Filing, "period_id" | "code">,
+): Promise<StoredDeclaration | undefined> {
+  return tx.first(
+    `SELECT id, state, submitted_at, source_file_id, replaces_id FROM fiscal_declaration
+     WHERE period_id = $1 AND form_code = $2 AND state <> 'ARCHIVED'
+     ORDER BY created_at DESC, id DESC LIMIT 1`,
+    [period_id, code],
+  );
+}
+
+/** The VAT accounts as a return of the period counts them: debits count up. */
+export async function vatAccounts(tx: Reader, periodId: string) {
+  return tx.all<{ account: string; amount: number }>(
+    `SELECT account_code AS account, sum(movement) AS amount FROM form_lines($1, false)
+     WHERE account_code ~ '^445[267]' AND account_code !~ '^445(67|68|78)'
+     GROUP BY account_code HAVING sum(movement) <> 0 ORDER BY account_code`,
+    [periodId],
+  );
+}

@@ -1,0 +1,135 @@
+import type { Reader } from "../core/database";
+import { formatAmount, toCents, total } from "../money";
+import { declarableFees } from "../periods/formalities";
+import type { Section } from "../printing/document";
+import { loadCells } from "./cells";
+import type { Filing } from "./filing";
+import { printForm } from "./printed-form";
+
+interface Recipient {
+  readonly name: string;
+  readonly number: string | null;
+  readonly amount: number;
+}
+
+/** The proof of a formality: what the books know of it, ready to be copied. */
+export async function formalitySections(tx: Reader, filing: Filing): Promise<Section[][]> {
+  const title: Section = { kind: "heading", level: 1, text: filing.label };
+  switch (filing.code) {
+    case "DAS2": {
+      const least = declarableFees(filing.end_date);
+      const paid = await paidTo(tx, filing, "622");
+      return [
+        [
+          title,
+          text(
+            `Honoraires, commissions et courtages comptabilisés dans l’exercice, pour les bénéficiaires qui ont reçu au moins ${euros(least)}.`,
+          ),
+          recipients(paid.filter(({ amount }) => amount >= least)),
+        ],
+      ];
+    }
+    case "DECLOYER":
+      return [
+        [
+          title,
+          text("Loyers des locaux professionnels comptabilisés dans l’exercice, par bailleur."),
+          recipients(await paidTo(tx, filing, "6132")),
+        ],
+      ];
+    case "REVENU_DIRIGEANT":
+      return [
+        [
+          title,
+          text(
+            "Sommes comptabilisées au nom des dirigeants et associés. Seule la part versée au dirigeant est à déclarer, avec les montants de ses bulletins de paie.",
+          ),
+          {
+            kind: "table",
+            columns: [
+              { label: "Compte", align: "left" },
+              { label: "Montant", align: "right" },
+            ],
+            rows: (
+              await tx.all<{ label: string; amount: number }>(
+                `SELECT account_code || ' ' || label AS label, sum(movement) AS amount
+                 FROM form_lines($1, false) JOIN ref_account ON code = account_code
+                 WHERE account_code ~ '^(641|644|646|457)' GROUP BY account_code, label
+                 HAVING sum(movement) <> 0 ORDER BY account_code`,
+                [filing.period_id],
+              )
+            ).map(({ label, amount }) => ({ cells: [label, euros(Math.abs(amount))] })),
+          },
+        ],
+      ];
+    default:
+      return annualAccounts(tx, filing, title);
+  }
+}
+
+/** What goes to the registry: balance sheet and income statement, and what has to lie beside them. */
+async function annualAccounts(tx: Reader, { period_id }: Filing, title: Section) {
+  const regime = await tx.first<{ normal: boolean }>(
+    `SELECT coalesce(period.metadata->>'regime_fiscal', settings.regime_fiscal) = 'RN' AS normal
+     FROM period LEFT JOIN fiscal_settings settings ON true WHERE period.id = $1`,
+    [period_id],
+  );
+  const forms = regime?.normal ? ["2050", "2051", "2052", "2053"] : ["2033A", "2033B"];
+  const cells = await loadCells(tx, period_id, forms);
+  // The tax result is no part of the accounts.
+  const published = cells.filter(
+    ({ form_code, display_order }) => form_code !== "2033B" || display_order < 400,
+  );
+  return [
+    [
+      title,
+      text(
+        "À joindre au dépôt\u00a0: les comptes annuels ci-après, leur annexe si la société doit en établir une, et la décision qui les approuve et affecte le résultat.",
+      ),
+    ],
+    ...forms.map((code) =>
+      printForm(
+        `Comptes annuels (${code})`,
+        published.filter(({ form_code }) => form_code === code),
+      ),
+    ),
+  ];
+}
+
+function paidTo(tx: Reader, filing: Filing, account: string): Promise<Recipient[]> {
+  return tx.all(
+    `SELECT coalesce(party.name, min(header.label)) AS name, party.registration_number AS number,
+       sum(line.movement) AS amount
+     FROM form_lines($1, false) line JOIN journal_entry_header header ON header.id = header_id
+     LEFT JOIN document ON document.id = source_doc_id
+     LEFT JOIN third_party party
+       ON party.id = coalesce(line.third_party_id, document.third_party_id)
+     WHERE account_code LIKE $2 || '%'
+     GROUP BY party.id, party.name, party.registration_number,
+       CASE WHEN party.id IS NULL THEN header.id END
+     HAVING sum(line.movement) > 0 ORDER BY amount DESC, name`,
+    [filing.period_id, account],
+  );
+}
+
+const text = (text: string): Section => ({ kind: "paragraph", text });
+const euros = (amount: number) => formatAmount(toCents(amount));
+
+function recipients(found: readonly Recipient[]): Section {
+  if (found.length === 0) return text("Personne\u00a0: il n’y a rien à déclarer.");
+  return {
+    kind: "table",
+    columns: [
+      { label: "Bénéficiaire", align: "left" },
+      { label: "SIREN ou SIRET", align: "left" },
+      { label: "Montant", align: "right" },
+    ],
+    rows: [
+      ...found.map(({ name, number, amount }) => ({ cells: [name, number ?? "", euros(amount)] })),
+      {
+        style: "total",
+        cells: ["Total", "", formatAmount(total(found.map(({ amount }) => amount)))],
+      },
+    ],
+  };
+}

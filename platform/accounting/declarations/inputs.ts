@@ -1,0 +1,81 @@
+import type { Transaction } from "../core/database";
+import { Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import { findFiling, newestDeclaration } from "./filing";
+import { prepare } from "./prepare";
+
+export interface Input {
+  readonly cell_ref: string;
+  readonly amount?: number | null | undefined;
+  readonly text_value?: string | null | undefined;
+}
+
+/** Keeps what the books can't know; a return that is prepared already follows. */
+export async function saveInputs(
+  call: ChangeCall,
+  periodId: string,
+  formCode: string,
+  inputs: readonly Input[],
+) {
+  const { tx } = call;
+  const code = formCode.trim().toUpperCase();
+  const cells = await tx.all<{ cell_ref: string; kind: string | null }>(
+    `SELECT cell_ref, rule->>'kind' AS kind
+     FROM ref_fiscal_form_cell JOIN period ON end_date BETWEEN valid_from AND valid_to
+     WHERE period.id = $1 AND form_code = $2 AND row_type <> 'SECTION'`,
+    [periodId, code],
+  );
+  for (const input of inputs) {
+    const cell = cells.find(({ cell_ref }) => cell_ref === input.cell_ref);
+    if (!cell) {
+      throw new Refusal(`Le formulaire ${code} n’a pas de case «\u00a0${input.cell_ref}\u00a0».`);
+    }
+    if (cell.kind === "cells" || cell.kind === "total") {
+      throw new Refusal(
+        `La case «\u00a0${input.cell_ref}\u00a0» est un total\u00a0: corrigez les lignes qui le forment.`,
+      );
+    }
+    if (cell.kind === "reduced_rate") await tellReducedRate(tx, input.amount);
+    else await store(tx, periodId, code, input);
+  }
+
+  // The annual return is prepared as one, whatever form of it was completed.
+  const [group] = await tx.all<{ code: string }>(
+    `SELECT form_code AS code FROM fiscal_declaration JOIN ref_fiscal_form ON code = form_code
+     WHERE period_id = $1 AND state = 'PREPARED' AND (code = $2 OR metadata->'members' ? $2)`,
+    [periodId, code],
+  );
+  if (!group) return {};
+  const newest = await newestDeclaration(tx, await findFiling(tx, periodId, group.code));
+  return newest ? prepare(call, periodId, group.code, false) : {};
+}
+
+async function store(
+  tx: Transaction,
+  periodId: string,
+  code: string,
+  { cell_ref, amount, text_value }: Input,
+): Promise<void> {
+  if (amount == null && text_value == null) {
+    await tx.run(
+      "DELETE FROM fiscal_input WHERE period_id = $1 AND form_code = $2 AND cell_ref = $3",
+      [periodId, code, cell_ref],
+    );
+    return;
+  }
+  await tx.run(
+    `INSERT INTO fiscal_input (period_id, form_code, cell_ref, amount, text_value)
+     VALUES ($1, $2, $3, $4, $5) ON CONFLICT (period_id, form_code, cell_ref)
+     DO UPDATE SET amount = excluded.amount, text_value = excluded.text_value`,
+    [periodId, code, cell_ref, amount ?? null, text_value ?? null],
+  );
+}
+
+/** Asked once: it holds for every year, until the user says otherwise. */
+async function tellReducedRate(tx: Transaction, amount: number | null | undefined): Promise<void> {
+  await tx.run(
+    `UPDATE fiscal_settings SET metadata = CASE WHEN $1::boolean IS NULL
+       THEN metadata - 'reduced_rate' ELSE metadata || jsonb_build_object('reduced_rate', $1::boolean) END`,
+    [amount == null ? null : amount !== 0],
+  );
+}

@@ -1,0 +1,160 @@
+import { json } from "../core/database";
+import { formatDay } from "../core/days";
+import { Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import { loadMissingWork } from "../periods/load-missing-work";
+import { missingFrom, neededForForm, refusalFor } from "../periods/missing-work";
+import type { PrintedDocument, Section } from "../printing/document";
+import { saveArtifact } from "./artifact";
+import { loadCells } from "./cells";
+import { type Filing, findFiling, newestDeclaration, type StoredDeclaration } from "./filing";
+import { formalitySections } from "./formalities";
+import { loadFacts } from "./load-facts";
+import { printForm } from "./printed-form";
+import { remarksOn } from "./remarks";
+import { summarize } from "./return";
+
+/** Computes a form as the books stand, and writes its PDF. */
+export async function prepare(
+  call: ChangeCall,
+  periodId: string,
+  formCode: string,
+  regenerate: boolean,
+) {
+  const { tx, detail } = call;
+  const filing = await findFiling(tx, periodId, formCode);
+  await refuseEarly(call, filing);
+  const newest = await newestDeclaration(tx, filing);
+  const isFiled = newest !== undefined && newest.submitted_at !== null;
+  if (isFiled && !regenerate) {
+    throw new Refusal(
+      "Cette déclaration est déjà déposée. Préparez une déclaration rectificative pour la corriger.",
+    );
+  }
+
+  const cells = await loadCells(tx, filing.period_id, filing.members);
+  const summary = summarize(filing, filing.members, cells);
+  const remarks = remarksOn(await loadFacts(tx, filing, cells));
+  const forms = summary.visibleForms ?? filing.members;
+  const document = await heading(call, filing, isFiled || Boolean(newest?.replaces_id));
+  const parts: (readonly Section[])[] =
+    filing.form_type === "FORMALITE"
+      ? await formalitySections(tx, filing)
+      : forms.map((code) =>
+          printForm(
+            filing.members.length > 1 ? `Formulaire ${code}` : filing.label,
+            cells.filter(({ form_code }) => form_code === code),
+          ),
+        );
+  const [first = [], ...others] = parts;
+  const source_file_id = await saveArtifact(
+    call,
+    {
+      ...document,
+      parts: [[...first.slice(0, 1), ...notices(remarks), ...first.slice(1)], ...others],
+    },
+    `${filing.code} ${filing.period_label}`,
+    isFiled ? null : (newest?.source_file_id ?? null),
+  );
+
+  const columns = {
+    state: "PREPARED",
+    payload_json: json(summary.payload),
+    visible_forms: summary.visibleForms,
+    payable: summary.payable,
+    line_count: summary.lineCount,
+    entry_count: await countEntries(call, filing),
+    source_file_id,
+  };
+  const declaration_id = await store(call, filing, columns, isFiled ? newest : undefined, newest);
+  detail(`${filing.label}, ${filing.period_label}`);
+  return {
+    declaration_id,
+    state: "PREPARED",
+    // What only the user can know; the PDF says it too.
+    to_check: remarks,
+    presentation: {
+      action: "open_declarations",
+      period_id: filing.period_id,
+      form_code: filing.code,
+      params: { visible_forms: summary.visibleForms },
+    },
+  };
+}
+
+async function refuseEarly({ tx }: ChangeCall, filing: Filing): Promise<void> {
+  if (filing.managed_externally) {
+    throw new Refusal("Cette période est gérée en dehors de l’application.");
+  }
+  if (!filing.is_ready) {
+    throw new Refusal(
+      `Cette déclaration pourra être préparée à partir du ${formatDay(filing.ready_on)}.`,
+    );
+  }
+  const needed = neededForForm(filing);
+  if (needed === "nothing") return;
+  const missing = missingFrom(filing, needed, await loadMissingWork(tx));
+  if (missing.length > 0) throw new Refusal(refusalFor("Préparation", missing));
+}
+
+/** A return that was filed stays what it is until its correction is filed too. */
+async function store(
+  { tx }: ChangeCall,
+  { period_id, code }: Filing,
+  columns: Readonly<Record<string, unknown>>,
+  filed: StoredDeclaration | undefined,
+  newest: StoredDeclaration | undefined,
+): Promise<string> {
+  if (newest && !filed) {
+    await tx.update("fiscal_declaration", newest.id, columns);
+    return newest.id;
+  }
+  if (filed) {
+    const state = filed.replaces_id ? "RECTIFIED" : "SUBMITTED";
+    await tx.update("fiscal_declaration", filed.id, { state });
+  }
+  return tx.insert("fiscal_declaration", {
+    ...columns,
+    period_id,
+    form_code: code,
+    replaces_id: filed?.id ?? null,
+  });
+}
+
+async function heading(
+  { tx }: ChangeCall,
+  filing: Filing,
+  corrects: boolean,
+): Promise<Omit<PrintedDocument, "parts">> {
+  const company = await tx.first<{ name: string; siren: string; today: string }>(
+    "SELECT name, siren, current_date AS today FROM company",
+  );
+  if (!company) throw new Refusal("Renseignez d’abord l’identité de la société.");
+  return {
+    title: corrects ? `${filing.label} (rectificative)` : filing.label,
+    company,
+    period: `${filing.period_label}, du ${formatDay(filing.start_date)} au ${formatDay(filing.end_date)}`,
+    madeOn: formatDay(company.today),
+  };
+}
+
+function notices(remarks: readonly string[]): Section[] {
+  return [
+    {
+      kind: "paragraph",
+      text: "Document préparatoire\u00a0: reportez ces montants sur votre espace professionnel, puis notez ici le dépôt. Les lignes vides ne sont pas imprimées.",
+    },
+    ...remarks.map((text) => ({ kind: "paragraph", tone: "notice", text }) as const),
+  ];
+}
+
+/** The entries behind a return: of one on VAT those that bear it. */
+async function countEntries({ tx }: ChangeCall, filing: Filing): Promise<number> {
+  if (filing.code === "2571" || filing.form_type === "FORMALITE") return 0;
+  const counted = await tx.first<{ count: number }>(
+    `SELECT count(DISTINCT header_id)::int AS count FROM form_lines($1, false)
+     WHERE movement <> 0 AND ($2 OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht')`,
+    [filing.period_id, filing.form_type !== "TVA"],
+  );
+  return counted?.count ?? 0;
+}

@@ -1,0 +1,132 @@
+import { formatAmount, toCents } from "../money";
+import { amountIn, type FormCell } from "./cells";
+
+/** What is known around a return beside its own figures. */
+export interface ReturnFacts {
+  readonly form_code: string;
+  readonly cells: readonly FormCell[];
+  /** Days of the period. */
+  readonly end_date: string;
+  /** The company exists for longer than its books here, and no earlier return is known. */
+  readonly history_unknown: boolean;
+  /** Whether the user has said if the reduced rate of corporate tax applies. */
+  readonly reduced_rate_told: boolean;
+  /** Purchases in the Union and imports, which the yearly VAT return has no line for. */
+  readonly foreign_goods: boolean;
+  /** VAT on the accounts that the return counts: owed above 0. */
+  readonly vat_in_books: number;
+}
+
+/** What the user has to look at before filing: everything that the books can't know for sure. */
+export function remarksOn(facts: ReturnFacts): string[] {
+  const { form_code, cells } = facts;
+  const amount = (ref: string, form?: string) => amountIn(cells, ref, form);
+  const remarks: (string | false)[] = [];
+  switch (form_code) {
+    case "CA3":
+      remarks.push(
+        facts.history_unknown &&
+          amount("22_TAXE") === 0 &&
+          "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 22.",
+        amount("A4_BASE_HT") !== 0 &&
+          "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
+        creditToRefund(amount("25_TAXE"), facts.end_date),
+        gapWithBooks(facts),
+      );
+      break;
+    case "CA12":
+      remarks.push(
+        facts.foreign_goods &&
+          "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts.",
+        "Ligne 30\u00a0: ajoutez un acompte dû que vous n’avez pas encore payé.",
+        !facts.foreign_goods && gapWithBooks(facts),
+      );
+      break;
+    case "2571":
+      remarks.push(
+        isUnknown(cells, "acompte") &&
+          "L’impôt du dernier exercice n’est pas connu ici\u00a0: l’acompte ne peut pas être calculé. Indiquez cet impôt, puis préparez à nouveau la déclaration.",
+        amount("03") > 0 &&
+          "Si vous attendez un bénéfice nettement plus faible cette année, vous pouvez réduire cet acompte.",
+      );
+      break;
+    case "2572":
+      remarks.push(
+        reducedRate(facts, amount("103")),
+        amount("impot_25") > 0 &&
+          "La case de l’impôt au taux normal de 25 % n’a pas de code ici\u00a0: reportez la base et l’impôt sur la ligne de ce nom.",
+        amount("15") > 763_000 &&
+          "L’impôt dépasse 763\u00a0000 €\u00a0: une contribution sociale de 3,3 % est due en plus.",
+        amount("12") > 0 &&
+          `Vous avez versé ${euros(amount("12"))} de trop\u00a0: gardez-les pour le prochain acompte (case 13) ou demandez leur remboursement (case 14).`,
+      );
+      break;
+    case "2065":
+      remarks.push(reducedRate(facts, amount("benefice_15")));
+      break;
+    case "LIASSE_RSI":
+    case "LIASSE_RN": {
+      const [losses, cars] =
+        form_code === "LIASSE_RSI"
+          ? [amount("982", "2033D"), amount("460", "2033C") + amount("466", "2033C")]
+          : [0, amount("AT", "2050")];
+      remarks.push(
+        losses === 0 &&
+          facts.history_unknown &&
+          "Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici.",
+        cars > 0 &&
+          "Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer (selon le prix et le taux de CO2).",
+        "Vérifiez les dons, les dépenses personnelles et les sommes dues à plus d’un an\u00a0: la comptabilité ne les connaît pas toutes.",
+        form_code === "LIASSE_RN" &&
+          "Les tableaux 2054 à 2057, 2058-B, 2058-C et 2059 ne sont pas préparés ici\u00a0: remplissez-les sur le site de dépôt.",
+      );
+      break;
+    }
+    case "3514":
+      remarks.push(
+        isUnknown(cells, "base") &&
+          "La dernière déclaration annuelle de TVA n’est pas connue ici\u00a0: indiquez sa ligne 57.",
+      );
+      break;
+  }
+  return remarks.filter((remark) => remark !== false);
+}
+
+const euros = (amount: number) => formatAmount(toCents(amount)).replace(",00", "");
+
+/** Null, not nothing: the figure is left out, since it could only be guessed. */
+function isUnknown(cells: readonly FormCell[], ref: string): boolean {
+  return cells.some(({ cell_ref, amount }) => cell_ref === ref && amount === null);
+}
+
+function reducedRate({ reduced_rate_told }: ReturnFacts, base: number): string | false {
+  return (
+    !reduced_rate_told &&
+    base > 0 &&
+    "Le taux réduit de 15 % est supposé\u00a0: il faut que le capital soit entièrement versé et détenu à 75 % au moins par des personnes physiques."
+  );
+}
+
+/** Credits may be paid back from a sum on, which is lower at the end of the year. */
+function creditToRefund(credit: number, end: string): string | false {
+  const least = end.slice(5, 7) === "12" ? 150 : 760;
+  return (
+    credit >= least &&
+    `Vous avez un crédit de TVA de ${euros(credit)}\u00a0: il est reporté, sauf si vous en demandez le remboursement (ligne 26).`
+  );
+}
+
+/** Boxes are rounded one by one; more than that means that a line of the books has no box. */
+function gapWithBooks({ form_code, cells, vat_in_books }: ReturnFacts): string | false {
+  const at = (...lines: string[]) =>
+    lines.reduce((sum, line) => sum + amountIn(cells, `${line}_TAXE`), 0);
+  const declared =
+    form_code === "CA3"
+      ? at("16") - at("5B") - at("19", "20", "21")
+      : at("16", "18") - at("22", "23", "25") + at("21");
+  const gap = declared - vat_in_books;
+  return (
+    Math.abs(gap) > 8 &&
+    `La TVA des comptes et celle de la déclaration diffèrent de ${euros(Math.abs(gap))}\u00a0: vérifiez le taux et la nature des opérations avant de déposer.`
+  );
+}

@@ -1,0 +1,130 @@
+import type { Transaction } from "../core/database";
+import { notFound, Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import { findEntries } from "../entries/approve";
+import { saveGeneratedPiece } from "../entries/generated-piece";
+import { onOpenDay } from "../entries/ledger";
+import { mergeLines } from "../entries/rules/entry";
+import { savePending } from "../entries/store";
+import { negate, toCents } from "../money";
+import type { DeclarationState } from "../records/declarations";
+import { vatAccounts } from "./filing";
+import type { Payload } from "./return";
+import { settleVat } from "./settlement";
+
+interface SubmittedDeclaration {
+  readonly id: string;
+  readonly period_id: string;
+  readonly form_code: string;
+  readonly state: DeclarationState;
+  readonly replaces_id: string | null;
+  readonly payload_json: Payload;
+  readonly end_date: string;
+  readonly label: string;
+}
+
+interface Receipt {
+  readonly submitted_at?: string | undefined;
+  readonly payment_amount?: number | undefined;
+  readonly acknowledgement_ref?: string | undefined;
+}
+
+/** Notes a filing that the user made: nothing leaves this machine. */
+export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
+  const { tx, detail } = call;
+  const declaration = await tx.first<SubmittedDeclaration>(
+    `SELECT declaration.*, end_date, period.metadata->>'label' AS label
+     FROM fiscal_declaration declaration JOIN period ON period.id = period_id
+     WHERE declaration.id = $1`,
+    [id],
+  );
+  if (!declaration) throw notFound("Cette déclaration n’existe pas.");
+  if (declaration.state === "NEEDS_REVISION") {
+    throw new Refusal("Les comptes ont changé depuis\u00a0: préparez à nouveau cette déclaration.");
+  }
+  if (declaration.state !== "PREPARED") throw new Refusal("Cette déclaration est déjà déposée");
+  const { replaces_id, period_id, form_code } = declaration;
+  await tx.run(
+    `UPDATE fiscal_declaration SET state = $2, submitted_at = coalesce($3::timestamptz, now()),
+       payment_amount = $4, acknowledgement_ref = $5 WHERE id = $1`,
+    [
+      id,
+      replaces_id ? "RECTIFIED" : "SUBMITTED",
+      receipt.submitted_at ?? null,
+      receipt.payment_amount ?? null,
+      receipt.acknowledgement_ref ?? null,
+    ],
+  );
+  if (replaces_id) await tx.update("fiscal_declaration", replaces_id, { state: "ARCHIVED" });
+  await tx.run(
+    "UPDATE fiscal_obligation SET status = 'FILED' WHERE period_id = $1 AND form_code = $2",
+    [period_id, form_code],
+  );
+  detail(declaration.label);
+  const settled =
+    form_code === "CA3" || form_code === "CA12" ? await settle(tx, declaration) : true;
+  return {
+    message: [
+      "Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: le formulaire et son paiement se transmettent sur votre espace professionnel.",
+      !settled &&
+        "L’écriture de liquidation de TVA reste à passer à la main\u00a0: la déclaration contient des montants que les comptes ne connaissent pas.",
+    ]
+      .filter(Boolean)
+      .join(" "),
+  };
+}
+
+/** The entry that empties the VAT accounts; a corrected return adds the difference only. */
+async function settle(tx: Transaction, declaration: SubmittedDeclaration): Promise<boolean> {
+  const { period_id, form_code, payload_json, end_date, label } = declaration;
+  const at = (line: string) => toCents(payload_json[form_code]?.[`${line}_TAXE`]?.amount ?? 0);
+  const [broughtForward, toPay, carriedOn, askedBack, instalments] =
+    form_code === "CA3"
+      ? [at("22"), at("28"), at("27"), at("26"), toCents(0)]
+      : [at("24"), at("54"), at("51"), at("50"), at("30")];
+  const former = await tx.all<{ id: string; pending: boolean }>(
+    `SELECT document.id, bool_and(decision = 'PENDING') AS pending
+     FROM document JOIN journal_entry_header ON source_doc_id = document.id
+     WHERE document.metadata->>'settles' = $1 GROUP BY document.id`,
+    [period_id],
+  );
+  const settledBefore = await tx.all<{ account: string; amount: number }>(
+    `SELECT account_code AS account, sum(debit - credit) AS amount
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     JOIN document ON document.id = source_doc_id
+     WHERE metadata->>'settles' = $1 AND decision = 'APPROVED' GROUP BY account_code`,
+    [period_id],
+  );
+  const accounts = (await vatAccounts(tx, period_id)).map(({ account, amount }) => ({
+    account,
+    amount: toCents(amount),
+  }));
+  const entry = settleVat(
+    { accounts, broughtForward, toPay, carriedOn, askedBack, instalments },
+    { date: end_date, label: `Liquidation de TVA ${label}` },
+  );
+  if (!entry) return accounts.length === 0;
+  const before = settledBefore.map(({ account, amount }) => ({
+    account,
+    amount: negate(toCents(amount)),
+  }));
+  const difference = { ...entry, lines: mergeLines([...entry.lines, ...before]) };
+  const known = former.find(({ pending }) => pending)?.id;
+  if (difference.lines.length < 2) return true;
+  const dated = await onOpenDay(tx, difference);
+  const piece = await saveGeneratedPiece(
+    tx,
+    {
+      entry: dated,
+      kind: "tva_liquidation",
+      justification: `Déclaration de TVA, ${label}`,
+      metadata: { settles: period_id },
+    },
+    known,
+  );
+  const [pending] = known
+    ? await findEntries(tx, "source_doc_id = $1 AND decision = 'PENDING'", [known])
+    : [];
+  await savePending(tx, dated, { source_doc_id: piece, source_txn_id: null }, pending);
+  return true;
+}

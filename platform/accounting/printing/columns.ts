@@ -1,0 +1,25 @@
+/** Space between two columns. */
+export const gap = 8;
+
+/**
+ * Shares a line's width among columns: each gets what its texts need while that fits, else the
+ * widest ones give way first.
+ */
+export function columnWidths(needed: readonly number[], width: number): number[] {
+  const room = width - gap * (needed.length - 1);
+  const sum = needed.reduce((total, one) => total + one, 0);
+  if (sum <= room) {
+    const [first = 0, ...others] = needed;
+    return [first + room - sum, ...others];
+  }
+  // The width that no column may pass, so that all of them fill the line.
+  let low = 0;
+  let high = Math.max(...needed);
+  for (let step = 0; step < 30; step += 1) {
+    const middle = (low + high) / 2;
+    const total = needed.reduce((so, one) => so + Math.min(one, middle), 0);
+    if (total > room) high = middle;
+    else low = middle;
+  }
+  return needed.map((one) => Math.min(one, low));
+}

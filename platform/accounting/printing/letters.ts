@@ -1,0 +1,54 @@
+/** Letters beyond Latin 1 that the printed fonts hold all the same. */
+const further = new Set("€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ");
+
+const replaced: Readonly<Record<string, string>> = {
+  "\u202f": "\u00a0",
+  "\u2009": "\u00a0",
+  "\u2011": "-",
+  "\u2212": "–",
+  "→": "->",
+  "≤": "<=",
+  "≥": ">=",
+  ł: "l",
+  Ł: "L",
+  đ: "d",
+  Đ: "D",
+  ı: "i",
+};
+
+/** The text in the letters of the printed fonts: others lose their accents first. */
+export function printable(text: string): string {
+  return [...text.normalize("NFC").replace(/\s*[\r\n\t]+\s*/g, " ")]
+    .map((letter) => {
+      if (isPrinted(letter)) return letter;
+      const plain = replaced[letter] ?? letter.normalize("NFKD").replace(/\p{M}/gu, "");
+      return [...plain].every(isPrinted) ? plain : "?";
+    })
+    .join("");
+}
+
+function isPrinted(letter: string): boolean {
+  return /^[\x20-\x7e\u00a0-\u00ff]$/.test(letter) || further.has(letter);
+}
+
+/** Cuts a text into lines that are not wider than asked; a word that is too long is cut itself. */
+export function wrap(text: string, width: number, widthOf: (text: string) => number): string[] {
+  const lines: string[] = [];
+  let line = "";
+  for (const word of text.split(" ")) {
+    const longer = line ? `${line} ${word}` : word;
+    if (widthOf(longer) <= width) {
+      line = longer;
+      continue;
+    }
+    if (line) lines.push(line);
+    line = word;
+    while (widthOf(line) > width && line.length > 1) {
+      let fits = line.length - 1;
+      while (fits > 1 && widthOf(line.slice(0, fits)) > width) fits -= 1;
+      lines.push(line.slice(0, fits));
+      line = line.slice(fits);
+    }
+  }
+  return [...lines, line];
+}
