@@ -6,5 +6,4 @@ export const comingTools: ReadonlySet<string> = new Set([
   "od_manual_action",
   "report_export_pdf",
   "report_generate",
-  "treasury_action",
 ]);

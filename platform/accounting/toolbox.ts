@@ -21,6 +21,7 @@ import { reconciliationAction } from "./reconciliation/reconciliation-action";
 import { initCompany } from "./setup/init-company";
 import { initFiscalConfig } from "./setup/init-fiscal-config";
 import { initFixedAssetDefaults } from "./setup/init-fixed-asset-defaults";
+import { treasuryAction } from "./treasury/treasury-action";
 import { undoAction } from "./undo/undo-action";
 import { workflowStatus } from "./workflow/workflow-status";
 
@@ -46,6 +47,7 @@ export const tools: readonly Tool[] = [
   accountingAction,
   periodAction,
   fiscalAction,
+  treasuryAction,
   undoAction,
   initCompany,
   initFiscalConfig,

@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import type { Day } from "../core/days";
+import { groupBy } from "../core/group";
 import type { PeriodType } from "./calendar";
 import { missingWork } from "./load-missing-work";
 import { type MissingWork, missingFrom, neededFor } from "./missing-work";
@@ -35,7 +36,7 @@ export async function loadPeriods(
   known?: readonly MissingWork[],
 ): Promise<PeriodRecord[]> {
   const gaps: readonly Gap[] =
-    known?.map((one) => ({ ...one, count: 1 })) ??
+    (known && countGaps(known)) ??
     (await tx.all(
       `SELECT first_day, last_day, concerns_vat, count(*)::int AS count
        FROM (${missingWork}) missing GROUP BY first_day, last_day, concerns_vat`,
@@ -65,4 +66,11 @@ export async function loadPeriods(
     const obstacles = missing.reduce((sum, { count }) => sum + count, questions);
     return { ...row, obstacles, ...periodStatus({ ...row, obstacles }, today) };
   });
+}
+
+function countGaps(missing: readonly MissingWork[]): Gap[] {
+  const alike = groupBy(missing, (one) => `${one.first_day} ${one.last_day} ${one.concerns_vat}`);
+  return [...alike.values()].flatMap(([first, ...others]) =>
+    first ? { ...first, count: others.length + 1 } : [],
+  );
 }

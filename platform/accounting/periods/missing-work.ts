@@ -46,14 +46,23 @@ interface Days {
   readonly end_date: Day;
 }
 
-/** What these days still lack. */
-export function missingFrom<
-  Missing extends Pick<MissingWork, "first_day" | "last_day" | "concerns_vat">,
->({ start_date, end_date }: Days, needed: Completeness, missing: readonly Missing[]): Missing[] {
-  return missing.filter(({ first_day, last_day, concerns_vat }) => {
+type Place = Pick<MissingWork, "first_day" | "last_day" | "concerns_vat">;
+
+/** Whether something is missing from these days. */
+export function isMissingFrom({ start_date, end_date }: Days, needed: Completeness) {
+  return ({ first_day, last_day, concerns_vat }: Place): boolean => {
     if (needed === "nothing" || (needed === "vat" && !concerns_vat)) return false;
     return (first_day ?? start_date) <= end_date && (last_day ?? end_date) >= start_date;
-  });
+  };
+}
+
+/** What these days still lack. */
+export function missingFrom<Missing extends Place>(
+  days: Days,
+  needed: Completeness,
+  missing: readonly Missing[],
+): Missing[] {
+  return missing.filter(isMissingFrom(days, needed));
 }
 
 /** One sentence that names it. */

@@ -150,7 +150,7 @@ function accountsToCheck(year: Year): Operation[] {
       impact:
         "Un compte d’attente se vide avant la clôture\u00a0; un associé ne peut pas devoir d’argent à la société.",
       dueDate: exercise.due_date,
-      issues: [issue],
+      issues: () => [issue],
     },
   ];
 }

@@ -1,6 +1,6 @@
 import { addDays } from "../core/days";
 import { holds } from "../periods/calendar";
-import { missingFrom, neededForForm } from "../periods/missing-work";
+import { isMissingFrom, neededForForm } from "../periods/missing-work";
 import { isSettled, type ObligationState } from "../periods/status";
 import { formTarget } from "../records/fiscal-forms";
 import type { WorkflowFamily } from "../records/workflow-actions";
@@ -123,7 +123,7 @@ function holdsUp(
 ): boolean {
   const needed = neededForForm(form);
   if (needed === "nothing") return false;
-  if (blocking && missingFrom(period, needed, matters).length > 0) return true;
+  if (blocking && matters.some(isMissingFrom(period, needed))) return true;
   const ofYear = place && holds({ start: period.start_date, end: period.end_date }, place.end_date);
   const first = ["closing_operations.post_amort", "closing_operations.compute_tax"];
   return needed === "everything" && ofYear === true && first.includes(family);
@@ -146,7 +146,7 @@ function annualReturnChoice(period: PeriodWork["period"], { questions }: WorkFac
       period,
       dueDate: period.due_date,
       blocking: true,
-      issues: [{ code: "liasse_regime_choice", entity_ids: [period.id] }],
+      issues: () => [{ code: "liasse_regime_choice", entity_ids: [period.id] }],
     },
   ];
 }

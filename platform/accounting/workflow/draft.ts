@@ -21,8 +21,9 @@ export interface Draft {
   /** Nothing has to be done now, but it should be kept in view. */
   readonly watched?: boolean;
   readonly alternatives?: "opening_balances";
-  readonly issues?: readonly WorkflowIssue[];
   readonly matters?: readonly Matter[];
+  /** Why it is there, with examples. */
+  issues?(): readonly WorkflowIssue[];
   /** Whether the other action comes first. */
   waitsFor?(other: Draft): boolean;
 }

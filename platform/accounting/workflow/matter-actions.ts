@@ -128,7 +128,7 @@ export function matterActions({ period, matters }: Partial<PeriodWork>): Draft[]
       summary: alike.length > 1 ? `${alike.length} ${several}.` : `1 ${one}.`,
       blocking: alike.some(({ blocking }) => blocking),
       dueDate: period?.due_date,
-      issues: issuesOf(alike),
+      issues: () => issuesOf(alike),
       matters: alike,
     };
   });

@@ -7,7 +7,20 @@ import {
 } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 
-/** A draft with its place among the others. */
+/** A draft among the others. */
+export interface PlacedDraft {
+  readonly draft: Draft;
+  /** What has to be done first. */
+  readonly before: readonly Draft[];
+}
+
+export function placeDrafts(drafts: readonly Draft[]): PlacedDraft[] {
+  return drafts.map((draft) => ({
+    draft,
+    before: drafts.filter((other) => other !== draft && draft.waitsFor?.(other)),
+  }));
+}
+
 export interface PlannedAction {
   readonly draft: Draft;
   readonly action: WorkflowAction;
@@ -18,17 +31,15 @@ export function planActions(
   drafts: readonly Draft[],
   { company, today }: { readonly company: string; readonly today: Day },
 ): PlannedAction[] {
-  const marked = drafts.map((draft) => ({ draft, id: markOf(draft, company) }));
-  const waits = marked.map(({ draft }) =>
-    marked.filter((other) => other.draft !== draft && draft.waitsFor?.(other.draft)),
-  );
-  return marked.map(({ draft, id }, index) => {
-    const before = waits[index] ?? [];
-    const unlocks = marked.filter((_, place) => waits[place]?.some((one) => one.id === id));
+  const ids = new Map(drafts.map((draft) => [draft, markOf(draft, company)]));
+  const idsOf = (some: readonly Draft[]) => some.flatMap((draft) => ids.get(draft) ?? []);
+  const placed = placeDrafts(drafts);
+  return placed.map(({ draft, before }) => {
+    const unlocks = placed.flatMap((other) => (other.before.includes(draft) ? other.draft : []));
     const { family, subject, title, summary, impact, stage, form, period } = draft;
-    const { blocking = false, watched = false, dueDate = null, issues = [] } = draft;
+    const { blocking = false, watched = false, dueDate = null } = draft;
     const action: WorkflowAction = {
-      id,
+      id: idsOf([draft]).join(),
       family,
       key: {
         scope_type: period ? "period" : "company",
@@ -48,9 +59,9 @@ export function planActions(
         prompt: `${title}${period ? ` (${period.label})` : ""}. ${summary}`,
         period_id: period?.id ?? null,
       },
-      caused_by: issues,
-      blocked_by: before.map((one) => one.id),
-      unlocks: unlocks.map((one) => one.id),
+      caused_by: draft.issues?.() ?? [],
+      blocked_by: idsOf(before),
+      unlocks: idsOf(unlocks),
       due_date: dueDate,
       carry_forward: watched && !blocking,
       business_scope: {

@@ -11,7 +11,7 @@ import type {
 } from "../records/plan-projection";
 import { PROJECTION_STAGES, type ProjectionStage } from "../records/workflow-actions";
 import type { WorkFacts } from "./facts";
-import { byPriority, type PlannedAction, planActions } from "./plan";
+import { byPriority, type PlacedDraft, type PlannedAction, placeDrafts } from "./plan";
 import { isInWork, periodActions, workWithin } from "./work";
 
 const mostNext = 5;
@@ -83,7 +83,7 @@ function laneOf(period: PeriodRecord, facts: WorkFacts): ProjectionLane | undefi
   const { today } = facts;
   if (period.managed_externally || period.start_date > today) return undefined;
   const work = workWithin(period, facts);
-  const planned = planActions(periodActions(work, facts), { company: "", today });
+  const planned = placeDrafts(periodActions(work, facts));
   const ended = period.end_date < today;
   if (planned.length === 0 && !(ended && addMonths(period.end_date, 12) >= today)) return undefined;
   const open = isInWork(period);
@@ -107,17 +107,19 @@ function laneOf(period: PeriodRecord, facts: WorkFacts): ProjectionLane | undefi
 function cellOf(
   stage: ProjectionStage,
   period: PeriodRecord,
-  planned: readonly PlannedAction[],
+  planned: readonly PlacedDraft[],
   ended: boolean,
 ): PipelineStageCell {
-  const here = planned.filter(({ action }) => action.stage === stage);
+  const here = planned.filter(({ draft }) => draft.stage === stage);
   if (here.length === 0) {
     return { state: isProven(stage, period, ended) ? "done" : "none", count: 0, blocking: false };
   }
   return {
-    state: here.some(({ action }) => action.readiness === "ready" && !action.carry_forward)
+    state: here.some(
+      ({ draft, before }) => before.length === 0 && (draft.blocking || !draft.watched),
+    )
       ? "actionable"
-      : here.some(({ action }) => action.readiness === "blocked")
+      : here.some(({ before }) => before.length > 0)
         ? "blocked"
         : "info",
     count: here.reduce((sum, { draft }) => sum + (draft.matters?.length ?? 1), 0),

@@ -141,7 +141,7 @@ export function closePrevious({ period }: PeriodWork, { periods, today }: WorkFa
       summary: `L’${previous.label.toLowerCase()} est encore ouvert.`,
       impact: "Ses soldes sont reportés ici lors de sa clôture.",
       period,
-      issues: [
+      issues: () => [
         {
           code: "account_to_check",
           entity_ids: [previous.id],

@@ -49,8 +49,9 @@ function inventoryOf(facts: WorkFacts, period: PeriodRecord | undefined): Workfl
     total: facts.pieces.filter(isHere).reduce((sum, { count }) => sum + count, 0),
     start_date: period?.start_date ?? null,
     end_date: period?.end_date ?? null,
+    // Of the whole company only what is unexplained: the others are many, and settled.
     transactions: facts.movements
-      .filter(isHere)
+      .filter((one) => isHere(one) && (period !== undefined || !one.is_reconciled))
       .flatMap(({ is_reconciled, count }) => Array(count).fill({ is_reconciled })),
     obligations: periods.flatMap((one) => obligationRows(one, facts)),
     declarations: facts.declarations.filter(({ period_id }) => known.has(period_id ?? "")),

@@ -1,0 +1,61 @@
+import { z } from "zod";
+import type { Reader } from "../core/database";
+import type { Day } from "../core/days";
+import { choice, optional, whole } from "../core/fields";
+import { type ActionTool, reads } from "../core/tool";
+import { type Expected, type Instalment, type Prospects, projectTreasury } from "./projection";
+
+export const treasuryAction: ActionTool = {
+  name: "treasury_action",
+  description:
+    "Projects the bank balance month by month from open invoices, instalments and taxes to pay.",
+  domain: "banque",
+  actions: {
+    PROJECT: reads({
+      label: "Prévision de trésorerie",
+      params: z.object({
+        horizon_months: optional(whole.pipe(z.number().min(1).max(60))),
+        overdue_commitment_strategy: optional(choice(["separate", "first_month"])),
+      }),
+      run: async ({ horizon_months, overdue_commitment_strategy }, { tx }) =>
+        projectTreasury(await loadProspects(tx), {
+          months: horizon_months ?? 12,
+          arrears: overdue_commitment_strategy ?? "separate",
+        }),
+    }),
+  },
+};
+
+async function loadProspects(tx: Reader): Promise<Prospects> {
+  const now = await tx.first<{ today: Day; balance: number }>(
+    // A year's opening entry repeats what the years before it left.
+    `SELECT current_date AS today, coalesce((
+       SELECT sum(debit - credit)
+       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+       WHERE account_code LIKE '512%' AND decision = 'APPROVED' AND entry_date >= coalesce((
+         SELECT max(entry_date) FROM journal_entry_header
+         WHERE journal_code = 'AN' AND decision = 'APPROVED'), '-infinity')), 0) AS balance`,
+  );
+  return {
+    today: now?.today ?? "",
+    balance: now?.balance ?? 0,
+    expected: await tx.all<Expected>(expected),
+    instalments: await tx.all<Instalment>(
+      `SELECT due_date, commitment_label AS label, commitment_type AS type, third_party_name, amount
+       FROM v_pending_schedules ORDER BY due_date, label`,
+    ),
+  };
+}
+
+/** An invoice that is paid by instalments is among these already. */
+const expected = `
+  SELECT due_date, CASE direction WHEN 'CLIENT' THEN 'in' ELSE 'out' END AS direction,
+    open_balance AS amount
+  FROM v_open_invoices invoice
+  WHERE payment_status <> 'paid' AND open_balance > 0 AND due_date IS NOT NULL
+    AND NOT EXISTS (
+      SELECT 1 FROM commitment JOIN commitment_schedule ON commitment_id = commitment.id
+      WHERE source_doc_id = invoice.id AND status = 'ACTIVE' AND paid_at IS NULL)
+  UNION ALL
+  SELECT due_date, 'out', payable FROM v_declaration_dashboard
+  WHERE obligation_status IN ('PENDING', 'LATE') AND payable > 0`;
