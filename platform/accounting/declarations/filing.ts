@@ -20,6 +20,8 @@ export interface Filing {
   readonly managed_externally: boolean;
   /** The forms of a group, else itself. */
   readonly members: readonly string[];
+  /** What they are called, in the same order. */
+  readonly titles: readonly string[];
 }
 
 export async function findFiling(tx: Reader, periodId: string, formCode: string): Promise<Filing> {
@@ -31,10 +33,7 @@ export async function findFiling(tx: Reader, periodId: string, formCode: string)
        period.end_date + prep_offset_days <= current_date AS is_ready,
        period.managed_externally OR coalesce(exercise.managed_externally, false)
          AS managed_externally,
-       coalesce((SELECT array_agg(member ORDER BY place)
-         FROM jsonb_array_elements_text(metadata_of.value) WITH ORDINALITY AS list (member, place)
-         WHERE EXISTS (SELECT 1 FROM ref_fiscal_form_cell WHERE form_code = member)),
-         ARRAY[form.code]) AS members,
+       members.codes AS members, members.titles,
        EXISTS (SELECT 1 FROM fiscal_obligation WHERE period_id = period.id AND form_code = form.code)
          -- Optional forms are nobody's duty, but may be prepared.
          OR (form.code = '2065BIS' AND period.type = 'EXERCICE')
@@ -42,7 +41,15 @@ export async function findFiling(tx: Reader, periodId: string, formCode: string)
      FROM period CROSS JOIN ref_fiscal_form form
      LEFT JOIN period exercise ON exercise.type = 'EXERCICE'
        AND period.end_date BETWEEN exercise.start_date AND exercise.end_date,
-       LATERAL (SELECT form.metadata -> 'members' AS value) metadata_of
+       LATERAL (
+         SELECT array_agg(code ORDER BY display_order) AS codes,
+           array_agg(label ORDER BY display_order) AS titles
+         FROM (
+           SELECT code, label, (metadata->>'display_order')::integer AS display_order
+           FROM ref_fiscal_form member
+           WHERE CASE WHEN form.metadata ? 'members'
+             THEN form.metadata->'members' ? member.code AND member.is_active
+             ELSE member.code = form.code END) AS member) members
      WHERE period.id = $1 AND form.code = $2`,
     [periodId, formCode.trim().toUpperCase()],
   );

@@ -42,7 +42,7 @@ export async function prepare(
       ? await formalitySections(tx, filing)
       : forms.map((code) =>
           printForm(
-            filing.members.length > 1 ? `Formulaire ${code}` : filing.label,
+            `${filing.titles[filing.members.indexOf(code)]} (${code})`,
             cells.filter(({ form_code }) => form_code === code),
           ),
         );

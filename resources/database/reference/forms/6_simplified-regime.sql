@@ -107,7 +107,8 @@ INSERT INTO printed_cell VALUES
 INSERT INTO printed_cell VALUES
   ('2033B', 400, 0, 'B – RÉSULTAT FISCAL'),
   ('2033B', 420, 1, 'Réintégrations'),
-  ('2033B', 510, 1, 'Déductions');
+  ('2033B', 510, 1, 'Déductions'),
+  ('2033B', 545, 1, 'Résultat');
 
 INSERT INTO printed_cell
 SELECT '2033B', place, 2, label, column_type, box, rule
@@ -158,7 +159,7 @@ INSERT INTO printed_cell VALUES
 
 -- Parts of a line.
 INSERT INTO printed_cell
-SELECT form, place, 2, label, 'N', box, rule, NULL, box, jsonb_build_object('contained_in', whole)
+SELECT form, place, 3, label, 'N', box, rule, NULL, box, jsonb_build_object('contained_in', whole)
 FROM (VALUES
   ('2033A', 251, '131', '132',
     'Dont réserve relative à l’achat d’œuvres originales d’artistes vivants',
