@@ -61,14 +61,20 @@ function filing(
   } as const;
   switch (declaration?.state) {
     case "PREPARED":
-      if (declarationStatus(obligation, declaration) === "not_due") return [];
       return [
         {
           ...common,
           family: "declaration.submit",
           subject: `declaration.submit:${form_code}`,
-          title: formality ? formality.title : `Déposer ${formTarget(form_code)}`,
-          summary: "La déclaration est prête. Déposez-la, puis indiquez-le ici.",
+          ...(declarationStatus(obligation, declaration) === "not_due"
+            ? {
+                title: `Classer ${formTarget(form_code)}`,
+                summary: "Rien n’est à payer\u00a0: il suffit de le noter ici.",
+              }
+            : {
+                title: formality ? formality.title : `Déposer ${formTarget(form_code)}`,
+                summary: "La déclaration est prête. Déposez-la, puis notez-le ici.",
+              }),
         },
       ];
     case "NEEDS_REVISION":

@@ -35,21 +35,23 @@ async function periodOf(label: string): Promise<string> {
 const next = ({ action_plan: { quick_actions, soon, later } }: WorkflowPresentation) =>
   [...quick_actions, ...soon, ...later][0];
 
-/** Carries out what the plan puts first until nothing is left; each action has to go away by it. */
+/** Carries out what the plan puts first until nothing is left; each action has to go by it. */
 async function follow(
   steps: Readonly<Record<string, () => Promise<unknown>>>,
   label?: string,
 ): Promise<string[]> {
   const done: string[] = [];
-  for (;;) {
-    const first = next(await snapshot(label && (await periodOf(label))));
-    if (!first) return done;
-    expect(done, `${first.title} is listed again`).not.toContain(first.subject_key);
+  const look = async () => next(await snapshot(label && (await periodOf(label))));
+  for (let first = await look(); first; ) {
     const step = steps[first.subject_key];
     if (!step) throw new Error(`Nobody knows how to do "${first.title}" (${first.subject_key})`);
     await step();
     done.push(first.subject_key);
+    const after = await look();
+    expect(after?.id, `${first.title} is still there`).not.toBe(first.id);
+    first = after;
   }
+  return done;
 }
 
 async function bring(name: string): Promise<string> {
@@ -67,15 +69,6 @@ const read = (document_id: string, nature: string, extract_json: object) =>
   );
 
 const idOf = async (sql: string) => (await books.rows<{ id: string }>(sql))[0]?.id ?? "";
-
-/** Until returns are computed by a tool, their rows stand for it. */
-const declare = (form: string, state: string) =>
-  books.prepare(
-    `INSERT INTO fiscal_declaration (period_id, form_code, state, payable, entry_count)
-     SELECT period_id, form_code, $2, 200, 2 FROM fiscal_obligation JOIN period ON period.id = period_id
-     WHERE form_code = $1 AND end_date = $3`,
-    [form, state, `${year}-12-31`],
-  );
 
 test("the plan leads a new company from its first day to its filed VAT return", async () => {
   const quarter = `TVA T4 ${year}`;
@@ -151,13 +144,12 @@ test("the plan leads a new company from its first day to its filed VAT return", 
         await act("accounting_action", "APPROVE_ENTRY", { header_id });
       }
     },
-    "declaration.prepare:CA3": () => declare("CA3", "PREPARED"),
-    "declaration.submit:CA3": () =>
-      books.prepare(
-        `UPDATE fiscal_obligation SET status = 'FILED' FROM period
-         WHERE period.id = period_id AND form_code = 'CA3' AND end_date = $1`,
-        [`${year}-12-31`],
-      ),
+    "declaration.prepare:CA3": async () =>
+      act("fiscal_action", "PREPARE", { period_id: await periodOf(quarter), form_code: "CA3" }),
+    "declaration.submit:CA3": async () => {
+      const declaration_id = await idOf("SELECT id FROM fiscal_declaration");
+      await act("fiscal_action", "SUBMIT", { declaration_id });
+    },
   };
   const waiting = await snapshot(await periodOf(quarter));
   expect(waiting.period_status).toMatchObject({
@@ -176,11 +168,12 @@ test("the plan leads a new company from its first day to its filed VAT return", 
     "movements.explain",
     "declaration.prepare:CA3",
     "declaration.submit:CA3",
+    "entries.approve", // of the VAT that is owed now
   ]);
   const filed = await snapshot(await periodOf(quarter));
   expect(filed.period_status).toMatchObject({ closable: true, closure_blocking_codes: [] });
   expect(filed.inventory).toMatchObject({
-    total: 2,
+    total: 3,
     transactions: [{ is_reconciled: true }, { is_reconciled: true }],
     obligations: [{ form_code: "CA3", status: "FILED", declaration_status: "filed" }],
   });
