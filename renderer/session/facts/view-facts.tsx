@@ -8,8 +8,22 @@ import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { cellOf, type TableRow } from "../../tables/row";
 
 const isAmount = (name: string) => /amount|debit|credit|solde|balance|montant|total/i.test(name);
+const isText = (name: string) => /label|libelle|name|description/i.test(name);
+
+/** Columns are named without accents. */
+const accented: Readonly<Record<string, string>> = {
+  debit: "débit",
+  credit: "crédit",
+  libelle: "libellé",
+  numero: "numéro",
+  periode: "période",
+  piece: "pièce",
+};
 const titleOf = (name: string) => {
-  const words = name.replaceAll("_", " ");
+  const words = name
+    .split("_")
+    .map((word) => accented[word] ?? word)
+    .join(" ");
   return words.charAt(0).toUpperCase() + words.slice(1);
 };
 
@@ -17,6 +31,7 @@ const columnOf = (name: string): DataTableColumn => ({
   key: name,
   label: titleOf(name),
   ...(isAmount(name) && { align: "right" as const }),
+  ...(isText(name) && { grow: true }),
   render: (row) => {
     const value = cellOf(row, name);
     if (value === null || value === "") return <span class="tolvo-table-none">—</span>;

@@ -140,6 +140,14 @@ export function createSessionScope(
     ),
   );
 
+  // A closed period is listed only with all others; what is shown of it needs its days.
+  createEffect(() => {
+    const current = context();
+    if (current.kind === "period" && !current.startDate) {
+      void database.loadWorkContextOptions({ includeClosed: true });
+    }
+  });
+
   // A period that is no more leaves the data layer with the whole company.
   createEffect(() => {
     const current = database.currentWorkContext();
