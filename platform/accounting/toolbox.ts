@@ -8,6 +8,8 @@ import { databaseDocument, documentDetail } from "./detail/document-tools";
 import { documentAction } from "./document-action/document-action";
 import { entityAction } from "./entities/entity-action";
 import { accountingAction } from "./entries/accounting-action";
+import { fecAction } from "./exports/fec-action";
+import { odManualAction } from "./manual-entries/od-manual-action";
 import { periodAction } from "./periods/period-action";
 import { setWorkContext } from "./periods/set-work-context";
 import { workContexts } from "./periods/work-contexts";
@@ -45,8 +47,10 @@ export const tools: readonly Tool[] = [
   bankAction,
   reconciliationAction,
   accountingAction,
+  odManualAction,
   periodAction,
   fiscalAction,
+  fecAction,
   treasuryAction,
   undoAction,
   initCompany,

@@ -115,7 +115,8 @@ function entryColumns({ amount, ...account }: Balance): Columns {
     : { ...account, credit: toEuros(negate(amount)) };
 }
 
-async function exerciseFrom(
+/** The exercise that begins on this day; added when the calendar does not reach so far. */
+export async function exerciseFrom(
   tx: Transaction,
   start: Day,
 ): Promise<{ id: string; stage: string } | undefined> {

@@ -43,11 +43,9 @@ export function projectTreasury(
   const committed = instalments
     .filter((one) => !late.includes(one))
     .map((one): Expected => ({ ...one, direction: "out" }));
-  const inMonth = (month: Day) => (one: Expected) => {
-    // Whatever is late is settled first.
-    const due = one.due_date < first ? first : one.due_date;
-    return due.slice(0, 7) === month.slice(0, 7);
-  };
+  // Whatever is late is settled first.
+  const inMonth = (month: Day) => (one: Expected) =>
+    one.due_date < first ? month === first : startOfMonth(one.due_date) === month;
   const sum = (all: readonly Expected[], direction: Expected["direction"]) =>
     total(all.flatMap((one) => (one.direction === direction ? one.amount : [])));
 

@@ -1,0 +1,111 @@
+import { stat } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let keeper: Bookkeeping;
+let accrual: Readonly<Record<string, unknown>>;
+beforeAll(async () => {
+  keeper = await openBookkeeping();
+  accrual = {
+    type_od: "charge_a_payer",
+    date_piece: `${keeper.year}-12-31`,
+    libelle: "Électricité de décembre",
+    justification: "La facture arrive en janvier.",
+    lignes: [
+      { compte: "6061", libelle: "Électricité", debit: "180,50", credit: null },
+      { compte: "408", libelle: "", debit: null, credit: 180.5 },
+    ],
+  };
+});
+afterAll(() => keeper.books.close());
+
+const mirrors = () =>
+  keeper.books.rows<{ id: string; doc_date: string; stage: string }>(
+    `SELECT id, doc_date, stage FROM document WHERE metadata ? 'mirrors' ORDER BY created_at`,
+  );
+
+async function voucherOf(id: string): Promise<string> {
+  const [file] = await keeper.books.rows<{ storage_url: string }>(
+    `SELECT storage_url FROM source_file JOIN document ON source_file_id = source_file.id
+     WHERE document.id = $1`,
+    [id],
+  );
+  return join(keeper.books.folder, file?.storage_url ?? "");
+}
+
+test("an accrual has its voucher and its entry, and is taken back in the next year", async () => {
+  const { call, done, entriesOf, year, approve } = keeper;
+  const created = await done("od_manual_action", "CREATE", { ...accrual, needs_reversal: true });
+  const id = String(created.id);
+  expect(await entriesOf(id)).toMatchObject([
+    { decision: "PENDING", lines: ["6061 180.5", "408 -180.5"] },
+  ]);
+  expect((await stat(await voucherOf(id))).size).toBeGreaterThan(1000);
+  const [mirror] = await mirrors();
+  expect(mirror).toMatchObject({ doc_date: `${Number(year) + 1}-01-01`, stage: "posted" });
+  expect(await entriesOf(mirror?.id ?? "")).toMatchObject([
+    { lines: ["6061 -180.5", "408 180.5"] },
+  ]);
+
+  // Written anew, with another amount, then back again.
+  const lignes = [
+    { compte: "6061", debit: 200 },
+    { compte: "408", credit: 200 },
+  ];
+  const first = await voucherOf(id);
+  const changed = await done("od_manual_action", "UPDATE", {
+    ...accrual,
+    id,
+    lignes,
+    needs_reversal: true,
+  });
+  expect(changed.id).toBe(id);
+  expect(await entriesOf(mirror?.id ?? "")).toMatchObject([{ lines: ["6061 -200", "408 200"] }]);
+  const { _correlation_id } = changed.presentation as { _correlation_id: string };
+  await done("undo_action", "UNDO", { correlation_id: _correlation_id });
+  expect(await entriesOf(id)).toMatchObject([{ lines: ["6061 180.5", "408 -180.5"] }]);
+  expect(await voucherOf(id)).toBe(first);
+  expect((await stat(first)).size).toBeGreaterThan(1000);
+
+  await done("od_manual_action", "UPDATE", { ...accrual, id, needs_reversal: false });
+  expect(await mirrors()).toMatchObject([{ stage: "cancelled" }]);
+  expect(await entriesOf(mirror?.id ?? "")).toEqual([]);
+
+  await approve(id);
+  expect(await call("od_manual_action", "UPDATE", { ...accrual, id })).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("écritures approuvées"),
+  });
+});
+
+test("what the books could not hold is refused with the reason", async () => {
+  const two = (debit: object, credit: object) => ({ lignes: [debit, credit] });
+  const cases: readonly (readonly [change: object, reason: string])[] = [
+    [two({ compte: "6061", debit: 10 }, { compte: "408", credit: 9 }), "diffèrent de 1,00"],
+    [two({ compte: "6061", debit: 10, credit: 10 }, { compte: "408", credit: 10 }), "Ligne 1"],
+    [two({ compte: "6061", debit: 10 }, { compte: "408" }), "Ligne 2"],
+    [two({ compte: "6999", debit: 10 }, { compte: "408", credit: 10 }), "6999"],
+    [{ date_piece: "2001-05-04" }, "Aucun exercice"],
+    [{ type_od: "inconnu" }, "type d’opération"],
+  ];
+  for (const [change, reason] of cases) {
+    expect(
+      await keeper.call("od_manual_action", "CREATE", { ...accrual, ...change }),
+    ).toMatchObject({ status: "ERROR", message: expect.stringContaining(reason) });
+  }
+});
+
+test("the accounts of a kind are suggested as far as they are known", async () => {
+  const suggest = async (type_od: string) =>
+    (await keeper.done("od_manual_action", "SUGGEST", { type_od })).defaults;
+  expect(await suggest("impot_societes")).toEqual({
+    label: "Impôt sur les sociétés",
+    compte_debit: "695",
+    compte_credit: "444",
+  });
+  expect(await suggest("charge_a_payer")).toEqual({
+    label: "Charge à payer",
+    compte_credit: "408",
+  });
+});

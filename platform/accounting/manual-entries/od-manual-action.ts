@@ -1,0 +1,85 @@
+import { z } from "zod";
+import type { Reader } from "../core/database";
+import { amount, boolean, day, optional, text } from "../core/fields";
+import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
+import { saveWithReversal } from "./save-entry";
+
+const line = z.object({
+  compte: text,
+  libelle: optional(text),
+  debit: optional(amount),
+  credit: optional(amount),
+  third_party_id: optional(text),
+  tiers_name: optional(text),
+});
+
+const entry = z.object({
+  type_od: text,
+  date_piece: day,
+  libelle: text,
+  justification: text,
+  needs_reversal: optional(boolean),
+  lignes: z.array(line).min(2, "Au moins deux lignes attendues"),
+});
+
+export const odManualAction: ActionTool = {
+  name: "od_manual_action",
+  description:
+    "Writes entries that no file stands behind: accruals, tax, allocations. Each gets a voucher and waits for approval; with needs_reversal the next exercise begins by taking it back.",
+  domain: "comptabilite",
+  actions: {
+    CREATE: changes({
+      label: "Opération diverse enregistrée",
+      params: entry.extend({ id: optional(text) }),
+      run: ({ id, ...given }, call) => save(call, given, id),
+    }),
+    UPDATE: changes({
+      label: "Opération diverse modifiée",
+      params: entry.extend({ id: text }),
+      run: ({ id, ...given }, call) => save(call, given, id),
+    }),
+    SUGGEST: reads({
+      label: "Comptes proposés",
+      params: z.object({ type_od: text }),
+      run: ({ type_od }, { tx }) => suggest(tx, type_od),
+    }),
+  },
+};
+
+async function save(call: ChangeCall, given: z.output<typeof entry>, known: string | undefined) {
+  const { lignes, needs_reversal = false, ...rest } = given;
+  const parties = await call.tx.all<{ id: string; name: string }>(
+    "SELECT id, name FROM third_party WHERE id = ANY ($1)",
+    [lignes.flatMap(({ third_party_id }) => third_party_id ?? [])],
+  );
+  const written = {
+    ...rest,
+    lignes: lignes.map(({ compte, libelle, debit, credit, third_party_id, tiers_name }) => ({
+      compte,
+      libelle: libelle ?? rest.libelle,
+      debit: debit ?? null,
+      credit: credit ?? null,
+      tiers_name: parties.find(({ id }) => id === third_party_id)?.name ?? tiers_name ?? null,
+    })),
+  };
+  const id = await saveWithReversal(call, written, known, needs_reversal);
+  call.detail(given.libelle);
+  return { id };
+}
+
+async function suggest(tx: Reader, type: string) {
+  const kind = await tx.first<{ label: string; debit: string | null; credit: string | null }>(
+    `SELECT label, account_code AS debit, counter_account_code AS credit
+     FROM ref_fiscal_category WHERE category_type = 'type_od' AND code = $1`,
+    [type],
+  );
+  if (!kind) return { defaults: {} };
+  const { label, debit, credit } = kind;
+  return {
+    defaults: {
+      label,
+      ...(debit && { compte_debit: debit }),
+      ...(credit && { compte_credit: credit }),
+    },
+  };
+}

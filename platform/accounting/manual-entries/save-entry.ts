@@ -1,0 +1,106 @@
+import { addDays, type Day, formatDay } from "../core/days";
+import { Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import { loadChart } from "../entries/load-chart";
+import { refuseClosed } from "../periods/locks";
+import { exerciseFrom } from "../periods/opening-entry";
+import { findPiece, refuseLocked } from "../pieces/data";
+import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
+import { print } from "../printing/print";
+import { checkLines, mirrorOf, voucherOf, type WrittenEntry } from "./written-entry";
+
+interface Kept {
+  /** The piece that is written anew. */
+  readonly id?: string | undefined;
+  readonly metadata?: Readonly<Record<string, unknown>>;
+}
+
+/** Keeps an entry written by hand as a piece: the entry to approve follows from it. */
+export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, metadata }: Kept) {
+  const { tx } = call;
+  checkLines(entry);
+  const chart = await loadChart(tx);
+  for (const { compte } of entry.lignes) chart.check(compte);
+  const hasVat = entry.lignes.some(({ compte }) => /^445[267]/.test(compte));
+  await refuseClosed(tx, entry.date_piece, hasVat);
+  const kind = await tx.first<{ label: string }>(
+    "SELECT label FROM ref_fiscal_category WHERE category_type = 'type_od' AND code = $1",
+    [entry.type_od],
+  );
+  if (!kind) {
+    throw new Refusal("Ce type d’opération n’existe pas.", {
+      validation_errors: [{ loc: ["type_od"], msg: "Valeur non prévue" }],
+    });
+  }
+  const head = await letterhead(tx, entry.date_piece);
+  if (!head.period) {
+    throw new Refusal(
+      `Aucun exercice ne contient la date du ${formatDay(entry.date_piece)}. Corrigez la date ou ajoutez l’exercice.`,
+    );
+  }
+  const { type_od, libelle, justification } = entry;
+  const saved = await saveWrittenPiece(
+    call,
+    {
+      nature: "OD",
+      date: entry.date_piece,
+      label: libelle,
+      data: { ...entry },
+      metadata: { ...metadata, type_od, libelle, justification },
+      filename: `${libelle.slice(0, 80)}.pdf`,
+      paper: await print(voucherOf(entry, kind.label, head)),
+    },
+    id,
+  );
+  return saved.id;
+}
+
+/** An entry of which the next exercise begins by taking it back, when that is asked. */
+export async function saveWithReversal(
+  call: ChangeCall,
+  entry: WrittenEntry,
+  known: string | undefined,
+  needs_reversal: boolean,
+): Promise<string> {
+  if (known) await refuseOthers(call, known);
+  const id = await saveEntry(call, entry, { id: known, metadata: { needs_reversal } });
+  const mirror = await call.tx.first<{ id: string }>(
+    `SELECT id FROM document WHERE metadata->>'type_od' = 'extourne' AND metadata->>'mirrors' = $1
+       AND stage NOT IN ('rejected', 'reversed', 'cancelled')`,
+    [id],
+  );
+  if (needs_reversal) {
+    const day = await firstDayAfter(call, entry.date_piece);
+    // It stands there early on purpose.
+    const skipped_blockings = [{ code: "date_future", reason: "Extourne prévue" }];
+    await saveEntry(call, mirrorOf(entry, day), {
+      id: mirror?.id,
+      metadata: { mirrors: id, skipped_blockings },
+    });
+  } else if (mirror) {
+    await refuseLocked(call.tx, mirror.id);
+    await call.tx.update("document", mirror.id, { stage: "cancelled" });
+  }
+  return id;
+}
+
+/** Pieces that follow from others are changed there. */
+async function refuseOthers({ tx }: ChangeCall, id: string): Promise<void> {
+  const { nature } = await findPiece(tx, id);
+  const own = await tx.first<{ follows: boolean }>(
+    "SELECT metadata ?| '{mirrors,settles,reverses}' AS follows FROM document WHERE id = $1",
+    [id],
+  );
+  if (nature === "OD" && !own?.follows) return;
+  throw new Refusal("Cette pièce ne se modifie pas ici\u00a0: elle découle d’une autre opération.");
+}
+
+async function firstDayAfter({ tx }: ChangeCall, day: Day): Promise<Day> {
+  const exercise = await tx.first<{ end_date: Day }>(
+    "SELECT end_date FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date",
+    [day],
+  );
+  const next = addDays(exercise?.end_date ?? day, 1);
+  await exerciseFrom(tx, next);
+  return next;
+}

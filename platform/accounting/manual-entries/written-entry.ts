@@ -1,0 +1,94 @@
+import { type Day, formatDay } from "../core/days";
+import { Refusal } from "../core/refusal";
+import { add, type Cents, formatAmount, toCents, toEuros } from "../money";
+import type { PrintedDocument, TableRow } from "../printing/document";
+
+export interface WrittenLine {
+  readonly compte: string;
+  readonly libelle: string;
+  readonly debit: number | null;
+  readonly credit: number | null;
+  readonly tiers_name: string | null;
+}
+
+/** An entry as someone writes it by hand. */
+export interface WrittenEntry {
+  readonly type_od: string;
+  readonly date_piece: Day;
+  readonly libelle: string;
+  readonly justification: string;
+  readonly lignes: readonly WrittenLine[];
+}
+
+const side = (lines: readonly WrittenLine[], name: "debit" | "credit"): Cents =>
+  add(...lines.map((line) => toCents(line[name] ?? 0)));
+
+/** Says which line is wrong, before the books would refuse the whole. */
+export function checkLines({ lignes }: Pick<WrittenEntry, "lignes">): void {
+  for (const [index, { debit, credit }] of lignes.entries()) {
+    const filled = [debit, credit].filter((amount) => amount !== null && amount !== 0);
+    if (filled.length === 1 && Number(filled[0]) > 0) continue;
+    throw new Refusal(
+      `Ligne ${index + 1}\u00a0: indiquez un montant positif, soit au débit, soit au crédit.`,
+      { validation_errors: [{ loc: ["lignes", index], msg: "Un seul montant attendu" }] },
+    );
+  }
+  const gap = side(lignes, "debit") - side(lignes, "credit");
+  if (gap === 0) return;
+  throw new Refusal(
+    `Les débits et les crédits diffèrent de ${formatAmount(Math.abs(gap) as Cents)}.`,
+    { validation_errors: [{ loc: ["lignes"], msg: "Écriture déséquilibrée" }] },
+  );
+}
+
+/** The entry that takes this one back on a later day. */
+export function mirrorOf(entry: WrittenEntry, day: Day): WrittenEntry {
+  return {
+    type_od: "extourne",
+    date_piece: day,
+    libelle: `Extourne ${entry.libelle}`,
+    justification: `Extourne de l’écriture «\u00a0${entry.libelle}\u00a0» du ${formatDay(entry.date_piece)}.`,
+    lignes: entry.lignes.map((line) => ({ ...line, debit: line.credit, credit: line.debit })),
+  };
+}
+
+/** The paper behind the entry. */
+export function voucherOf(
+  entry: WrittenEntry,
+  kind: string,
+  head: Pick<PrintedDocument, "company" | "period" | "madeOn">,
+): PrintedDocument {
+  const euros = (amount: number | null) => (amount ? formatAmount(toCents(amount)) : "");
+  const rows: TableRow[] = entry.lignes.map(({ compte, libelle, tiers_name, debit, credit }) => ({
+    cells: [compte, [libelle, tiers_name].filter(Boolean).join(" · "), euros(debit), euros(credit)],
+  }));
+  const total = euros(toEuros(side(entry.lignes, "debit")));
+  return {
+    ...head,
+    title: entry.libelle,
+    parts: [
+      [
+        { kind: "heading", level: 1, text: entry.libelle },
+        {
+          kind: "figures",
+          items: [
+            { label: "Date", value: formatDay(entry.date_piece) },
+            { label: "Type", value: kind },
+            { label: "Montant", value: total },
+          ],
+        },
+        { kind: "paragraph", text: entry.justification },
+        {
+          kind: "table",
+          columns: [
+            { label: "Compte", align: "left" },
+            { label: "Libellé", align: "left" },
+            { label: "Débit", align: "right" },
+            { label: "Crédit", align: "right" },
+          ],
+          rows: [...rows, { cells: ["Total", "", total, total], style: "total" }],
+        },
+      ],
+    ],
+  };
+}

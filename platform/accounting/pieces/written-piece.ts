@@ -1,0 +1,86 @@
+import { createHash } from "node:crypto";
+import { rm } from "node:fs/promises";
+import { basename, join } from "node:path";
+import type { Columns, Transaction } from "../core/database";
+import type { Day } from "../core/days";
+import { moveFile, trashPath } from "../core/files";
+import type { ChangeCall } from "../core/tool";
+import { writeWhole } from "../core/working-folder";
+import type { PrintedDocument } from "../printing/document";
+import type { Nature } from "../records/labels";
+import { type Data, findPiece, refuseLocked } from "./data";
+import { placeFor } from "./storage";
+
+/** A piece that comes from the company itself instead of from a file. */
+export interface WrittenPiece {
+  readonly nature: Nature;
+  readonly date: Day;
+  readonly label: string;
+  readonly data: Data;
+  readonly metadata?: Columns;
+  readonly filename: string;
+  readonly paper: Uint8Array;
+}
+
+/**
+ * Stores a piece with its paper. One that is written anew gets a new file, and the former one waits
+ * in the trash, so that an undo finds both as they were.
+ */
+export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, known?: string) {
+  const { tx } = call;
+  const former = known ? await findPiece(tx, known) : undefined;
+  if (known) await refuseLocked(tx, known);
+  const relative_path = await placeFor(call, piece.date, piece.nature, piece.filename);
+  const target = join(call.company.folder, relative_path);
+  call.onFailure(() => rm(target, { force: true }));
+  await writeWhole(target, piece.paper);
+  const source_file_id = await tx.insert("source_file", {
+    storage_url: relative_path,
+    filename: basename(relative_path),
+    type: "PDF",
+    mime_type: "application/pdf",
+    sha256: createHash("sha256").update(piece.paper).digest("hex"),
+    size: piece.paper.length,
+    extract_json: piece.data,
+    metadata: { generated: true },
+  });
+  const columns = {
+    source_file_id,
+    label: piece.label,
+    doc_date: piece.date,
+    metadata: piece.metadata ?? {},
+  };
+  if (!former) {
+    const id = await tx.insert("document", { ...columns, nature: piece.nature });
+    return { id, relative_path };
+  }
+  await tx.update("document", former.id, columns);
+  if (former.source_file_id) await discardFile(call, former.source_file_id);
+  return { id: former.id, relative_path };
+}
+
+async function discardFile(call: ChangeCall, id: string): Promise<void> {
+  const file = await call.tx.first<{ storage_url: string | null }>(
+    `DELETE FROM source_file WHERE id = $1 AND NOT EXISTS (
+       SELECT 1 FROM document WHERE source_file_id = $1) RETURNING storage_url`,
+    [id],
+  );
+  const path = file?.storage_url;
+  if (path) await moveFile(call, path, trashPath({ id, storage_url: path }));
+}
+
+/** What every paper of the company has at its head and foot. */
+export async function letterhead(
+  tx: Transaction,
+  date: Day,
+): Promise<Pick<PrintedDocument, "company" | "period" | "madeOn">> {
+  const found = await tx.first<{ name: string; siren: string; period: string; made_on: string }>(
+    `SELECT name, siren, to_char(current_date, 'DD/MM/YYYY') AS made_on, coalesce((
+       SELECT metadata->>'label' FROM period
+       WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date), '') AS period
+     FROM company`,
+    [date],
+  );
+  const { name = "", siren = "", period = "", made_on = "" } = found ?? {};
+  return { company: { name, siren }, period, madeOn: made_on };
+}
