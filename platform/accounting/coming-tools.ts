@@ -1,6 +1,5 @@
 /** Tools that the application calls already and this version lacks; they are not offered. */
 export const comingTools: ReadonlySet<string> = new Set([
-  "ik_action",
   "invoice_action",
   "report_export_pdf",
   "report_generate",

@@ -25,6 +25,7 @@ import { initFiscalConfig } from "./setup/init-fiscal-config";
 import { initFixedAssetDefaults } from "./setup/init-fixed-asset-defaults";
 import { treasuryAction } from "./treasury/treasury-action";
 import { undoAction } from "./undo/undo-action";
+import { ikAction } from "./vehicles/ik-action";
 import { workflowStatus } from "./workflow/workflow-status";
 
 /** Every tool that this server offers. */
@@ -48,6 +49,7 @@ export const tools: readonly Tool[] = [
   reconciliationAction,
   accountingAction,
   odManualAction,
+  ikAction,
   periodAction,
   fiscalAction,
   fecAction,

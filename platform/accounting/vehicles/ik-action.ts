@@ -1,0 +1,69 @@
+import { z } from "zod";
+import { boolean, choice, month, number, optional, text, whole } from "../core/fields";
+import { type ActionTool, changes, reads } from "../core/tool";
+import { saveClaim } from "./claim";
+import { addVehicle, changeVehicle, loadVehicles, removeVehicle } from "./vehicles";
+
+const vehicle = {
+  label: text,
+  vehicle_type: choice(["auto", "moto", "cyclomoteur"]),
+  puissance_cv: whole.pipe(z.number().min(0, "Nombre positif attendu").max(999)),
+  is_electric: boolean,
+};
+
+const claim = z.object({
+  vehicle_id: text,
+  km: number.pipe(z.number().positive("Nombre positif attendu").max(200_000)),
+  period: month,
+});
+
+export const ikAction: ActionTool = {
+  name: "ik_action",
+  description:
+    "Keeps the private vehicles used for work, and books their kilometres at the official scale.",
+  domain: "comptabilite",
+  actions: {
+    LIST_VEHICLES: reads({
+      label: "Véhicules",
+      params: z.object({}),
+      run: async (_, { tx }) => ({ vehicles: await loadVehicles(tx) }),
+    }),
+    ADD_VEHICLE: changes({
+      label: "Véhicule ajouté",
+      params: z.object(vehicle),
+      run: async (given, { tx, detail }) => {
+        detail(given.label);
+        return { id: await addVehicle(tx, given) };
+      },
+    }),
+    UPDATE_VEHICLE: changes({
+      label: "Véhicule modifié",
+      params: z.object({
+        vehicle_id: text,
+        label: optional(vehicle.label),
+        vehicle_type: optional(vehicle.vehicle_type),
+        puissance_cv: optional(vehicle.puissance_cv),
+        is_electric: optional(vehicle.is_electric),
+      }),
+      run: ({ vehicle_id, ...given }, { tx }) => {
+        const told = Object.entries(given).filter(([, value]) => value !== undefined);
+        return changeVehicle(tx, vehicle_id, Object.fromEntries(told));
+      },
+    }),
+    REMOVE_VEHICLE: changes({
+      label: "Véhicule supprimé",
+      params: z.object({ vehicle_id: text }),
+      run: ({ vehicle_id }, { tx }) => removeVehicle(tx, vehicle_id),
+    }),
+    CREATE: changes({
+      label: "Indemnités kilométriques saisies",
+      params: claim.extend({ id: optional(text) }),
+      run: (given, call) => saveClaim(call, given),
+    }),
+    UPDATE: changes({
+      label: "Indemnités kilométriques modifiées",
+      params: claim.extend({ id: text }),
+      run: (given, call) => saveClaim(call, given),
+    }),
+  },
+};

@@ -1,0 +1,68 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let keeper: Bookkeeping;
+beforeAll(async () => {
+  keeper = await openBookkeeping();
+});
+afterAll(() => keeper.books.close());
+
+const ik = (action: string, params: object) => keeper.done("ik_action", action, params);
+const clio = { label: "Clio", vehicle_type: "auto", puissance_cv: 5, is_electric: false };
+
+async function claims(vehicle_id: unknown) {
+  const rows = await keeper.books.rows<{ period: string; amount: number }>(
+    `SELECT right(metadata->>'period', 2) AS period, amount FROM document
+     WHERE metadata->>'vehicle_id' = $1 ORDER BY 1`,
+    [vehicle_id],
+  );
+  return Object.fromEntries(rows.map(({ period, amount }) => [period, amount]));
+}
+
+test("a year's kilometres come to the official allowance, whatever the order of the months", async () => {
+  const { id: vehicle_id } = await ik("ADD_VEHICLE", clio);
+  const month = (number: string, km: number, more = {}) => {
+    const params = { vehicle_id, km, period: `${keeper.year}-${number}`, ...more };
+    return ik("CREATE", params);
+  };
+  const march = await month("03", 3000);
+  await month("01", 4000);
+  // 3000 km × 0.636; then 7000 km × 0.357 + 1395, less what March got.
+  expect(await claims(vehicle_id)).toEqual({ "01": 1986, "03": 1908 });
+  await ik("UPDATE", { vehicle_id, km: 1000, period: `${keeper.year}-03`, id: march.id });
+  // 5000 km × 0.636, less what January got.
+  expect(await claims(vehicle_id)).toEqual({ "01": 1986, "03": 1194 });
+  expect(await keeper.entriesOf(String(march.id))).toMatchObject([
+    { decision: "PENDING", lines: ["6251 1194", "455 -1194"] },
+  ]);
+
+  for (const [action, params, reason] of [
+    ["CREATE", { vehicle_id, km: 10, period: `${keeper.year}-03` }, "déjà saisis"],
+    ["CREATE", { vehicle_id, km: 10, period: "2999-01" }, "pas encore commencé"],
+    ["REMOVE_VEHICLE", { vehicle_id }, "ne peut pas être supprimé"],
+  ] as const) {
+    expect(await keeper.call("ik_action", action, params)).toMatchObject({
+      status: "ERROR",
+      message: expect.stringContaining(reason),
+    });
+  }
+});
+
+test("vehicles change field by field; an electric one gets a fifth more", async () => {
+  const { id: vehicle_id } = await ik("ADD_VEHICLE", { ...clio, label: "Zoé", puissance_cv: "4" });
+  await ik("UPDATE_VEHICLE", { vehicle_id, is_electric: true });
+  await ik("CREATE", { vehicle_id, km: 100, period: `${keeper.year}-05` });
+  expect(await claims(vehicle_id)).toEqual({ "05": 72.72 }); // 100 × 0.606 × 1.2
+
+  const { id: spare } = await ik("ADD_VEHICLE", clio);
+  await ik("REMOVE_VEHICLE", { vehicle_id: spare });
+  const { vehicles } = await keeper.books.done("ik_action", { action: "LIST_VEHICLES" });
+  expect(vehicles).toContainEqual({
+    id: vehicle_id,
+    label: "Zoé",
+    vehicle_type: "auto",
+    puissance_cv: 4,
+    is_electric: true,
+  });
+  expect(vehicles).not.toContainEqual(expect.objectContaining({ id: spare }));
+});
