@@ -1,5 +1,6 @@
 import { accessSync, constants, mkdirSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import packageInfo from "../../package.json" with { type: "json" };
 import { type Browser, startBrowser } from "./browser";
 import { createDialogs } from "./dialogs";
@@ -74,6 +75,9 @@ export function createShell(): Shell {
   });
   lifecycle.onQuit(async () => {
     lock?.retire();
+    // Pages store what was written last only when their windows close one by one.
+    const closed = Promise.allSettled(windows.all().map((window) => window.close()));
+    await Promise.race([closed, pause(2_000)]);
     await (await browser)?.close();
   });
 
