@@ -1,0 +1,68 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { brokenRules } from "./testing/legal-rules";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  await desk.invoice({ description: "Loyer\tde mars | bureau" });
+  await desk.invoice({ numero_facture: "Ü 12\n", devise: "USD", booking_rate: 0.9 });
+  const paid = await desk.invoice({ numero_facture: "L-9", date_facture: `${desk.year}-04-02` });
+  const { txn_id } = await desk.movement("05", -120);
+  await desk.done("reconciliation_action", "RECONCILE_DOC", {
+    doc_id: paid,
+    lignes: [{ type: "TXN", txn_id, amount: 120 }],
+  });
+  await desk.approveAll();
+  // Waits for approval: it must stay out.
+  await desk.invoice({ numero_facture: "L-10", date_facture: `${desk.year}-06-02` });
+});
+afterAll(() => desk.books.close());
+
+const wish = (output: string, with_pieces = false) => ({
+  start_date: `${desk.year}-01-01`,
+  end_date: `${desk.year}-12-31`,
+  with_pieces,
+  output_path: join(desk.books.folder, "..", output),
+});
+
+test("the legal entries file keeps every rule", async () => {
+  const name = `123456789FEC${desk.year}1231.txt`;
+  const answer = await desk.done("fec_action", "EXPORT", wish(name));
+  const content = await readFile(join(desk.books.folder, "..", name));
+  const days = { start: `${desk.year}0101`, end: `${desk.year}1231` };
+  expect(brokenRules(content, name, days)).toEqual([]);
+  const text = content.toString();
+  expect(text.split("\r\n").length - 2).toBe(answer.rows);
+  expect(text).not.toContain("L-10");
+  // The payment and its invoice bear the same code.
+  expect(text.match(/\tAA?\t\d{8}\t/g)?.length ?? 0).toBeGreaterThanOrEqual(2);
+  const notes = join(desk.books.folder, "..", `Descriptif 123456789 ${desk.year}1231.txt`);
+  expect(await readFile(notes, "utf8")).toContain("Journal AC : Achats");
+});
+
+test.each([
+  ["a point in an amount", (text: string) => text.replace(/(\d+),(\d\d)\t0,00/, "$1.$2\t0,00")],
+  ["a missing line", (text: string) => text.replace(/\r\n.*?\r\n/, "\r\n")],
+  ["a day that doesn't exist", (text: string) => text.replace(/\t\d{4}0312\t/, "\t20250231\t")],
+  ["other line ends", (text: string) => text.replaceAll("\r\n", "\n")],
+  ["a byte order mark", (text: string) => `\ufeff${text}`],
+])("the check of the rules notices %s", async (_, damage) => {
+  const name = `123456789FEC${desk.year}1231.txt`;
+  const text = await readFile(join(desk.books.folder, "..", name), "utf8");
+  const days = { start: `${desk.year}0101`, end: `${desk.year}1231` };
+  expect(brokenRules(Buffer.from(damage(text)), name, days)).not.toEqual([]);
+});
+
+test("with its pieces it is an archive; dates without entries write nothing", async () => {
+  const packed = await desk.done("fec_action", "EXPORT", wish("archive.zip", true));
+  expect(packed.pieces_included).toBe(4);
+  const nothing = { ...wish("rien.txt"), start_date: "2001-01-01", end_date: "2001-12-31" };
+  expect(await desk.done("fec_action", "EXPORT", nothing)).toMatchObject({ rows: 0 });
+  // The agent writes into the company's folder alone.
+  expect(await desk.call("fec_action", "EXPORT", wish("ailleurs.txt"), "LLM")).toMatchObject({
+    status: "ERROR",
+  });
+});

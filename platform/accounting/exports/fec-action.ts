@@ -1,0 +1,37 @@
+import { z } from "zod";
+import { boolean, choice, day, optional, verbatim } from "../core/fields";
+import { type ActionTool, changes, reads } from "../core/tool";
+import { exportEntries } from "./export-entries";
+import { importEntries } from "./import-entries";
+
+export const fecAction: ActionTool = {
+  name: "fec_action",
+  description:
+    "The legal entries file (FEC): EXPORT writes it for an exercise, IMPORT brings in the books of " +
+    "another program. FULL takes all entries, DIFF those that are not there yet, OPENING_ONLY the " +
+    "opening balances: from a file of the running exercise, or of the one before.",
+  domain: "comptabilite",
+  actions: {
+    EXPORT: reads({
+      label: "Fichier des écritures exporté",
+      params: z.object({
+        start_date: day,
+        end_date: day,
+        with_pieces: optional(boolean).transform((value) => value ?? false),
+        output_path: verbatim.min(1),
+      }),
+      run: (wish, call) => exportEntries(call, wish),
+    }),
+    IMPORT: changes({
+      label: "Comptabilité importée",
+      params: z.object({
+        path: verbatim.min(1),
+        mode: choice(["OPENING_ONLY", "FULL", "DIFF"]),
+        /** The user confirmed that a file named after another company holds these books. */
+        other_company: optional(boolean),
+      }),
+      run: ({ path, mode, other_company }, call) =>
+        importEntries(call, path, mode, other_company ?? false),
+    }),
+  },
+};

@@ -1,0 +1,85 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+const head =
+  "JournalCode|JournalLib|EcritureNum|EcritureDate|CompteNum|CompteLib|CompAuxNum|CompAuxLib|PieceRef|PieceDate|EcritureLib|Debit|Credit|EcritureLet|DateLet|ValidDate|Montantdevise|Idevise";
+const year = `RAN|Nouveaux|1|20200101|512100|Banque|||AN|20200101|Soldes|5000,00|0,00|||20250102||
+RAN|Nouveaux|1|20200101|101300|Capital souscrit|||AN|20200101|Soldes|0,00|5000,00|||20250102||
+AC|Achats|2|YYYY0110|606400|Fournitures|||D-881|YYYY0110|Papier|100,00|0,00|||YYYY0112||
+AC|Achats|2|YYYY0110|445660|TVA déductible|||D-881|YYYY0110|Papier|20,00|0,00|||YYYY0112||
+AC|Achats|2|YYYY0110|401000|Fournisseurs|F001|Papeterie Durand|D-881|YYYY0110|Papier|0,00|120,00|AA|YYYY0116|YYYY0112||
+B1|Banque du Port|3|YYYY0115|401000|Fournisseurs|F001|Papeterie Durand|VIR|YYYY0115|Virement|120,00|0,00|AA|YYYY0116|YYYY0116||
+B1|Banque du Port|3|YYYY0115|512100|Banque|||VIR|YYYY0115|Virement|0,00|120,00|||YYYY0116||`;
+
+async function bring(name: string, rows: string, mode: string, more: object = {}) {
+  const path = join(desk.books.folder, "..", name);
+  await writeFile(path, [head, ...rows.replaceAll("YYYY", desk.year).split("\n")].join("\r\n"));
+  return desk.call("fec_action", "IMPORT", { path, mode, ...more }, "LLM");
+}
+
+const entries = () =>
+  desk.books.rows<{ entry: string }>(
+    `SELECT concat_ws(' ', journal_code, ecriture_num, to_char(entry_date, 'MM-DD'), total_debit) AS entry
+     FROM journal_entry_header WHERE decision = 'APPROVED' ORDER BY ecriture_num::int`,
+  );
+
+test("a file is taken whole or not at all", async () => {
+  const broken = year.replace("0,00|120,00|||YYYY0116", "0,00|119,00|||YYYY0116");
+  expect(await bring("a.txt", broken, "FULL")).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("1,00"),
+  });
+  expect(await bring("987654321FEC20251231.txt", year, "FULL")).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("987654321"),
+  });
+  expect(await entries()).toEqual([]);
+});
+
+test("the books of another program go on here", async () => {
+  expect(await bring("b.txt", year, "FULL")).toMatchObject({ status: "OK", imported_lines: 7 });
+  expect((await entries()).map(({ entry }) => entry)).toEqual([
+    "AN 1 01-01 5000.00",
+    "AC 2 01-10 120.00",
+    "B1 3 01-15 120.00",
+  ]);
+  const [supplier] = await desk.books.rows(
+    `SELECT party.name, is_balanced FROM lettering_group
+     JOIN third_party party ON party.id = third_party_id`,
+  );
+  expect(supplier).toEqual({ name: "Papeterie Durand", is_balanced: true });
+  expect(await bring("c.txt", year, "FULL")).toMatchObject({ status: "ERROR" });
+
+  // What comes a second time is known by its day, its journal and its sums.
+  const later = `${year.replaceAll("|2|", "|12|")}
+OD|Divers|4|YYYY0301|627|Frais|||X|YYYY0301|Frais|9,00|0,00|||||
+OD|Divers|4|YYYY0301|512100|Banque|||X|YYYY0301|Frais|0,00|9,00|||||`;
+  expect(await bring("d.txt", later, "DIFF")).toMatchObject({ status: "OK", imported_lines: 2 });
+  expect(await entries()).toHaveLength(4);
+
+  const output_path = join(desk.books.folder, "..", "back.txt");
+  const days = { start_date: `${desk.year}-01-01`, end_date: `${desk.year}-12-31` };
+  expect(await desk.done("fec_action", "EXPORT", { ...days, output_path })).toMatchObject({
+    rows: 9,
+  });
+  expect(await readFile(output_path, "utf8")).toContain("Papeterie Durand");
+});
+
+test("the year before leaves its balances as a piece to approve", async () => {
+  const former = year.replaceAll("|AA|YYYY0116", "||").replaceAll("YYYY", desk.year);
+  const answer = await bring("e.txt", `${former}`, "OPENING_ONLY");
+  expect(answer).toMatchObject({ status: "OK" });
+  const [entry] = await desk.entriesOf(String(answer.id));
+  expect(entry).toMatchObject({ decision: "PENDING" });
+  expect(entry?.lines).toEqual(
+    expect.arrayContaining(["512100 4880", "101300 -5000", "129 100", "445660 20"]),
+  );
+});

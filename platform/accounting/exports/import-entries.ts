@@ -1,0 +1,306 @@
+import { randomUUID } from "node:crypto";
+import { readFile, stat } from "node:fs/promises";
+import { basename, isAbsolute } from "node:path";
+import { json, type Transaction } from "../core/database";
+import { type Day, formatDay } from "../core/days";
+import { digest } from "../core/files";
+import { groupBy } from "../core/group";
+import { notFound, Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import { negate, noCents, toEuros } from "../money";
+import { copyIn, placeFor } from "../pieces/storage";
+import { decode } from "./decode";
+import { datedAtOpening, type FileEntry, groupEntries } from "./group-entries";
+import { openingPiece } from "./import-opening";
+import {
+  addAccounts,
+  addJournals,
+  addParties,
+  exerciseOf,
+  type FileExercise,
+} from "./import-targets";
+import { type FileLine, readEntries } from "./read-entries";
+
+export type ImportMode = "OPENING_ONLY" | "FULL" | "DIFF";
+
+/** Brings in the books of another program: all of the file, or nothing. */
+export async function importEntries(
+  call: ChangeCall,
+  path: string,
+  mode: ImportMode,
+  otherCompany: boolean,
+) {
+  const { tx, detail } = call;
+  const found = isAbsolute(path) ? await stat(path).catch(() => undefined) : undefined;
+  if (!found?.isFile()) throw notFound("Ce fichier n’existe pas. Donnez son chemin complet.");
+  const sha256 = await digest(path);
+  if (await tx.first("SELECT 1 FROM source_file WHERE sha256 = $1", [sha256])) {
+    throw new Refusal("Ce fichier a déjà été importé.");
+  }
+  const filename = basename(path);
+  if (!otherCompany) await refuseOthers(tx, filename);
+  const read = readEntries(decode(await readFile(path)));
+  if (read.length === 0) throw new Refusal("Ce fichier ne contient aucune écriture.");
+  const exercise = await exerciseOf(tx, read);
+  const lines = datedAtOpening(read, exercise.start);
+
+  const file = async (
+    nature: "OPENING_BALANCES" | "FEC_IMPORT_MANIFEST" | "FEC_IMPORT_UPDATE",
+    day: Day,
+  ) => {
+    const storage_url = await placeFor(call, day, nature, filename);
+    await copyIn(call, path, storage_url);
+    return {
+      ...{ filename, storage_url, sha256, type: "FEC", mime_type: "text/plain", size: found.size },
+      metadata: { fec_import: true, state: "done", mode, imported_lines: lines.length },
+    };
+  };
+  if (mode === "OPENING_ONLY") {
+    const { day, data } = await openingPiece(tx, lines, exercise);
+    const source_file_id = await tx.insert("source_file", {
+      ...(await file("OPENING_BALANCES", day)),
+      extract_json: data,
+    });
+    const id = await tx.insert("document", {
+      source_file_id,
+      nature: "OPENING_BALANCES",
+      label: `Balance d’ouverture, ${filename}`,
+      doc_date: day,
+    });
+    detail(`${data.lignes.length} soldes au ${formatDay(day)}`);
+    return { id, imported_lines: data.lignes.length };
+  }
+
+  const entries = groupEntries(lines);
+  const fresh = mode === "DIFF" ? await unknownEntries(tx, entries, exercise) : entries;
+  if (mode === "FULL") await refuseDoubling(tx, exercise);
+  const count = await book(tx, fresh, exercise);
+  const nature = mode === "DIFF" ? "FEC_IMPORT_UPDATE" : "FEC_IMPORT_MANIFEST";
+  const source = await file(nature, exercise.end);
+  const source_file_id = await tx.insert("source_file", {
+    ...source,
+    extract_json: {},
+    metadata: { ...source.metadata, imported_lines: count },
+  });
+  const id = await tx.insert("document", {
+    source_file_id,
+    nature,
+    label: filename,
+    doc_date: exercise.end,
+  });
+  detail(`${fresh.length} écritures, ${count} lignes`);
+  return { id, imported_lines: count };
+}
+
+async function refuseOthers(tx: Transaction, filename: string): Promise<void> {
+  const named = /(\d{9})FEC/i.exec(filename)?.[1];
+  const company = await tx.first<{ siren: string }>("SELECT siren FROM company");
+  if (named && company && named !== company.siren) {
+    throw new Refusal(
+      `Le nom de ce fichier porte le SIREN ${named}, qui n’est pas celui de la société. Confirmez qu’il s’agit bien de ses comptes avant de l’importer.`,
+    );
+  }
+}
+
+async function refuseDoubling(tx: Transaction, { id, label }: FileExercise): Promise<void> {
+  const there = await tx.first(
+    "SELECT 1 FROM journal_entry_header WHERE exercise_id = $1 AND decision = 'APPROVED' LIMIT 1",
+    [id],
+  );
+  if (!there) return;
+  throw new Refusal(
+    `${label} contient déjà des écritures approuvées\u00a0: elles seraient en double. Importez seulement les écritures qui manquent.`,
+  );
+}
+
+/** The same entry comes back with another number, but on its day, in its journal, with its sums. */
+async function unknownEntries(
+  tx: Transaction,
+  entries: readonly FileEntry[],
+  exercise: FileExercise,
+): Promise<FileEntry[]> {
+  const stored = await tx.all<{ key: string }>(
+    `SELECT concat_ws('|', journal_code, entry_date, total_debit::numeric(14,2),
+       (SELECT string_agg(account_code || ' ' || (debit - credit)::numeric(14,2), ','
+          ORDER BY account_code COLLATE "C", debit - credit)
+        FROM journal_entry_line WHERE header_id = header.id)) AS key
+     FROM journal_entry_header header WHERE exercise_id = $1 AND decision = 'APPROVED'`,
+    [exercise.id],
+  );
+  const left = new Map<string, number>();
+  for (const { key } of stored) left.set(key, (left.get(key) ?? 0) + 1);
+  return entries.filter((entry) => {
+    const key = keyOf(entry.lines);
+    const known = left.get(key) ?? 0;
+    if (known > 0) left.set(key, known - 1);
+    return known === 0;
+  });
+}
+
+function keyOf(lines: readonly FileLine[]): string {
+  const [first] = lines;
+  const debit = lines.reduce((sum, { amount }) => sum + Math.max(amount, 0), 0) / 100;
+  const accounts = [...lines]
+    .sort((one, other) =>
+      one.account === other.account
+        ? one.amount - other.amount
+        : one.account < other.account
+          ? -1
+          : 1,
+    )
+    .map(({ account, amount }) => `${account} ${toEuros(amount).toFixed(2)}`);
+  return [first?.journal, first?.date, debit.toFixed(2), accounts.join(",")].join("|");
+}
+
+/** Writes the entries as final ones; the number of their lines. */
+async function book(
+  tx: Transaction,
+  entries: readonly FileEntry[],
+  exercise: FileExercise,
+): Promise<number> {
+  const lines = entries.flatMap((entry) => entry.lines);
+  await addJournals(tx, lines);
+  await addAccounts(tx, lines);
+  const partyOf = await addParties(tx, lines);
+  const numbers = await freeNumbers(tx, entries, exercise);
+  const headers = entries.map((entry, index) => ({ ...entry, ...headerOf(entry, numbers[index]) }));
+  await tx.run(
+    `INSERT INTO journal_entry_header (id, exercise_id, journal_code, entry_date, label, piece_ref,
+       piece_date, total_debit, total_credit)
+     SELECT id, $1, journal, date, label, reference, piece_date, total, total
+     FROM jsonb_to_recordset($2) AS entry (id text, journal text, date date, label text,
+       reference text, piece_date date, total numeric)`,
+    [exercise.id, json(headers.map(({ header }) => header))],
+  );
+  const rows = headers.flatMap(({ header, lines }) =>
+    lines.map((line, index) => ({
+      id: `jel_${randomUUID().replaceAll("-", "")}`,
+      header_id: header.id,
+      line_no: index + 1,
+      account: line.account,
+      label: line.label,
+      debit: toEuros(line.amount > 0 ? line.amount : noCents),
+      credit: toEuros(line.amount < 0 ? negate(line.amount) : noCents),
+      party: partyOf(line),
+      currency: line.foreign?.currency ?? null,
+      foreign: line.foreign ? Math.abs(toEuros(line.foreign.amount)) : null,
+      lettering: line.lettering,
+      lettered_on: line.letteredOn ?? line.date,
+    })),
+  );
+  await tx.run(
+    `INSERT INTO journal_entry_line (id, header_id, line_no, account_code, label, debit, credit,
+       third_party_id, bank_account_id, currency, currency_amount)
+     SELECT line.id, header_id, line_no, account, line.label, debit, credit, party, bank.id,
+       currency, "foreign"
+     FROM jsonb_to_recordset($1) AS line (id text, header_id text, line_no smallint, account text,
+       label text, debit numeric, credit numeric, party text, currency text, "foreign" numeric)
+     LEFT JOIN bank_account bank ON fec_account = account`,
+    [json(rows)],
+  );
+  await tx.run(
+    `UPDATE journal_entry_header header SET decision = 'APPROVED', ecriture_num = entry.number,
+       approved_at = coalesce((approved_on + time '12:00') AT TIME ZONE 'Europe/Paris', now())
+     FROM jsonb_to_recordset($1) AS entry (id text, number text, approved_on date)
+     WHERE header.id = entry.id`,
+    [json(headers.map(({ header }) => header))],
+  );
+  await letter(tx, rows);
+  return rows.length;
+}
+
+function headerOf({ lines }: FileEntry, number: string | undefined) {
+  const [first] = lines;
+  const total = lines.reduce((sum, { amount }) => sum + Math.max(amount, 0), 0) / 100;
+  return {
+    header: {
+      id: `jeh_${randomUUID().replaceAll("-", "")}`,
+      journal: first?.journal,
+      date: first?.date,
+      label: first?.label,
+      reference: first?.reference || null,
+      piece_date: first?.pieceDate ?? null,
+      approved_on: first?.approvedOn ?? null,
+      total,
+      number,
+    },
+  };
+}
+
+/** The file's own numbers where they tell entries apart, else the next ones of the exercise. */
+async function freeNumbers(
+  tx: Transaction,
+  entries: readonly FileEntry[],
+  exercise: FileExercise,
+): Promise<(string | undefined)[]> {
+  const used = await tx.all<{ key: string }>(
+    `SELECT journal_code || ' ' || ecriture_num AS key FROM journal_entry_header
+     WHERE exercise_id = $1 AND ecriture_num IS NOT NULL`,
+    [exercise.id],
+  );
+  const taken = new Set(used.map(({ key }) => key));
+  const own = entries.map(({ number, lines }) => number && `${lines[0]?.journal} ${number}`);
+  if (own.every((key) => key && !taken.has(key))) return entries.map(({ number }) => number);
+  const last = await tx.first<{ number: number }>(
+    `SELECT coalesce(max(ecriture_num::bigint), 0) AS number FROM journal_entry_header
+     WHERE exercise_id = $1 AND ecriture_num ~ '^[0-9]{1,15}$'`,
+    [exercise.id],
+  );
+  return entries.map((_, index) => `${(last?.number ?? 0) + index + 1}`);
+}
+
+interface LetteredRow {
+  readonly id: string;
+  readonly account: string;
+  readonly party: string | null;
+  readonly lettering: string;
+  readonly lettered_on: Day;
+  readonly debit: number;
+  readonly credit: number;
+}
+
+/** A group may go on in another exercise: it needs no balance here. */
+async function letter(tx: Transaction, rows: readonly LetteredRow[]): Promise<void> {
+  const groups = groupBy(
+    rows.filter(({ lettering }) => lettering),
+    ({ account, party, lettering }) => `${account}\n${party}\n${lettering}`,
+  );
+  const codes = new Map<string, number>();
+  const listed = [...groups.values()].map((group) => {
+    const [{ account = "", party = null, lettering = "" } = {}] = group;
+    // Other programs give each third party codes of its own, ours each account.
+    const key = `${account} ${lettering}`;
+    const turn = (codes.get(key) ?? 0) + 1;
+    codes.set(key, turn);
+    const rest = group.reduce(
+      (sum, { debit, credit }) => sum + Math.round((debit - credit) * 100),
+      0,
+    );
+    return {
+      id: `lg_${randomUUID().replaceAll("-", "")}`,
+      account,
+      party,
+      code: turn > 1 ? `${lettering}-${turn}` : lettering,
+      balanced: rest === 0,
+      day: group
+        .map(({ lettered_on }) => lettered_on)
+        .sort()
+        .at(-1),
+      lines: group.map(({ id, debit, credit }) => ({ id, amount: debit + credit })),
+    };
+  });
+  await tx.run(
+    `WITH given AS (
+       SELECT * FROM jsonb_to_recordset($1) AS lettered (id text, account text, party text, code text,
+         balanced boolean, day date, lines jsonb)
+     ), made AS (
+       INSERT INTO lettering_group (id, account_code, third_party_id, code, is_balanced, lettered_at)
+       SELECT id, account, party, code, balanced, day FROM given
+       ON CONFLICT DO NOTHING RETURNING id
+     )
+     INSERT INTO lettering_item (group_id, entry_line_id, amount)
+     SELECT given.id, line->>'id', (line->>'amount')::numeric
+     FROM made JOIN given USING (id), jsonb_array_elements(lines) AS line`,
+    [json(listed)],
+  );
+}

@@ -1,0 +1,44 @@
+import type { Transaction } from "../core/database";
+import { addDays, type Day } from "../core/days";
+import { Refusal } from "../core/refusal";
+import { add, negate, noCents, toEuros } from "../money";
+import { isOpening } from "./group-entries";
+import { addAccounts, addParties, type FileExercise } from "./import-targets";
+import { closingBalances, summedUp } from "./opening-balances";
+import type { FileLine } from "./read-entries";
+
+/**
+ * The opening balances that a file gives: those of its own exercise while that runs, else what its
+ * exercise leaves to the next one. They become a piece, to be looked at before it is approved.
+ */
+export async function openingPiece(
+  tx: Transaction,
+  lines: readonly FileLine[],
+  { start, end }: FileExercise,
+) {
+  const today = (await tx.first<{ day: Day }>("SELECT current_date AS day"))?.day ?? end;
+  const runs = start <= today && today <= end;
+  const balances = runs ? summedUp(lines.filter(isOpening)) : closingBalances(lines);
+  if (balances.length === 0) {
+    throw new Refusal("Ce fichier ne contient pas d’écriture d’à-nouveaux.");
+  }
+  if (add(...balances.map(({ amount }) => amount)) !== 0) {
+    throw new Refusal("Les soldes de ce fichier ne sont pas équilibrés. Rien n’a été importé.");
+  }
+  await addAccounts(tx, balances);
+  await addParties(tx, balances);
+  const day = runs ? start : addDays(end, 1);
+  return {
+    day,
+    data: {
+      date_piece: day,
+      lignes: balances.map(({ account, party, label, amount }) => ({
+        compte: account,
+        libelle: label,
+        debit: toEuros(amount > 0 ? amount : noCents),
+        credit: toEuros(amount < 0 ? negate(amount) : noCents),
+        ...(party && { tiers_name: party }),
+      })),
+    },
+  };
+}

@@ -1,0 +1,103 @@
+import { json, type Transaction } from "../core/database";
+import { type Day, formatDay } from "../core/days";
+import { Refusal } from "../core/refusal";
+import { exerciseHolding } from "../periods/calendar";
+import { addExercise } from "../periods/plan";
+import { calendarRules, loadSettings } from "../periods/settings";
+import { plainName } from "../pieces/names";
+import { isOpening } from "./group-entries";
+import type { FileLine } from "./read-entries";
+
+export interface FileExercise {
+  readonly id: string;
+  readonly label: string;
+  readonly start: Day;
+  readonly end: Day;
+}
+
+/** The exercise that the entries of a file belong to; one that is missing is added. */
+export async function exerciseOf(
+  tx: Transaction,
+  lines: readonly FileLine[],
+): Promise<FileExercise> {
+  const days = lines.filter((line) => !isOpening(line)).map(({ date }) => date);
+  const dated = (days.length > 0 ? days : lines.map(({ date }) => date)).sort();
+  const last = dated.at(-1) ?? "";
+  const find = () =>
+    tx.first<FileExercise & { closed: boolean }>(
+      `SELECT id, metadata->>'label' AS label, start_date AS start, end_date AS "end",
+         stage = 'closed' AS closed
+       FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date`,
+      [last],
+    );
+  let exercise = await find();
+  if (!exercise) {
+    const settings = await loadSettings(tx);
+    if (!settings) throw new Refusal("Renseignez d’abord le régime fiscal de la société.");
+    await addExercise(tx, exerciseHolding(last, calendarRules(settings)), settings);
+    exercise = await find();
+  }
+  if (!exercise) throw new Refusal("Aucun exercice ne peut recevoir ces écritures.");
+  if (exercise.closed) {
+    throw new Refusal(
+      `${exercise.label} est clôturé\u00a0: rouvrez-le pour y importer des écritures.`,
+    );
+  }
+  const { start } = exercise;
+  if ((dated[0] ?? start) < start) {
+    throw new Refusal(
+      `Ce fichier contient des écritures de plusieurs exercices (du ${formatDay(dated[0] ?? "")} au ${formatDay(last)}). Importez un fichier par exercice.`,
+    );
+  }
+  return exercise;
+}
+
+export async function addJournals(tx: Transaction, lines: readonly FileLine[]): Promise<void> {
+  const journals = new Map(lines.map(({ journal, journalLabel }) => [journal, journalLabel]));
+  await tx.run(
+    `INSERT INTO ref_journal (code, label)
+     SELECT code, label FROM jsonb_to_recordset($1) AS journal (code text, label text)
+     ON CONFLICT DO NOTHING`,
+    [json([...journals].map(([code, label]) => ({ code, label })))],
+  );
+}
+
+interface NamedAccount {
+  readonly account: string;
+  readonly accountLabel: string;
+}
+
+export async function addAccounts(tx: Transaction, lines: readonly NamedAccount[]): Promise<void> {
+  const accounts = new Map(lines.map(({ account, accountLabel }) => [account, accountLabel]));
+  await tx.run(
+    `INSERT INTO ref_account (code, label, sens_calc, is_added)
+     SELECT code, label, (SELECT sens_calc FROM ref_account near
+         WHERE added.code LIKE near.code || '%' ORDER BY length(near.code) DESC LIMIT 1), true
+     FROM jsonb_to_recordset($1) AS added (code text, label text)
+     ON CONFLICT DO NOTHING`,
+    [json([...accounts].map(([code, label]) => ({ code, label })))],
+  );
+}
+
+interface WithParty {
+  readonly account: string;
+  readonly party: string;
+}
+
+const keptByParty = /^(40|41|42|455|467)/;
+
+/** Third parties by name, new ones included; none on accounts that aren't kept by third party. */
+export async function addParties(tx: Transaction, lines: readonly WithParty[]) {
+  const stored = await tx.all<{ id: string; name: string }>(
+    "SELECT id, name FROM third_party ORDER BY created_at DESC, id",
+  );
+  const ids = new Map(stored.map(({ id, name }) => [plainName(name), id]));
+  for (const { account, party } of lines) {
+    const name = plainName(party);
+    if (!name || !keptByParty.test(account) || ids.has(name)) continue;
+    const role = account.startsWith("41") ? "CLIENT" : "SUPPLIER";
+    ids.set(name, await tx.insert("third_party", { name: party, role }));
+  }
+  return ({ account, party }: WithParty): string | null =>
+    keptByParty.test(account) && party ? (ids.get(plainName(party)) ?? null) : null;
+}

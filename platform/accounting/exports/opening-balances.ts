@@ -1,0 +1,68 @@
+import { resultAccount } from "../core/accounts";
+import { groupBy } from "../core/group";
+import { add, type Cents } from "../money";
+import type { FileLine } from "./read-entries";
+
+export interface OpeningLine {
+  readonly account: string;
+  readonly accountLabel: string;
+  readonly party: string;
+  readonly label: string;
+  readonly amount: Cents;
+}
+
+/** Accounts whose open invoices are kept one by one: payments have to find them. */
+const byItem = /^(40|41|42|455|467)/;
+
+/** What a year leaves to the next one: its balance sheet, with the result on 120 or 129. */
+export function closingBalances(lines: readonly FileLine[]): OpeningLine[] {
+  const settled = new Set(
+    [
+      ...groupBy(
+        lines.filter(({ lettering }) => lettering),
+        letteredAs,
+      ),
+    ]
+      .filter(([, group]) => add(...group.map(({ amount }) => amount)) === 0)
+      .map(([key]) => key),
+  );
+  const kept = lines.filter(
+    (line) => /^[1-5]/.test(line.account) && !(line.lettering && settled.has(letteredAs(line))),
+  );
+  const result = add(
+    ...lines.filter(({ account }) => /^[67]/.test(account)).map(({ amount }) => amount),
+  );
+  const balances = summedUp(kept);
+  const account = resultAccount(result);
+  return result === 0
+    ? balances
+    : [
+        ...balances,
+        { account, accountLabel: "Résultat", party: "", label: "Résultat reporté", amount: result },
+      ];
+}
+
+const letteredAs = ({ account, party, lettering }: FileLine) =>
+  `${account}\n${party}\n${lettering}`;
+
+/** One line for each account, on accounts of third parties for each open piece. */
+export function summedUp(lines: readonly FileLine[]): OpeningLine[] {
+  const groups = groupBy(lines, ({ account, party, reference }) =>
+    byItem.test(account) ? `${account}\n${party}\n${reference}` : account,
+  );
+  return [...groups.values()].flatMap((group) => {
+    const [first] = group;
+    const amount = add(...group.map((line) => line.amount));
+    if (!first || amount === 0) return [];
+    const isItem = byItem.test(first.account);
+    return [
+      {
+        account: first.account,
+        accountLabel: first.accountLabel,
+        party: isItem ? first.party : "",
+        label: isItem ? `${first.reference} ${first.party}`.trim() : first.accountLabel,
+        amount,
+      },
+    ];
+  });
+}

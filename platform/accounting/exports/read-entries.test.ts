@@ -1,0 +1,115 @@
+import { describe, expect, test } from "vitest";
+import { toEuros } from "../money";
+import { decode } from "./decode";
+import { groupEntries } from "./group-entries";
+import { closingBalances } from "./opening-balances";
+import { readEntries } from "./read-entries";
+
+const head =
+  "JournalCode\tJournalLib\tEcritureNum\tEcritureDate\tCompteNum\tCompteLib\tCompAuxNum\tCompAuxLib\t" +
+  "PieceRef\tPieceDate\tEcritureLib\tDebit\tCredit\tEcritureLet\tDateLet\tValidDate\tMontantdevise\tIdevise";
+
+/** "411 F-1 120,00 0,00" on one day, as lines of a file. */
+function file(lines: readonly string[], { ends = "\r\n", journal = "VE", number = "1" } = {}) {
+  const rows = lines.map((line) => {
+    const [account = "", piece = "", debit = "", credit = "", label = "Vente"] = line.split(" ");
+    return `${journal}\tVentes\t${number}\t20250131\t${account}\tCompte\t\t\t${piece}\t20250131\t${label}\t${debit}\t${credit}\t\t\t\t\t`;
+  });
+  return [head, ...rows, ""].join(ends);
+}
+
+const told = (text: string) =>
+  groupEntries(readEntries(text)).map(({ lines }) =>
+    lines.map(({ account, party, amount }) => `${account} ${toEuros(amount)} ${party}`.trim()),
+  );
+
+const sale = ["411 F-1 120,00 0,00", "706 F-1 0,00 100,00", "44571 F-1 0,00 20,00"];
+const saleRead = [["411 120", "706 -100", "44571 -20"]];
+
+describe("files of other programs", () => {
+  test.each([
+    ["as the law wants them", file(sale)],
+    ["with doubled line ends", file(sale, { ends: "\r\r\n" })],
+    ["parted by other signs", file(sale).replaceAll("\t", "|")],
+    [
+      "in capitals, with a separator too many",
+      file(sale).toUpperCase().replaceAll("\r\n", "\t\r\n"),
+    ],
+    [
+      "without names",
+      file(sale.map((line) => line))
+        .split("\r\n")
+        .slice(1)
+        .join("\r\n")
+        .replaceAll("Vente\t", "Vente\t")
+        .replaceAll("\t\t\t\t\t\r\n", "\t\t\t20250201\t\t\r\n"),
+    ],
+    ["with points and zeros", file(sale).replaceAll("120,00", "0000120.00").replaceAll(",", ".")],
+    ["with a text that breaks its line", file(sale).replace("Vente", "Ven\r\nte")],
+    ["with a separator in a text", file(sale).replace("Vente", "Ven\tte")],
+    ["with a number for each line", file(sale).replace("\t1\t", "\t7\t")],
+    [
+      "with amounts below zero",
+      file(["411 F-1 120,00 0,00", "706 F-1 -100,00 0,00", "44571 F-1 20,00- 0,00"]),
+    ],
+  ])("are read %s", (_, text) => {
+    expect(told(text)).toEqual(saleRead);
+  });
+
+  test("come out of a spreadsheet with one number for all, and third parties in their accounts", () => {
+    const names =
+      '"JOURNALCODE";"JOURNALLIB";"ECRITURENUM";"ECRITUREDATE";"COMPTENUM";"COMPTELIB";"COMPTEAUXNUM";"COMPTEAUXLIB";"PIECEREF";"PIECEDATE";"ECRITURELIB";"MONTANT";"SENS";"ECRITURELET";"DATELET";"VALIDDATE";"MONTANTDEVISE";"IDEVISE"';
+    const row = (
+      day: string,
+      account: string,
+      label: string,
+      piece: string,
+      sum: string,
+      side: string,
+    ) =>
+      `"VE";"Ventes";"0";"${day}";"${account}";"${label}";"";"";"${piece}";"${day}";"Facture; ${piece}";"${sum}";"${side}";"";"";"";"";""`;
+    const text = [
+      names,
+      row("31/01/2025", "411DUPONT", "DUPONT SARL", "F-12", "1 200.00", "D"),
+      row("31/01/2025", "706000", "Prestations", "F-12", "1 000.00", "C"),
+      row("31/01/2025", "445710", "TVA collectée", "F-12", "200.00", "C"),
+      row("14/02/2025", "411DUPONT", "DUPONT SARL", "A-3", "-120.00", "D"),
+      row("14/02/2025", "706000", "Prestations", "A-3", "-100.00", "C"),
+      row("14/02/2025", "445710", "TVA collectée", "A-3", "-20.00", "C"),
+    ].join("\r\n");
+    expect(told(text)).toEqual([
+      ["411 1200 DUPONT SARL", "706000 -1000", "445710 -200"],
+      ["411 -120 DUPONT SARL", "706000 100", "445710 20"],
+    ]);
+  });
+
+  test.each([
+    ["an amount off by a cent", file(["411 F-1 120,01 0,00", "706 F-1 0,00 120,00"]), "0,01"],
+    ["a day that doesn't exist", file(sale).replace("20250131\t411", "20250231\t411"), "Ligne 2"],
+    ["an account of no class", file(["9 F-1 1,00 0,00"]), "Ligne 2"],
+    ["another file", "nom;prix\r\nLampe;12", "colonnes"],
+  ])("are refused for %s, with the place", (_, text, reason) => {
+    expect(() => told(text)).toThrow(reason);
+  });
+
+  test.each([
+    ["UTF-8", Buffer.from("\ufeffpréparé")],
+    ["Windows", Buffer.from([0x70, 0x72, 0xe9, 0x70, 0x61, 0x72, 0xe9])],
+    ["DOS", Buffer.from([0x70, 0x72, 0x82, 0x70, 0x61, 0x72, 0x82])],
+    ["twice read", Buffer.from("prÃ©parÃ©")],
+  ])("keep their accents: %s", (_, content) => {
+    expect(decode(content)).toBe("préparé");
+  });
+});
+
+test("a year leaves its open invoices one by one, and its result", () => {
+  const lines = readEntries(
+    file([
+      ...["411 F-1 120,00 0,00", "706 F-1 0,00 120,00", "411 F-2 60,00 0,00", "706 F-2 0,00 60,00"],
+      ...["512 R 50,00 0,00", "411 F-1 0,00 50,00"],
+    ]),
+  );
+  expect(
+    closingBalances(lines).map(({ account, amount }) => `${account} ${toEuros(amount)}`),
+  ).toEqual([...["411 70", "411 60", "512 50", "120 -180"]]);
+});
