@@ -92,9 +92,13 @@ test("a second start hands its arguments over; the terminate signal ends everyth
   expect(second.output()).toBe("another instance runs\n");
   await first.says('second start ["tolvo://open?a=b","--other"]');
 
+  await (await lookAtWindow()).evaluate(() => {
+    window.addEventListener("pagehide", () => Object(window).port.send("last words"));
+  });
   first.child.kill("SIGTERM");
   first.child.kill("SIGINT");
   expect(await first.ended).toBe(0);
+  expect(first.output()).toContain("last words");
   expect(first.output().match(/quitting/g)).toHaveLength(1);
   await nothingLeft();
 });
