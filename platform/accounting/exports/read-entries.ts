@@ -176,9 +176,14 @@ function readSheet(text: string): Sheet {
   const quoted = named && /^\s*"/.test(first.line);
   const split = (line: string) => (quoted ? splitQuoted(line, separator) : line.split(separator));
   if (named) {
-    const names = split(first.line).map(columnName);
-    while (names.at(-1) === "") names.pop();
-    return { names, rows: mended(names, lines.slice(1), separator, split) };
+    // Some programs put one separator more behind each line.
+    const closed = first.line.endsWith(separator) ? separator : "";
+    const open = ({ at, line }: { at: number; line: string }) => ({
+      at,
+      line: closed && line.endsWith(closed) ? line.slice(0, -closed.length) : line,
+    });
+    const names = split(open(first).line).map(columnName);
+    return { names, rows: mended(names, lines.slice(1).map(open), separator, split) };
   }
   // Without names the legal order is the only one that makes sense.
   const plain = ["\t", "|", ";"].find((one) => {
@@ -221,7 +226,6 @@ function mended(
         index += 1;
       }
     }
-    while (fields.length > names.length && fields.at(-1)?.trim() === "") fields.pop();
     // Some programs leave out what is empty at the end.
     if (fields.length < names.length - 4) throw refuse(at, "il lui manque des champs.");
     rows.push({ at, fields: withoutSurplus(at, names, fields, separator) });
