@@ -12,8 +12,15 @@ const settings: Readonly<Record<string, readonly string[]>> = {
 function changesSettings(change: RowChange): boolean {
   const columns = settings[change.table] ?? [];
   return change.op === "update"
-    ? changedColumns(change.before, change.after).some((column) => columns.includes(column))
+    ? changedColumns(judging(change.before), judging(change.after)).some((column) =>
+        columns.includes(column),
+      )
     : columns.length > 0;
+}
+
+/** Vehicles stand among the company's data too, and no piece is judged by them. */
+function judging(row: Row): Row {
+  return row.metadata ? { ...row, metadata: { ...row.metadata, vehicles: undefined } } : row;
 }
 
 function changesLocks(change: RowChange): boolean {
