@@ -1,6 +1,2 @@
 /** Tools that the application calls already and this version lacks; they are not offered. */
-export const comingTools: ReadonlySet<string> = new Set([
-  "invoice_action",
-  "report_export_pdf",
-  "report_generate",
-]);
+export const comingTools: ReadonlySet<string> = new Set(["invoice_action"]);

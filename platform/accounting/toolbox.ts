@@ -20,6 +20,8 @@ import { query } from "./reading/query";
 import { view } from "./reading/view";
 import { viewWrite } from "./reading/view-write";
 import { reconciliationAction } from "./reconciliation/reconciliation-action";
+import { reportExportPdf } from "./reports/export-pdf";
+import { reportGenerate } from "./reports/generate-report";
 import { initCompany } from "./setup/init-company";
 import { initFiscalConfig } from "./setup/init-fiscal-config";
 import { initFixedAssetDefaults } from "./setup/init-fixed-asset-defaults";
@@ -54,6 +56,8 @@ export const tools: readonly Tool[] = [
   fiscalAction,
   fecAction,
   treasuryAction,
+  reportGenerate,
+  reportExportPdf,
   undoAction,
   initCompany,
   initFiscalConfig,

@@ -1,36 +1,10 @@
 import type { Section, Table, TableRow } from "../printing/document";
+import { columnLabel, inPrintedOrder, writtenAmount } from "../printing/form-columns";
 import { type FormCell, isFilled } from "./cells";
 
-const columnLabels: Readonly<Record<string, string>> = {
-  BRUT: "Brut",
-  AMORT: "Amort/Prov",
-  NET_N: "Net",
-  N: "Exercice\u00a0N",
-  FRANCE: "France",
-  EXPORT: "Export",
-  TOTAL: "Total",
-  BASE_HT: "Base\u00a0HT",
-  TAXE: "Taxe",
-  TAUX: "Taux",
-  MONTANT: "Montant",
-  NOMBRE: "Nombre",
-  DEBUT: "Début",
-  AUGMENT: "Augmentations",
-  DOTATIONS: "Dotations",
-  DIMINUT: "Diminutions",
-  FIN: "Fin",
-  BENEFICE: "Bénéfice",
-  DEFICIT: "Déficit",
-};
-
-const whole = new Intl.NumberFormat("fr-FR", { maximumFractionDigits: 2 });
-
-/** Amounts below zero stand in brackets on these forms. */
 function written({ amount, text_value, column }: FormCell): string {
   if (text_value) return text_value;
-  if (column === "CHECKBOX") return amount ? "Oui" : "";
-  if (amount === null) return "";
-  return amount < 0 ? `(${whole.format(-amount)})` : whole.format(amount);
+  return column === "CHECKBOX" ? (amount ? "Oui" : "") : writtenAmount(amount);
 }
 
 interface Line {
@@ -104,8 +78,7 @@ function columnsFrom(lines: readonly Line[]): string[] {
       cells.flatMap(({ row_type, column }) => (row_type === "SECTION" ? [] : (column ?? ""))),
     ),
   );
-  const order = Object.keys(columnLabels);
-  return [...found].sort((one, other) => order.indexOf(one) - order.indexOf(other));
+  return inPrintedOrder([...found]);
 }
 
 function rowOf({ label, depth, cells }: Line, columns: readonly string[]): TableRow {
@@ -133,7 +106,7 @@ function tableOf(columns: readonly string[], rows: readonly TableRow[]): Table {
         (column) =>
           [
             { label: "", align: "right", quiet: true },
-            { label: columnLabels[column] ?? "", align: "right" },
+            { label: column && columnLabel(column), align: "right" },
           ] as const,
       ),
     ],

@@ -1,0 +1,58 @@
+import { basename } from "node:path";
+import { z } from "zod";
+import { formatDay, isDay } from "../core/days";
+import { parse, verbatim } from "../core/fields";
+import { exists } from "../core/files";
+import { Refusal } from "../core/refusal";
+import { plain, type SimpleTool } from "../core/tool";
+import { placeInFolder, relativePath, writeWhole } from "../core/working-folder";
+import { print } from "../printing/print";
+import { pdfPayload } from "./pdf-payload";
+import { printedSection } from "./printed-report";
+
+export const reportExportPdf: SimpleTool = {
+  name: "report_export_pdf",
+  description: "Lays a report out as a PDF in exports/; pages send what it holds.",
+  domain: "workflow",
+  operation: plain({
+    label: "Rapport exporté en PDF",
+    params: z.object({ payload: verbatim, filename: verbatim.min(1) }),
+    run: async ({ payload, filename }, { company: { folder } }) => {
+      const { title, company, period, generated_date, pages } = parse(
+        pdfPayload,
+        readJson(payload),
+      );
+      const parts = pages
+        .map(({ sections }) => sections.flatMap(printedSection))
+        // A break at the end of a document is no page of its own.
+        .filter((sections, index) => sections.length > 0 || index === 0);
+      const day = generated_date.slice(0, 10);
+      const madeOn = formatDay(isDay(day) ? day : new Date().toISOString().slice(0, 10));
+      const pdf = await print({ title, company, period, madeOn, parts });
+      const place = await freePlace(folder, filename);
+      await writeWhole(place, pdf);
+      return { path: await relativePath(folder, place) };
+    },
+  }),
+};
+
+function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Refusal("Ce rapport ne peut pas être lu. Rouvrez-le, puis recommencez.");
+  }
+}
+
+/** Never over a file that is there already. */
+async function freePlace(folder: string, filename: string): Promise<string> {
+  const name = basename(filename.replaceAll("\\", "/"))
+    .replace(/\.pdf$/i, "")
+    .replace(/[\p{Cc}<>:"|?*]+/gu, "-")
+    .replace(/^[. ]+/, "");
+  for (let number = 1; ; number += 1) {
+    const path = `exports/${name || "rapport"}${number > 1 ? ` (${number})` : ""}.pdf`;
+    const place = await placeInFolder(folder, path);
+    if (!(await exists(place))) return place;
+  }
+}

@@ -1,0 +1,122 @@
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { PDFDocument } from "@cantoo/pdf-lib";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { parse } from "yaml";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+let exercise = "";
+let quarter = "";
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  await desk.invoice();
+  await desk.invoice({ numero_facture: "L-2", date_facture: `${desk.year}-11-03` });
+  await desk.approveAll();
+  const periods = await desk.books.rows<{ id: string; type: string }>(
+    `SELECT id, type FROM period WHERE $1 BETWEEN start_date AND end_date ORDER BY type`,
+    [`${desk.year}-03-12`],
+  );
+  exercise = periods.find(({ type }) => type === "EXERCICE")?.id ?? "";
+  quarter = periods.find(({ type }) => type === "TVA")?.id ?? "";
+  await mkdir(join(desk.books.folder, "reports"), { recursive: true });
+});
+afterAll(() => desk.books.close());
+
+const template = `---
+title: "Charges"
+type: template
+icon: "Scale"
+period: "{{exercice_label}}"
+---
+## Charges de {{exercice_label}}
+
+<Source sql="SELECT account_code AS code, sum(debit - credit) AS solde FROM v_ecritures e WHERE decision = 'APPROVED' AND account_code LIKE '6%' GROUP BY account_code" SCOPE>
+  <Table columns="code:Compte:text,solde:Montant:euro" />
+</Source>
+
+{/* placeholder:analyse
+Dites ce qui a changé. */}
+
+<Source view="formulaire" exercice="start_date" params="form_code=2033B"><FormTable search="false" /></Source>
+`;
+
+async function generate(text: string, period_id: string, placeholders?: object) {
+  await writeFile(join(desk.books.folder, "reports", "charges.template.mdx"), text);
+  const args = { template_path: "charges.template", period_id, placeholders };
+  const answer = await desk.books.call("report_generate", args);
+  if (answer.status !== "OK") return { answer };
+  const content = await readFile(join(desk.books.folder, String(answer.relative_path)), "utf8");
+  const [, header = "", body = ""] = content.split(/^---\n/m);
+  return { answer, header: parse(header), body };
+}
+
+test("a report keeps the rows that its template showed", async () => {
+  const text = template.replace("SCOPE", "");
+  const missing = await generate(text, quarter);
+  expect(missing.answer.message).toContain("analyse");
+
+  const { header, body } = await generate(text, quarter, { analyse: "Rien {de} neuf <ici>" });
+  expect(header).toMatchObject({ type: "report", icon: "Scale", period_id: quarter });
+  expect(header.data[0]).toEqual({
+    id: "source-1",
+    columns: ["code", "solde"],
+    // The rent of March; the one of November lies outside of the period.
+    rows: [["6132", 100]],
+  });
+  expect(header.data[1].columns).toContain("cell_ref");
+  expect(body).toContain('<StaticSource id="source-1">\n  <Table');
+  expect(body).toContain("Rien \\{de\\} neuf \\<ici>");
+  expect(body).not.toContain("{{");
+
+  const year = await generate(text.replace("e WHERE", "e WHERE"), exercise, { analyse: "x" });
+  expect(year.header.data[0].rows).toEqual([["6132", 200]]);
+});
+
+test.each([
+  ["a period of another kind", "requires:\n  period_type: [TVA]\n", "TVA"],
+  ["an open period", "requires:\n  period_stage: [closed]\n", "clôturée"],
+])("%s is refused by the template's own rules", async (_, requires, reason) => {
+  const text = template.replace('period: "{{', `${requires}period: "{{`).replace("SCOPE", "");
+  expect((await generate(text, exercise, { analyse: "x" })).answer.message).toContain(reason);
+});
+
+test("a report becomes a PDF of as many pages as it takes, never over another", async () => {
+  const rows = Array.from({ length: 300 }, (_, index) => [
+    `${6000 + index}`,
+    `Compte n° ${index} → Łódź`,
+    `${index}.10`,
+  ]);
+  const payload = JSON.stringify({
+    title: "Bilan",
+    company: { name: "Atelier Lumen", siren: "123456789" },
+    period: "Exercice 2025",
+    generated_date: "2026-03-01T10:00:00.000Z",
+    orientation: "portrait",
+    pages: [
+      {
+        sections: [
+          { type: "heading", level: 2, text: "Compte de résultat" },
+          { type: "metrics", items: [{ label: "Résultat", value: "1 234,50 €" }] },
+          {
+            type: "table",
+            columns: [
+              { key: "code", label: "Compte", align: "L" },
+              { key: "libelle", label: "Libellé", align: "L" },
+              { key: "solde", label: "Montant", align: "R" },
+            ],
+            rows,
+            footer: { type: "sum", columns: ["solde"] },
+          },
+        ],
+      },
+      { sections: [] },
+    ],
+  });
+  const call = () => desk.books.done("report_export_pdf", { payload, filename: "../bilan.pdf" });
+  const { path } = await call();
+  expect(path).toBe("exports/bilan.pdf");
+  const pdf = await PDFDocument.load(await readFile(join(desk.books.folder, String(path))));
+  expect(pdf.getPageCount()).toBeGreaterThan(5);
+  expect((await call()).path).toBe("exports/bilan (2).pdf");
+});
