@@ -73,6 +73,8 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
   const [shell, setShell] = createSignal<HTMLElement>();
   const [mount, setMount] = createSignal<HTMLElement>();
   const [code, setCode] = createSignal<DrawnCode>();
+  /** From the first drawn lines on; before them no line has a place. */
+  const [isShown, setIsShown] = createSignal(false);
   let lastSelection: SelectedLineRange | null = null;
 
   const host = () => mount()?.querySelector("diffs-container") ?? undefined;
@@ -162,6 +164,7 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
           release();
           code()?.showSelection(lastSelection);
           find.refresh({ reset: true });
+          setIsShown(true);
           props.file.onRendered?.();
         });
       },
@@ -169,6 +172,7 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
     setCode(drawn);
     onCleanup(() => {
       cancelAnimationFrame(frame);
+      setIsShown(false);
       release();
       const active = document.activeElement;
       focused = active instanceof HTMLElement && element.contains(active) ? active : undefined;
@@ -205,13 +209,9 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
   );
   createEffect(() => {
     const lines = props.file.revealedLines;
-    const drawn = code();
-    if (!lines || !drawn) return;
+    if (!lines || !isShown()) return;
     const lineNumber = Math.max(lines.start, lines.end);
-    const frame = requestAnimationFrame(() =>
-      drawn.scrollToLine({ lineNumber, side: lines.endSide ?? lines.side }),
-    );
-    onCleanup(() => cancelAnimationFrame(frame));
+    untrack(code)?.scrollToLine({ lineNumber, side: lines.endSide ?? lines.side });
   });
   createEffect(on(() => props.file.commentedLines, markDrawn, { defer: true }));
   createEffect(() => {
