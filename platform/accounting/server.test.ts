@@ -93,7 +93,6 @@ test.each([
   ["period_action", { action: "DANSER" }, { code: "bad_request" }],
   ["period_action", {}, { validation_errors: [{ loc: ["action"] }] }],
   ["danser", {}, { code: "not_found" }],
-  ["report_generate", {}, { error: expect.stringContaining("pas encore disponible") }],
   ["database_table_rows", { table: "pg_authid" }, { code: "not_found" }],
   [
     "database_table_rows",

@@ -4,10 +4,9 @@ import {
   type CallToolResult,
   ListToolsRequestSchema,
 } from "@modelcontextprotocol/sdk/types.js";
-import { comingTools } from "./coming-tools";
 import { describeArguments } from "./core/arguments";
 import type { Company } from "./core/company";
-import { notFound, notYetAvailable } from "./core/refusal";
+import { notFound } from "./core/refusal";
 import type { Answer, Caller, Tool } from "./core/tool";
 import { refused, respond } from "./respond";
 
@@ -28,17 +27,11 @@ export function createServer(tools: readonly Tool[], company: Company): Server {
 
   server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
     const tool = byName.get(params.name);
-    if (!tool) return toResult(missing(params.name));
+    if (!tool) return toResult(refused(notFound("Cette fonction n’existe pas.")));
     const caller = callerOf(params._meta);
     return toResult(await respond(tool, params.arguments, caller, company), caller);
   });
   return server;
-}
-
-function missing(name: string): Answer {
-  return refused(
-    comingTools.has(name) ? notYetAvailable() : notFound("Cette fonction n’existe pas."),
-  );
 }
 
 function toResult(answer: Answer, caller?: Caller): CallToolResult {

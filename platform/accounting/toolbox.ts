@@ -9,6 +9,7 @@ import { documentAction } from "./document-action/document-action";
 import { entityAction } from "./entities/entity-action";
 import { accountingAction } from "./entries/accounting-action";
 import { fecAction } from "./exports/fec-action";
+import { invoiceAction } from "./invoicing/invoice-action";
 import { odManualAction } from "./manual-entries/od-manual-action";
 import { periodAction } from "./periods/period-action";
 import { setWorkContext } from "./periods/set-work-context";
@@ -51,6 +52,7 @@ export const tools: readonly Tool[] = [
   reconciliationAction,
   accountingAction,
   odManualAction,
+  invoiceAction,
   ikAction,
   periodAction,
   fiscalAction,

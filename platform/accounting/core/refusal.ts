@@ -25,11 +25,6 @@ export class Refusal extends Error {
   }
 }
 
-/** For what callers know and this version does not do: it says so instead of pretending. */
-export function notYetAvailable(): Refusal {
-  return new Refusal("Cette action n’est pas encore disponible dans cette version.");
-}
-
 export function notFound(what: string): Refusal {
   return new Refusal(what, { code: "not_found" });
 }

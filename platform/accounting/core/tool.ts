@@ -1,9 +1,8 @@
-import { z } from "zod";
+import type { z } from "zod";
 import type { ActivityDomain } from "../records/changes";
 import type { Company } from "./company";
 import type { Reader, Transaction } from "./database";
 import { parse } from "./fields";
-import { notYetAvailable } from "./refusal";
 
 /** Pages act for the user, the agent for itself, the calendar for nobody. */
 export type Actor = "USER" | "LLM" | "SYSTEM";
@@ -100,17 +99,6 @@ export function plain<Schema extends z.ZodType>(
   definition: Definition<Schema, Call>,
 ): PlainOperation {
   return { kind: "plain", ...prepared(definition) };
-}
-
-/** Known to the callers, but not there yet: says so instead of pretending. */
-export function later(label: string): PlainOperation {
-  return plain({
-    label,
-    params: z.looseObject({}),
-    run: async () => {
-      throw notYetAvailable();
-    },
-  });
 }
 
 interface ToolBase {

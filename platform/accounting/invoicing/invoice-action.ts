@@ -1,0 +1,77 @@
+import { z } from "zod";
+import { amount, day, number, optional, text } from "../core/fields";
+import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { saveInvoice } from "./save-invoice";
+
+const order = z.object({
+  buyer_name: text,
+  buyer_siret: optional(text),
+  buyer_address: optional(text),
+  buyer_postal_code: optional(text),
+  buyer_city: optional(text),
+  buyer_country_code: optional(
+    text.pipe(z.string().regex(/^[A-Za-z]{2}$/, "Deux lettres attendues")),
+  ),
+  buyer_email: optional(text),
+  issue_date: day,
+  due_date: optional(day),
+  numbering_prefix: optional(
+    text.pipe(z.string().regex(/^[\p{L}\p{N}_-]{1,12}$/u, "Lettres et chiffres attendus")),
+  ),
+  notes: optional(text),
+  accounting_category: optional(text),
+  lines: z
+    .array(
+      z.object({
+        description: text,
+        quantity: optional(number),
+        unit_price: amount,
+        vat_rate: optional(number.pipe(z.number().min(0).max(100))),
+      }),
+    )
+    .min(1, "Au moins une ligne attendue"),
+});
+
+export const invoiceAction: ActionTool = {
+  name: "invoice_action",
+  description:
+    "Writes the company's invoices to its customers, numbered, as a PDF that programs can read too.",
+  domain: "documents",
+  actions: {
+    CREATE: changes({
+      label: "Facture client créée",
+      params: order.extend({ id: optional(text) }),
+      run: ({ id, ...given }, call) => save(call, given, id),
+    }),
+    UPDATE: changes({
+      label: "Facture client modifiée",
+      params: order.extend({ id: text }),
+      run: ({ id, ...given }, call) => save(call, given, id),
+    }),
+  },
+};
+
+function save(call: ChangeCall, given: z.output<typeof order>, id: string | undefined) {
+  const { issue_date, due_date, notes, lines } = given;
+  return saveInvoice(
+    call,
+    {
+      issue_date,
+      due_date,
+      notes,
+      category: given.accounting_category,
+      prefix: given.numbering_prefix ?? "FA",
+      buyer: {
+        name: given.buyer_name,
+        siret: given.buyer_siret ?? null,
+        street: given.buyer_address ?? null,
+        postal_code: given.buyer_postal_code ?? null,
+        city: given.buyer_city ?? null,
+        country_code: given.buyer_country_code?.toUpperCase() ?? "FR",
+        email: given.buyer_email ?? null,
+      },
+      lines: lines.map(({ quantity = 1, ...line }) => ({ ...line, quantity })),
+    },
+    id,
+  );
+}

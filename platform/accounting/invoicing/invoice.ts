@@ -1,0 +1,95 @@
+import type { Day } from "../core/days";
+import { Refusal } from "../core/refusal";
+import { add, type Cents, share, toCents } from "../money";
+
+export interface InvoiceLine {
+  readonly description: string;
+  readonly quantity: number;
+  /** Euros without VAT. */
+  readonly unit_price: number;
+  /** Percent. */
+  readonly vat_rate: number;
+}
+
+export interface Buyer {
+  readonly name: string;
+  readonly siret: string | null;
+  readonly street: string | null;
+  readonly postal_code: string | null;
+  readonly city: string | null;
+  readonly country_code: string;
+  readonly email: string | null;
+}
+
+export interface Seller {
+  readonly name: string;
+  readonly siren: string;
+  readonly legal_form: string | null;
+  readonly capital: number | null;
+  readonly street: string | null;
+  readonly postal_code: string | null;
+  readonly city: string | null;
+  readonly vat_number: string | null;
+  /** False with the franchise: no VAT stands on its invoices. */
+  readonly charges_vat: boolean;
+  readonly iban: string | null;
+}
+
+export interface SalesInvoice {
+  readonly number: string;
+  readonly issue_date: Day;
+  readonly due_date: Day;
+  readonly seller: Seller;
+  readonly buyer: Buyer;
+  readonly lines: readonly InvoiceLine[];
+  readonly notes: string | null;
+}
+
+export interface Totals {
+  readonly net: Cents;
+  readonly vat: Cents;
+  readonly gross: Cents;
+  /** Highest rate first. */
+  readonly rates: readonly { readonly rate: number; readonly net: Cents; readonly vat: Cents }[];
+}
+
+export function lineNet({ quantity, unit_price }: InvoiceLine): Cents {
+  // Decimals multiply with an error far behind the cents.
+  return toCents(Number((quantity * unit_price).toPrecision(15)));
+}
+
+/** VAT is worked out once for each rate, so that the total is the one that returns count. */
+export function totalsOf(lines: readonly InvoiceLine[]): Totals {
+  const rates = [...new Set(lines.map(({ vat_rate }) => vat_rate))]
+    .sort((one, other) => other - one)
+    .map((rate) => {
+      const net = add(...lines.filter(({ vat_rate }) => vat_rate === rate).map(lineNet));
+      return { rate, net, vat: share(net, rate) };
+    });
+  const net = add(...rates.map((one) => one.net));
+  const vat = add(...rates.map((one) => one.vat));
+  return { net, vat, gross: add(net, vat), rates };
+}
+
+export function checkInvoice({ lines, seller, issue_date, due_date }: SalesInvoice): void {
+  if (totalsOf(lines).gross <= 0) {
+    throw new Refusal(
+      "Le total d’une facture est positif. Pour rembourser un client, faites un avoir.",
+    );
+  }
+  if (due_date < issue_date) throw new Refusal("L’échéance ne peut pas précéder la facture.");
+  if (!seller.charges_vat && lines.some(({ vat_rate }) => vat_rate !== 0)) {
+    throw new Refusal("La société est en franchise de TVA\u00a0: le taux de chaque ligne est 0.");
+  }
+}
+
+/** The French number follows from the company's own. */
+export function vatNumberOf({ vat_number, siren }: Pick<Seller, "vat_number" | "siren">): string {
+  const key = (12 + 3 * (Number(siren) % 97)) % 97;
+  return vat_number ?? `FR${String(key).padStart(2, "0")}${siren}`;
+}
+
+/** Why a line bears no VAT, as the law wants it written. */
+export function exemptionOf({ charges_vat }: Pick<Seller, "charges_vat">): string {
+  return charges_vat ? "Opération sans TVA" : "TVA non applicable, article 293 B du CGI";
+}

@@ -1,0 +1,82 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { PDFDocument } from "@cantoo/pdf-lib";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let keeper: Bookkeeping;
+let order: Readonly<Record<string, unknown>>;
+beforeAll(async () => {
+  keeper = await openBookkeeping();
+  order = {
+    buyer_name: "Hôtel Bellevue & Fils",
+    buyer_siret: "552 100 554 00013",
+    issue_date: `${keeper.year}-03-10`,
+    accounting_category: "vente_marchandises",
+    lines: [
+      { description: "Lampe", quantity: 3, unit_price: "33,33" },
+      { description: "Livre", unit_price: 10, vat_rate: 5.5 },
+      { description: "Remise", unit_price: -9.99 },
+    ],
+  };
+});
+afterAll(() => keeper.books.close());
+
+const write = (action: string, more: object = {}) =>
+  keeper.done("invoice_action", action, { ...order, ...more });
+
+async function attachmentOf(path: unknown): Promise<string> {
+  const pdf = await PDFDocument.load(await readFile(join(keeper.books.folder, String(path))));
+  const [file] = pdf.getAttachments();
+  expect(file?.name).toBe("factur-x.xml");
+  return new TextDecoder().decode(file?.data);
+}
+
+test("an invoice is numbered, written for people and programs, and booked", async () => {
+  const { year } = keeper;
+  const first = await write("CREATE");
+  expect(first.invoice_number).toBe(`FA-${year}-0001`);
+  expect(first.relative_path).toBe(`pieces/${year}/03/FACTURE_CLIENT/FA-${year}-0001.pdf`);
+  // 99.99 − 9.99 at 20 %, 10 at 5.5 %: 100 + 18 + 0.55.
+  expect(await keeper.entriesOf(String(first.id))).toMatchObject([
+    {
+      decision: "PENDING",
+      lines: ["707 -100", "44571 -18", "44571 -0.55", "411 118.55"],
+    },
+  ]);
+  const xml = await attachmentOf(first.relative_path);
+  expect(xml).toContain("<ram:Name>Hôtel Bellevue &amp; Fils</ram:Name>");
+  expect(xml).toContain('<ram:ID schemeID="0002">552100554</ram:ID>');
+  expect(xml).toContain("<ram:GrandTotalAmount>118.55</ram:GrandTotalAmount>");
+
+  // The next one remembers what is sold; other series count for themselves.
+  const second = await write("CREATE", { accounting_category: null, due_date: `${year}-03-31` });
+  expect(second.invoice_number).toBe(`FA-${year}-0002`);
+  expect((await keeper.entriesOf(String(second.id)))[0]?.lines).toContain("707 -100");
+  const other = await write("CREATE", { numbering_prefix: "WEB" });
+  expect(other.invoice_number).toBe(`WEB-${year}-0001`);
+
+  const changed = await write("UPDATE", {
+    id: first.id,
+    lines: [{ description: "Lampe", unit_price: 50 }],
+  });
+  expect(changed).toMatchObject({ id: first.id, invoice_number: `FA-${year}-0001` });
+  expect(await attachmentOf(changed.relative_path)).toContain("<ram:GrandTotalAmount>60.00<");
+});
+
+test("an invoice that the law or the books don't allow is refused", async () => {
+  const printed = await keeper.bring("FACTURE_CLIENT", {});
+  const cases: readonly (readonly [action: string, change: object, reason: string])[] = [
+    ["CREATE", { issue_date: `${keeper.year}-03-01` }, "dans l’ordre de leurs dates"],
+    ["CREATE", { due_date: `${keeper.year}-03-01` }, "échéance"],
+    ["CREATE", { lines: [{ description: "Remise", unit_price: -1 }] }, "avoir"],
+    ["CREATE", { lines: [{ description: "Lampe", unit_price: 1, vat_rate: 19 }] }, "valeurs"],
+    ["UPDATE", { id: printed }, "vient d’un fichier"],
+  ];
+  for (const [action, change, reason] of cases) {
+    expect(await keeper.call("invoice_action", action, { ...order, ...change })).toMatchObject({
+      status: "ERROR",
+      message: expect.stringContaining(reason),
+    });
+  }
+});

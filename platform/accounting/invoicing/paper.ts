@@ -1,0 +1,122 @@
+import { formatDay } from "../core/days";
+import { formatAmount, toCents } from "../money";
+import type { PrintedDocument, TableRow } from "../printing/document";
+import { print } from "../printing/print";
+import { electronicInvoice } from "./electronic-invoice";
+import { exemptionOf, lineNet, type SalesInvoice, totalsOf, vatNumberOf } from "./invoice";
+
+const number = new Intl.NumberFormat("fr-FR", { maximumFractionDigits: 4 });
+
+/** The invoice for people, with everything that French law wants on it. */
+export function invoicePaper(
+  invoice: SalesInvoice,
+  head: Pick<PrintedDocument, "company" | "period" | "madeOn">,
+): PrintedDocument {
+  const { seller, buyer, lines, notes, issue_date, due_date } = invoice;
+  const { net, vat, gross, rates } = totalsOf(lines);
+  const lineOf = (...texts: readonly (string | null | undefined | false)[]) =>
+    texts.filter(Boolean).join(" · ");
+  const place = (at: typeof seller | typeof buyer) =>
+    lineOf(at.street, [at.postal_code, at.city].filter(Boolean).join(" "));
+  const totals: TableRow[] = [
+    ["Total HT", formatAmount(net)],
+    ...rates
+      .filter(({ rate }) => rate > 0)
+      .map((one) => [
+        `TVA ${number.format(one.rate)} % sur ${formatAmount(one.net)}`,
+        formatAmount(one.vat),
+      ]),
+  ].map((cells) => ({ cells }));
+  const terms = [
+    rates.some(({ rate }) => rate === 0) && `${exemptionOf(seller)}.`,
+    seller.iban && `Règlement par virement\u00a0: ${seller.iban.replace(/(.{4})(?=.)/g, "$1 ")}.`,
+    "En cas de retard, pénalités au triple du taux d’intérêt légal et indemnité forfaitaire de 40\u00a0€ pour frais de recouvrement. Pas d’escompte pour paiement anticipé.",
+  ];
+  return {
+    ...head,
+    title: `Facture ${invoice.number}`,
+    parts: [
+      [
+        { kind: "heading", level: 1, text: `Facture ${invoice.number}` },
+        {
+          kind: "figures",
+          items: [
+            { label: "Date", value: formatDay(issue_date) },
+            { label: "Échéance", value: formatDay(due_date) },
+            { label: vat > 0 ? "À payer TTC" : "À payer", value: formatAmount(gross) },
+          ],
+        },
+        { kind: "heading", level: 3, text: seller.name },
+        {
+          kind: "paragraph",
+          text: lineOf(
+            seller.legal_form,
+            seller.capital !== null && `Capital ${formatAmount(toCents(seller.capital))}`,
+            place(seller),
+            `SIREN ${seller.siren}`,
+            seller.charges_vat && `TVA ${vatNumberOf(seller)}`,
+          ),
+        },
+        { kind: "heading", level: 3, text: `Client\u00a0: ${buyer.name}` },
+        {
+          kind: "paragraph",
+          text: lineOf(
+            place(buyer),
+            buyer.country_code !== "FR" && buyer.country_code,
+            buyer.siret && `SIRET ${buyer.siret}`,
+            buyer.email,
+          ),
+        },
+        {
+          kind: "table",
+          columns: [
+            { label: "Description", align: "left" },
+            { label: "Quantité", align: "right" },
+            { label: "Prix unitaire HT", align: "right" },
+            { label: "TVA", align: "right" },
+            { label: "Total HT", align: "right" },
+          ],
+          rows: lines.map((line) => ({
+            cells: [
+              line.description,
+              number.format(line.quantity),
+              formatAmount(toCents(line.unit_price)),
+              `${number.format(line.vat_rate)} %`,
+              formatAmount(lineNet(line)),
+            ],
+          })),
+        },
+        {
+          kind: "table",
+          columns: [
+            { label: "", align: "left" },
+            { label: "", align: "right" },
+          ],
+          rows: [
+            ...totals,
+            { cells: [vat > 0 ? "Total TTC" : "Total", formatAmount(gross)], style: "total" },
+          ],
+        },
+        ...[notes, ...terms].flatMap((text) =>
+          text ? [{ kind: "paragraph" as const, text }] : [],
+        ),
+      ],
+    ],
+  };
+}
+
+/** The paper with the electronic invoice inside, which accounting programs read. */
+export async function writeInvoice(
+  invoice: SalesInvoice,
+  head: Pick<PrintedDocument, "company" | "period" | "madeOn">,
+): Promise<Uint8Array> {
+  const paper = await print(invoicePaper(invoice, head));
+  const { AFRelationship, PDFDocument } = await import("@cantoo/pdf-lib");
+  const pdf = await PDFDocument.load(paper);
+  await pdf.attach(new TextEncoder().encode(electronicInvoice(invoice)), "factur-x.xml", {
+    mimeType: "text/xml",
+    description: "Facture électronique",
+    afRelationship: AFRelationship.Alternative,
+  });
+  return pdf.save();
+}

@@ -1,0 +1,198 @@
+import type { Reader, Transaction } from "../core/database";
+import { addDays, type Day, formatDay } from "../core/days";
+import { notFound, Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
+import { toEuros } from "../money";
+import { refuseClosed } from "../periods/locks";
+import { checkedData, type Data, findPiece } from "../pieces/data";
+import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
+import {
+  type Buyer,
+  checkInvoice,
+  type InvoiceLine,
+  lineNet,
+  type SalesInvoice,
+  type Seller,
+  totalsOf,
+  vatNumberOf,
+} from "./invoice";
+import { writeInvoice } from "./paper";
+
+export interface InvoiceOrder {
+  readonly issue_date: Day;
+  readonly due_date?: Day | undefined;
+  readonly buyer: Buyer;
+  readonly lines: readonly (Omit<InvoiceLine, "vat_rate"> & {
+    readonly vat_rate?: number | undefined;
+  })[];
+  readonly prefix: string;
+  readonly notes?: string | undefined;
+  readonly category?: string | undefined;
+}
+
+/** Place of an invoice in its series. */
+interface Sequence {
+  readonly prefix: string;
+  readonly year: string;
+  readonly number: number;
+}
+
+const usualDays = 30;
+
+/** Writes a customer's invoice; one that exists keeps its number. */
+export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?: string) {
+  const { tx } = call;
+  const seller = await loadSeller(tx);
+  const sequence = known
+    ? await sequenceOf(tx, known)
+    : await nextOf(tx, order.prefix, order.issue_date);
+  const invoice: SalesInvoice = {
+    ...order,
+    number: `${sequence.prefix}-${sequence.year}-${String(sequence.number).padStart(4, "0")}`,
+    due_date: order.due_date ?? addDays(order.issue_date, usualDays),
+    seller,
+    notes: order.notes ?? null,
+    lines: order.lines.map(({ vat_rate = seller.charges_vat ? 20 : 0, ...line }) => ({
+      ...line,
+      vat_rate,
+    })),
+  };
+  checkInvoice(invoice);
+  await refuseClosed(tx, order.issue_date, seller.charges_vat);
+  const category = order.category ?? (await usualCategory(tx, order.buyer.name));
+  const data = checkedData("FACTURE_CLIENT", dataOf(invoice, sequence, category));
+  const saved = await saveWrittenPiece(
+    call,
+    {
+      nature: "FACTURE_CLIENT",
+      date: order.issue_date,
+      label: `${order.buyer.name} ${invoice.number}`,
+      data,
+      metadata: { sequence },
+      filename: `${invoice.number}.pdf`,
+      paper: await writeInvoice(invoice, await letterhead(tx, order.issue_date)),
+    },
+    known,
+  );
+  call.detail(`${invoice.number} pour ${order.buyer.name}`);
+  return { id: saved.id, invoice_number: invoice.number, relative_path: saved.relative_path };
+}
+
+async function loadSeller(tx: Reader): Promise<Seller> {
+  const seller = await tx.first<Seller>(
+    `SELECT name, siren, legal_form, capital, address->>'street' AS street,
+       address->>'zip' AS postal_code, address->>'city' AS city, vat_number,
+       coalesce((SELECT assujetti_tva FROM fiscal_settings), true) AS charges_vat,
+       (SELECT iban FROM bank_account WHERE is_active AND iban IS NOT NULL
+        ORDER BY created_at, id LIMIT 1) AS iban
+     FROM company`,
+  );
+  if (!seller) throw new Refusal("Renseignez d’abord la fiche de la société.");
+  return seller;
+}
+
+async function sequenceOf(tx: Transaction, id: string): Promise<Sequence> {
+  await findPiece(tx, id);
+  const found = await tx.first<{ sequence: Sequence | null }>(
+    "SELECT metadata->'sequence' AS sequence FROM document WHERE id = $1 AND nature = 'FACTURE_CLIENT'",
+    [id],
+  );
+  if (!found) throw notFound("Cette facture n’existe pas.");
+  if (found.sequence) return found.sequence;
+  throw new Refusal(
+    "Cette facture vient d’un fichier\u00a0: ouvrez la pièce pour corriger ses informations.",
+  );
+}
+
+/** The law wants invoices numbered without gap, in the order of their dates. */
+async function nextOf(tx: Transaction, prefix: string, date: Day): Promise<Sequence> {
+  const year = date.slice(0, 4);
+  const last = await tx.first<{ number: number; day: Day }>(
+    `SELECT (metadata->'sequence'->>'number')::int AS number, doc_date AS day FROM document
+     WHERE nature = 'FACTURE_CLIENT' AND metadata->'sequence'->>'prefix' = $1
+       AND metadata->'sequence'->>'year' = $2
+     ORDER BY number DESC LIMIT 1`,
+    [prefix, year],
+  );
+  if (last && date < last.day) {
+    throw new Refusal(
+      `Les factures se numérotent dans l’ordre de leurs dates\u00a0: la dernière est du ${formatDay(last.day)}.`,
+    );
+  }
+  return { prefix, year, number: (last?.number ?? 0) + 1 };
+}
+
+/** What this customer bought before, else what the company mostly sells; at first nobody knows. */
+async function usualCategory(tx: Reader, buyer: string): Promise<string | undefined> {
+  const usual = await tx.first<{ category: string }>(
+    `SELECT document.metadata->>'accounting_category' AS category
+     FROM document LEFT JOIN third_party party ON party.id = third_party_id
+     WHERE nature = 'FACTURE_CLIENT' AND document.metadata->>'accounting_category' IS NOT NULL
+     GROUP BY 1 ORDER BY coalesce(bool_or(lower(party.name) = lower($1)), false) DESC, count(*) DESC
+     LIMIT 1`,
+    [buyer],
+  );
+  return usual?.category;
+}
+
+/** As if it had been read from a file, with what the form asks for again when it is edited. */
+function dataOf(invoice: SalesInvoice, sequence: Sequence, category: string | undefined): Data {
+  const { number, issue_date, due_date, seller, buyer, lines, notes } = invoice;
+  const { gross, vat, rates } = totalsOf(lines);
+  const address = {
+    line1: buyer.street,
+    postal_code: buyer.postal_code,
+    city: buyer.city,
+  };
+  const party = { nom: buyer.name, registration_number: buyer.siret };
+  return {
+    description: lines.map(({ description }) => description).join(", "),
+    numero_facture: number,
+    date_facture: issue_date,
+    date_echeance: due_date,
+    settlement_channel: "bank",
+    ...(category && { accounting_category: category }),
+    montants: {
+      ttc: toEuros(gross),
+      has_taxes: vat !== 0,
+      ...(vat !== 0 && {
+        detail_ht: rates.map(({ rate, net }) => ({
+          montant_ht: toEuros(net),
+          taux_tva: rate.toFixed(2),
+        })),
+      }),
+    },
+    sender: {
+      nom: seller.name,
+      registration_number: seller.siren,
+      ...(seller.charges_vat && { tax_id: vatNumberOf(seller) }),
+      country_code: "FR",
+    },
+    receiver: { ...party, country_code: buyer.country_code, address },
+    lignes_economiques: lines.map((line, index) => ({
+      line_id: String(index + 1),
+      description: line.description,
+      quantite: line.quantity,
+      prix_unitaire: line.unit_price,
+      montant_ht: toEuros(lineNet(line)),
+      taux_tva: line.vat_rate.toFixed(2),
+    })),
+    facture: {
+      client: {
+        ...party,
+        email: buyer.email,
+        country_code: buyer.country_code,
+        address: { ...address, country_code: buyer.country_code },
+      },
+      date_echeance: due_date,
+      sequence,
+      metadata: { notes },
+      lignes: lines.map(({ description, quantity, unit_price, vat_rate }) => ({
+        description,
+        quantite: quantity,
+        prix_unitaire: unit_price,
+        tva: vat_rate,
+      })),
+    },
+  };
+}
