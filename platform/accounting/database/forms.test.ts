@@ -75,7 +75,8 @@ afterAll(() => ledger.close());
 
 async function filled(period: string, form: string): Promise<Record<string, number>> {
   const cells = await ledger.rows<{ cell_ref: string; amount: number }>(
-    "SELECT cell_ref, amount FROM form_cell_values($1, $2) WHERE amount <> 0",
+    `SELECT cell_ref, amount FROM form_cell_values($1, $2)
+     WHERE amount <> 0 AND cell_ref <> 'jour_limite'`,
     [period, form],
   );
   return Object.fromEntries(cells.map(({ cell_ref, amount }) => [cell_ref, amount]));
@@ -196,6 +197,26 @@ test.each([
 ])("%s for %s is due on %s", async (form, period, day) => {
   const rows = await ledger.rows("SELECT compute_due_date($1, $2) AS day", [form, period]);
   expect(rows).toEqual([{ day }]);
+});
+
+test.each([
+  ["SAS", "75011", "200000000", 19],
+  ["SAS", "75011", "790000000", 21],
+  ["SARL", "69001", "200000000", 21],
+  ["SA", "92100", "200000000", 23],
+  ["Entrepreneur individuel", "13001", "200000000", 16],
+])("VAT of a %s in %s with SIREN %s is due on the %i", async (form, postcode, siren, day) => {
+  const [found] = await ledger.write(async (tx) => {
+    await tx.run(
+      `INSERT INTO company (siren, name, legal_form, address)
+       VALUES ($1, 'Essai', $2, jsonb_build_object('postal_code', $3::text))`,
+      [siren, form, postcode],
+    );
+    const rows = await tx.all("SELECT vat_due_day() AS day");
+    await tx.run("DELETE FROM company");
+    return rows;
+  });
+  expect(found).toEqual({ day });
 });
 
 test("what one client is owed never makes another's debt smaller", async () => {

@@ -47,3 +47,8 @@ export function amountIn(cells: readonly FormCell[], ref: string, form?: string)
   );
   return found?.amount ?? 0;
 }
+
+/** Null, not nothing: the figure is left out, since it could only be guessed. */
+export function isUnknown(cells: readonly FormCell[], ref: string): boolean {
+  return cells.some(({ cell_ref, amount }) => cell_ref === ref && amount === null);
+}

@@ -18,6 +18,8 @@ export interface Filing {
   readonly ready_on: Day;
   readonly is_ready: boolean;
   readonly managed_externally: boolean;
+  /** One of two instalments is filed, and the other waits: it is no correction of the first. */
+  readonly is_next: boolean;
   /** The forms of a group, else itself. */
   readonly members: readonly string[];
   /** What they are called, in the same order. */
@@ -33,11 +35,17 @@ export async function findFiling(tx: Reader, periodId: string, formCode: string)
        period.end_date + prep_offset_days <= current_date AS is_ready,
        period.managed_externally OR coalesce(exercise.managed_externally, false)
          AS managed_externally,
+       form.code = '3514' AND EXISTS (
+         SELECT 1 FROM fiscal_obligation obligation
+         WHERE period_id = period.id AND form_code = form.code AND status <> 'FILED')
+         AND NOT EXISTS (SELECT 1 FROM fiscal_declaration
+           WHERE period_id = period.id AND form_code = form.code
+             AND state IN ('PREPARED', 'NEEDS_REVISION')) AS is_next,
        members.codes AS members, members.titles,
        EXISTS (SELECT 1 FROM fiscal_obligation WHERE period_id = period.id AND form_code = form.code)
          -- Optional forms are nobody's duty, but may be prepared.
          OR (form.code = '2065BIS' AND period.type = 'EXERCICE')
-         OR (form.code = '3514' AND period.type = 'TVA') AS expected
+         AS expected
      FROM period CROSS JOIN ref_fiscal_form form
      LEFT JOIN period exercise ON exercise.type = 'EXERCICE'
        AND period.end_date BETWEEN exercise.start_date AND exercise.end_date,

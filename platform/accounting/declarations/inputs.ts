@@ -36,6 +36,7 @@ export async function saveInputs(
       );
     }
     if (cell.kind === "reduced_rate") await tellReducedRate(tx, input.amount);
+    else if (cell.kind === "due_day") await tellDueDay(tx, input.amount);
     else await store(tx, periodId, code, input);
   }
 
@@ -77,5 +78,21 @@ async function tellReducedRate(tx: Transaction, amount: number | null | undefine
     `UPDATE fiscal_settings SET metadata = CASE WHEN $1::boolean IS NULL
        THEN metadata - 'reduced_rate' ELSE metadata || jsonb_build_object('reduced_rate', $1::boolean) END`,
     [amount == null ? null : amount !== 0],
+  );
+}
+
+/** The day that stands in the company's professional space. */
+async function tellDueDay(tx: Transaction, day: number | null | undefined): Promise<void> {
+  if (day != null && !(Number.isInteger(day) && day >= 15 && day <= 24)) {
+    throw new Refusal("La TVA se déclare entre le 15 et le 24 du mois.");
+  }
+  await tx.run(
+    `UPDATE fiscal_settings SET metadata = CASE WHEN $1::integer IS NULL
+       THEN metadata - 'vat_due_day' ELSE metadata || jsonb_build_object('vat_due_day', $1::integer) END`,
+    [day ?? null],
+  );
+  await tx.run(
+    `UPDATE fiscal_obligation SET due_date = compute_due_date(form_code, period_id)
+     WHERE form_code IN ('CA3', '3514') AND status IN ('PENDING', 'LATE')`,
   );
 }

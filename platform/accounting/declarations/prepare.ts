@@ -24,7 +24,7 @@ export async function prepare(
   const { tx, detail } = call;
   const filing = await findFiling(tx, periodId, formCode);
   await refuseEarly(call, filing);
-  const newest = await newestDeclaration(tx, filing);
+  const newest = filing.is_next ? undefined : await newestDeclaration(tx, filing);
   const isFiled = newest !== undefined && newest.submitted_at !== null;
   if (isFiled && !regenerate) {
     throw new Refusal(

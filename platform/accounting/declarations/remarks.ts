@@ -1,5 +1,5 @@
 import { formatAmount, toCents } from "../money";
-import { amountIn, type FormCell } from "./cells";
+import { amountIn, type FormCell, isUnknown } from "./cells";
 
 /** What is known around a return beside its own figures. */
 export interface ReturnFacts {
@@ -93,11 +93,6 @@ export function remarksOn(facts: ReturnFacts): string[] {
 }
 
 const euros = (amount: number) => formatAmount(toCents(amount)).replace(",00", "");
-
-/** Null, not nothing: the figure is left out, since it could only be guessed. */
-function isUnknown(cells: readonly FormCell[], ref: string): boolean {
-  return cells.some(({ cell_ref, amount }) => cell_ref === ref && amount === null);
-}
 
 function reducedRate({ reduced_rate_told }: ReturnFacts, base: number): string | false {
   return (

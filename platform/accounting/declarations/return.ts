@@ -1,4 +1,4 @@
-import { amountIn, type FormCell, isFilled } from "./cells";
+import { amountIn, type FormCell, isFilled, isUnknown } from "./cells";
 
 /** What a declaration keeps of its forms: the values as they were prepared. */
 export type Payload = Readonly<
@@ -42,9 +42,10 @@ export function summarize(
       ]),
     ),
     lineCount: filled.length,
-    payable: form.payable_cell
-      ? amountIn(cells, form.payable_cell) - (refund ? amountIn(cells, refund) : 0)
-      : null,
+    payable:
+      !form.payable_cell || isUnknown(cells, form.payable_cell)
+        ? null
+        : amountIn(cells, form.payable_cell) - (refund ? amountIn(cells, refund) : 0),
     visibleForms:
       members.length > 1
         ? members.filter((member) => filled.some(({ form_code }) => form_code === member))

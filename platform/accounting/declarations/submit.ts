@@ -57,7 +57,12 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   );
   if (replaces_id) await tx.update("fiscal_declaration", replaces_id, { state: "ARCHIVED" });
   await tx.run(
-    "UPDATE fiscal_obligation SET status = 'FILED' WHERE period_id = $1 AND form_code = $2",
+    `UPDATE fiscal_obligation SET due_date = coalesce(next, due_date),
+       status = CASE WHEN next > due_date THEN
+         CASE WHEN next < current_date THEN 'LATE' ELSE 'PENDING' END ELSE 'FILED' END
+     -- One form holds both instalments of VAT: the second is still to come.
+     FROM (SELECT CASE WHEN $2 = '3514' THEN compute_due_date($2, $1) END AS next) AS following
+     WHERE period_id = $1 AND form_code = $2`,
     [period_id, form_code],
   );
   detail(declaration.label);

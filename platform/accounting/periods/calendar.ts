@@ -81,6 +81,15 @@ function quarterHolding(day: Day): Span {
   return { start, end: endOfMonth(addMonths(start, 2)) };
 }
 
+/**
+ * The simplified regime ends with 2026: an exercise that begins with 2027 declares by quarters. For
+ * exercises of other days the law is not clear yet, and nothing changes by itself.
+ */
+export function vatRegimeIn({ start, end }: Span, regime: VatRegime): VatRegime {
+  const isCalendarYear = end.endsWith("-12-31") && start >= "2027-01-01";
+  return regime === "SIMPLIFIE" && isCalendarYear ? "TRIMESTRIEL" : regime;
+}
+
 /** The period of a type that holds a day; none when the company's regime lacks that type. */
 export function periodHolding(
   type: PeriodType,
@@ -96,7 +105,7 @@ export function periodHolding(
     case "IS_ACOMPTE":
       return rules.corporateTax ? quarterHolding(day) : undefined;
     case "TVA":
-      switch (rules.vatRegime) {
+      switch (vatRegimeIn(exercise, rules.vatRegime)) {
         case "MENSUEL":
           return monthHolding(day);
         case "TRIMESTRIEL":

@@ -1,11 +1,13 @@
 import type { Day } from "../core/days";
 import {
+  holds,
   overlaps,
   type PlannedPeriod,
   periodHolding,
   type Span,
   sameDays,
   type VatRegime,
+  vatRegimeIn,
 } from "./calendar";
 
 export interface FiscalSettings {
@@ -38,13 +40,15 @@ export function expectedForms(
   settings: FiscalSettings,
   rules: readonly ObligationRule[],
 ): string[] {
+  const exercise = exercises.find((one) => holds(one, period.end));
+  const regime_tva = exercise ? vatRegimeIn(exercise, settings.regime_tva) : settings.regime_tva;
   const codes = rules
     .filter(
       (rule) =>
         rule.is_active &&
         !rule.is_optional &&
         isInForce(rule, period) &&
-        concerns(rule, settings) &&
+        concerns(rule, { ...settings, regime_tva }) &&
         suits(rule, period, exercises, settings.regime_tva),
     )
     .map((rule) => rule.form_code);

@@ -9,8 +9,8 @@ export function columnWidths(needed: readonly number[], width: number): number[]
   const room = width - gap * (needed.length - 1);
   const sum = needed.reduce((total, one) => total + one, 0);
   if (sum <= room) {
-    const [first = 0, ...others] = needed;
-    return [first + room - sum, ...others];
+    const widest = needed.indexOf(Math.max(...needed));
+    return needed.map((one, index) => (index === widest ? one + room - sum : one));
   }
   // The width that no column may pass, so that all of them fill the line.
   let low = 0;

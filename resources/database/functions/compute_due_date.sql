@@ -1,7 +1,16 @@
 CREATE FUNCTION compute_due_date(form_code text, period_id text) RETURNS date
 LANGUAGE sql STABLE AS $$
   SELECT CASE
-    WHEN $1 = 'CA3' THEN date_trunc('month', end_date) + interval '1 month 20 days'
+    WHEN $1 = 'CA3' THEN date_trunc('month', end_date) + interval '1 month'
+      + make_interval(days => public.vat_due_day() - 1)
+    -- Instalments fall in July and December: the next one that nobody filed.
+    WHEN $1 = '3514' THEN (
+      SELECT day + make_interval(days => public.vat_due_day() - 1)
+      FROM generate_series(date_trunc('month', start_date::timestamp), end_date, interval '1 month') AS day
+      WHERE extract(month FROM day) IN (7, 12) ORDER BY day
+      OFFSET (SELECT least(count(*), 1) FROM public.fiscal_declaration
+        WHERE period_id = $2 AND fiscal_declaration.form_code = '3514'
+          AND state IN ('SUBMITTED', 'RECTIFIED')) LIMIT 1)
     WHEN $1 IN ('CA12', 'LIASSE_RN', 'LIASSE_RSI', '2065', '2065BIS', 'DAS2', 'DECLOYER') THEN
       CASE WHEN calendar_year THEN
         -- Second working day after 1 May.
@@ -16,7 +25,7 @@ LANGUAGE sql STABLE AS $$
     WHEN $1 = 'REVENU_DIRIGEANT' THEN next_may + interval '30 days'
   END::date
   FROM (
-    SELECT end_date, to_char(end_date, 'MM-DD') = '12-31' AS calendar_year,
+    SELECT start_date, end_date, to_char(end_date, 'MM-DD') = '12-31' AS calendar_year,
       make_date(extract(year FROM end_date)::integer + 1, 5, 1) AS next_may
     FROM public.period WHERE id = $2
   ) AS period

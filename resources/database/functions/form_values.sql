@@ -11,9 +11,11 @@
 --   rate      "percent" of the cell "ref"
 --   previous  the cell "ref" of the last declaration submitted for an earlier period, before the
 --             first one what "opening" accounts began with
---   instalment  "measure" rank, last_tax, former_tax or due, see instalment_basis
+--   instalment  "measure" rank, last_tax, former_tax or due, see instalment_basis; "vat": a part of
+--             the yearly VAT in "ref", 55 % at first, then 40 %, nothing when that is below 1 000 €
 --   reduced_rate  the part of the cell "ref" that bears the reduced rate of corporate tax; without
 --             "ref" 1, or 0 when the company has no right to it
+--   due_day   day of the month on which VAT is due
 --   nothing   1 when no other cell of the form has an amount
 --   input     given by the user; such a value also replaces what any other rule would give
 CREATE FUNCTION form_values(period_id text, form_codes text[])
@@ -32,6 +34,7 @@ DECLARE
   cells public.ref_fiscal_form_cell[];
   exact jsonb;
   printed jsonb := '{}';
+  unknown text[] := '{}';
   cell record;
   term record;
   key text;
@@ -219,6 +222,11 @@ BEGIN
           AND p.end_date < target.end_date
         ORDER BY p.end_date DESC, d.submitted_at DESC LIMIT 1),
         round((exact ->> cell.key)::numeric));
+    ELSIF cell.rule ->> 'measure' = 'vat' AND cell.kind = 'instalment' THEN
+      value := (printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric;
+      value := CASE WHEN value < 1000 THEN 0 ELSE round(value * CASE WHEN EXISTS (
+        SELECT FROM public.fiscal_declaration d WHERE d.period_id = $1 AND d.form_code = cell.form_code
+          AND state IN ('SUBMITTED', 'RECTIFIED')) THEN 0.40 ELSE 0.55 END) END;
     ELSIF cell.kind = 'instalment' THEN
       IF basis IS NULL THEN
         SELECT * INTO basis FROM public.instalment_basis($1);
@@ -237,13 +245,24 @@ BEGIN
         WHEN cell.rule ? 'ref' THEN least(round(42500 * years),
           (printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric)
         ELSE 1 END;
+    ELSIF cell.kind = 'due_day' THEN
+      value := public.vat_due_day();
     ELSIF cell.kind = 'nothing' THEN
       value := CASE WHEN EXISTS (
-        SELECT FROM jsonb_each(printed) AS other
-        WHERE other.key LIKE cell.form_code || ':%' AND other.value NOT IN ('0', 'null')
+        SELECT FROM jsonb_each(printed) AS other, unnest(cells) AS box
+        WHERE other.key = box.form_code || ':' || box.cell_ref AND box.form_code = cell.form_code
+          AND box.row_type <> 'EDI_ONLY' AND other.value NOT IN ('0', 'null')
       ) THEN 0 ELSE 1 END;
     ELSE
       value := round((exact ->> cell.key)::numeric);
+    END IF;
+    -- What rests on an unknown amount is unknown too: zero would look like a figure.
+    IF value IS NULL AND cell.kind = 'instalment' OR cell.kind = 'cells' AND EXISTS (
+      SELECT FROM jsonb_array_elements(cell.rule -> 'terms') AS t
+      WHERE (t ->> 'form') || ':' || (t ->> 'ref') = ANY (unknown)
+    ) THEN
+      value := NULL;
+      unknown := unknown || cell.key;
     END IF;
     printed := printed || jsonb_build_object(cell.key, value);
     RETURN QUERY SELECT cell.form_code, cell.cell_ref, value, cell.text_value;

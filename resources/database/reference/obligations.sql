@@ -13,4 +13,5 @@ VALUES
   (10, 'DAS2', false, NULL, NULL, NULL, NULL),
   (11, 'DECLOYER', false, NULL, NULL, NULL, NULL),
   (12, 'REVENU_DIRIGEANT', false, NULL, NULL, NULL, NULL),
-  (13, 'DEPOT_COMPTES', false, '{IS}', NULL, NULL, NULL);
+  (13, 'DEPOT_COMPTES', false, '{IS}', NULL, NULL, NULL),
+  (14, '3514', false, NULL, NULL, true, 'SIMPLIFIE');

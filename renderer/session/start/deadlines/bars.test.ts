@@ -66,7 +66,7 @@ test("what the regimes ask for is planned until it is due, and the real deadline
 
 test.each([
   ["TRIMESTRIEL", 12, ["T4 2026 2026-10-01 2027-01-21", "T1 2027 2027-01-01 2027-04-21"]],
-  ["SIMPLIFIE", 12, ["2026 2026-01-01 2027-04-03", "2027 2027-01-01 2028-04-03"]],
+  ["SIMPLIFIE", 12, ["2026 2026-01-01 2027-04-03", "T1 2027 2027-01-01 2027-04-21"]],
   ["SIMPLIFIE", 6, ["2027 2026-07-01 2027-10-03"]],
   ["FRANCHISE", 12, []],
 ])("VAT %s of an exercise that closes in month %i", (regimeTva, closingMonth, expected) => {

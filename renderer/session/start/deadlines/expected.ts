@@ -23,7 +23,9 @@ const quarters = [1, 2, 3, 4];
 
 function tvaDeclarations(year: number, { regimeTva, closingMonth }: FiscalYear): Expected[] {
   const group = "TVA";
-  switch (regimeTva) {
+  // The simplified regime ends with 2026.
+  const ended = regimeTva === "SIMPLIFIE" && closingMonth === 12 && year >= 2027;
+  switch (ended ? "TRIMESTRIEL" : regimeTva) {
     case "MENSUEL":
       return Array.from({ length: 12 }, (_, index) => {
         const period = months(year, index + 1);

@@ -11,7 +11,7 @@
 --                       only (2058A:XN@RN); "min 0"
 --   25% FA              share of a cell
 --   < 27                cell of the last declaration submitted; "opening 44567": else this account
---   instalment due, reduced_rate, nothing    see form_values
+--   instalment due, reduced_rate, nothing, due_day    see form_values
 --   ?                   given by the user
 -- "years": "until 2024" or "since 2025" for cells that changed, by the year in which the period ends.
 CREATE TEMPORARY TABLE printed_cell (
@@ -36,10 +36,10 @@ DECLARE
 BEGIN
   RETURN jsonb_strip_nulls(CASE
     WHEN head = '?' THEN jsonb_build_object('kind', 'input')
-    WHEN head = 'nothing' THEN jsonb_build_object('kind', head)
+    WHEN head IN ('nothing', 'due_day') THEN jsonb_build_object('kind', head)
     WHEN head = 'reduced_rate' THEN jsonb_build_object('kind', head, 'ref', nullif(rest, ''))
     WHEN head = 'instalment' THEN jsonb_build_object('kind', head, 'measure', rest,
-      'ref', CASE rest WHEN 'due' THEN 'rang' END)
+      'ref', CASE rest WHEN 'due' THEN 'rang' WHEN 'vat' THEN 'base' END)
     WHEN head = '<' THEN jsonb_build_object('kind', 'previous',
       'ref', split_part(words[1], ':', -1), 'form', substring(words[1] FROM '(\w+):'),
       'opening', CASE WHEN words[2] = 'opening' THEN jsonb_build_array(words[3]) END)

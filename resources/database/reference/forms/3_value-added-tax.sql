@@ -229,10 +229,13 @@ INSERT INTO printed_cell VALUES
 INSERT INTO printed_cell VALUES
   ('CA3', 660, 2, 'Coefficient de taxation unique applicable pour la période s’il est différent de '
     '100 %', 'TAUX', '22A', '?', NULL, '22A', '{"value_unit": "percent"}'),
+  ('CA3', 880, 1, 'Jour limite de dépôt, d’après votre espace professionnel', 'EDI', 'jour_limite',
+    'due_day', NULL, NULL, NULL),
   ('CA12', 470, 1, 'Coefficient de déduction', 'TAUX', '25A', '?', NULL, '25A',
     '{"value_unit": "percent"}');
 INSERT INTO printed_cell VALUES
   ('3514', 20, 1, 'Base de calcul des acomptes (ligne 57 de la dernière déclaration annuelle)',
     'MONTANT', 'base', '< CA12:57_TAXE'),
   ('3514', 30, 1, 'Acompte de juillet (55 %)', 'MONTANT', 'juillet', '55% base'),
-  ('3514', 40, 1, 'Acompte de décembre (40 %)', 'MONTANT', 'decembre', '40% base');
+  ('3514', 40, 1, 'Acompte de décembre (40 %)', 'MONTANT', 'decembre', '40% base'),
+  ('3514', 50, 1, 'Montant à payer', 'MONTANT', 'a_payer', 'instalment vat');

@@ -47,7 +47,7 @@ UPDATE ref_fiscal_form SET is_active = true
 WHERE code IN (SELECT form_code FROM ref_fiscal_form_cell);
 
 UPDATE ref_fiscal_form SET payable_cell = payable.cell_ref
-FROM (VALUES ('CA3', '32_TAXE'), ('CA12', '56_TAXE'), ('2571', '12'), ('2572', '11'))
+FROM (VALUES ('CA3', '32_TAXE'), ('CA12', '56_TAXE'), ('3514', 'a_payer'), ('2571', '12'), ('2572', '11'))
   AS payable (form_code, cell_ref)
 WHERE code = form_code;
 

@@ -1,0 +1,49 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "SIMPLIFIE" });
+});
+afterAll(() => desk.books.close());
+
+const obligation = async () =>
+  (
+    await desk.books.rows<{ day: string; status: string; period_id: string }>(
+      `SELECT to_char(due_date, 'MM-DD') AS day, status, period_id
+       FROM fiscal_obligation JOIN period ON period.id = period_id
+       WHERE form_code = '3514' AND extract(year FROM end_date) = $1`,
+      [Number(desk.year)],
+    )
+  )[0];
+
+test("the simplified regime pays its VAT in two parts, one after the other", async () => {
+  const first = await obligation();
+  expect(first).toMatchObject({ day: "07-21", status: "LATE" });
+  const params = { period_id: first?.period_id, form_code: "3514" };
+  const payable = async () =>
+    (
+      await desk.books.rows<{ payable: number }>(
+        "SELECT payable FROM fiscal_declaration WHERE state = 'PREPARED'",
+      )
+    )[0]?.payable;
+  // The last yearly return is not known: a figure could only be guessed.
+  const unknown = await desk.done("fiscal_action", "PREPARE", params);
+  expect(unknown.to_check).toEqual([expect.stringContaining("ligne 57")]);
+  expect(await payable()).toBeNull();
+  await desk.done("fiscal_action", "UPSERT_INPUTS", {
+    ...params,
+    inputs: [{ cell_ref: "base", amount: 2000 }],
+  });
+  expect(await payable()).toBe(1100);
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id: unknown.declaration_id });
+
+  expect(await obligation()).toMatchObject({ day: "12-21", status: "LATE" });
+  const second = await desk.done("fiscal_action", "PREPARE", params);
+  expect(second.declaration_id).not.toBe(unknown.declaration_id);
+  expect(await payable()).toBe(800);
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id: second.declaration_id });
+  expect(await obligation()).toMatchObject({ status: "FILED" });
+});
