@@ -58,7 +58,8 @@ test("a company opened in a second window is closed in the first, and stays away
   const opening = page.context().waitForEvent("page");
   await page.evaluate(() => window.platform.runDesktopMenuAction("window.new"));
   const second = await opening;
-  await second.waitForLoadState();
+  // It opens the last company by itself first.
+  await second.locator("[contenteditable]").waitFor();
   await runInPage(second, join(root, "tests/fixtures/platform.ts"));
   await second.evaluate(() => window.platform.bootDatabase("732829320"));
   const shown = () => page.evaluate(() => [window.platform.dbReady(), window.platform.dbError()]);
@@ -68,4 +69,18 @@ test("a company opened in a second window is closed in the first, and stays away
   await second.evaluate(() => window.platform.deleteCompany("552100554"));
   const refusal = page.evaluate(() => window.platform.bootDatabase("552100554").catch(String));
   expect(await refusal).toContain("Aucune entreprise trouvee pour le SIREN 552100554");
+
+  const health = await page.evaluate(async () => {
+    const { platform, __TOLVO__: server } = window;
+    const { workdir = "" } = await platform.createCompany("552100554", "Première, de retour");
+    await platform.setMcpDatabase(await platform.startPostgresServer("552100554"), {
+      siren: "552100554",
+    });
+    const headers = {
+      authorization: `Basic ${btoa(`ferrolin:${server?.serverPassword}`)}`,
+      "x-ferrolin-directory": workdir,
+    };
+    return (await fetch(`${server?.serverUrl}/database/health`, { headers })).json();
+  });
+  expect(health).toEqual({ healthy: true });
 });

@@ -162,7 +162,11 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
       await reopenBooks(directory);
     },
     async setMcpDatabase(dsn, scope) {
-      if (tolvoGlobal().serverUrl) await setDatabase(dsn, await directoryOf(scope));
+      if (!tolvoGlobal().serverUrl) return;
+      const directory = await directoryOf(scope);
+      // The tool server of a company that was closed, or deleted and made anew, stays off until then.
+      await connect("vor-evovuz", directory);
+      await setDatabase(dsn, directory);
     },
     async syncFiscalDeadlines() {
       await waitForDesktopDbReady({ dbReady });
