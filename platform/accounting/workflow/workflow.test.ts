@@ -1,15 +1,15 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import type { WorkContextRecord } from "../records/periods";
 import type { WorkflowPresentation } from "../records/workflow";
 import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
 
 let books: TestBooks;
-beforeAll(async () => {
+beforeEach(async () => {
   books = await openTestBooks();
 });
-afterAll(() => books.close());
+afterEach(() => books.close());
 
 const context = { reason: "Plan d’action" };
 const iban = "FR7630006000011234567890189";
@@ -70,30 +70,36 @@ const read = (document_id: string, nature: string, extract_json: object) =>
 
 const idOf = async (sql: string) => (await books.rows<{ id: string }>(sql))[0]?.id ?? "";
 
+async function approveAll() {
+  for (const { id: header_id } of await books.rows<{ id: string }>(
+    "SELECT id FROM journal_entry_header WHERE decision = 'PENDING'",
+  )) {
+    await act("accounting_action", "APPROVE_ENTRY", { header_id });
+  }
+}
+
+async function setUp(regime: object) {
+  await books.done("init_company", {
+    siren: monthlyRegime.siren,
+    name: "Atelier Lumen",
+    adresse: "3 quai des Verriers",
+    forme_juridique: "SASU",
+    date_creation: `${year}-10-01`,
+  });
+  await books.done("init_fiscal_config", { ...monthlyRegime, ...regime });
+}
+
 test("the plan leads a new company from its first day to its filed VAT return", async () => {
   const quarter = `TVA T4 ${year}`;
-  const setUp = {
-    "company.tax_setup": async () => {
-      await books.done("init_company", {
-        siren: monthlyRegime.siren,
-        name: "Atelier Lumen",
-        adresse: "3 quai des Verriers",
-        forme_juridique: "SASU",
-        date_creation: `${year}-10-01`,
-      });
-      await books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "TRIMESTRIEL" });
-    },
-    "bank.setup": () =>
-      act("entity_action", "CREATE", { label: "Compte courant", iban }, "bank_account"),
-  };
   const empty = await snapshot();
   expect(next(empty)?.subject_key).toBe("company.tax_setup");
   expect(empty.action_plan.diagnostics_summary.hard).toBe(1);
-  await setUp["company.tax_setup"]();
+  await setUp({ regime_tva: "TRIMESTRIEL" });
 
   const bill = await bring("verrerie");
   const steps = {
-    ...setUp,
+    "bank.setup": () =>
+      act("entity_action", "CREATE", { label: "Compte courant", iban }, "bank_account"),
     "bank.import_statements": async () => {
       await read(await bring("releve"), "RELEVE_BANCAIRE", {
         iban,
@@ -137,13 +143,7 @@ test("the plan leads a new company from its first day to its filed VAT return", 
       const params = { txn_id: await movement("APPORT"), ...direct };
       await act("reconciliation_action", "MATCH_DIRECT", params);
     },
-    "entries.approve": async () => {
-      for (const { id: header_id } of await books.rows<{ id: string }>(
-        "SELECT id FROM journal_entry_header WHERE decision = 'PENDING'",
-      )) {
-        await act("accounting_action", "APPROVE_ENTRY", { header_id });
-      }
-    },
+    "entries.approve": approveAll,
     "declaration.prepare:CA3": async () =>
       act("fiscal_action", "PREPARE", { period_id: await periodOf(quarter), form_code: "CA3" }),
     "declaration.submit:CA3": async () => {
@@ -180,4 +180,84 @@ test("the plan leads a new company from its first day to its filed VAT return", 
   expect(filed.plan_projection?.lanes).toMatchObject([
     { label: quarter, trustworthy: true, stages: { declaration: { state: "done" } } },
   ]);
+});
+
+test("an ended exercise is led through its last entries and its returns to its closing", async () => {
+  await setUp({ regime_tva: "FRANCHISE", assujetti_tva: false });
+  const exercise = `Exercice ${year}`;
+  const period_id = await periodOf(exercise);
+  const sale = { description: "Luminaires", unit_price: 10_000 };
+  await act("invoice_action", "CREATE", {
+    buyer_name: "Hôtel Bellevue",
+    issue_date: `${year}-12-01`,
+    accounting_category: "vente_marchandises",
+    lines: [sale],
+  });
+  const machine = {
+    label: "Four",
+    acquisition_date: `${year}-10-01`,
+    acquisition_amount: 4000,
+    account_code: "2154",
+    useful_life_months: 48,
+  };
+  await act("entity_action", "CREATE", machine, "fixed_asset");
+  const file = (code: string) => ({
+    [`declaration.prepare:${code}`]: () =>
+      act("fiscal_action", "PREPARE", { period_id, form_code: code }),
+    [`declaration.submit:${code}`]: async () => {
+      const sql = `SELECT id FROM fiscal_declaration WHERE form_code = '${code}'`;
+      await act("fiscal_action", "SUBMIT", { declaration_id: await idOf(sql) });
+    },
+  });
+  const outside = (family: string) => ({
+    [`declaration.service_backed.${family}`]: () =>
+      act("period_action", "SKIP_BLOCKING", { period_id, code: `${family}_required` }),
+  });
+  const done = await follow(
+    {
+      "bank.setup": () =>
+        act("entity_action", "CREATE", { label: "Compte courant", iban }, "bank_account"),
+      "bank.import_statements": async () => {
+        const balance = { type: "SOLDE", libelle: "Solde", sens: "CREDIT", montant: 0 };
+        const days = ["10-01", "12-31"].map((day) => ({
+          ...balance,
+          date_operation: `${year}-${day}`,
+        }));
+        await read(await bring("releve"), "RELEVE_BANCAIRE", { iban, operations: days });
+      },
+      "entries.approve": approveAll,
+      "closing_operations.post_amort": () =>
+        act("accounting_action", "POST_DEPRECIATION", { period_id }),
+      "closing_operations.compute_tax": () =>
+        act("od_manual_action", "CREATE", {
+          type_od: "impot_societes",
+          date_piece: `${year}-12-31`,
+          libelle: "Impôt sur les sociétés",
+          justification: "15 % du bénéfice",
+          lignes: [
+            { compte: "695", debit: 1462.5 },
+            { compte: "444", credit: 1462.5 },
+          ],
+        }),
+      ...file("2065"),
+      ...file("LIASSE_RSI"),
+      ...outside("das2"),
+      ...outside("decloyer"),
+      ...outside("revenu_dirigeant"),
+      ...outside("depot_comptes"),
+      "closing_operations.generate_closing": () => act("period_action", "CLOSE", { period_id }),
+    },
+    exercise,
+  );
+  expect(done.filter((subject) => subject.startsWith("closing"))).toEqual([
+    "closing_operations.post_amort",
+    "closing_operations.compute_tax",
+    "closing_operations.generate_closing",
+  ]);
+  expect(done.at(-1)).toBe("closing_operations.generate_closing");
+  await approveAll();
+  const { action_plan } = await snapshot(await periodOf(`Exercice ${year + 1}`));
+  expect(action_plan.quick_actions.map(({ family }) => family)).toContain(
+    "closing_operations.compute_affectation",
+  );
 });
