@@ -7,11 +7,11 @@ export function companyActions(facts: WorkFacts): Draft[] {
 }
 
 function identity({ company }: WorkFacts): Draft[] {
-  if (!company || (company.has_address && company.legal_form)) return [];
   const missing = [
-    ...(company.has_address ? [] : ["l’adresse"]),
-    ...(company.legal_form ? [] : ["la forme juridique"]),
+    ...(company?.has_address ? [] : ["l’adresse"]),
+    ...(company?.legal_form ? [] : ["la forme juridique"]),
   ].join(" et ");
+  if (!missing) return [];
   return [
     {
       family: "company.identity",

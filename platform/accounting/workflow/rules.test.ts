@@ -1,0 +1,152 @@
+import { expect, test } from "vitest";
+import type { PeriodRecord } from "../periods/load";
+import type { DeclarationState } from "../records/declarations";
+import type { Matter, WorkFacts } from "./facts";
+import { declarationStatus } from "./filings";
+import { snapshotOf } from "./snapshot";
+import { missingStatements } from "./statements";
+
+const period = (id: string, more: Partial<PeriodRecord> = {}): PeriodRecord => ({
+  id,
+  type: id.startsWith("tva") ? "TVA" : "EXERCICE",
+  label: id,
+  start_date: "2026-01-01",
+  end_date: "2026-12-31",
+  stage: "open",
+  closed_at: null,
+  managed_externally: false,
+  exercise_id: "2026",
+  exercise_label: "2026",
+  obligations: [],
+  obstacles: 0,
+  phase: "in_progress",
+  declarable: false,
+  closable: false,
+  due_date: null,
+  ...more,
+});
+
+const matter = (id: string, day: string | null, more: Partial<Matter> = {}) =>
+  ({
+    kind: "piece",
+    id,
+    document_id: id,
+    first_day: day,
+    last_day: day,
+    concerns_vat: true,
+    code: "tva_mismatch",
+    name: id,
+    amount: 120,
+    question: "Total faux",
+    blocking: true,
+    ...more,
+  }) as Matter;
+
+const facts = (more: Partial<WorkFacts>): WorkFacts => ({
+  today: "2026-04-10",
+  company: {
+    siren: "123456789",
+    has_address: true,
+    legal_form: "SASU",
+    creation_date: "2025-01-01",
+    vehicles: 0,
+    regime: { vat: "MENSUEL", corporate_tax: true, annual_return: "RSI" },
+  },
+  periods: [],
+  matters: [],
+  questions: [],
+  forms: new Map(),
+  declarations: [],
+  accounts: [{ id: "ba", label: "Compte courant", statements: [] }],
+  balances: [],
+  manualEntries: [],
+  depreciation: [],
+  loans: [],
+  opening: { there: true, unsettled: 0 },
+  pieces: [],
+  movements: [],
+  ...more,
+});
+
+test("in the whole company each matter stands in the one period that needs it first", () => {
+  const periods = [
+    period("2026"),
+    period("tva-02", { start_date: "2026-02-01", end_date: "2026-02-28" }),
+    period("tva-03", { start_date: "2026-03-01", end_date: "2026-03-31", stage: "closed" }),
+    period("2025", {
+      start_date: "2025-01-01",
+      end_date: "2025-12-31",
+      managed_externally: true,
+    }),
+  ];
+  const matters = [
+    matter("février", "2026-02-10"),
+    matter("paie", "2026-02-28", { concerns_vat: false }),
+    matter("période close", "2026-03-05"),
+    matter("sans date", null, { question: null }),
+    matter("tenue ailleurs", "2025-06-01"),
+  ];
+  const { action_plan } = snapshotOf(facts({ periods, matters }), undefined);
+  const places = action_plan.quick_actions.map(({ business_scope, caused_by }) => [
+    business_scope.period_id,
+    caused_by.flatMap(({ entity_ids }) => entity_ids),
+  ]);
+  expect(Object.fromEntries(places)).toEqual({
+    "tva-02": ["février"],
+    2026: ["paie", "période close"],
+    null: ["sans date"],
+  });
+  expect(action_plan.diagnostics_summary).toMatchObject({ total_issues: 4, hard: 4 });
+});
+
+test.each<[what: string, statements: readonly (readonly [string, string])[], missing: string[]]>([
+  ["nothing came yet", [], ["2026-01", "2026-02", "2026-03"]],
+  ["a quarter in one, quiet in its middle", [["2026-01-04", "2026-03-20"]], []],
+  ["an account opened in February", [["2026-02-11", "2026-02-27"]], ["2026-03"]],
+  [
+    "one month was left out",
+    [
+      ["2025-12-02", "2026-01-30"],
+      ["2026-03-02", "2026-03-30"],
+    ],
+    ["2026-02"],
+  ],
+])("statements: %s", (_, statements, missing) => {
+  const told = statements.map(([first, last]) => ({ first, last }));
+  const accounts = [{ id: "ba", label: "Compte courant", statements: told }];
+  const found = missingStatements(facts({ periods: [period("2026")], accounts }));
+  expect(found.map(({ first_day }) => first_day?.slice(0, 7))).toEqual(missing);
+});
+
+test.each<
+  [form: string, state: DeclarationState | undefined, payable: number, status: string | null]
+>([
+  ["CA3", undefined, 0, "not_computed"],
+  ["CA3", "PREPARED", 200, "ready_to_submit"],
+  ["CA3", "PREPARED", 0, "file_zero"],
+  ["2571", "PREPARED", 0, "not_due"],
+  ["CA3", "NEEDS_REVISION", 200, null],
+])("%s %s of %d is %s", (form_code, state, payable, status) => {
+  const obligation = {
+    form_code,
+    due_date: "2026-05-21",
+    status: "PENDING",
+    prep_offset_days: 1,
+  } as const;
+  const declaration = state && {
+    id: "decl",
+    form_code,
+    form_label: form_code,
+    period_id: "tva",
+    state,
+    visible_forms: null,
+    payable,
+    payable_display: null,
+    line_count: 0,
+    entry_count: payable,
+    artifact_filename: null,
+    artifact_url: null,
+    submitted_at: null,
+  };
+  expect(declarationStatus(obligation, declaration)).toBe(status);
+});
