@@ -94,7 +94,8 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     /** Where the caret is, or would be if the field had the focus. */
     caret: () => {
       const editor = field();
-      return (editor && getCursorPosition(editor)) ?? prompt.cursor() ?? 0;
+      const isFocused = editor !== undefined && document.activeElement === editor;
+      return (isFocused ? getCursorPosition(editor) : lastCaret) ?? prompt.cursor() ?? 0;
     },
     isCaret: () => {
       const editor = field();

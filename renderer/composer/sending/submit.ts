@@ -2,6 +2,7 @@ import { useNavigate, useParams } from "@solidjs/router";
 import { useDatabase } from "../../data/context";
 import { base64Encode } from "../../foundation/base64";
 import { useLanguage } from "../../foundation/language/context";
+import { sendWaiting } from "../../foundation/storage/change-writer";
 import type { TextKey } from "../../i18n/dictionary";
 import { showToast } from "../../kit/toast/toast";
 import { useLocal } from "../../state/models/local";
@@ -142,6 +143,8 @@ export function createPromptSubmit(input: SubmitInput) {
     const messageID = messageIDFor(draft, sent, sync.data.message[sessionID]);
     if (isCommand) draft.leave(sent);
     else draft.sent.add(messageID, sent);
+    // Whatever dies from here on, the prompt is written down.
+    sendWaiting();
     if (draft !== here) {
       takeRestAlong(here, draft, sent);
       navigate(`/${dir}/session/${sessionID}`);
