@@ -63,11 +63,12 @@ export async function answerPageRequest(folder: string, url: string): Promise<Pa
   if (path === null) return notFound;
   try {
     const type = contentTypes[extname(path).toLowerCase()] ?? "application/octet-stream";
-    const policy: Record<string, string> = type.startsWith("text/html")
+    // Without it the page reads and parses a sprite of icons again for each new icon.
+    const more: Record<string, string> = type.startsWith("text/html")
       ? { "content-security-policy": contentPolicy }
-      : {};
+      : { "cache-control": "max-age=600" };
     const body = await readFile(path);
-    return { status: 200, headers: { "content-type": type, ...policy }, body };
+    return { status: 200, headers: { "content-type": type, ...more }, body };
   } catch {
     return notFound;
   }

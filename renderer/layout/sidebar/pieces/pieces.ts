@@ -1,4 +1,4 @@
-import { createEffect, createSignal, onCleanup } from "solid-js";
+import { createEffect, createMemo, createSignal, onCleanup, untrack } from "solid-js";
 import { useAuthFetcher } from "../../../data/calls/auth-fetcher";
 import { callTool } from "../../../data/calls/tool-calls";
 import {
@@ -26,12 +26,15 @@ export function createPieces(directory: string, context: () => WorkContext) {
   let shownKey = "";
   let latest = 0;
 
-  async function load(scope: WorkContext) {
-    const key = `${directory}:${tolvoPiecesContextKey(scope)}`;
+  // Told anew with each session, though most look at the same pieces.
+  const query = createMemo(() => buildTolvoPiecesNavigatorQuery(context()));
+
+  async function load(sql: string) {
+    const key = `${directory}:${tolvoPiecesContextKey(untrack(context))}`;
     if (shouldResetTolvoPiecesLoading(shownKey, key)) setState({ status: "loading" });
     shownKey = key;
     const own = ++latest;
-    const args = { sql: buildTolvoPiecesNavigatorQuery(scope), limit: 0 };
+    const args = { sql, limit: 0 };
     const answer = await callTool(
       { fetch, platform, sdk: { directory, url } },
       { tool: "query", args },
@@ -48,7 +51,7 @@ export function createPieces(directory: string, context: () => WorkContext) {
 
   createEffect(() => {
     changes();
-    void load(context());
+    void load(query());
   });
   onCleanup(listen("tolvo-db-changed", () => setChanges((count) => count + 1)));
   onCleanup(() => {
