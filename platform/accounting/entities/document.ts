@@ -20,6 +20,12 @@ async function remove(id: string, call: ChangeCall): Promise<void> {
        WHERE $1 IN (clearing_doc_id, adjustment_doc_id)`,
     id,
   );
+  // The entry that would take this one back in the next year has nothing left to take back.
+  const mirrors = await tx.all<{ id: string }>(
+    "SELECT id FROM document WHERE metadata->>'type_od' = 'extourne' AND metadata->>'mirrors' = $1",
+    [id],
+  );
+  for (const mirror of mirrors) await remove(mirror.id, call);
   await deleteStatementMovements(tx, id);
   await tx.run("DELETE FROM journal_entry_header WHERE source_doc_id = $1", [id]);
   await removeFromReconciliations(call, id);

@@ -1,8 +1,6 @@
 import { formatDay } from "../core/days";
 import { formatAmount, toCents } from "../money";
 import type { PrintedDocument, TableRow } from "../printing/document";
-import { print } from "../printing/print";
-import { electronicInvoice } from "./electronic-invoice";
 import { exemptionOf, lineNet, type SalesInvoice, totalsOf, vatNumberOf } from "./invoice";
 
 const number = new Intl.NumberFormat("fr-FR", { maximumFractionDigits: 4 });
@@ -103,20 +101,4 @@ export function invoicePaper(
       ],
     ],
   };
-}
-
-/** The paper with the electronic invoice inside, which accounting programs read. */
-export async function writeInvoice(
-  invoice: SalesInvoice,
-  head: Pick<PrintedDocument, "company" | "period" | "madeOn">,
-): Promise<Uint8Array> {
-  const paper = await print(invoicePaper(invoice, head));
-  const { AFRelationship, PDFDocument } = await import("@cantoo/pdf-lib");
-  const pdf = await PDFDocument.load(paper);
-  await pdf.attach(new TextEncoder().encode(electronicInvoice(invoice)), "factur-x.xml", {
-    mimeType: "text/xml",
-    description: "Facture électronique",
-    afRelationship: AFRelationship.Alternative,
-  });
-  return pdf.save();
 }

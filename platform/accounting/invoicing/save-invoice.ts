@@ -16,7 +16,7 @@ import {
   totalsOf,
   vatNumberOf,
 } from "./invoice";
-import { writeInvoice } from "./paper";
+import { writeInvoice } from "./write-invoice";
 
 export interface InvoiceOrder {
   readonly issue_date: Day;

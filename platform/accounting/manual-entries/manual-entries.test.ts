@@ -79,6 +79,20 @@ test("an accrual has its voucher and its entry, and is taken back in the next ye
   });
 });
 
+test("a deleted accrual takes its reversal along", async () => {
+  const { id } = await keeper.done("od_manual_action", "CREATE", {
+    ...accrual,
+    needs_reversal: true,
+  });
+  const before = await mirrors();
+  await keeper.books.done("entity_action", {
+    action: "DELETE",
+    entity: "document",
+    params: { id },
+  });
+  expect(await mirrors()).toHaveLength(before.length - 1);
+});
+
 test("what the books could not hold is refused with the reason", async () => {
   const two = (debit: object, credit: object) => ({ lignes: [debit, credit] });
   const cases: readonly (readonly [change: object, reason: string])[] = [

@@ -66,7 +66,8 @@ const actions = {
     title: "Indiquer comment les dépenses ont été payées",
     one: "dépense est sans moyen de paiement",
     several: "dépenses sont sans moyen de paiement",
-    impact: "Elle est comptabilisée selon qu’elle fut payée par la société ou par le dirigeant.",
+    impact:
+      "Payée par la société ou par le dirigeant, une dépense ne se comptabilise pas de la même façon.",
   },
   "pieces.unpaid": {
     family: "reconciliation.resolve",

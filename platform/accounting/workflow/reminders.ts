@@ -141,13 +141,6 @@ export function closePrevious({ period }: PeriodWork, { periods, today }: WorkFa
       summary: `L’${previous.label.toLowerCase()} est encore ouvert.`,
       impact: "Ses soldes sont reportés ici lors de sa clôture.",
       period,
-      issues: () => [
-        {
-          code: "account_to_check",
-          entity_ids: [previous.id],
-          examples: [{ text: previous.label, entity_type: "period", entity_id: previous.id }],
-        },
-      ],
     },
   ];
 }

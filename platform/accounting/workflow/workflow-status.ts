@@ -2,6 +2,7 @@ import { z } from "zod";
 import { choice, optional, text } from "../core/fields";
 import { notFound } from "../core/refusal";
 import { reads, type SimpleTool } from "../core/tool";
+import { forAgent } from "./for-agent";
 import { loadFacts } from "./load-facts";
 import { snapshotOf } from "./snapshot";
 import { missingStatements } from "./statements";
@@ -22,7 +23,8 @@ export const workflowStatus: SimpleTool = {
         period_id ?? (scope || context.kind === "global" ? undefined : context.periodId);
       const period = facts.periods.find(({ id }) => id === wanted);
       if (period_id && !period) throw notFound("Cette période n’existe pas.");
-      return { presentation: snapshotOf(facts, period) };
+      const snapshot = snapshotOf(facts, period);
+      return { presentation: caller.actor === "LLM" ? forAgent(snapshot) : snapshot };
     },
   }),
 };
