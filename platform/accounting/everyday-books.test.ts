@@ -273,6 +273,8 @@ test.each([
       "19_TAXE": 200, // paid ahead to the joiner
       "20_TAXE": 236,
       "23_TAXE": 436,
+      "24_TAXE": 200,
+      TD_TAXE: 66,
       "28_TAXE": 66,
       "32_TAXE": 66,
     },

@@ -75,8 +75,7 @@ afterAll(() => ledger.close());
 
 async function filled(period: string, form: string): Promise<Record<string, number>> {
   const cells = await ledger.rows<{ cell_ref: string; amount: number }>(
-    `SELECT cell_ref, amount FROM form_cell_values($1, $2)
-     WHERE amount <> 0 AND cell_ref <> 'jour_limite'`,
+    "SELECT cell_ref, amount FROM form_cell_values($1, $2) WHERE amount <> 0",
     [period, form],
   );
   return Object.fromEntries(cells.map(({ cell_ref, amount }) => [cell_ref, amount]));

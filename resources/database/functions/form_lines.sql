@@ -8,6 +8,17 @@ CREATE FUNCTION form_lines(period_id text, with_balances boolean)
 RETURNS TABLE (header_id text, account_code text, third_party_id text, bank_account_id text,
   movement numeric, opening numeric, balance numeric, fiscal_metadata jsonb)
 LANGUAGE sql STABLE AS $$
+  WITH taken_back AS MATERIALIZED (
+    SELECT ARRAY[reversal.id, original.id] AS both_ids
+    FROM public.period p
+    JOIN public.journal_entry_header reversal ON reversal.reversal_of_header_id IS NOT NULL
+      AND reversal.decision = 'APPROVED' AND reversal.entry_date BETWEEN p.start_date AND p.end_date
+    JOIN public.journal_entry_header original ON original.id = reversal.reversal_of_header_id
+      AND original.entry_date BETWEEN p.start_date AND p.end_date
+    WHERE p.id = $1 AND NOT EXISTS (
+      SELECT FROM public.journal_entry_header again
+      WHERE again.reversal_of_header_id = reversal.id AND again.decision = 'APPROVED')
+  )
   SELECT h.id, l.account_code, l.third_party_id, l.bank_account_id,
     CASE
       WHEN h.entry_date < p.start_date THEN 0
@@ -32,13 +43,5 @@ LANGUAGE sql STABLE AS $$
   ) AS place
   JOIN public.journal_entry_line l ON l.header_id = h.id
   WHERE p.id = $1 AND d.metadata ->> 'type_od' IS DISTINCT FROM 'cloture_resultat'
-    AND NOT EXISTS (
-      SELECT FROM public.journal_entry_header reversal
-      JOIN public.journal_entry_header original ON original.id = reversal.reversal_of_header_id
-      WHERE h.id IN (reversal.id, original.id) AND reversal.decision = 'APPROVED'
-        AND reversal.entry_date BETWEEN p.start_date AND p.end_date
-        AND original.entry_date BETWEEN p.start_date AND p.end_date
-        AND NOT EXISTS (
-          SELECT FROM public.journal_entry_header again
-          WHERE again.reversal_of_header_id = reversal.id AND again.decision = 'APPROVED'))
+    AND h.id <> ALL (ARRAY(SELECT unnest(taken_back.both_ids) FROM taken_back))
 $$;

@@ -15,7 +15,7 @@
 --             the yearly VAT in "ref", 55 % at first, then 40 %, nothing when that is below 1 000 €
 --   reduced_rate  the part of the cell "ref" that bears the reduced rate of corporate tax; without
 --             "ref" 1, or 0 when the company has no right to it
---   due_day   day of the month on which VAT is due
+--   due_day   no value: takes the day of the month on which VAT is due, see vat_due_day
 --   nothing   1 when no other cell of the form has an amount
 --   input     given by the user; such a value also replaces what any other rule would give
 CREATE FUNCTION form_values(period_id text, form_codes text[])
@@ -60,7 +60,10 @@ BEGIN
   WITH line AS MATERIALIZED (
     SELECT * FROM public.form_lines($1, EXISTS (
       SELECT FROM unnest(cells)
-      WHERE rule ->> 'basis' IN ('closing', 'opening') OR rule ? 'opening'))
+      WHERE rule ->> 'basis' IN ('closing', 'opening') OR (rule ? 'opening' AND NOT EXISTS (
+        SELECT FROM public.fiscal_declaration d JOIN public.period p ON p.id = d.period_id
+        WHERE d.form_code = ANY ($2) AND submitted_at IS NOT NULL
+          AND p.end_date < target.end_date))))
   ),
   account AS MATERIALIZED (
     SELECT account_code, sum(movement) AS movement, sum(opening) AS opening, sum(balance) AS balance,
@@ -77,11 +80,12 @@ BEGIN
     GROUP BY account_code
   ),
   vat AS MATERIALIZED (
-    SELECT account_code, movement > 0 AS taken_back, abs(movement) AS tax, rate, zone, operation,
-      coalesce(
+    SELECT account_code, movement > 0 AS taken_back, rate, zone, operation,
+      sum(abs(movement)) AS tax,
+      sum(coalesce(
         abs((fiscal_metadata ->> 'base_ht')::numeric),
         CASE WHEN account_code LIKE '445%' THEN abs(movement) * 100 / nullif(rate, 0) END,
-        abs(movement)) AS base
+        abs(movement))) AS base
     FROM line, LATERAL (SELECT
       -- Entries of other programs bear no rate: the normal one is the rule.
       coalesce((fiscal_metadata ->> 'taux_tva')::numeric, 20) AS rate,
@@ -98,6 +102,7 @@ BEGIN
     WHERE movement <> 0 AND account_code !~ '^44578'
       AND (account_code ~ '^445[27]'
         OR fiscal_metadata ?| '{taux_tva,base_ht,type_operation_tva}')
+    GROUP BY account_code, movement > 0, rate, zone, operation
   ),
   ruled AS (
     SELECT form_code || ':' || cell_ref AS key, rule, rule ->> 'basis' AS basis,
@@ -196,7 +201,7 @@ BEGIN
     FROM unnest(cells) c
     LEFT JOIN public.fiscal_input i ON i.form_code = c.form_code AND i.cell_ref = c.cell_ref
       AND i.period_id = CASE WHEN c.form_code = ANY ($2) THEN $1 ELSE exercise.id END
-    WHERE rule IS NOT NULL OR i.cell_ref IS NOT NULL
+    WHERE (rule IS NOT NULL OR i.cell_ref IS NOT NULL) AND rule ->> 'kind' <> 'due_day'
     ORDER BY c.calc_order, c.form_code, c.display_order
   LOOP
     IF printed ? cell.key THEN
@@ -245,8 +250,6 @@ BEGIN
         WHEN cell.rule ? 'ref' THEN least(round(42500 * years),
           (printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric)
         ELSE 1 END;
-    ELSIF cell.kind = 'due_day' THEN
-      value := public.vat_due_day();
     ELSIF cell.kind = 'nothing' THEN
       value := CASE WHEN EXISTS (
         SELECT FROM jsonb_each(printed) AS other, unnest(cells) AS box
