@@ -103,6 +103,7 @@ export function createPromptAttachments(editor: PromptEditor) {
     },
     dragend() {
       isOwnFile = false;
+      setDragged(undefined);
     },
     dragover(event: DragEvent) {
       // Other texts are moved by the browser; other places may take the drop themselves.

@@ -130,9 +130,9 @@ export function createPromptEditor(input: { onEdit: () => void }) {
       onInput,
       onCompositionStart: () => setComposing(true),
       onCompositionEnd: () => requestAnimationFrame(() => setComposing(false)),
-      // Formats of their own: a prompt has none.
       onBeforeInput(event: InputEvent) {
-        if (event.inputType.startsWith("format")) event.preventDefault();
+        // A prompt has no formats, and one that is still being read must not be written over.
+        if (event.inputType.startsWith("format") || !prompt.ready()()) event.preventDefault();
       },
       onBlur() {
         setComposing(false);

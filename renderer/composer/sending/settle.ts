@@ -39,27 +39,24 @@ export function settleSentPrompts(): void {
   const sync = useSync();
   const params = useParams<{ dir: string; id?: string }>();
 
-  async function settle(draft: PromptSession, messageID: string, hasArrived: boolean) {
+  async function settle(sessionID: string, draft: PromptSession, messageID: string) {
     if (await isUnderway(messageID)) return;
     const sent = draft.sent.list()[messageID];
     if (!sent) return;
-    if (hasArrived) {
-      draft.sent.forget(messageID);
-      if (sent.isBack) draft.leave(sent);
-    } else if (!sent.isBack) draft.sent.takeBack(messageID);
+    const messages = sync.data.message[sessionID] ?? [];
+    const isListed = messages.some(({ id }) => id === messageID);
+    // The first ones may not be loaded: a conversation that went on that far had the prompt.
+    const isEarlier = sync.session.history.more(sessionID) && messageID < (messages[0]?.id ?? "");
+    if (isListed || isEarlier) draft.sent.forget(messageID);
+    else if (!sent.isBack) draft.sent.takeBack(messageID);
+    if (isListed && sent.isBack) draft.leave(sent);
   }
 
   createEffect(() => {
     const { dir, id } = params;
     const draft = prompt.at({ dir, id });
     const sent = Object.keys(draft.sent.list());
-    const messages = id && sent.length > 0 && draft.ready() && sync.data.message[id];
-    if (!messages) return;
-    // Older ones may not be loaded; a conversation that went on that far had the prompt.
-    const oldest = sync.session.history.more(id) ? (messages[0]?.id ?? "") : "";
-    for (const messageID of sent) {
-      const isListed = messages.some((message) => message.id === messageID);
-      void settle(draft, messageID, isListed || messageID < oldest);
-    }
+    if (!id || sent.length === 0 || !draft.ready() || !sync.data.message[id]) return;
+    for (const messageID of sent) void settle(id, draft, messageID);
   });
 }

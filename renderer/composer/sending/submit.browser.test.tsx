@@ -62,6 +62,7 @@ test("a prompt whose answer got lost is sent again under its id, and shown all t
   expect(new Set(sent().map(({ messageID }) => messageID)).size).toBe(1);
   expect(shown()).toEqual(["Prépare la TVA"]);
   await vi.waitFor(() => expect(prompt.at({ dir, id: "ses_1" }).sent.list()).toEqual({}));
+  expect(field.textContent).toBe("");
 });
 
 test("a refused prompt comes back, but not over what was written meanwhile", async () => {

@@ -8,7 +8,7 @@ import { showToast } from "../../kit/toast/toast";
 import { useLocal } from "../../state/models/local";
 import { usePrompt } from "../../state/prompt/context";
 import { isCommentItem } from "../../state/prompt/context-items";
-import type { PromptSession, SentPrompt } from "../../state/prompt/draft";
+import type { PromptSession } from "../../state/prompt/draft";
 import { clonePrompt, promptText } from "../../state/prompt/parts";
 import { useSDK, useServerSync, useSync } from "../../sync/bundles/contexts";
 import { isTransientError } from "../../sync/requests/retry";
@@ -33,13 +33,14 @@ interface SubmitInput {
 }
 
 /** What the user wrote while their session was being made goes on in its field. */
-function takeRestAlong(from: PromptSession, to: PromptSession, sent: SentPrompt) {
-  const [whole, left] = [promptText(from.current()), promptText(sent.prompt)];
-  const content = whole.startsWith(left) ? whole.slice(left.length) : "";
+function takeRestAlong(from: PromptSession, to: PromptSession, { prompt, context }: FollowupDraft) {
+  const [whole, sent] = [promptText(from.current()), promptText(prompt)];
+  const content = whole.startsWith(sent) ? whole.slice(sent.length) : "";
   if (content) {
     to.set([{ type: "text", content, start: 0, end: content.length }], content.length);
     from.reset();
-  } else from.leave(sent);
+  }
+  from.leave({ prompt, comments: context.filter(isCommentItem) });
 }
 
 /** The road of a prompt from the field to the agent. */
@@ -64,15 +65,17 @@ export function createPromptSubmit(input: SubmitInput) {
     showToast({ variant: "error", title: t(title), description });
   }
 
-  async function runCommand(draft: PromptSession, sent: SentPrompt, followup: FollowupDraft) {
-    const { sessionID, agent, model } = followup;
+  async function runCommand(draft: PromptSession, followup: FollowupDraft) {
+    const { sessionID, agent, model, prompt: written } = followup;
+    const command = promptText(written);
+    draft.leave({ prompt: written, comments: [] });
     input.setMode("normal");
     try {
-      await client.session.shell({ sessionID, agent, model, command: promptText(sent.prompt) });
+      await client.session.shell({ sessionID, agent, model, command });
     } catch (error) {
       tell("prompt.toast.shellSendFailed.title", error);
       if (draft.dirty()) return;
-      draft.set(sent.prompt, promptText(sent.prompt).length);
+      draft.set(written, command.length);
       input.setMode("shell");
     }
   }
@@ -87,70 +90,47 @@ export function createPromptSubmit(input: SubmitInput) {
     await client.session.abort({ sessionID }).catch(() => {});
   }
 
-  async function submit(): Promise<void> {
-    if (input.isBlank()) {
-      if (input.isWorking()) await abort();
-      return;
-    }
-    if (isBeginning) return;
+  /** Who is asked, and about what: all of it may change while the prompt is on its way. */
+  function currentChoice() {
     const agent = local.agent.current()?.name;
     const model = local.model.current();
-    const variant = local.model.variant.current();
-    if (!agent || !model) {
-      showToast({
-        title: t("prompt.toast.modelAgentRequired.title"),
-        description: t("prompt.toast.modelAgentRequired.description"),
-      });
-      return;
+    if (agent && model) {
+      const variant = local.model.variant.current();
+      return { agent, model, variant, workContext: database.currentWorkContext() };
     }
+    showToast({
+      title: t("prompt.toast.modelAgentRequired.title"),
+      description: t("prompt.toast.modelAgentRequired.description"),
+    });
+    return undefined;
+  }
+  type Choice = NonNullable<ReturnType<typeof currentChoice>>;
 
-    const isCommand = input.mode() === "shell";
-    const here = prompt.at({ dir: params.dir, id: params.id });
-    const context = here.context.items().map((item) => ({ ...item }));
-    const sent: SentPrompt = {
-      prompt: clonePrompt(here.current()),
-      comments: isCommand ? [] : context.filter(isCommentItem),
-    };
-    // The choice may change while the prompt is on its way.
-    const workContext = database.currentWorkContext();
-    input.history.add(sent.prompt);
-    input.history.leave();
-
-    let { dir, id: sessionID } = params;
-    if (!sessionID) {
-      isBeginning = true;
-      try {
-        const chosen = { id: model.id, providerID: model.provider.id, ...(variant && { variant }) };
-        ({ id: sessionID } = await beginSession({ model: chosen, context: workContext }));
-      } catch (error) {
-        tell("prompt.toast.sessionCreateFailed.title", error);
-        return;
-      } finally {
-        isBeginning = false;
-      }
-      dir = base64Encode(directory);
+  /** The session that gets the prompt; a new one where the route has none. */
+  async function sessionFor({ model, variant, workContext }: Choice) {
+    const { dir, id } = params;
+    if (id) return { dir, id };
+    isBeginning = true;
+    try {
+      const chosen = { id: model.id, providerID: model.provider.id, ...(variant && { variant }) };
+      const session = await beginSession({ model: chosen, context: workContext });
+      return { dir: base64Encode(directory), id: session.id };
+    } catch (error) {
+      tell("prompt.toast.sessionCreateFailed.title", error);
+      return undefined;
+    } finally {
+      isBeginning = false;
     }
-    const draft = prompt.at({ dir, id: sessionID });
-    const followup: FollowupDraft = {
-      sessionID,
-      sessionDirectory: directory,
-      prompt: sent.prompt,
-      context,
-      agent,
-      model: { providerID: model.provider.id, modelID: model.id },
-      variant,
-    };
+  }
+
+  async function sendPrompt(draft: PromptSession, followup: FollowupDraft, choice: Choice) {
+    const { sessionID } = followup;
+    const { workContext } = choice;
+    const sent = { prompt: followup.prompt, comments: followup.context.filter(isCommentItem) };
     const messageID = messageIDFor(draft, sent, sync.data.message[sessionID]);
-    if (isCommand) draft.leave(sent);
-    else draft.sent.add(messageID, sent);
+    draft.sent.add(messageID, sent);
     // Whatever dies from here on, the prompt is written down.
     sendWaiting();
-    if (draft !== here) {
-      takeRestAlong(here, draft, sent);
-      navigate(`/${dir}/session/${sessionID}`);
-    }
-    input.onSubmit();
-    if (isCommand) return runCommand(draft, sent, followup);
 
     const before = async () => {
       if (workContext.kind === "period") {
@@ -166,6 +146,43 @@ export function createPromptSubmit(input: SubmitInput) {
         if (!signal.aborted) tell("prompt.toast.promptSendFailed.title", error);
       }
     });
+  }
+
+  async function submit(): Promise<void> {
+    if (input.isBlank()) {
+      if (input.isWorking()) await abort();
+      return;
+    }
+    const choice = isBeginning ? undefined : currentChoice();
+    if (!choice) return;
+
+    const here = prompt.at({ dir: params.dir, id: params.id });
+    const written = clonePrompt(here.current());
+    const isCommand = input.mode() === "shell";
+    const context = isCommand ? [] : here.context.items().map((item) => ({ ...item }));
+    input.history.add(written);
+    input.history.leave();
+
+    const place = await sessionFor(choice);
+    if (!place) return;
+    const draft = prompt.at(place);
+    const { agent, model, variant } = choice;
+    const followup: FollowupDraft = {
+      sessionID: place.id,
+      sessionDirectory: directory,
+      prompt: written,
+      context,
+      agent,
+      model: { providerID: model.provider.id, modelID: model.id },
+      variant,
+    };
+    input.onSubmit();
+    const sending = isCommand ? runCommand(draft, followup) : sendPrompt(draft, followup, choice);
+    if (draft !== here) {
+      takeRestAlong(here, draft, followup);
+      navigate(`/${place.dir}/session/${place.id}`);
+    }
+    await sending;
   }
 
   return { submit, abort };
