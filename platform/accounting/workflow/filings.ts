@@ -26,6 +26,8 @@ export function declarationStatus(
 ): ObligationDeclarationStatus | null {
   if (status === "EXEMPT") return "exempt";
   if (status === "FILED") return "filed";
+  // VAT of the simplified regime is paid in two parts: the first is filed, the second still to come.
+  if (form_code === "3514" && declaration?.submitted_at) return "not_computed";
   switch (declaration?.state) {
     case undefined:
       return "not_computed";
@@ -33,7 +35,7 @@ export function declarationStatus(
       return null;
     case "PREPARED":
       // An instalment of nothing is neither paid nor filed; a VAT return is filed all the same.
-      if (form_code === "2571" && !declaration.payable) return "not_due";
+      if (form_code === "2571" && declaration.payable === 0) return "not_due";
       return declaration.entry_count === 0 && declaration.payable === 0
         ? "file_zero"
         : "ready_to_submit";
