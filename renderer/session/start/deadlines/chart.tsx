@@ -74,8 +74,14 @@ export function FiscalGantt(props: ChartProps) {
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(read);
   }
+  /** The same days stay in sight while the column gets wider or narrower. */
+  function keepPlace() {
+    const { left, inner: length } = viewport();
+    if (length > 0) area.scrollLeft = (left / length) * inner.clientWidth;
+    readSoon();
+  }
   onMount(() => {
-    const sizes = new ResizeObserver(readSoon);
+    const sizes = new ResizeObserver(keepPlace);
     sizes.observe(area);
     sizes.observe(inner);
     onCleanup(() => sizes.disconnect());
