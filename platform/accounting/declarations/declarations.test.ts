@@ -140,12 +140,33 @@ test("the year goes on to its tax and its annual return", async () => {
   const { payload_json } = await stored(annual.declaration_id);
   expect(payload_json["2033B"]?.["370"]?.amount).toBe(102_000);
 
+  // An invoice that comes late changes what was filed.
+  const late = await desk.bring("FACTURE_FOURNISSEUR", {
+    ...{ numero_facture: "T-1", date_facture: `${desk.year}-03-20`, sender: { nom: "Tard" } },
+    ...{ receiver: us, accounting_category: "achat_marchandises", montants: taxed(100) },
+  });
+  await desk.approve(late);
+  const states = await desk.books.rows<{ form_code: string; state: string }>(
+    `SELECT form_code, state FROM fiscal_declaration
+     WHERE state <> 'ARCHIVED' ORDER BY form_code`,
+  );
+  expect(states).toEqual([
+    { form_code: "2572", state: "NEEDS_REVISION" },
+    { form_code: "CA3", state: "NEEDS_REVISION" },
+    { form_code: "LIASSE_RSI", state: "NEEDS_REVISION" },
+  ]);
+  expect((await prepare("TVA 03", "CA3")).message).toContain("rectificative");
+  const corrected = await prepare("TVA 03", "CA3", true);
+  expect(await stored(corrected.declaration_id)).toMatchObject({ payable: 403 });
+  await prepare("IS_SOLDE 12", "2572");
+  await prepare("EXERCICE 12", "LIASSE_RSI");
+
   // What the user adds changes the return that is prepared already.
   const inputs = [{ cell_ref: "316", amount: 1000 }];
   const params = { period_id: period("EXERCICE 12"), form_code: "2033B", inputs };
   await desk.done("fiscal_action", "UPSERT_INPUTS", params, "LLM");
   const completed = await stored(annual.declaration_id);
-  expect(completed.payload_json["2033B"]?.["370"]?.amount).toBe(103_000);
+  expect(completed.payload_json["2033B"]?.["370"]?.amount).toBe(102_900);
   const total = { ...params, inputs: [{ cell_ref: "310", amount: 5 }] };
   expect(await desk.call("fiscal_action", "UPSERT_INPUTS", total)).toMatchObject({
     status: "ERROR",
@@ -156,7 +177,7 @@ test("the year goes on to its tax and its annual return", async () => {
     ...rate,
     inputs: [{ cell_ref: "taux_reduit", amount: 0 }],
   });
-  expect(await stored(tax.declaration_id)).toMatchObject({ payable: 25_750 });
+  expect(await stored(tax.declaration_id)).toMatchObject({ payable: 25_725 });
 });
 
 test.each(["DAS2", "DECLOYER", "DEPOT_COMPTES", "REVENU_DIRIGEANT", "2065"])(
@@ -172,3 +193,15 @@ test.each(["DAS2", "DECLOYER", "DEPOT_COMPTES", "REVENU_DIRIGEANT", "2065"])(
     expect(obligation).toEqual({ status: "FILED" });
   },
 );
+
+test("an exercise may choose the normal regime", async () => {
+  const exercise = period("EXERCICE 12");
+  const choice = { period_id: exercise, regime_fiscal: "RN" };
+  await desk.done("fiscal_action", "CONFIRM_LIASSE_REGIME", choice);
+  const { declaration_id } = await prepare("EXERCICE 12", "LIASSE_RN");
+  const { payload_json, storage_url } = await stored(declaration_id);
+  expect(payload_json["2053"]?.HN?.amount).toBe(101_900);
+  expect(payload_json["2051"]?.DI?.amount).toBe(101_900);
+  const pdf = await PDFDocument.load(await readFile(join(desk.books.folder, storage_url)));
+  expect(pdf.getPageCount()).toBe(5);
+});

@@ -1,5 +1,6 @@
 import type { Transaction } from "../core/database";
 import type { RowChange } from "../core/recorded";
+import { reviseDeclarations } from "../declarations/revise";
 import { evaluatePeriods } from "../periods/evaluate";
 import { settleInstalments } from "../reconciliation/instalments";
 import { evaluatePieces } from "./evaluate";
@@ -31,6 +32,7 @@ export async function evaluate(
 
 async function evaluateTouched(tx: Transaction, changes: readonly RowChange[]): Promise<void> {
   await evaluatePieces(tx, await touchedPieces(tx, changes));
+  await reviseDeclarations(tx, changes);
   await settleInstalments(tx);
   await evaluatePeriods(tx);
 }

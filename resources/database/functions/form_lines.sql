@@ -29,7 +29,8 @@ LANGUAGE sql STABLE AS $$
       ELSE l.debit - l.credit
     END,
     CASE WHEN h.entry_date < p.start_date OR brought_forward THEN l.debit - l.credit ELSE 0 END,
-    l.debit - l.credit, l.fiscal_metadata
+    -- The entry that a return was settled by comes after it, though it has the same day.
+    CASE WHEN d.metadata ->> 'settles' = p.id THEN 0 ELSE l.debit - l.credit END, l.fiscal_metadata
   FROM public.period p
   LEFT JOIN public.period exercise ON exercise.type = 'EXERCICE'
     AND p.end_date BETWEEN exercise.start_date AND exercise.end_date
