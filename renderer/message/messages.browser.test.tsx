@@ -81,9 +81,9 @@ test("a prompt shows its files, its words and who was asked; going back happens 
     />
   ));
   expect(host.querySelector("[data-slot=user-message-text]")?.textContent).toBe("Prépare la TVA");
-  expect(host.querySelector("[data-slot=user-message-meta]")?.textContent).toMatch(
-    /^Comptable\u00a0·\u00a0Claude Sonnet\u00a0·\u00a02:05\sPM$/,
-  );
+  await expect
+    .poll(() => host.querySelector("[data-slot=user-message-meta]")?.textContent)
+    .toMatch(/^Comptable\u00a0·\u00a0Claude Sonnet\u00a0·\u00a02:05\sPM$/);
   const back = host.querySelector<HTMLElement>("[aria-label='Revert message']");
   back?.click();
   back?.click();
@@ -105,14 +105,14 @@ test.each([
   ["the chosen part", "b", [text("a", "Un"), text("b", "Deux")], "b"],
   ["no part while the turn works", null, [text("b", "Deux")], undefined],
   ["the last with words", undefined, [text("b", "Deux"), text("c", " ")], "b"],
-])("the copy bar stands under %s", (_, chosen, parts, expected) => {
+])("the copy bar stands under %s", async (_, chosen, parts, expected) => {
   const { host } = showInSession(
     () =>
       parts.map((part) => <Part part={part} message={answer} showAssistantCopyPartID={chosen} />),
     { part: { [answer.id]: parts } },
   );
   const bar = host.querySelector("[data-slot=text-part-copy]");
-  expect(bar?.textContent).toBe(expected && "Comptable · inconnu · 1m 0s");
+  await expect.poll(() => bar?.textContent).toBe(expected && "Comptable · inconnu · 1m 0s");
   expect(bar?.parentElement?.textContent?.startsWith("Deux") ?? false).toBe(expected === "b");
 });
 

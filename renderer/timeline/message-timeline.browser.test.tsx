@@ -83,3 +83,33 @@ test("a long conversation opens at its end and stays there while the agent write
   await expect.poll(toGo).toBeLessThan(1);
   expect(scroll.userScrolled()).toBe(false);
 });
+
+test("what is read stays in its place when older messages come above it", async () => {
+  const { pane, made, asked, setQuestions, scroll } = await openTimeline(60);
+  await userEvent.wheel(pane, { delta: { y: -20_000 } });
+  await expect.poll(() => pane.scrollTop).toBe(0);
+  await expect.poll(() => asked.at(-1)).toBe(made.questions[0]?.id);
+
+  pane.scrollTop = 500;
+  await frames(4);
+  const row = pane.querySelectorAll<HTMLElement>("[data-timeline-row]")[6];
+  const before = row?.getBoundingClientRect().top;
+  setQuestions([...madeConversation(4_000, -3_000).questions, ...made.questions]);
+  await frames(6);
+  expect(row?.isConnected).toBe(true);
+  expect(row?.getBoundingClientRect().top).toBe(before);
+  expect(scroll.userScrolled()).toBe(true);
+});
+
+test("a question is shown below the title, also one that comes later", async () => {
+  const { pane, scroll, made, setQuestions, topOf } = await openTimeline(400);
+  const place = pane.getBoundingClientRect().top + 40;
+  const [old, older] = [made.questions[20]?.id ?? "", madeConversation(2, 800).questions[0]];
+
+  scroll.reveal(old);
+  await expect.poll(() => topOf(old)).toBeCloseTo(place, 0);
+  expect(scroll.readingID()).toBe(old);
+  scroll.reveal(older?.id ?? "");
+  setQuestions([...madeConversation(200, 800).questions, ...made.questions]);
+  await expect.poll(() => topOf(older?.id ?? "")).toBeCloseTo(place, 0);
+});

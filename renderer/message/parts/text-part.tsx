@@ -4,7 +4,9 @@ import { useI18n } from "../../i18n/ui";
 import { capitalise } from "../capitalise";
 import { CopyButton } from "../copy-button";
 import { useData } from "../data";
+import { plainNumber } from "../formats";
 import { PacedMarkdown } from "../markdown/paced-markdown";
+import { WhenResting } from "../when-resting";
 import type { PartProps } from "./props";
 import { answerSeconds, isStreaming, lastTextPartID, modelName, readPartText } from "./texts";
 import "./text-part.css";
@@ -17,7 +19,7 @@ function AnswerMeta(props: PartProps<TextPart>) {
   const duration = () => {
     const total = answerSeconds(props.message, props.turnDurationMs);
     if (total === undefined) return undefined;
-    const { format } = new Intl.NumberFormat(i18n.locale());
+    const { format } = plainNumber(i18n.locale());
     if (total < 60) return i18n.t("ui.message.duration.seconds", { count: format(total) });
     return i18n.t("ui.message.duration.minutesSeconds", {
       minutes: format(Math.floor(total / 60)),
@@ -65,8 +67,10 @@ export function TextPartDisplay(props: PartProps<TextPart>) {
         <PacedMarkdown text={text()} streaming={isStreaming(props.message)} />
         <Show when={hasCopyBar()}>
           <div data-slot="text-part-copy" data-interrupted={isInterrupted() ? "" : undefined}>
-            <CopyButton text={text} label={i18n.t("ui.message.copyResponse")} />
-            <AnswerMeta {...props} />
+            <WhenResting>
+              <CopyButton text={text} label={i18n.t("ui.message.copyResponse")} />
+              <AnswerMeta {...props} />
+            </WhenResting>
           </div>
         </Show>
       </div>

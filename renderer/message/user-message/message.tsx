@@ -8,8 +8,10 @@ import { Tooltip } from "../../kit/tooltip/tooltip";
 import { capitalise } from "../capitalise";
 import { CopyButton } from "../copy-button";
 import { useData } from "../data";
+import { clockTime } from "../formats";
 import { ImagePreview } from "../image-preview/image-preview";
 import { modelName } from "../parts/texts";
+import { WhenResting } from "../when-resting";
 import { highlightSegments, readPrompt } from "./segments";
 import "./message.css";
 
@@ -98,11 +100,10 @@ export function Message(props: MessageProps) {
   const meta = () => {
     const { message } = props;
     const model = "model" in message ? message.model : message;
-    const time = new Intl.DateTimeFormat(i18n.locale(), { timeStyle: "short" });
     return [
       capitalise(message.agent),
       modelName(data.store, model),
-      time.format(message.time.created),
+      clockTime(i18n.locale()).format(message.time.created),
     ]
       .filter(Boolean)
       .join(SEPARATOR);
@@ -122,17 +123,19 @@ export function Message(props: MessageProps) {
           </For>
         </div>
         <div data-slot="user-message-meta">
-          <span>{meta()}</span>
-          <Show when={props.actions?.revert}>
-            {(revert) => (
-              <RevertButton
-                revert={() =>
-                  revert()({ sessionID: props.message.sessionID, messageID: props.message.id })
-                }
-              />
-            )}
-          </Show>
-          <CopyButton text={text} label={i18n.t("ui.message.copyMessage")} />
+          <WhenResting>
+            <span>{meta()}</span>
+            <Show when={props.actions?.revert}>
+              {(revert) => (
+                <RevertButton
+                  revert={() =>
+                    revert()({ sessionID: props.message.sessionID, messageID: props.message.id })
+                  }
+                />
+              )}
+            </Show>
+            <CopyButton text={text} label={i18n.t("ui.message.copyMessage")} />
+          </WhenResting>
         </div>
       </Show>
     </div>

@@ -40,21 +40,21 @@ function createKeptPosition() {
 function Figures(props: { context: SessionContext }) {
   const { t } = useLanguage();
   const sync = useSync();
-  const { sessionID, messages, metrics, number, percent, cost, time } = props.context;
+  const { sessionID, messages, used, number, percent, cost, time } = props.context;
   const session = () => sync.session.get(sessionID() ?? "");
   const count = (role: string) => messages().filter((message) => message.role === role).length;
 
   const figures = () => {
-    const used = metrics().context;
-    const tokens = used?.message.tokens;
+    const latest = used();
+    const tokens = latest?.message.tokens;
     return [
       [t("context.stats.session"), session()?.title || sessionID()],
       [t("context.stats.messages"), number(messages().length)],
-      [t("context.stats.provider"), used?.providerLabel],
-      [t("context.stats.model"), used?.modelLabel],
-      [t("context.stats.limit"), number(used?.limit)],
-      [t("context.stats.totalTokens"), number(used?.total)],
-      [t("context.stats.usage"), percent(used?.usage)],
+      [t("context.stats.provider"), latest?.providerLabel],
+      [t("context.stats.model"), latest?.modelLabel],
+      [t("context.stats.limit"), number(latest?.limit)],
+      [t("context.stats.totalTokens"), number(latest?.total)],
+      [t("context.stats.usage"), percent(latest?.usage)],
       [t("context.stats.inputTokens"), number(tokens?.input)],
       [t("context.stats.outputTokens"), number(tokens?.output)],
       [t("context.stats.reasoningTokens"), number(tokens?.reasoning)],
@@ -66,7 +66,7 @@ function Figures(props: { context: SessionContext }) {
       [t("context.stats.assistantMessages"), number(count("assistant"))],
       [t("context.stats.totalCost"), cost()],
       [t("context.stats.sessionCreated"), time(session()?.time.created)],
-      [t("context.stats.lastActivity"), time(used?.message.time.created)],
+      [t("context.stats.lastActivity"), time(latest?.message.time.created)],
     ];
   };
 
@@ -116,7 +116,7 @@ export function SessionContextTab() {
   const sync = useSync();
   const position = createKeptPosition();
   const context = useSessionContext();
-  const { sessionID, messages, metrics } = context;
+  const { sessionID, messages, used } = context;
 
   const systemPrompt = createMemo(() => {
     const revert = sync.session.get(sessionID() ?? "")?.revert?.messageID;
@@ -128,7 +128,7 @@ export function SessionContextTab() {
   // Not at each word that streams in: the whole conversation is counted.
   const segments = createMemo(
     on(
-      [() => metrics().context?.message.tokens.input ?? 0, () => messages().length, systemPrompt],
+      [() => used()?.message.tokens.input ?? 0, () => messages().length, systemPrompt],
       ([input, , prompt]) =>
         estimateSessionContextBreakdown({
           messages: messages(),

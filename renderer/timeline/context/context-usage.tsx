@@ -17,19 +17,16 @@ export function SessionContextUsage(props: ContextUsageProps) {
   const { t } = useLanguage();
   const layout = useLayout();
   const session = useSessionLayout();
-  const { sessionID, metrics, number, percent, cost } = useSessionContext();
-  const context = () => metrics().context;
+  const { sessionID, used, number, percent, cost } = useSessionContext();
 
-  const ring = () => (
-    <ProgressCircle size={16} strokeWidth={2} percentage={context()?.usage ?? 0} />
-  );
+  const ring = () => <ProgressCircle size={16} strokeWidth={2} percentage={used()?.usage ?? 0} />;
   const figures = () => (
     <>
-      <Show when={context()}>
-        {(used) => (
+      <Show when={used()}>
+        {(latest) => (
           <>
-            <div>{`${number(used().total)} ${t("context.usage.tokens")}`}</div>
-            <div>{`${percent(used().usage ?? 0)} ${t("context.usage.usage")}`}</div>
+            <div>{`${number(latest().total)} ${t("context.usage.tokens")}`}</div>
+            <div>{`${percent(latest().usage ?? 0)} ${t("context.usage.usage")}`}</div>
           </>
         )}
       </Show>

@@ -7,7 +7,7 @@ import type {
 } from "../../../platform/agent-server/client";
 import { madeConversation } from "../testing/made-conversation";
 import { estimateSessionContextBreakdown } from "./breakdown";
-import { getSessionContextMetrics } from "./metrics";
+import { getSessionContextMetrics, totalCost } from "./metrics";
 
 const { messages } = madeConversation(4);
 const none = { input: 0, output: 0, reasoning: 0, cache: { read: 0, write: 0 } };
@@ -31,14 +31,17 @@ const providers = new Map([
 test("the latest answer that counted its tokens tells how full the window is", () => {
   const cache = { read: 60_000, write: 2_318 };
   const used = withTokens({ input: 75_686, output: 3_126, reasoning: 1_188, cache });
-  const { totalCost, context } = getSessionContextMetrics(used, providers);
-  expect(totalCost).toBeCloseTo(0.08);
-  expect(context).toMatchObject({ modelLabel: "Claude Sonnet 4.5", total: 142_318, usage: 71 });
-  expect(getSessionContextMetrics(used, new Map()).context).toMatchObject({
+  expect(totalCost(used)).toBeCloseTo(0.08);
+  expect(getSessionContextMetrics(used, providers)).toMatchObject({
+    modelLabel: "Claude Sonnet 4.5",
+    total: 142_318,
+    usage: 71,
+  });
+  expect(getSessionContextMetrics(used, new Map())).toMatchObject({
     providerLabel: "anthropic",
     usage: undefined,
   });
-  expect(getSessionContextMetrics(withTokens({}), providers).context).toBeUndefined();
+  expect(getSessionContextMetrics(withTokens({}), providers)).toBeUndefined();
 });
 
 const place = { messageID: "", sessionID: "" };

@@ -3,32 +3,31 @@ import type { AssistantMessage, Message, Provider } from "../../../platform/agen
 const tokenTotal = ({ tokens: { input, output, reasoning, cache } }: AssistantMessage) =>
   input + output + reasoning + cache.read + cache.write;
 
-/** What the latest answer took of its model's context window, and what the session cost so far. */
+/** In US dollars. */
+export const totalCost = (messages: readonly Message[]) =>
+  messages.reduce((sum, message) => sum + (message.role === "assistant" ? message.cost : 0), 0);
+
+/** What the latest answer took of its model's context window. */
 export function getSessionContextMetrics(
   messages: readonly Message[],
   providers: ReadonlyMap<string, Provider>,
 ) {
-  const answers = messages.filter((message) => message.role === "assistant");
-  const totalCost = answers.reduce((sum, { cost }) => sum + cost, 0);
-  const message = answers.findLast((answer) => tokenTotal(answer) > 0);
-  if (!message) return { totalCost, context: undefined };
+  const message = messages.findLast(
+    (each): each is AssistantMessage => each.role === "assistant" && tokenTotal(each) > 0,
+  );
+  if (!message) return undefined;
 
   const provider = providers.get(message.providerID);
   const model = provider?.models[message.modelID];
   const limit = model?.limit.context;
   const total = tokenTotal(message);
   return {
-    totalCost,
-    context: {
-      message,
-      providerLabel: provider?.name ?? message.providerID,
-      modelLabel: model?.name ?? message.modelID,
-      limit,
-      total,
-      /** In per cent; more than a hundred when the window was outgrown. */
-      usage: limit ? Math.round((total / limit) * 100) : undefined,
-    },
+    message,
+    providerLabel: provider?.name ?? message.providerID,
+    modelLabel: model?.name ?? message.modelID,
+    limit,
+    total,
+    /** In per cent; more than a hundred when the window was outgrown. */
+    usage: limit ? Math.round((total / limit) * 100) : undefined,
   };
 }
-
-export type SessionContextMetrics = ReturnType<typeof getSessionContextMetrics>;

@@ -12,8 +12,10 @@ import { createSimpleContext } from "../../kit/context";
 import { useData } from "../../message/data";
 import { same } from "../../message/grouping/grouping";
 import type { MessageActions } from "../../message/user-message/message";
+import { searchById } from "../../sync/records/sorted";
 import { reuseTimelineRows, type TimelineRow } from "../rows/row";
 import { constructMessageRows } from "../rows/turn-rows";
+import { createShownTurns } from "./shown-turns";
 
 const none: readonly never[] = [];
 const idle: SessionStatus = { type: "idle" };
@@ -41,12 +43,15 @@ export const { provider: ConversationProvider, use: useConversation } = createSi
     const messages = () => store.message[props.sessionID] ?? none;
     const status = () => store.session_status[props.sessionID] ?? idle;
 
-    const answers = createMemo(() =>
-      groupBy(
-        messages().filter((message): message is AssistantMessage => message.role === "assistant"),
+    const { questions, ...shownTurns } = createShownTurns(() => props.userMessages);
+    const answers = createMemo(() => {
+      const all = messages();
+      const shown = all.slice(searchById(all, questions()[0]?.id ?? "").index);
+      return groupBy(
+        shown.filter((message) => message.role === "assistant"),
         ({ parentID }) => parentID,
-      ),
-    );
+      );
+    });
     const answersTo = (questionID: string) => answers().get(questionID) ?? none;
 
     const atWork = createMemo(() =>
@@ -54,32 +59,30 @@ export const { provider: ConversationProvider, use: useConversation } = createSi
     );
     const isWorking = createSelector(atWork);
 
-    const turns = mapArray(
-      () => props.userMessages,
-      (question) => {
-        const own = createMemo<readonly AssistantMessage[]>(() => answersTo(question.id), none, {
-          equals: same,
-        });
-        return createMemo<readonly TimelineRow[]>((previous) =>
-          reuseTimelineRows(
-            previous,
-            constructMessageRows({
-              question,
-              answers: own(),
-              parts: store.part,
-              work: isWorking(question.id) ? status().type : "idle",
-              showsReasoning: general.showReasoningSummaries(),
-            }),
-          ),
-        );
-      },
-    );
+    const turns = mapArray(questions, (question) => {
+      const own = createMemo<readonly AssistantMessage[]>(() => answersTo(question.id), none, {
+        equals: same,
+      });
+      return createMemo<readonly TimelineRow[]>((previous) =>
+        reuseTimelineRows(
+          previous,
+          constructMessageRows({
+            question,
+            answers: own(),
+            parts: store.part,
+            work: isWorking(question.id) ? status().type : "idle",
+            showsReasoning: general.showReasoningSummaries(),
+          }),
+        ),
+      );
+    });
     const rows = createMemo(() => turns().flatMap((turn) => turn()));
 
     // Rows come and go with their views; what the user opened stays open.
     const [openCalls, setOpenCalls] = createStore<Record<string, boolean | undefined>>({});
 
     return {
+      ...shownTurns,
       rows,
       messages,
       status,

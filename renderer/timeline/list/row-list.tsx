@@ -1,4 +1,4 @@
-import { createVirtualizer } from "@tanstack/solid-virtual";
+import { createVirtualizer, elementScroll } from "@tanstack/solid-virtual";
 import { createEffect, createMemo, For, on, onCleanup } from "solid-js";
 import { rowKey, type TimelineRow } from "../rows/row";
 import type { TimelineScroll } from "../scroll/timeline-scroll";
@@ -6,8 +6,8 @@ import { TimelineRowView } from "../views/row-view";
 import { useConversation } from "./conversation";
 import { readRowSizes, writeRowSizes } from "./row-sizes";
 
-/** The title bar and the space below it, which scroll with the rows. */
-export const TITLE_PX = 64;
+/** The title bar, but for the space below it that the first turn brings along like all others. */
+const TITLE_PX = 40;
 
 /** Rows beyond the view that are drawn, so that what is read never moves while they are measured. */
 const OVERSCAN = 6;
@@ -27,18 +27,44 @@ interface RowListProps {
 
 /** The rows in view, each where it stands in the whole conversation. */
 export function RowList(props: RowListProps) {
-  const { rows } = useConversation();
-  const keys = createMemo(() => rows().map(rowKey));
+  const conversation = useConversation();
+  const { rows } = conversation;
+  const byKey = createMemo(
+    () => new Map<unknown, TimelineRow>(rows().map((row) => [rowKey(row), row])),
+  );
+  const keys = createMemo(() => [...byKey().keys()]);
 
+  const { sessionKey, scroll } = props;
+  let room: HTMLDivElement | undefined;
+
+  // Before the list listens itself: it draws rows, and who measures the pane after that waits for their
+  // layout.
+  scroll.attach(props.pane, {
+    show(messageID) {
+      conversation.showTo(messageID);
+      const index = rows().findIndex((row) => row.userMessageID === messageID);
+      if (index >= 0) list.scrollToIndex(index, { align: "start" });
+      return index >= 0;
+    },
+    questionAt(distance) {
+      const item = list.getVirtualItemForOffset(props.pane.scrollTop + distance);
+      return item && rows()[item.index]?.userMessageID;
+    },
+  });
   const list = createVirtualizer<HTMLElement, HTMLElement>({
     get count() {
       return keys().length;
     },
     get getItemKey() {
       const known = keys();
-      return (index: number) => known[index] ?? index;
+      return (index: number) => known[index] as string;
     },
     getScrollElement: () => props.pane,
+    // Rows that came above need their room before one can scroll past them.
+    scrollToFn(offset, options, instance) {
+      if (room) room.style.height = `${instance.getTotalSize()}px`;
+      elementScroll(offset, options, instance);
+    },
     estimateSize: (index) => estimates[rows()[index]?._tag ?? "Thinking"] ?? 40,
     initialMeasurementsCache: readRowSizes(props.sessionKey),
     // A conversation opens at its end.
@@ -49,38 +75,29 @@ export function RowList(props: RowListProps) {
     scrollMargin: TITLE_PX,
     scrollPaddingStart: TITLE_PX,
   });
-  const { sessionKey, scroll } = props;
   onCleanup(() => writeRowSizes(sessionKey, list.takeSnapshot()));
 
   const first = createMemo(() => list.getVirtualItems()[0]);
+  // By key: the places of the rows change a moment before the list knows it.
   const drawn = createMemo(() =>
-    list.getVirtualItems().flatMap(({ index }) => rows()[index] ?? []),
+    list.getVirtualItems().flatMap(({ key }) => byKey().get(key) ?? []),
   );
 
-  scroll.attach(props.pane, {
-    show(messageID) {
-      const index = rows().findIndex((row) => row.userMessageID === messageID);
-      if (index >= 0) list.scrollToIndex(index, { align: "start" });
-      return index >= 0;
-    },
-    questionAt(distance) {
-      const item = list.getVirtualItemForOffset(props.pane.scrollTop + distance);
-      return item && rows()[item.index]?.userMessageID;
-    },
-  });
   createEffect(on(keys, scroll.rowsChanged));
   createEffect(on(() => list.getTotalSize(), scroll.resized));
 
-  // Once for each list, and again when the reader goes on scrolling there: a failed load isn't repeated
-  // by itself.
+  // Again when the reader goes on scrolling there: a load that failed isn't repeated by itself.
   const isNearStart = createMemo(() => first()?.index === 0);
-  const tellNearStart = () => isNearStart() && props.onNearStart?.();
-  createEffect(on([isNearStart, () => keys()[0]], tellNearStart));
-  props.pane.addEventListener("scroll", tellNearStart, { passive: true });
-  onCleanup(() => props.pane.removeEventListener("scroll", tellNearStart));
+  function goFurtherBack() {
+    if (isNearStart() && conversation.showOlder() === 0) props.onNearStart?.();
+  }
+  createEffect(on([isNearStart, () => keys()[0]], goFurtherBack));
+  props.pane.addEventListener("scroll", goFurtherBack, { passive: true });
+  onCleanup(() => props.pane.removeEventListener("scroll", goFurtherBack));
 
   return (
     <div
+      ref={room}
       data-slot="timeline-rows"
       class="session-column"
       style={{ height: `${list.getTotalSize()}px` }}

@@ -6,6 +6,8 @@ const NEAR_END_PX = 10;
 /** From here on it is worth a button to get back. */
 const FAR_FROM_END_PX = 400;
 
+const CALM_MS = 100;
+
 /** Something inside the pane that scrolls by itself, such as a long diff. */
 const NESTED = "[data-scrollable]";
 
@@ -17,12 +19,14 @@ export function createAutoScroll() {
   const [isFar, setFar] = createSignal(false);
   let pane: HTMLElement | undefined;
   let lastTop = 0;
+  let measuring: ReturnType<typeof setTimeout> | undefined;
 
   const room = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight - clientHeight;
   const toGo = (element: HTMLElement) => room(element) - element.scrollTop;
   const isNearEnd = (element: HTMLElement) => toGo(element) < NEAR_END_PX;
-  const noteDistance = (element: HTMLElement) =>
-    setFar(toGo(element) > Math.max(FAR_FROM_END_PX, element.clientHeight));
+
+  const measureWay = () =>
+    setFar(pane ? toGo(pane) > Math.max(FAR_FROM_END_PX, pane.clientHeight) : false);
 
   function pause() {
     if (pane && room(pane) > 1) setUserScrolled(true);
@@ -46,7 +50,7 @@ export function createAutoScroll() {
     lastTop = pane.scrollTop;
     if (way > 0 && isNearEnd(pane)) setUserScrolled(false);
     if (way < -1 && !isNearEnd(pane)) pause();
-    noteDistance(pane);
+    measureWay();
   }
 
   // The first step of a wheel can be too short to count as going away.
@@ -59,14 +63,16 @@ export function createAutoScroll() {
     if (isSelecting()) pause();
   }
 
-  /** The pane or its contents have another height. */
+  /** The pane or its contents have another height. Nothing is measured before the page is laid out. */
   function resized() {
-    if (!pane) return;
-    if (room(pane) <= 1) setUserScrolled(false);
-    if (userScrolled()) lastTop = pane.scrollTop;
-    else toEnd();
-    noteDistance(pane);
+    if (!userScrolled()) toEnd();
+    else
+      measuring ??= setTimeout(() => {
+        measuring = undefined;
+        measureWay();
+      }, CALM_MS);
   }
+  onCleanup(() => clearTimeout(measuring));
 
   return {
     userScrolled,
@@ -74,6 +80,10 @@ export function createAutoScroll() {
     pause,
     resume,
     resized,
+    /** Who sees everything has nowhere to go. */
+    followIfWhole() {
+      if (pane && room(pane) <= 1) setUserScrolled(false);
+    },
     /** Looks after a pane until its owner goes. */
     watch(element: HTMLElement) {
       pane = element;

@@ -14,13 +14,12 @@ export interface RowMover {
 
 /** Moves a session's conversation; made by its page. */
 export function createTimelineScroll() {
-  const { userScrolled, isFar, pause, resume, resized, watch } = createAutoScroll();
+  const { followIfWhole, pause, resume, watch, ...pane } = createAutoScroll();
   let mover: RowMover | undefined;
   let awaited: string | undefined;
 
   return {
-    userScrolled,
-    isFar,
+    ...pane,
     resume() {
       awaited = undefined;
       resume();
@@ -39,9 +38,9 @@ export function createTimelineScroll() {
       });
       watch(pane);
     },
-    resized,
     /** Rows have come or gone. */
     rowsChanged() {
+      followIfWhole();
       if (awaited === undefined) return;
       pause();
       if (mover?.show(awaited)) awaited = undefined;

@@ -29,7 +29,7 @@ Je peux relancer le meunier, ou attendre le relevé de novembre.`,
 ];
 
 /** Ids that sort as the messages follow each other, older ones first. */
-const idOf = (kind: string, index: number) => `${kind}_${String(index + 1_000_000)}`;
+const idOf = (kind: string, index: number) => `${kind}_${String(index + 5_000_000)}`;
 
 const textPart = (messageID: string, text: string): Part => ({
   id: `prt_${messageID}`,
