@@ -1,0 +1,44 @@
+import { expect, test } from "vitest";
+import { toCents, toEuros } from "../money";
+import { settleVat } from "./settlement";
+
+type Amounts = Partial<Record<"toPay" | "broughtForward" | "carriedOn" | "askedBack", number>>;
+
+function settled(vat: Readonly<Record<string, number>>, declared: Amounts) {
+  const { toPay = 0, broughtForward = 0, carriedOn = 0, askedBack = 0 } = declared;
+  const entry = settleVat(
+    {
+      accounts: Object.entries(vat).map(([account, sum]) => ({ account, amount: toCents(sum) })),
+      toPay: toCents(toPay),
+      broughtForward: toCents(broughtForward),
+      carriedOn: toCents(carriedOn),
+      askedBack: toCents(askedBack),
+      instalments: toCents(0),
+    },
+    { date: "2025-03-31", label: "Liquidation" },
+  );
+  return entry?.lines.map(({ account, amount }) => `${account} ${toEuros(amount)}`);
+}
+
+test.each([
+  [
+    "cents that no box holds are an income",
+    { 44571: -100.4, 44566: 30.1 },
+    { toPay: 70 },
+    ["44571 100.4", "44566 -30.1", "44551 -70", "758 -0.3"],
+  ],
+  [
+    "a credit is carried on, or asked back",
+    { 44566: 900 },
+    { broughtForward: 100, carriedOn: 200, askedBack: 800 },
+    ["44566 -900", "44567 -100", "44567 200", "44583 800"],
+  ],
+  [
+    "an amount that the accounts don't know is nobody's guess",
+    { 44571: -100 },
+    { toPay: 400 },
+    undefined,
+  ],
+])("%s", (_, vat, declared, expected) => {
+  expect(settled(vat, declared)).toEqual(expected);
+});
