@@ -109,6 +109,16 @@ describe("a quarter with sales, imports, credit notes and a machine", () => {
     });
   });
 
+  test("stands in other boxes on the yearly return", async () => {
+    // Goods from abroad have no line there: a quarterly return is due for them.
+    expect(await boxes("per_q2", "CA12")).toEqual({
+      ...{ "04_BASE_HT": 2500, "5A_BASE_HT": 5000, "5A": 1000, "6C_BASE_HT": 1000, "6C": 100 },
+      ...{ AC_BASE_HT: 300, AC: 60, "11_BASE_HT": 500, 11: 100, 16: 1260, 18: 20, 19: 1280 },
+      ...{ 20: 740, 22: 740, 23: 800, 25: 80, 26: 1620, 29: 340, 35: 340, 49: 340, 51: 340 },
+      57: 420,
+    });
+  });
+
   test("an entry that was taken back in the same quarter is no credit note", async () => {
     const before = await boxes("per_q2", "CA3");
     await ledger.write(async (tx) => {

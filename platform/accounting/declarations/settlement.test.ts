@@ -25,7 +25,7 @@ test.each([
     "cents that no box holds are an income",
     { 44571: -100.4, 44566: 30.1 },
     { toPay: 70 },
-    ["44571 100.4", "44566 -30.1", "44551 -70", "758 -0.3"],
+    ["44566 -30.1", "44571 100.4", "44551 -70", "758 -0.3"],
   ],
   [
     "a credit is carried on, or asked back",
