@@ -1,5 +1,8 @@
 import { createMemo, For, Show } from "solid-js";
-import type { ActionPlan } from "../../../platform/accounting/records/workflow-actions";
+import type {
+  ActionPlan,
+  WorkflowAction,
+} from "../../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../../data/context";
 import {
   getVisibleWorkflowActions,
@@ -17,6 +20,11 @@ export interface PlanScreenProps {
   readonly periodId: string | null;
   readonly actionPlan: ActionPlan | null;
   readonly onPromptAgent: (prompt: string, periodId: string | null) => void;
+}
+
+/** Names the period, which tells apart the same work of several ones. */
+function summaryOf({ summary, business_scope: { label } }: WorkflowAction): string {
+  return !label || summary.includes(label) ? summary : `${label} : ${summary}`;
 }
 
 /** What there is to do, each with a way to have the agent do it. */
@@ -41,7 +49,7 @@ export function PlanFacts(props: PlanScreenProps) {
             <li>
               <span data-slot="fact-text">
                 {getWorkflowActionDisplayTitle(action)}
-                <small>{action.summary}</small>
+                <small>{summaryOf(action)}</small>
               </span>
               <span data-slot="fact-end">
                 {

@@ -2,6 +2,7 @@ import { createEffect, createMemo } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { viewKey } from "../../data/queries/views";
 import type { ViewFilters } from "../../data/tabs";
+import type { Fields } from "../../foundation/values";
 import { FactSheet } from "./fact-sheet";
 import { ViewFacts } from "./view-facts";
 
@@ -11,6 +12,10 @@ export interface SavedViewScreenProps {
   readonly filters: ViewFilters;
 }
 
+/** Not every view takes filters for its columns. */
+const meets = (row: Fields, filters: ViewFilters) =>
+  Object.entries(filters).every(([name, value]) => !(name in row) || String(row[name]) === value);
+
 /** A saved view of the books, read anew whenever they change. */
 export function SavedViewFacts(props: SavedViewScreenProps) {
   const database = useDatabase();
@@ -18,9 +23,9 @@ export function SavedViewFacts(props: SavedViewScreenProps) {
   createEffect(() => void database.loadView(props.name, props.filters));
   const rows = createMemo(() => {
     const { columns = [], rows: values = [] } = data() ?? {};
-    return values.map((row) =>
-      Object.fromEntries(columns.map((name, index) => [name, row[index]])),
-    );
+    return values
+      .map((row) => Object.fromEntries(columns.map((name, index) => [name, row[index]])))
+      .filter((row) => meets(row, props.filters));
   });
   return (
     <div data-component="view-facts">

@@ -1,4 +1,5 @@
 import { createMemo, Show } from "solid-js";
+import { natureLabel } from "../../../platform/accounting/records/labels";
 import type { Fields } from "../../foundation/values";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { formatAmount } from "../../tables/amount";
@@ -10,22 +11,19 @@ import { cellOf, type TableRow } from "../../tables/row";
 const isAmount = (name: string) => /amount|debit|credit|solde|balance|montant|total/i.test(name);
 const isText = (name: string) => /label|libelle|name|description/i.test(name);
 
-/** Columns are named without accents. */
-const accented: Readonly<Record<string, string>> = {
-  debit: "débit",
-  credit: "crédit",
-  libelle: "libellé",
-  numero: "numéro",
-  periode: "période",
-  piece: "pièce",
+/** Names of columns that an owner would stumble over. */
+const titles: Readonly<Record<string, string>> = {
+  account_code: "Compte",
+  account_label: "Libellé du compte",
+  libelle: "Libellé",
+  debit: "Débit",
+  credit: "Crédit",
+  piece: "Pièce",
+  piece_nature: "Nature",
+  doc_date: "Date",
 };
-const titleOf = (name: string) => {
-  const words = name
-    .split("_")
-    .map((word) => accented[word] ?? word)
-    .join(" ");
-  return words.charAt(0).toUpperCase() + words.slice(1);
-};
+const titleOf = (name: string) =>
+  titles[name] ?? name.charAt(0).toUpperCase() + name.slice(1).replaceAll("_", " ");
 
 const columnOf = (name: string): DataTableColumn => ({
   key: name,
@@ -36,6 +34,7 @@ const columnOf = (name: string): DataTableColumn => ({
     const value = cellOf(row, name);
     if (value === null || value === "") return <span class="tolvo-table-none">—</span>;
     if (isAmount(name)) return formatAmount(value) || String(value);
+    if (/nature$/.test(name)) return natureLabel(String(value));
     return typeof value === "object" ? JSON.stringify(value) : formatDisplay(String(value));
   },
 });

@@ -1,4 +1,4 @@
-import { createMemo, For, type JSX, onCleanup, onMount, Show } from "solid-js";
+import { createEffect, createMemo, For, type JSX, on, onCleanup, onMount, Show } from "solid-js";
 import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
 import { FileIcon } from "../../kit/icons/file-icon";
@@ -23,6 +23,15 @@ export function TabStrip() {
   });
   let list!: HTMLDivElement;
   onMount(() => onCleanup(createFileTabListSync(list, panelTabs.contextOpen)));
+
+  createEffect(
+    on([panelTabs.activeTab, panelTabs.listed], () => {
+      const frame = requestAnimationFrame(() =>
+        list.querySelector("[data-selected]")?.scrollIntoView({ inline: "nearest" }),
+      );
+      onCleanup(() => cancelAnimationFrame(frame));
+    }),
+  );
 
   const files = () => shown.info()?.summary?.files ?? 0;
   const hasClosable = () => panelTabs.contextOpen() || panelTabs.listed().length > 0;
