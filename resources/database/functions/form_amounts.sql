@@ -1,0 +1,99 @@
+-- What the entries give to the cells of forms, in exact cents. "rule" of a cell, by "kind":
+--   accounts  balance of the accounts with these "prefixes", without "except", on "side" D or C;
+--             "basis" period (movements), closing, opening, or lines (only what was entered on that
+--             side, line by line); "positive_only": what stands on that side, by account, third
+--             party and bank account
+--   vat       "measure" base or tax of the lines on collected VAT (or on "prefixes") whose
+--             fiscal_metadata has this "rate" and one of the "zones" and "operations" ('' = no
+--             special one) and none of "except"; "taken_back": credit notes instead of sales
+CREATE FUNCTION form_amounts(period_id text, form_codes text[])
+RETURNS TABLE (form_code text, cell_ref text, amount numeric)
+LANGUAGE sql STABLE AS $$
+  WITH cell AS MATERIALIZED (
+    SELECT c.* FROM public.ref_fiscal_form_cell c JOIN public.period p
+      ON p.id = $1 AND p.end_date BETWEEN valid_from AND valid_to
+    WHERE c.form_code = ANY ($2)
+  ),
+  line AS MATERIALIZED (
+    SELECT * FROM public.form_lines($1, EXISTS (
+      SELECT FROM cell
+      WHERE rule ->> 'basis' IN ('closing', 'opening') OR (rule ? 'opening' AND NOT EXISTS (
+        SELECT FROM public.fiscal_declaration d JOIN public.period p ON p.id = d.period_id
+        WHERE d.form_code = ANY ($2) AND submitted_at IS NOT NULL
+          AND p.end_date < (SELECT end_date FROM public.period WHERE id = $1)))))
+  ),
+  account AS MATERIALIZED (
+    SELECT account_code, sum(movement) AS movement, sum(opening) AS opening, sum(balance) AS balance,
+      -- What one client is owed never makes another's debt smaller.
+      sum(greatest(balance, 0)) AS on_debit, sum(greatest(-balance, 0)) AS on_credit,
+      sum(debits) AS debits, sum(credits) AS credits
+    FROM (
+      SELECT account_code, sum(movement) AS movement, sum(opening) AS opening,
+        sum(balance) AS balance,
+        sum(movement) FILTER (WHERE movement > 0 AND opening = 0) AS debits,
+        -sum(movement) FILTER (WHERE movement < 0 AND opening = 0) AS credits
+      FROM line GROUP BY account_code, third_party_id, bank_account_id
+    ) AS held
+    GROUP BY account_code
+  ),
+  vat AS MATERIALIZED (
+    SELECT account_code, movement > 0 AS taken_back, rate, zone, operation,
+      sum(abs(movement)) AS tax,
+      sum(coalesce(
+        abs((fiscal_metadata ->> 'base_ht')::numeric),
+        CASE WHEN account_code LIKE '445%' THEN abs(movement) * 100 / nullif(rate, 0) END,
+        abs(movement))) AS base
+    FROM line, LATERAL (SELECT
+      -- Entries of other programs bear no rate: the normal one is the rule.
+      coalesce((fiscal_metadata ->> 'taux_tva')::numeric, 20) AS rate,
+      coalesce(fiscal_metadata ->> 'zone_geo', (SELECT zone_geo FROM public.fiscal_settings),
+        'france_continentale') AS zone,
+      coalesce(fiscal_metadata ->> 'type_operation_tva', CASE
+        WHEN account_code LIKE '4457%' AND EXISTS (
+          SELECT FROM public.journal_entry_line sold
+          WHERE sold.header_id = line.header_id AND sold.account_code ~ '^7[57]') AND NOT EXISTS (
+          SELECT FROM public.journal_entry_line sold
+          WHERE sold.header_id = line.header_id AND sold.account_code LIKE '70%')
+        THEN 'cession_immobilisation' END, '') AS operation
+    ) AS fact
+    WHERE movement <> 0 AND account_code !~ '^44578'
+      AND (account_code ~ '^445[27]'
+        OR fiscal_metadata ?| '{taux_tva,base_ht,type_operation_tva}')
+    GROUP BY account_code, movement > 0, rate, zone, operation
+  ),
+  ruled AS (
+    SELECT form_code, cell_ref, rule, rule ->> 'basis' AS basis,
+      rule ->> 'side' = 'D' AS is_debit,
+      ARRAY(SELECT jsonb_array_elements_text(coalesce(rule -> 'prefixes', rule -> 'opening')) || '%')
+        AS prefixes,
+      ARRAY(SELECT jsonb_array_elements_text(rule -> 'except')) AS except_values
+    FROM cell
+    WHERE rule ->> 'kind' IN ('accounts', 'vat') OR rule ? 'opening'
+  )
+  SELECT form_code, cell_ref, (
+    SELECT sum(CASE
+      WHEN rule ? 'opening' THEN greatest(opening, 0)
+      WHEN rule ? 'positive_only' THEN CASE WHEN is_debit THEN on_debit ELSE on_credit END
+      WHEN basis = 'lines' THEN CASE WHEN is_debit THEN debits ELSE credits END
+      ELSE CASE basis WHEN 'closing' THEN balance WHEN 'opening' THEN opening ELSE movement END
+        * CASE WHEN is_debit THEN 1 ELSE -1 END
+    END)
+    FROM account
+    WHERE account_code LIKE ANY (prefixes)
+      AND NOT account_code LIKE ANY (SELECT unnest(except_values) || '%')
+  ) AS amount
+  FROM ruled WHERE rule ->> 'kind' <> 'vat'
+  UNION ALL
+  SELECT form_code, cell_ref, (
+    SELECT sum(CASE rule ->> 'measure' WHEN 'tax' THEN tax ELSE base END)
+    FROM vat
+    WHERE taken_back = rule ? 'taken_back'
+      AND account_code LIKE ANY (
+        CASE WHEN prefixes = '{}' THEN '{4452%,4457%}' ELSE prefixes END)
+      AND (rule -> 'rate' IS NULL OR rate = (rule ->> 'rate')::numeric)
+      AND (rule -> 'zones' IS NULL OR rule -> 'zones' ? zone)
+      AND (rule -> 'operations' IS NULL OR rule -> 'operations' ? operation)
+      AND NOT operation = ANY (except_values)
+  )
+  FROM ruled WHERE rule ->> 'kind' = 'vat'
+$$;
