@@ -88,6 +88,23 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     field()?.focus();
   }
 
+  function insertText(text: string): boolean {
+    focus();
+    const editor = field();
+    if (!editor) return false;
+    const clean = cleanText(text);
+    return insert(clean.endsWith("\n") && endsField(editor) ? `${clean}\n` : clean);
+  }
+
+  /** A text that was dragged here comes without its looks. */
+  function takeDrop(event: InputEvent) {
+    const [place] = event.getTargetRanges();
+    event.preventDefault();
+    focus();
+    if (place) getSelection()?.collapse(place.startContainer, place.startOffset);
+    insertText(event.dataTransfer?.getData("text/plain") ?? "");
+  }
+
   return {
     field,
     focus,
@@ -108,13 +125,7 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     /** Input methods tell of their keys in three ways, none of them always. */
     isImeComposing: (event: KeyboardEvent) =>
       event.isComposing || isComposing() || event.keyCode === 229,
-    insertText(text: string): boolean {
-      focus();
-      const editor = field();
-      if (!editor) return false;
-      const clean = cleanText(text);
-      return insert(clean.endsWith("\n") && endsField(editor) ? `${clean}\n` : clean);
-    },
+    insertText,
     /** A pill takes the place of the "@" and the letters that the caret stands behind. */
     insertPill(pill: Pill): boolean {
       focus();
@@ -133,6 +144,7 @@ export function createPromptEditor(input: { onEdit: () => void }) {
       onBeforeInput(event: InputEvent) {
         // A prompt has no formats, and one that is still being read must not be written over.
         if (event.inputType.startsWith("format") || !prompt.ready()()) event.preventDefault();
+        else if (event.inputType === "insertFromDrop") takeDrop(event);
       },
       onBlur() {
         setComposing(false);
