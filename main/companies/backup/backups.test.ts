@@ -172,6 +172,22 @@ test("a backup asked for during a restore holds what was restored", async () => 
   expect(contents.at(-1)).toBe("saved");
 });
 
+test("books are restored while screens read them", async () => {
+  await companies.backups.writeCompanyBackup(siren, zip);
+  let restored = false;
+  const read = async (...tables: string[]) => {
+    while (!restored) {
+      const reads = tables.map((table) => `SELECT count(*) FROM ${table}; SELECT pg_sleep(0.2);`);
+      // The restore may end the tables under a reader's hands.
+      await query(address, `BEGIN; ${reads.join(" ")} COMMIT`).catch(() => undefined);
+    }
+  };
+  const readers = [read("company", "source_file"), read("source_file", "company")];
+  expect(await companies.backups.restoreCompanyBackup(zip)).toBe(siren);
+  restored = true;
+  await Promise.all(readers);
+});
+
 test("a company closed during a restore keeps its books", async () => {
   await query(address, "INSERT INTO source_file SELECT generate_series(1, 50000)");
   await companies.backups.writeCompanyBackup(siren, zip);

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { open } from "node:fs/promises";
 import type { DatabaseLink } from "../postgres/database-link";
+import { holdBooks } from "../postgres/hold-books";
 import { dumpLimit } from "./dump-file";
 
 /** What a new database says of its schema, which a dump then need not tell. */
@@ -27,6 +28,7 @@ export async function loadDump(
   const key = randomBytes(24).toString("hex");
   const commands = [
     ["-c", `\\restrict ${key}`],
+    ["-c", holdBooks],
     ["-c", emptySchema],
     ["-f", dump],
     ...afterwards.map((sql) => ["-c", sql]),

@@ -3,6 +3,7 @@ import { existsSync } from "node:fs";
 import { readdir, readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { DatabaseLink } from "./database-link";
+import { holdBooks } from "./hold-books";
 import { clearTables, copyReferenceTables, takeReferenceRows } from "./schema-steps";
 
 const changeLimit = 600_000;
@@ -45,6 +46,7 @@ export async function prepareSchema(
   const file = (path: string) => ["-f", path];
   const sql = (text: string) => ["-c", text];
   const commands = [
+    ...sql(holdBooks),
     ...(hasTables === "t" ? [] : shipped.tables.flatMap(file)),
     ...sql(clearTables),
     ...waiting.flatMap(({ path, version, name }) => [
