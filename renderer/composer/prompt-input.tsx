@@ -6,7 +6,7 @@ import { usePlatform } from "../foundation/platform/context";
 import { classNames } from "../kit/classes";
 import { usePrompt } from "../state/prompt/context";
 import type { PromptContextItem } from "../state/prompt/context-items";
-import { type Prompt, promptText } from "../state/prompt/parts";
+import type { Prompt } from "../state/prompt/parts";
 import { createPromptAttachments } from "./attachments/attachments";
 import { PromptDragOverlay } from "./attachments/drag-overlay";
 import { PromptContextItems } from "./context/context-items";
@@ -98,7 +98,7 @@ export function PromptInput(props: PromptInputProps) {
         if (!props.edit) return;
         for (const { key } of prompt.context.items()) prompt.context.remove(key);
         for (const item of props.edit.context) prompt.context.add(item);
-        prompt.set(props.edit.prompt, promptText(props.edit.prompt).length);
+        prompt.set(props.edit.prompt);
         history.leave();
         switchTo("normal");
         props.onEditLoaded?.();

@@ -144,7 +144,10 @@ export function createPromptAttachments(editor: PromptEditor) {
     pick,
     onPaste,
     removeImage: (id: string) =>
-      prompt.set(prompt.current().filter((part) => part.type !== "image" || part.id !== id)),
+      prompt.set(
+        prompt.current().filter((part) => part.type !== "image" || part.id !== id),
+        prompt.cursor(),
+      ),
   };
 }
 

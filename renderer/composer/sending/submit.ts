@@ -37,7 +37,7 @@ function takeRestAlong(from: PromptSession, to: PromptSession, { prompt, context
   const [whole, sent] = [promptText(from.current()), promptText(prompt)];
   const content = whole.startsWith(sent) ? whole.slice(sent.length) : "";
   if (content) {
-    to.set([{ type: "text", content, start: 0, end: content.length }], content.length);
+    to.set([{ type: "text", content, start: 0, end: content.length }]);
     from.reset();
   }
   from.leave({ prompt, comments: context.filter(isCommentItem) });
@@ -75,7 +75,7 @@ export function createPromptSubmit(input: SubmitInput) {
     } catch (error) {
       tell("prompt.toast.shellSendFailed.title", error);
       if (draft.dirty()) return;
-      draft.set(written, command.length);
+      draft.set(written);
       input.setMode("shell");
     }
   }

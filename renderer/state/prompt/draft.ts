@@ -74,12 +74,9 @@ export function createPromptSession(serverScope: string, scope: PromptScope) {
   const hasComment = (item: PromptContextItem, path: string, commentID: string) =>
     item.type === "file" && item.path === path && item.commentID === commentID;
 
-  function set(prompt: Prompt, cursor?: number) {
-    batch(() => {
-      setDraft("prompt", clonePrompt(prompt));
-      if (cursor !== undefined) setDraft("cursor", cursor);
-    });
-  }
+  /** Whoever says nothing of the caret wants the text to go on at its end. */
+  const set = (prompt: Prompt, cursor = promptText(prompt).length) =>
+    setDraft({ prompt: clonePrompt(prompt), cursor });
 
   const dirty = () => !isPromptEqual(draft.prompt, DEFAULT_PROMPT);
   const addItem = (input: ContextItemInput) =>
@@ -111,7 +108,7 @@ export function createPromptSession(serverScope: string, scope: PromptScope) {
         batch(() => {
           setDraft("sent", messageID, { ...sent, isBack: true });
           for (const item of sent.comments) addItem(item);
-          if (!dirty()) set(sent.prompt, promptText(sent.prompt).length);
+          if (!dirty()) set(sent.prompt);
         });
       },
     },
