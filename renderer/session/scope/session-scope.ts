@@ -148,12 +148,14 @@ export function createSessionScope(
     }
   });
 
-  // A period that is no more leaves the data layer with the whole company.
+  // The list of periods tells more of this one; one that is no more leaves the whole company.
   createEffect(() => {
-    const current = database.currentWorkContext();
+    const resolved = resolveWorkContext(
+      database.currentWorkContext(),
+      database.workContextOptions(),
+    );
     if (restoring() || !isFound()) return;
     untrack(() => {
-      const resolved = resolveWorkContext(current, database.workContextOptions());
       if (!sameWorkContext(resolved, context())) void keepWithSession(choose(resolved));
     });
   });
