@@ -11,7 +11,8 @@ export function resetPanelsOnSwitch({ active, resolved }: CompanyScope) {
     on([resolved, active], ([isResolved, siren], previous) => {
       if (!isResolved) return;
       if (siren === null) layout.fileTree.close();
-      if (!siren || !previous || siren === previous[1]) return;
+      // A window that starts keeps the widths that it was left with.
+      if (!siren || !previous?.[0] || siren === previous[1]) return;
       layout.sidebar.resize(COMPANY_SIDEBAR_WIDTH);
       const free = (window.innerWidth - COMPANY_SIDEBAR_WIDTH) / 2;
       layout.session.resize(Math.round(Math.max(0, free)));
