@@ -1,5 +1,6 @@
 import type { SelectedLineRange } from "@pierre/diffs";
 import { clonePrompt, isPromptEqual, type Prompt, promptText } from "../../state/prompt/parts";
+import { uuid } from "../../sync/records/identifier";
 
 /** A line comment that went with a prompt. */
 export interface PromptHistoryComment {
@@ -17,8 +18,8 @@ export interface PromptHistoryEntry {
   readonly comments: readonly PromptHistoryComment[];
 }
 
-/** Earlier releases kept the parts alone. */
-export type StoredEntry = PromptHistoryEntry | Prompt;
+/** By its id an entry is known again without its text. Earlier releases kept the parts alone. */
+export type StoredEntry = (PromptHistoryEntry & { readonly id?: string }) | Prompt;
 
 export const MAX_HISTORY = 100;
 
@@ -56,7 +57,7 @@ export function prependHistoryEntry(
   const [newest] = entries;
   if (isEmpty || (newest && isSameEntry(normalizePromptHistoryEntry(newest), entry)))
     return entries;
-  return [copyEntry(entry), ...entries].slice(0, MAX_HISTORY);
+  return [{ id: uuid(), ...copyEntry(entry) }, ...entries].slice(0, MAX_HISTORY);
 }
 
 /** Where the user is in the history: the entry on show, and what was being written before. */

@@ -1,6 +1,6 @@
 import { createStore } from "solid-js/store";
 import { persisted } from "../../foundation/storage/persisted";
-import { Persist } from "../../foundation/storage/targets";
+import { GLOBAL_STORAGE } from "../../foundation/storage/targets";
 import { useComments } from "../../state/comments/context";
 import { usePrompt } from "../../state/prompt/context";
 import { isCommentItem } from "../../state/prompt/context-items";
@@ -18,9 +18,17 @@ import {
   type StoredEntry,
 } from "./entries";
 
+/** A file of its own: long prompts and their pictures would weigh on each change of a setting. */
+const HISTORY_STORAGE = "ferrolin.history.dat";
+
 function createList(key: string) {
   const [store, setStore] = persisted(
-    Persist.global(key, [`${key}.v1`]),
+    {
+      storage: HISTORY_STORAGE,
+      key,
+      legacy: [`${key}.v1`],
+      legacyStorageNames: [GLOBAL_STORAGE],
+    },
     createStore<{ entries: readonly StoredEntry[] }>({ entries: [] }),
   );
   return {
