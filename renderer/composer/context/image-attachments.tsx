@@ -25,7 +25,7 @@ export function PromptImageAttachments(props: ImageAttachmentsProps) {
         <For each={props.attachments}>
           {(attachment) => (
             <li class="tolvo-prompt-input-image">
-              <Tooltip value={attachment.filename} placement="top">
+              <Tooltip value={attachment.filename} placement="top" gutter={10}>
                 <Show
                   when={attachment.mime.startsWith("image/")}
                   fallback={
