@@ -21,26 +21,26 @@ globalThis.window?.addEventListener("pagehide", sendWaiting);
 
 /** Stores what this window changed of a value; what other windows changed of it meanwhile stays. */
 export function createChangeWriter(storage: StorageAdapter, key: string, value: object) {
-  /** The value as this window has read or written it last. */
-  let known = copyOf(value);
+  /** The value as this window has read it or sent it off last. */
+  let known = { value: copyOf(value), sends: 0 };
   let writing = false;
 
   async function send() {
     waiting.delete(send);
     const next = copyOf(value);
-    const changes = changesBetween(known, next);
+    const before = known;
+    const changes = changesBetween(before.value, next);
     if (changes.length === 0) return;
+    // Before it is written: the next change may be sent meanwhile, and may undo this one.
+    known = { value: next, sends: before.sends + 1 };
     const written = storage.changeItem(key, changes, () => JSON.stringify(next));
-    if (!(written instanceof Promise)) {
-      known = next;
-      return;
-    }
+    if (!(written instanceof Promise)) return;
     writing = true;
     const began = performance.now();
     try {
       await written;
-      known = next;
     } catch (error) {
+      if (before.sends < known.sends) known = before;
       console.error(`Failed to store ${key}: it goes with the next change`, error);
     }
     // A record with pictures keeps the disk busy: most of the time is left to others.
@@ -53,7 +53,7 @@ export function createChangeWriter(storage: StorageAdapter, key: string, value: 
     write: () => void (writing ? waiting.add(send) : send()),
     /** The value now is what is stored. */
     settle() {
-      known = copyOf(value);
+      known = { value: copyOf(value), sends: 0 };
     },
   };
 }

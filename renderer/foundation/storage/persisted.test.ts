@@ -2,6 +2,7 @@ import { createStore, type SetStoreFunction } from "solid-js/store";
 import { expect, test, vi } from "vitest";
 import type { Platform } from "../platform/platform";
 import { desktopWith, underPlatform } from "../testing/under-platform";
+import { sendWaiting } from "./change-writer";
 import { persisted } from "./persisted";
 
 interface Layout {
@@ -72,6 +73,17 @@ test.each([
     expect(second.state.width).toBe(1);
   },
 );
+
+test("what is undone while it is being written doesn't come back", async () => {
+  const items: Record<string, string> = {};
+  const { set } = await openLayout(desktopWith(items));
+  set("open", ["a"]);
+  set("open", []);
+  sendWaiting();
+  set("open", ["b"]);
+  const text = '{"width":1,"open":["b"]}';
+  await vi.waitFor(() => expect(items["default.dat:layout"]).toBe(text));
+});
 
 test("what could not be stored goes with the next change", async () => {
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
