@@ -78,10 +78,11 @@ test("what is undone while it is being written doesn't come back", async () => {
   const items: Record<string, string> = {};
   const { set } = await openLayout(desktopWith(items));
   set("open", ["a"]);
-  set("open", []);
+  set({ width: 5, open: [] });
   sendWaiting();
+  await vi.waitFor(() => expect(items["default.dat:layout"]).toContain("5"));
   set("open", ["b"]);
-  const text = '{"width":1,"open":["b"]}';
+  const text = '{"width":5,"open":["b"]}';
   await vi.waitFor(() => expect(items["default.dat:layout"]).toBe(text));
 });
 
