@@ -1,51 +1,17 @@
 import { createEffect, createSignal, on, Show } from "solid-js";
 import { isTolvoMcpError, type McpToolResult, throwTolvoMcpError } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
-import { type Fields, isRecord } from "../../foundation/values";
+import { isRecord } from "../../foundation/values";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { TolvoTag } from "../../kit/tag/tag";
 import { showToast } from "../../kit/toast/toast";
-import type { Tone } from "../../kit/tone";
 import { useFile } from "../../state/files/context";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
+import { type Artifact, nextStep, readArtifact, stateBadge } from "./declaration-artifact";
 import { pdfDataUrl } from "./pdf";
 import "./declaration-artifact-tab.css";
-
-const states: Readonly<Record<string, readonly [label: string, tone: Tone]>> = {
-  PREPARED: ["Générée", "warning"],
-  READY: ["À déposer", "warning"],
-  SUBMITTED: ["Déposée", "success"],
-  NEEDS_REVISION: ["À réviser", "critical"],
-  RECTIFIED: ["Rectifiée", "success"],
-  ARCHIVED: ["Archivée", "success"],
-};
-
-/** The printed return of a declaration. */
-export function readArtifact(row: Fields) {
-  const text = (name: string) => (row[name] ? String(row[name]) : undefined);
-  return {
-    declarationId: String(row.declaration_id),
-    periodId: text("period_id") ?? null,
-    formCode: text("form_code") ?? "",
-    formLabel: text("form_label") ?? text("form_code") ?? "Déclaration",
-    filename: text("filename") ?? "PDF déclaration",
-    state: text("state")?.toUpperCase(),
-    isSubmitted: text("submitted_at") !== undefined,
-    path: text("storage_url"),
-  };
-}
-export type Artifact = ReturnType<typeof readArtifact>;
-
-export const stateBadge = (state: string | undefined): readonly [label: string, tone: Tone] =>
-  state === undefined ? ["Inconnue", "neutral"] : (states[state] ?? [state, "neutral"]);
-
-/** The one step that the declaration's state allows. */
-export function nextStep({ state, isSubmitted }: Artifact): "submit" | "regenerate" | undefined {
-  if (state === "PREPARED" || state === "READY") return "submit";
-  return state === "NEEDS_REVISION" && isSubmitted ? "regenerate" : undefined;
-}
 
 const steps = {
   submit: { label: "Déposer la déclaration", done: "Déclaration déposée" },

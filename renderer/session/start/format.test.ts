@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { dueDistanceLabel, formatCompactAmount, formatDueDistance } from "./format";
+
+test.each([
+  [undefined, "—"],
+  [0, "0 €"],
+  [-0.4, "0 €"],
+  [-12.6, "−13 €"],
+  [412_640, "412,6 k€"],
+  [999_949, "999,9 k€"],
+  [999_960, "1 M€"],
+  [-1_250_000, "−1,3 M€"],
+])("%s reads %s", (value, text) => {
+  expect(formatCompactAmount(value).replace(/\s/g, " ")).toBe(text);
+});
+
+test.each([
+  ["2026-11-12", "auj.", "Prochaine échéance"],
+  ["2026-11-21", "9 j", "Prochaine échéance"],
+  ["2026-11-10", "2 j", "Échéance dépassée"],
+  [undefined, "—", "Prochaine échéance"],
+])("%s is due in %s", (day, distance, label) => {
+  const today = "2026-11-12";
+  expect([formatDueDistance(day, today), dueDistanceLabel(day, today)]).toEqual([distance, label]);
+});
