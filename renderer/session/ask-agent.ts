@@ -27,7 +27,7 @@ export function createAgentRequests() {
   async function send(sessionID: string, text: string, { id, providerID, ...choice }: Choice) {
     const model = { providerID, modelID: id };
     const parts = [{ type: "text" as const, text }];
-    await client.session.prompt({ sessionID, ...choice, model, parts });
+    await client.session.promptAsync({ sessionID, ...choice, model, parts });
   }
 
   return {

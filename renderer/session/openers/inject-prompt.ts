@@ -20,7 +20,7 @@ export function createPromptInjection(
     if (periodId && !shown.isChild()) {
       const chosen = scope.choose({ kind: "period", periodId });
       // The agent must not work on another period than the request means.
-      await scope.keepWithSession(chosen);
+      if (!(await scope.keepWithSession(chosen))) return false;
       if (!(await scope.tellTools(chosen))) return false;
     }
     return requests.inSession(sessionID, text);

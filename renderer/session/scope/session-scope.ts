@@ -63,10 +63,10 @@ export function createSessionScope(
     return resolved;
   }
 
-  /** Fails after its own notice, for those who can't go on without. */
-  async function keepWithSession(chosen: WorkContext): Promise<void> {
+  /** False after a notice that it failed. */
+  async function keepWithSession(chosen: WorkContext): Promise<boolean> {
     const sessionID = shown.id();
-    if (sessionID) await stored.keepWithSession(sessionID, chosen);
+    return !sessionID || stored.keepWithSession(sessionID, chosen);
   }
 
   async function tellTools(scope: WorkScope): Promise<boolean> {
@@ -101,7 +101,7 @@ export function createSessionScope(
     );
     const chosen = choose(next);
     const own = turn;
-    await keepWithSession(chosen).catch(() => {});
+    await keepWithSession(chosen);
     if (own !== turn) return;
     if (shouldSyncMcpContext && !(await tellTools(chosen))) return;
     if (shouldLoadWorkflow) await loadWorkflow(chosen);

@@ -44,16 +44,22 @@ export function createStoredScope() {
 
     forgetLocally: (sessionID: string) => localStorage.removeItem(workContextStorageKey(sessionID)),
 
-    /** One after the other: each write adds to what the last one left. Rejects after its own notice. */
-    keepWithSession(sessionID: string, context: WorkContext): Promise<void> {
-      const written = writing.then(() => write(sessionID, context));
-      writing = written.catch((error) =>
-        showToast({
-          variant: "error",
-          title: "Contexte periode non enregistre",
-          description: formatServerError(error, t),
-        }),
-      );
+    /** One after the other: each write adds to what the last one left. False after a notice. */
+    keepWithSession(sessionID: string, context: WorkContext): Promise<boolean> {
+      const written = writing.then(async () => {
+        try {
+          await write(sessionID, context);
+          return true;
+        } catch (error) {
+          showToast({
+            variant: "error",
+            title: "Contexte periode non enregistre",
+            description: formatServerError(error, t),
+          });
+          return false;
+        }
+      });
+      writing = written;
       return written;
     },
   };
