@@ -23,6 +23,10 @@ export class Answer {
     return this.streaming.size + this.calls.size === 0;
   }
 
+  get hasText(): boolean {
+    return [...this.streaming.values()].some(({ type, text }) => type === "text" && text.trim());
+  }
+
   /** Forgets half an answer before the next try. The message keeps its place. */
   restart(): void {
     for (const part of [...this.streaming.values(), ...this.calls.values()]) {

@@ -27,8 +27,11 @@ function total(info: Message): number {
   return input + output + reasoning + cache.read + cache.write;
 }
 
-/** The conversation as a text: long answers of tools are cut, files left out. */
-export function transcript(entries: readonly Entry[]): string {
+/**
+ * The conversation as a text of at most so many letters: long answers of tools are cut, files left
+ * out, and what is still too long loses its middle.
+ */
+export function transcript(entries: readonly Entry[], room: number): string {
   const { summary, entries: rest } = recent(entries);
   const told = rest.flatMap((entry) => {
     const text = textOf(entry);
@@ -38,7 +41,19 @@ export function transcript(entries: readonly Entry[]): string {
     const author = entry.info.role === "user" ? "Utilisateur" : "Assistant";
     return text || calls.length > 0 ? [`${author} : ${[text, ...calls].join("\n")}`] : [];
   });
-  return [...(summary ? [`Déjà résumé :\n${summary}`] : []), ...told].join("\n\n");
+  const texts = [...(summary ? [`Déjà résumé :\n${summary}`] : []), ...told];
+  let share = room;
+  const length = () => texts.reduce((sum, text) => sum + Math.min(text.length, share), 0);
+  while (length() > room) share /= 2;
+  return texts.map((text) => withoutMiddle(text, share)).join("\n\n");
+}
+
+/** People say what they want before or after what they paste. */
+export function withoutMiddle(text: string, limit: number): string {
+  if (text.length <= limit) return text;
+  const half = Math.floor(limit / 2);
+  const left = text.length - 2 * half;
+  return `${text.slice(0, half)}\n\n[${left} caractères sont coupés ici : ce texte est trop long pour ce modèle.]\n\n${text.slice(-half)}`;
 }
 
 function resultOf({ state }: ToolPart): string {

@@ -89,6 +89,19 @@ test("a conversation that the provider finds too long is summed up and goes on",
   expect(agent.last()).toMatchObject({ error: { name: "APIError" } });
 });
 
+test("a text that outgrows the model's window is cut, and the conversation goes on", async () => {
+  const tooLong = [{ fail: { status: 400, message: "prompt is too long" } }];
+  agent.answers(tooLong, tooLong, "Résumé.", tooLong, "Lu en partie.", "Oui.");
+  await agent.ask(`Que dit ceci ?${"12,50;".repeat(65_000)}`);
+  expect(texts().at(-1)).toBe("Lu en partie.");
+  const lengths = agent.sent().map(({ prompt }) => JSON.stringify(prompt).length);
+  const halves = lengths.slice(1).map((length, index) => length < (lengths[index] ?? 0) * 0.9);
+  expect(halves).toEqual([true, true, true, true]);
+  expect(JSON.stringify(agent.sent().at(-1))).toContain("Que dit ceci");
+  await agent.ask("Tu suis ?");
+  expect(texts().at(-1)).toBe("Oui.");
+});
+
 test("sub-agents work side by side in sessions of their own, and end with the turn", async () => {
   const task = (prompt: string) => ({
     tool: "task",

@@ -1,10 +1,14 @@
 import { APICallError } from "ai";
 import { expect, test } from "vitest";
-import { readFailure } from "./failure";
+import { BrokenAnswer, readFailure } from "./failure";
 
-function refusal(statusCode?: number, responseHeaders?: Record<string, string>): APICallError {
+function refusal(
+  statusCode?: number,
+  responseHeaders?: Record<string, string>,
+  message = "no",
+): APICallError {
   return new APICallError({
-    message: "no",
+    message,
     url: "https://provider",
     requestBodyValues: {},
     ...(statusCode && { statusCode }),
@@ -12,9 +16,22 @@ function refusal(statusCode?: number, responseHeaders?: Record<string, string>):
   });
 }
 
+test("the provider's own reason is told while it is asked again", () => {
+  expect(readFailure(refusal(529, {}, "Overloaded")).error.data.message).toContain("Overloaded");
+});
+
 test.each<[what: string, thrown: unknown, name: string, retry: object | undefined]>([
   ["an unreachable provider", refusal(), "APIError", {}],
   ["a broken connection", new TypeError("terminated"), "APIError", {}],
+  ["a connection lost in the middle of an answer", refusal(200), "APIError", {}],
+  ["an answer without its end", new BrokenAnswer(), "APIError", {}],
+  ["a spent credit", refusal(429, {}, "You exceeded your current quota."), "APIError", undefined],
+  [
+    "a limit that passes",
+    refusal(429, {}, "exceeded your current quota, retry in 9s"),
+    "APIError",
+    {},
+  ],
   ["a wrong key", refusal(401), "ProviderAuthError", undefined],
   ["a request too large", refusal(413), "APIError", undefined],
   ["too many requests", refusal(429, { "retry-after": "7" }), "APIError", { after: 7000 }],

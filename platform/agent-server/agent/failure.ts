@@ -9,11 +9,15 @@ export interface Failure {
   readonly retry?: { readonly after?: number };
 }
 
+/** The answer stopped in the middle: the connection was lost, or fell silent. */
+export class BrokenAnswer extends Error {}
+
 /**
  * What the providers' libraries throw, known by its shape so that they need not be loaded. A failure
  * in the middle of an answer is the provider's own record, with a type or a code but no status.
  */
 const thrown = z.object({
+  name: z.string().optional().catch(undefined),
   message: z.string().catch(""),
   statusCode: z.number().optional().catch(undefined),
   requestBodyValues: z.unknown().optional(),
@@ -36,14 +40,21 @@ export function readFailure(error: unknown, model?: ReadyModel): Failure {
   const failure = thrown.safeParse(error).data ?? thrown.parse({ message: String(error) });
   const provider = model?.providerName ?? "Le fournisseur";
   const status = failure.statusCode ?? statusInStream(failure);
-  if (status !== undefined) return refused(failure, status, provider, model?.providerID);
-  if (isNetworkFailure(failure)) {
-    const message = `${provider} est injoignable. Vérifiez la connexion à Internet.`;
+  // A connection lost in the middle of an answer bears the status with which the answer began.
+  const isBroken =
+    error instanceof BrokenAnswer ||
+    failure.name === "AI_InvalidResponseDataError" ||
+    (status !== undefined && status < 300);
+  if (isBroken || (status === undefined && isNetworkFailure(failure))) {
+    const message = isBroken
+      ? `La connexion avec ${provider} s’est interrompue.`
+      : `${provider} est injoignable. Vérifiez la connexion à Internet.`;
     return {
       error: { name: "APIError", data: { message, isRetryable: true } },
       retry: waitingTime(failure),
     };
   }
+  if (status !== undefined) return refused(failure, status, provider, model?.providerID);
   const message = `L’agent s’est arrêté sur une erreur : ${failure.message || "cause inconnue"}`;
   return { error: { name: "UnknownError", data: { message } } };
 }
@@ -68,11 +79,15 @@ function refused(
       error: { name: "ProviderAuthError", data: { message, ...(providerID && { providerID }) } },
     };
   }
-  const isRetryable = status === 408 || status === 429 || status >= 500;
+  const isSpent = isCreditSpent(failure, status);
+  const isRetryable = !isSpent && (status === 408 || status === 429 || status >= 500);
   const reason = failure.message && ` : ${failure.message}`;
-  const message = isRetryable
-    ? `${provider} est surchargé ou en panne (${status}).`
-    : `${provider} a refusé la demande (${status})${reason}`;
+  const event = isSpent
+    ? `Le crédit de votre compte ${provider} est épuisé`
+    : isRetryable
+      ? `${provider} est surchargé ou en panne (${status})`
+      : `${provider} a refusé la demande (${status})`;
+  const message = event + reason;
   const responseBody = failure.responseBody?.slice(0, 2000);
   return {
     error: {
@@ -83,12 +98,21 @@ function refused(
   };
 }
 
+/** Only the user can help then. A limit that passes by itself says when to come back. */
+function isCreditSpent(failure: Thrown, status: number): boolean {
+  const { message, responseBody = "", code, type } = failure;
+  const told = `${message} ${responseBody} ${code} ${type}`;
+  if (status === 402 || /insufficient_quota|credit balance is too low/i.test(told)) return true;
+  return /exceeded your current quota/i.test(told) && !/retry in|retryDelay/i.test(told);
+}
+
 /** The status that the same failure would have had before the first word of the answer. */
 function statusInStream({ type, code }: Thrown): number | undefined {
   const kind = `${type} ${code}`;
   if (/overloaded|unavailable/i.test(kind)) return 529;
   if (/rate_limit|exhausted/i.test(kind)) return 429;
   if (/api_error|server_error|internal|timeout/i.test(kind)) return 500;
+  if (/insufficient_quota/i.test(kind)) return 429;
   return /invalid_request/i.test(kind) ? 400 : undefined;
 }
 

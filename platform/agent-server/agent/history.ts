@@ -1,13 +1,13 @@
 import { readdir, stat } from "node:fs/promises";
 import { fileURLToPath } from "node:url";
+import type { FilePart, Part, ToolPart } from "../client/records";
 import type {
   AssistantContent,
-  AssistantModelMessage,
-  ModelMessage,
-  ToolModelMessage,
-  UserContent,
-} from "ai";
-import type { FilePart, Part, ToolPart } from "../client/records";
+  UserContent as Content,
+  Prompt,
+  PromptMessage,
+} from "../providers/language-model";
+import { withoutMiddle } from "./compaction";
 import { type Entry, isRequest, type Recent, toolParts } from "./conversation";
 import { type Attachment, lines, readDocument, understand } from "./documents";
 import { forModel } from "./model-output";
@@ -15,14 +15,12 @@ import { lighterPhoto } from "./photos";
 import { toolFailure } from "./toolbox";
 import { shorten } from "./tools/tool";
 
-type Content = Exclude<UserContent, string>;
-
 /**
  * What one turn knows beyond the stored records: the model's own answers with the signatures that
  * providers want back while the turn lasts, its tools' whole answers, and files read once.
  */
 export class TurnMemory {
-  readonly answers = new Map<string, AssistantModelMessage[]>();
+  readonly answers = new Map<string, AssistantContent>();
   readonly outputs = new Map<string, string>();
   private readonly files = new Map<string, Promise<Content>>();
 
@@ -36,9 +34,14 @@ export class TurnMemory {
 export async function toModelMessages(
   { summary, entries }: Recent,
   memory: TurnMemory,
-): Promise<ModelMessage[]> {
-  const messages: ModelMessage[] = [];
-  const user = (content: Content) => {
+  /** Longer texts of the user lose their middle. */
+  longest = Number.POSITIVE_INFINITY,
+): Promise<Prompt> {
+  const messages: Prompt = [];
+  const user = (parts: Content) => {
+    const content = parts.map((part) =>
+      part.type === "text" ? text(withoutMiddle(part.text, longest)) : part,
+    );
     if (content.length > 0) messages.push({ role: "user", content });
   };
   if (summary) user([text(`Résumé de la conversation jusqu’ici :\n\n${summary}`)]);
@@ -100,12 +103,12 @@ async function mentioned(url: URL): Promise<Content> {
   return [text(`Fichier ${path} :\n${shorten(part, "Lisez la suite avec read.")}`)];
 }
 
-function answerMessages(entry: Entry, memory: TurnMemory): ModelMessage[] {
+function answerMessages(entry: Entry, memory: TurnMemory): Prompt {
   const calls = toolParts(entry);
-  const own = memory.answers.get(entry.info.id) ?? [storedAnswer(entry)];
-  const answered = own.filter(({ content }) => content.length > 0);
+  const content = memory.answers.get(entry.info.id) ?? storedAnswer(entry);
+  const answered: Prompt = content.length > 0 ? [{ role: "assistant", content }] : [];
   if (calls.length === 0) return answered;
-  const results: ToolModelMessage = {
+  const results: PromptMessage = {
     role: "tool",
     content: calls.map((part) => ({
       type: "tool-result",
@@ -117,18 +120,15 @@ function answerMessages(entry: Entry, memory: TurnMemory): ModelMessage[] {
   return [...answered, results];
 }
 
-function storedAnswer({ parts }: Entry): AssistantModelMessage {
-  return {
-    role: "assistant",
-    content: parts.flatMap((part): Exclude<AssistantContent, string> => {
-      if (part.type === "text" && part.text.trim() && !part.metadata?.taskResult) {
-        return [{ type: "text", text: part.text }];
-      }
-      if (part.type !== "tool") return [];
-      const { toolCallId, tool: toolName, state } = part;
-      return [{ type: "tool-call", toolCallId, toolName, input: state.input }];
-    }),
-  };
+function storedAnswer({ parts }: Entry): AssistantContent {
+  return parts.flatMap((part): AssistantContent => {
+    if (part.type === "text" && part.text.trim() && !part.metadata?.taskResult) {
+      return [{ type: "text", text: part.text }];
+    }
+    if (part.type !== "tool") return [];
+    const { toolCallId, tool: toolName, state } = part;
+    return [{ type: "tool-call", toolCallId, toolName, input: state.input }];
+  });
 }
 
 function toolOutput({ id, state }: ToolPart, memory: TurnMemory) {

@@ -1,5 +1,5 @@
 import { mkdirSync } from "node:fs";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { FolderPayload } from "../client/records";
 import { openAgent, type TestAgent } from "./testing/open-agent";
 
@@ -133,6 +133,37 @@ test("a failing network is tried again without half an answer, a refusal ends th
     error: { name: "ProviderAuthError", data: { message: expect.stringContaining("réglages") } },
   });
 });
+
+test("an answer that falls silent is asked for again", async () => {
+  agent.answers([{ text: "Je com" }, { wait: 3_600_000 }], "Je commence.");
+  const begun = agent.next("message.part.delta");
+  const retried = agent.next("session.status", ({ status }) => status.type === "retry");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const asked = agent.ask("Commence");
+  await begun;
+  vi.advanceTimersByTime(150_000);
+  vi.useRealTimers();
+  expect(await retried).toMatchObject({
+    status: { message: expect.stringContaining("interrompue") },
+  });
+  await asked;
+  expect(agent.messages().at(-1)?.parts).toMatchObject([{ text: "Je commence." }]);
+});
+
+test.each([
+  ["length", "La TVA est", /coupée/],
+  ["content-filter", "", /bloqué/],
+  ["stop", "", /rien répondu/],
+])(
+  "an answer that ends by %s after « %s » isn't taken for a whole one",
+  async (end, text, told) => {
+    agent.answers([{ text }, { end }]);
+    await agent.ask("Explique la TVA");
+    expect(agent.last()).toMatchObject({
+      error: { data: { message: expect.stringMatching(told) } },
+    });
+  },
+);
 
 test("a message sent before an answer is tried again gets its own answer", async () => {
   agent.answers(

@@ -2,13 +2,14 @@ import { setTimeout as wait } from "node:timers/promises";
 import type { Session, SessionStatus, UserMessage } from "../client/records";
 import type { AgentHost } from "../host";
 import type { Providers, ReadyModel } from "../providers";
+import { RequestError } from "../request-error";
 import { Answer } from "./answer";
 import { isNearlyFull, summaryRequest, transcript } from "./compaction";
 import { type Entry, lastUserMessage, recent, standing } from "./conversation";
 import { isTooLong, readFailure } from "./failure";
 import { TurnMemory, toModelMessages } from "./history";
 import { instructions } from "./instructions";
-import { callModel, type ModelCall } from "./model-call";
+import { callModel, type ModelAnswer, type ModelCall } from "./model-call";
 import { ToolCalls } from "./tool-calls";
 import type { RunnableTool } from "./toolbox";
 import type { ToolScope } from "./tools/tool";
@@ -40,6 +41,9 @@ export interface Start {
 
 const retries = 8;
 
+/** A text of so many letters fits into every model's window. */
+const shortText = 10_000;
+
 /** The agent's work on one conversation, from a prompt until it has nothing more to do. */
 export class Turn {
   readonly done: Promise<Ending>;
@@ -50,6 +54,8 @@ export class Turn {
   status: SessionStatus = { type: "busy" };
   /** Summed up because a provider found the conversation too long; once is enough. */
   private hasMadeRoom = false;
+  /** What the user's single texts may hold once the conversation was summed up, in letters. */
+  private longestText = Number.POSITIVE_INFINITY;
   private readonly calls: ToolCalls;
 
   constructor(
@@ -120,23 +126,35 @@ export class Turn {
       model,
       variant: request.model.variant,
       system: instructions(this.services.host, agent?.prompt ?? "", session),
-      messages: await toModelMessages(recent(entries), this.memory),
+      messages: await toModelMessages(recent(entries), this.memory, this.longestText),
       tools,
       signal: this.signal,
     };
+    let reason: ModelAnswer["reason"];
     try {
-      await this.call(answer, call);
+      reason = await this.call(answer, call);
     } catch (error) {
-      if (this.hasMadeRoom || !isTooLong(error)) throw error;
-      this.hasMadeRoom = true;
+      if (!isTooLong(error) || !this.canShorten(call)) throw error;
       this.conversations.removeMessage(this.sessionID, answer.info.id);
-      await this.summarize(request.model);
+      if (!this.hasMadeRoom) await this.summarize(request.model);
+      this.hasMadeRoom = true;
       return true;
     }
     await this.calls.run(answer, tools);
     this.signal.throwIfAborted();
+    const fault = answer.hasCalls ? undefined : faultOf(reason, answer, session);
+    if (fault) throw new RequestError("UnknownError", fault);
     answer.complete();
     return answer.hasCalls;
+  }
+
+  /** Summing up makes room once; after that, only the user's long texts can still be cut. */
+  private canShorten({ messages }: ModelCall): boolean {
+    if (!this.hasMadeRoom) return true;
+    const texts = messages.flatMap(({ role, content }) => (role === "user" ? content : []));
+    const longest = Math.max(0, ...texts.map((part) => ("text" in part ? part.text.length : 0)));
+    this.longestText = Math.min(this.longestText, longest) / 2;
+    return longest > shortText;
   }
 
   /** Sums up the conversation; the following calls of the model begin with that summary. */
@@ -155,13 +173,20 @@ export class Turn {
     this.conversations.savePart({ id, messageID: request.id, sessionID, type: "compaction" });
     const model = this.readyModel(request);
     const answer = this.open(request);
-    await this.call(answer, {
-      model,
-      system: summaryRequest,
-      messages: [{ role: "user", content: transcript(entries) }],
-      tools: [],
-      signal: this.signal,
-    });
+    const summary = (room: number): Promise<unknown> => {
+      const text = transcript(entries, room);
+      const call = { model, system: summaryRequest, tools: [], signal: this.signal };
+      this.longestText = room / 2;
+      return this.call(answer, {
+        ...call,
+        messages: [{ role: "user", content: [{ type: "text", text }] }],
+      }).catch((error: unknown) => {
+        // How many letters a model takes is known only to its provider.
+        if (!isTooLong(error) || room < shortText) throw error;
+        return summary(room / 2);
+      });
+    };
+    await summary(model.info.limit.context * 2);
     if (answer.isEmpty) throw new Error("Le modèle n’a pas résumé la conversation.");
     answer.complete();
   }
@@ -204,11 +229,12 @@ export class Turn {
     return this.answer;
   }
 
-  private async call(answer: Answer, call: ModelCall): Promise<void> {
+  private async call(answer: Answer, call: ModelCall): Promise<ModelAnswer["reason"]> {
     for (let attempt = 1; ; attempt += 1) {
       try {
-        this.memory.answers.set(answer.info.id, await callModel(call, answer));
-        return;
+        const { content, reason } = await callModel(call, answer);
+        this.memory.answers.set(answer.info.id, content);
+        return reason;
       } catch (error) {
         const { error: failure, retry } = readFailure(error, call.model);
         if (this.signal.aborted || !retry || attempt > retries) throw error;
@@ -263,4 +289,19 @@ export class Turn {
     this.status = status;
     this.services.host.setStatus(this.sessionID, status);
   }
+}
+
+/** What the user must know of an answer that came to its end and yet isn't whole. */
+function faultOf(
+  reason: ModelAnswer["reason"],
+  answer: Answer,
+  { parentID }: Session,
+): string | undefined {
+  if (reason === "content-filter") return "Le fournisseur du modèle a bloqué cette réponse.";
+  if (reason === "length")
+    return "Cette réponse est coupée : elle était trop longue pour ce modèle.";
+  // A sub-agent may end without a word: its work speaks for it.
+  return answer.hasText || parentID
+    ? undefined
+    : "Le modèle n’a rien répondu. Reposez la question.";
 }

@@ -1,8 +1,5 @@
-import type { LanguageModel } from "ai";
 import type { Model } from "../client/records";
-
-/** A model as the `ai` library speaks to it. */
-export type LanguageModelV3 = Extract<LanguageModel, { specificationVersion: "v3" }>;
+import type { LanguageModelV3 } from "./language-model";
 
 export interface KnownProvider {
   readonly id: string;

@@ -2,14 +2,9 @@ import { z } from "zod";
 import type { Config, Model, ModelRef, Provider, ProviderEntry } from "../client/records";
 import type { Operation } from "../operation";
 import { RequestError } from "../request-error";
-import {
-  connectCompatible,
-  type KnownProvider,
-  knownProviders,
-  type LanguageModelV3,
-  namedModel,
-} from "./catalogue";
+import { connectCompatible, type KnownProvider, knownProviders, namedModel } from "./catalogue";
 import { Credentials } from "./credentials";
+import type { LanguageModelV3 } from "./language-model";
 import { pagesInsteadOfPdf } from "./pdf-pages";
 import { legibleWhenRefused } from "./refused-files";
 import { ScriptedProvider } from "./scripted";

@@ -1,9 +1,6 @@
 import { setImmediate as pause } from "node:timers/promises";
 import type { LanguageModelMiddleware } from "ai";
-import type { LanguageModelV3 } from "./catalogue";
-
-export type Prompt = Parameters<LanguageModelV3["doStream"]>[0]["prompt"];
-export type Content = Extract<Prompt[number], { role: "user" }>["content"];
+import type { Prompt, UserContent } from "./language-model";
 
 /** Further pages come as text alone. */
 const mostImages = 20;
@@ -25,8 +22,8 @@ export function pagesInsteadOfPdf(): LanguageModelMiddleware {
 }
 
 export function pdfConverter(): (prompt: Prompt) => Promise<Prompt> {
-  const known = new WeakMap<Uint8Array, Promise<Content>>();
-  const convert = async (part: Content[number]): Promise<Content> => {
+  const known = new WeakMap<Uint8Array, Promise<UserContent>>();
+  const convert = async (part: UserContent[number]): Promise<UserContent> => {
     if (part.type !== "file" || part.mediaType !== "application/pdf") return [part];
     const { data } = part;
     if (data instanceof URL) return [part];
@@ -44,13 +41,13 @@ export function pdfConverter(): (prompt: Prompt) => Promise<Prompt> {
     );
 }
 
-async function readPages(pdf: Uint8Array, name: string): Promise<Content> {
+async function readPages(pdf: Uint8Array, name: string): Promise<UserContent> {
   const { PDFiumLibrary } = await import("@hyzyla/pdfium");
   const { encode } = await import("fast-png");
   const library = await PDFiumLibrary.init();
   try {
     const document = await library.loadDocument(pdf);
-    const content: Content = [];
+    const content: UserContent = [];
     for (const page of document.pages()) {
       const text = page.getText().trim();
       content.push({ type: "text", text: `${name}, page ${page.number + 1} :\n${text}` });

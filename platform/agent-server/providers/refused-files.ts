@@ -1,6 +1,7 @@
 import type { LanguageModelMiddleware } from "ai";
 import { isTooLong } from "../agent/failure";
-import { type Content, type Prompt, pdfConverter } from "./pdf-pages";
+import type { Prompt, UserContent } from "./language-model";
+import { pdfConverter } from "./pdf-pages";
 
 /**
  * A protected PDF or a damaged picture is refused together with the whole conversation, now and each
@@ -37,7 +38,7 @@ function isAboutFiles(error: unknown, prompt: Prompt): boolean {
 function withoutFiles(prompt: Prompt): Prompt {
   return prompt.map((message) => {
     if (message.role !== "user") return message;
-    const content = message.content.map((part): Content[number] => {
+    const content = message.content.map((part): UserContent[number] => {
       if (part.type !== "file") return part;
       const name = part.filename ?? "Un fichier joint";
       return { type: "text", text: `(${name} est illisible : le fournisseur l’a refusé.)` };

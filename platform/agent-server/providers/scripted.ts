@@ -1,7 +1,7 @@
 import { appendFileSync, readFileSync } from "node:fs";
 import { setTimeout as wait } from "node:timers/promises";
 import { z } from "zod";
-import type { LanguageModelV3 } from "./catalogue";
+import type { Finish, LanguageModelV3, StreamPart } from "./language-model";
 
 /**
  * Answers written in advance, for tests without network. `FERROLIN_TEST_PROVIDER` names a JSON
@@ -23,6 +23,7 @@ import type { LanguageModelV3 } from "./catalogue";
  * - Steps: `text`, `reasoning`, `tool` with its `input` (a text is sent as it is, so it can be broken
  *   JSON), `wait` (milliseconds, ends with the turn),
  *   `fail` {`status`?, `message`?, `retryAfter`? (milliseconds)}: without a status the network fails.
+ *   `end` names another reason for the end than the usual one, as "length".
  *   `usage` {`input`, `output`} sets the tokens counted.
  * - A file that has changed starts again from its first answer: write a new one for the next prompt.
  * - `title` names new sessions; without it they keep their first name.
@@ -43,6 +44,7 @@ const step = z.union([
       retryAfter: z.number().optional(),
     }),
   }),
+  z.strictObject({ end: z.enum(["stop", "length", "content-filter"]) }),
   z.strictObject({ usage: z.strictObject({ input: z.number(), output: z.number() }) }),
 ]);
 type Step = z.infer<typeof step>;
@@ -61,10 +63,6 @@ const script = z.strictObject({
 });
 
 type CallOptions = Parameters<LanguageModelV3["doStream"]>[0];
-type StreamPart =
-  Awaited<ReturnType<LanguageModelV3["doStream"]>>["stream"] extends ReadableStream<infer Part>
-    ? Part
-    : never;
 
 export class ScriptedProvider {
   private text = "";
@@ -145,11 +143,12 @@ let calls = 0;
 async function* play(answer: Step[], signal?: AbortSignal): AsyncGenerator<StreamPart> {
   yield { type: "stream-start", warnings: [] };
   let usage = { input: 100, output: 20 };
-  let finish: "stop" | "tool-calls" = "stop";
+  let finish: Finish["finishReason"]["unified"] = "stop";
   for (const [index, step] of answer.entries()) {
     const id = String(index);
     if ("wait" in step) await wait(step.wait, undefined, { signal });
     else if ("usage" in step) usage = step.usage;
+    else if ("end" in step) finish = step.end;
     else if ("fail" in step) throw await failure(step.fail);
     else if ("tool" in step) {
       calls += 1;
