@@ -1,17 +1,41 @@
-import { createMemo, For, Show } from "solid-js";
+import { createMemo, createSignal, For, Show } from "solid-js";
 import type { Activity, ActivityItem } from "../../../platform/accounting/records/changes";
 import { groupBy } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
+import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
 import type { AgentCall } from "../agent/calls";
+import type { UndoChange } from "../review/undo-change";
+
+export interface ChangesScreenProps {
+  readonly calls: readonly AgentCall[];
+  readonly onUndo: UndoChange;
+}
+
+interface Change extends ActivityItem {
+  /** Names the call that made it, which is taken back as a whole. */
+  readonly correlationId: string | undefined;
+  readonly periodId: string | null;
+}
 
 /** The agent's changes by area of the books; of the same record the last one stands. */
-export function collectActivities(calls: readonly AgentCall[]) {
-  const told = calls.flatMap(({ presentation }) => presentation?._tolvo_activity ?? []);
-  return [...groupBy(told, ({ domain }: Activity) => domain)].map(([domain, activities]) => ({
-    domain,
-    label: activities[0]?.label ?? domain,
-    items: [
+function collectChanges(calls: readonly AgentCall[]) {
+  const told = calls.flatMap(({ presentation }) =>
+    (presentation?._tolvo_activity ?? []).map(({ domain, label, items }: Activity) => ({
+      domain,
+      label,
+      items: items.map(
+        (item): Change => ({
+          ...item,
+          correlationId: presentation?._correlation_id,
+          periodId: presentation?._workflow_effects?.[0]?.period_id ?? null,
+        }),
+      ),
+    })),
+  );
+  return [...groupBy(told, ({ domain }) => domain).values()].map((activities) => ({
+    label: activities[0]?.label,
+    changes: [
       ...new Map(
         activities.flatMap(({ items }) => items).map((item) => [item.key, item] as const),
       ).values(),
@@ -27,30 +51,56 @@ function open({ target }: ActivityItem) {
     announce("tolvo-open-declarations", { periodId, ...(formCode && { formCode }) });
 }
 
-/** What the agent changed in the books, in this session. */
-export function ChangeFacts(props: { calls: readonly AgentCall[] }) {
-  const activities = createMemo(() => collectActivities(props.calls));
+/** What the agent changed in the books, in this session, each with a way to take it back. */
+export function ChangeFacts(props: ChangesScreenProps) {
+  const areas = createMemo(() => collectChanges(props.calls));
+  const [undone, setUndone] = createSignal<readonly string[]>([]);
+  const [running, setRunning] = createSignal<string>();
+
+  async function undo(correlationId: string, periodId: string | null) {
+    setRunning(correlationId);
+    if (await props.onUndo(correlationId, periodId)) setUndone((ids) => [...ids, correlationId]);
+    setRunning(undefined);
+  }
+
   return (
     <Show
-      when={activities().length > 0}
+      when={areas().length > 0}
       fallback={<PlaceState state="empty" message="Aucune modification dans cette session." />}
     >
-      <For each={activities()}>
-        {({ label, items }) => (
+      <For each={areas()}>
+        {({ label, changes }) => (
           <section>
             <h3>{label}</h3>
             <ul data-slot="fact-list">
-              <For each={items}>
-                {(item) => (
+              <For each={changes}>
+                {(change) => (
                   <li>
                     <span data-slot="fact-text">
-                      <Show when={item.target} fallback={item.label}>
-                        <button type="button" class="tolvo-canon-link" onClick={() => open(item)}>
-                          {item.label}
+                      <Show when={change.target} fallback={change.label}>
+                        <button type="button" class="tolvo-canon-link" onClick={() => open(change)}>
+                          {change.label}
                         </button>
                       </Show>
-                      <small>{item.detail}</small>
+                      <small>{change.detail}</small>
                     </span>
+                    <Show when={change.correlationId}>
+                      {(id) => (
+                        <Show
+                          when={!undone().includes(id())}
+                          fallback={<span class="tolvo-canon-badge">Annulée</span>}
+                        >
+                          <TolvoButton
+                            size="small"
+                            aria-label={`Annuler : ${change.label}`}
+                            disabled={running() !== undefined}
+                            onClick={() => void undo(id(), change.periodId)}
+                          >
+                            Annuler
+                          </TolvoButton>
+                        </Show>
+                      )}
+                    </Show>
                   </li>
                 )}
               </For>

@@ -8,6 +8,7 @@ import { ViewFacts } from "../facts/view-facts";
 import { PieceTab } from "../side-panel/piece-tab";
 import { screens } from "../side-panel/screens";
 import type { ActivityTab } from "./target";
+import { useUndoChange } from "./undo-change";
 import "./review-area.css";
 
 const tabs: readonly (readonly [ActivityTab, string])[] = [
@@ -20,6 +21,7 @@ const tabs: readonly (readonly [ActivityTab, string])[] = [
 /** What there is to do in the session's scope, and what the agent has done and shown. */
 export function ReviewArea() {
   const { shown, review, calls, scope, workflow, askAgent, openTab } = useSessionDesk();
+  const undoChange = useUndoChange();
   const views = createMemo(() => collectAgentViews(calls()).filter((view) => view.shown));
   const offered = () =>
     // A sub-agent's session has no scope of its own.
@@ -64,7 +66,7 @@ export function ReviewArea() {
             <screens.declarations inventory={inventory()} openTab={openTab} />
           </Match>
           <Match when={current() === "modifications"}>
-            <screens.changes calls={calls()} />
+            <screens.changes calls={calls()} onUndo={undoChange} />
           </Match>
           <Match when={current() === "views"}>
             <AgentViews />
