@@ -4,15 +4,11 @@ import type { DirectoryReader, DirectoryStore, DirectoryWriter } from "../stores
 
 export const SESSION_CACHE_LIMIT = 40;
 
-/** What is loaded of a session besides its place in the list. */
-const caches = [
-  "message",
-  "todo",
-  "session_diff",
-  "session_status",
-  "permission",
-  "question",
-] as const;
+/** What a screen loads of a session, and loads again when it is missing. */
+const caches = ["message", "todo", "session_diff"] as const;
+
+/** What only events tell: whether a session works, and what it waits for. */
+const states = ["session_status", "permission", "question"] as const;
 
 export function dropStreamedText(store: DirectoryStore, messageID: string): void {
   for (const part of store.part[messageID] ?? []) delete store.part_text_accum_delta[part.id];
@@ -24,7 +20,7 @@ export function dropParts(store: DirectoryStore, messageID: string): void {
 }
 
 /** Deletes what is loaded of some sessions; to be called inside one change of the store. */
-export function dropSessionCaches(store: DirectoryStore, sessionIDs: readonly string[]): void {
+function dropSessionCaches(store: DirectoryStore, sessionIDs: readonly string[]): void {
   const dropped = new Set(sessionIDs.filter(Boolean));
   if (dropped.size === 0) return;
   for (const [messageID, parts] of Object.entries(store.part)) {
@@ -52,6 +48,16 @@ export function cleanupSessionCaches(
   for (const sessionID of sessionIDs) opened.delete(sessionID);
   forget(sessionIDs);
   setStore(produce((store) => dropSessionCaches(store, sessionIDs)));
+}
+
+/** Deletes all that is known of a session that was deleted or archived. */
+export function forgetSession(target: LoadedSessions, sessionID: string): void {
+  cleanupSessionCaches(target, [sessionID]);
+  target.setStore(
+    produce((store) => {
+      for (const state of states) delete store[state][sessionID];
+    }),
+  );
 }
 
 /** Deletes what is loaded of sessions that are neither listed nor open. */

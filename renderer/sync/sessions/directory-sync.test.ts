@@ -130,3 +130,18 @@ test("a question keeps waiting, however many other sessions are opened", async (
   for (let index = 0; index <= 41; index++) await sync.session.sync(`s${index}`);
   expect([store.question.s0, store.message.s1]).toEqual([[question], undefined]);
 });
+
+test("a session whose messages are evicted still works and waits, until it is deleted", async () => {
+  const { sync, tell, store } = open(() => [{ info: info("m1"), parts: [] }]);
+  const permission = { id: "p", sessionID: "s", permission: "bash", patterns: [] };
+  const status = { type: "busy" } as const;
+  await sync.session.sync("s");
+  tell({ type: "session.status", properties: { sessionID: "s", status } });
+  tell({ type: "permission.asked", properties: permission });
+  sync.session.evict("s");
+  expect(store).toMatchObject({ message: {}, permission: { s: [permission] } });
+  expect([store.message.s, store.session_status.s]).toEqual([undefined, status]);
+  const time = { created: 1, updated: 1 };
+  tell({ type: "session.deleted", properties: { info: { id: "s", time } as Session } });
+  expect([store.permission, store.session_status]).toEqual([{}, {}]);
+});

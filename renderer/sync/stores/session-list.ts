@@ -3,7 +3,7 @@ import type { Session } from "../../../platform/agent-server/client";
 import { searchById, withRecord } from "../records/sorted";
 import {
   cleanupDroppedSessionCaches,
-  cleanupSessionCaches,
+  forgetSession,
   type LoadedSessions,
 } from "../sessions/caches";
 import { isInUse, trimSessions } from "../sessions/trim";
@@ -56,11 +56,11 @@ export function mergeSession(target: StoreAccess, session: Session): void {
   countRoots(target);
 }
 
-/** The session leaves the list with all that was loaded of it. */
+/** The session leaves the list with all that is known of it. */
 export function removeSession(target: SessionListTarget, session: Session, wasCounted: boolean) {
   const { store, setStore } = target;
   const { found, index } = searchById(unwrap(store).session, session.id);
   if (found) setStore("session", (sessions) => sessions.toSpliced(index, 1));
   countRoots(target, wasCounted && !session.parentID ? -1 : 0);
-  cleanupSessionCaches(target, [session.id]);
+  forgetSession(target, session.id);
 }
