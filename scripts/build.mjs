@@ -11,9 +11,10 @@ import { dirname, join } from "node:path";
 import { makeConfigPack } from "./config-pack.mjs";
 import { ensurePackages } from "./lib/packages.mjs";
 import { fingerprint, isStarted, out, root } from "./lib/project.mjs";
+import { workerBundles } from "./lib/worker-bundles.mjs";
 
-/** Native packages stay outside the bundles. */
-const external = ["libsql", "@parcel/watcher"];
+/** Native packages stay outside the bundles, and what its licence wants to be replaceable. */
+const external = ["libsql", "sharp", "heic-decode", "@parcel/watcher"];
 
 /** Programs that run on the system's runtime, by their folder in the output and their name there. */
 const programs = {
@@ -81,6 +82,7 @@ async function build() {
       input,
       platform: "node",
       external,
+      plugins: [workerBundles],
       transform: { define },
       // Packages find their data files by their own address.
       experimental: { resolveNewUrlToAsset: true },

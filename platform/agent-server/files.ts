@@ -1,8 +1,8 @@
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { decode } from "./agent/documents";
 import { locate } from "./agent/paths";
 import type { FileContents, FileEntry } from "./client/records";
+import { decode } from "./documents/text";
 import { RequestError } from "./request-error";
 
 /** Pages show these; their content travels as base64. */

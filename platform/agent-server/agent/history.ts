@@ -1,6 +1,8 @@
 import { readdir, stat } from "node:fs/promises";
 import { fileURLToPath } from "node:url";
 import type { FilePart, Part, ToolPart } from "../client/records";
+import { documentForModel, enclosedForModel, type ModelDocument } from "../documents/for-model";
+import { lines } from "../documents/read-document";
 import type {
   AssistantContent,
   UserContent as Content,
@@ -9,9 +11,7 @@ import type {
 } from "../providers/language-model";
 import { withoutMiddle } from "./compaction";
 import { type Entry, isRequest, type Recent, toolParts } from "./conversation";
-import { type Attachment, lines, readDocument, understand } from "./documents";
 import { forModel } from "./model-output";
-import { lighterPhoto } from "./photos";
 import { toolFailure } from "./toolbox";
 import { shorten } from "./tools/tool";
 
@@ -70,23 +70,24 @@ async function requestContent(part: Part, memory: TurnMemory): Promise<Content> 
 }
 
 /** Stands in every later call too, so whatever is wrong with it must not stop one. */
-async function fileContent({ url, filename = "fichier" }: FilePart): Promise<Content> {
+async function fileContent({ id, url, filename = "fichier" }: FilePart): Promise<Content> {
   try {
-    return url.startsWith("data:") ? await enclosed(url, filename) : await mentioned(new URL(url));
+    return url.startsWith("data:")
+      ? await enclosed(id, url, filename)
+      : await mentioned(new URL(url));
   } catch (error) {
     return [text(`(${filename} n’a pas pu être lu : ${toolFailure(error)})`)];
   }
 }
 
-async function enclosed(url: string, filename: string): Promise<Content> {
-  const start = url.indexOf(",") + 1;
-  const body = url.slice(start);
-  const isBase64 = url.slice(0, start).includes(";base64");
-  const data = isBase64 ? Buffer.from(body, "base64") : Buffer.from(decodeURIComponent(body));
-  const document = understand(data, filename);
-  return document.kind === "file"
-    ? [await file(document.file)]
-    : [text(`${filename} :\n${document.text}`)];
+async function enclosed(id: string, url: string, filename: string): Promise<Content> {
+  const document = await enclosedForModel(id, filename, () => {
+    const start = url.indexOf(",") + 1;
+    const body = url.slice(start);
+    const isBase64 = url.slice(0, start).includes(";base64");
+    return isBase64 ? Buffer.from(body, "base64") : Buffer.from(decodeURIComponent(body));
+  });
+  return "text" in document ? [text(`${filename} :\n${document.text}`)] : files(document);
 }
 
 async function mentioned(url: URL): Promise<Content> {
@@ -97,8 +98,8 @@ async function mentioned(url: URL): Promise<Content> {
   if ((await stat(path)).isDirectory()) {
     return [text(`Dossier ${path} :\n${(await readdir(path)).join("\n")}`)];
   }
-  const document = await readDocument(path);
-  if (document.kind === "file") return [text(`Fichier ${path} :`), await file(document.file)];
+  const document = await documentForModel(path);
+  if (!("text" in document)) return [text(`Fichier ${path} :`), ...files(document)];
   const part = lines(document.text, first, last);
   return [text(`Fichier ${path} :\n${shorten(part, "Lisez la suite avec read.")}`)];
 }
@@ -145,13 +146,15 @@ async function attached({ id, state }: ToolPart, memory: TurnMemory): Promise<Co
   const paths = state.status === "completed" ? state.metadata.attachments : undefined;
   if (!Array.isArray(paths)) return [];
   return memory.once(id, async () => {
-    const read = paths.map(async (path: unknown) => {
-      const document = await readDocument(String(path)).catch(() => undefined);
-      return document?.kind === "file"
-        ? file(document.file)
-        : text(`(Le fichier ${path} n’est plus là.)`);
+    const read = paths.map(async (path: unknown): Promise<Content> => {
+      try {
+        const document = await documentForModel(String(path));
+        return "text" in document ? [text(document.text)] : files(document);
+      } catch (error) {
+        return [text(`(${path} n’a pas pu être lu : ${toolFailure(error)})`)];
+      }
     });
-    return Promise.all(read);
+    return (await Promise.all(read)).flat();
   });
 }
 
@@ -164,6 +167,6 @@ function text(text: string): Content[number] {
   return { type: "text", text };
 }
 
-async function file({ data, mediaType, filename }: Attachment): Promise<Content[number]> {
-  return { type: "file", data: await lighterPhoto(data, mediaType), mediaType, filename };
+function files({ files }: Extract<ModelDocument, { files: unknown }>): Content {
+  return files.map((file) => ({ type: "file", ...file }));
 }

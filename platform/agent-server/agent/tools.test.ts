@@ -157,6 +157,7 @@ test("a piece reaches the model as the file it is, from a tool, a mention or a d
   const path = join(agent.directory, "2026", "facture été.pdf");
   writeFileSync(path, pdf);
   writeFileSync(join(agent.directory, "lignes.csv"), "a\nb\nc\nd");
+  const dot = "data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs=";
   agent.answers([{ tool: "read", input: { filePath: path } }], "Lue.");
   await agent.ask("Lis-la", {
     parts: [
@@ -167,7 +168,7 @@ test("a piece reaches the model as the file it is, from a tool, a mention or a d
         mime: "text/plain",
         url: `file://${encodeURI(agent.directory)}/lignes.csv?start=2&end=3`,
       },
-      { type: "file", mime: "image/png", url: "data:image/png;base64,iVBORw==", filename: "a.png" },
+      { type: "file", mime: "image/gif", url: dot, filename: "a.gif" },
     ],
   });
   const [first, second] = agent.sent();
@@ -177,7 +178,7 @@ test("a piece reaches the model as the file it is, from a tool, a mention or a d
     { text: expect.stringContaining(path) },
     file,
     { text: expect.stringMatching(/:\nb\nc$/) },
-    { type: "file", mediaType: "image/png" },
+    { type: "file", mediaType: "image/gif" },
   ]);
   expect(second?.prompt.slice(-2)).toMatchObject([
     { role: "tool", content: [{ toolName: "read" }] },

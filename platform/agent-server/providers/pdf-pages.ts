@@ -1,13 +1,6 @@
-import { setImmediate as pause } from "node:timers/promises";
 import type { LanguageModelMiddleware } from "ai";
+import { heavyWork } from "../documents/heavy-work";
 import type { Prompt, UserContent } from "./language-model";
-
-/** Further pages come as text alone. */
-const mostImages = 20;
-
-const resolution = 150 / 72;
-/** No model sees more than this of a page, and a plan would fill the memory. */
-const longestSide = 2200;
 
 /**
  * Most endpoints that speak like OpenAI refuse a PDF, and some drop it without a word. They get its
@@ -42,29 +35,22 @@ export function pdfConverter(): (prompt: Prompt) => Promise<Prompt> {
 }
 
 async function readPages(pdf: Uint8Array, name: string): Promise<UserContent> {
-  const { PDFiumLibrary } = await import("@hyzyla/pdfium");
-  const { encode } = await import("fast-png");
-  const library = await PDFiumLibrary.init();
   try {
-    const document = await library.loadDocument(pdf);
-    const content: UserContent = [];
-    for (const page of document.pages()) {
-      const text = page.getText().trim();
-      content.push({ type: "text", text: `${name}, page ${page.number + 1} :\n${text}` });
-      if (page.number >= mostImages) continue;
-      const { originalWidth, originalHeight } = page.getOriginalSize();
-      const scale = Math.min(resolution, longestSide / Math.max(originalWidth, originalHeight));
-      const { width, height, data } = await page.render({ scale, colorSpace: "Gray" });
-      const image = encode({ width, height, data, channels: 1, depth: 8 });
-      content.push({ type: "file", mediaType: "image/png", data: image });
-      // Other conversations stream on in between.
-      await pause();
-    }
-    document.destroy();
-    return content;
+    const { pages, fields } = await heavyWork("pdf", pdf);
+    const { default: sharp } = await import("sharp");
+    const typed = fields.map(({ name, value }) => `${name} : ${value}`).join("\n");
+    const content = pages.map(async ({ text, image }, index): Promise<UserContent> => {
+      const told = { type: "text", text: `${name}, page ${index + 1} :\n${text}` } as const;
+      if (!image) return [told];
+      const { width, height, data } = image;
+      const picture = sharp(data, { raw: { width, height, channels: 1 } }).png();
+      return [told, { type: "file", mediaType: "image/png", data: await picture.toBuffer() }];
+    });
+    return [
+      ...(typed ? [{ type: "text", text: `${name}, champs remplis :\n${typed}` } as const] : []),
+      ...(await Promise.all(content)).flat(),
+    ];
   } catch {
     return [{ type: "text", text: `(${name} est un PDF illisible ou protégé.)` }];
-  } finally {
-    library.destroy();
   }
 }

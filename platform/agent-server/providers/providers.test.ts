@@ -3,9 +3,12 @@ import { createServer, type IncomingHttpHeaders } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
+import { PDFDocument } from "@cantoo/pdf-lib";
+import sharp from "sharp";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Config } from "../client/records";
 import { createProviders, type Providers } from "./index";
+import { pdfConverter } from "./pdf-pages";
 import { legibleWhenRefused } from "./refused-files";
 
 const drawing = "BT /F 24 Tf 20 100 Td (Total 12,50 EUR) Tj ET";
@@ -135,6 +138,21 @@ test("a configured endpoint gets its key, its headers, and a PDF as text and pic
       body: expect.stringMatching(/Total 12,50 EUR.*data:image\/png;base64,iVBOR/s),
     },
   ]);
+});
+
+test("what was typed into a form reaches the model as text and in the picture", async () => {
+  const document = await PDFDocument.create();
+  const field = document.getForm().createTextField("Total");
+  field.setText("48250,00");
+  field.addToPage(document.addPage([300, 200]), { borderWidth: 0 });
+  const data = await document.save();
+  const content = [{ type: "file", mediaType: "application/pdf", data } as const];
+  const [message] = await pdfConverter()([{ role: "user", content }]);
+  expect(message?.content).toMatchObject([{ text: expect.stringContaining("48250,00") }, {}, {}]);
+  const picture = message?.role === "user" ? message.content.at(-1) : undefined;
+  if (picture?.type !== "file" || !(picture.data instanceof Uint8Array)) throw new Error("None");
+  const { channels } = await sharp(picture.data).stats();
+  expect(channels[0]?.min).toBeLessThan(100);
 });
 
 test("files that a provider refuses are sent as what can be read of them, at last by their name", async () => {

@@ -15,7 +15,7 @@ export async function buildServer() {
   const bundle = await rolldown({
     input: join(root, "platform/agent-server/index.ts"),
     platform: "node",
-    external: ["libsql", "@parcel/watcher"],
+    external: ["libsql", "sharp", "@parcel/watcher"],
   });
   await bundle.write({ dir: folder, entryFileNames: "index.mjs", chunkFileNames: "[name].mjs" });
   await bundle.close();

@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
 import { z } from "zod";
-import { lines, readDocument } from "../documents";
+import { lines, readDocument } from "../../documents/read-document";
 import { builtIn, shorten } from "./tool";
 
 const most = 2000;

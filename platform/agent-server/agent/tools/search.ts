@@ -2,7 +2,7 @@ import { readdir, stat } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
 import { createContext, Script } from "node:vm";
 import { z } from "zod";
-import { readDocument } from "../documents";
+import { readDocument } from "../../documents/read-document";
 import type { Place } from "../paths";
 import { builtIn, shorten, type ToolScope } from "./tool";
 

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { z } from "zod";
-import { readDocument } from "../documents";
+import { readDocument } from "../../documents/read-document";
 import { fileDiff } from "../file-diff";
 import { builtIn } from "./tool";
 

@@ -1,7 +1,8 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
+import { readWorkbook } from "./sheets";
+import { decode, isText } from "./text";
 
-/** A file as a model can take it in. */
 export type ReadableDocument =
   | { readonly kind: "text"; readonly text: string; readonly utf8: boolean }
   | { readonly kind: "file"; readonly file: Attachment };
@@ -20,44 +21,49 @@ export async function readDocument(path: string): Promise<ReadableDocument> {
   const stats = await stat(path);
   // A pipe or a device would never come to its end.
   if (!stats.isFile()) throw new Error("Ce n’est pas un fichier.");
-  if (stats.size > largest) {
+  const name = basename(path);
+  if (stats.size > largest && !isPicture(name)) {
     const size = Math.round(stats.size / 1048576);
     throw new Error(`Ce fichier est trop lourd pour être lu (${size} Mo).`);
   }
-  return understand(await readFile(path), basename(path));
+  return understand(await readFile(path), name);
 }
 
-export function understand(data: Buffer, filename: string): ReadableDocument {
+export async function understand(data: Buffer, filename: string): Promise<ReadableDocument> {
   const mediaType = typeOf(data);
   if (mediaType) return { kind: "file", file: { data, mediaType, filename } };
-  if (data.subarray(0, 8192).includes(0)) {
+  if (isArchive(data) && data.includes("xl/workbook.xml")) {
+    return { kind: "text", text: await readWorkbook(data), utf8: false };
+  }
+  if (!isText(data)) {
     throw new Error(
-      "Ce format de fichier ne peut pas être lu. Il faut un PDF, une image JPEG ou PNG, ou un texte.",
+      "Ce format de fichier ne peut pas être lu. Il faut un PDF, une image, un classeur XLSX ou un texte.",
     );
   }
   return { kind: "text", ...decode(data) };
 }
 
 function typeOf(data: Buffer): string | undefined {
-  if (data.subarray(0, 1024).includes("%PDF-")) return "application/pdf";
+  // An archive may hold a PDF as it is.
+  if (!isArchive(data) && data.subarray(0, 1024).includes("%PDF-")) return "application/pdf";
   const start = data.subarray(0, 12).toString("latin1");
   if (start.startsWith("\x89PNG")) return "image/png";
   if (start.startsWith("\xff\xd8\xff")) return "image/jpeg";
   if (start.startsWith("GIF8")) return "image/gif";
   if (start.startsWith("RIFF") && start.endsWith("WEBP")) return "image/webp";
-  return undefined;
+  if (/^(II[*+]\0|MM\0[*+])/.test(start)) return "image/tiff";
+  if (/^BM.{4}\0{4}/s.test(start)) return "image/bmp";
+  if (/ftypavi[fs]$/.test(start)) return "image/avif";
+  return /ftyp(hei[cxms]|hev[cx]|mif1|msf1)$/.test(start) ? "image/heic" : undefined;
 }
 
-/** Banks still export their statements in the old Windows encoding. */
-export function decode(data: Buffer): { text: string; utf8: boolean } {
-  try {
-    return {
-      text: new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(data),
-      utf8: true,
-    };
-  } catch {
-    return { text: new TextDecoder("windows-1252").decode(data), utf8: false };
-  }
+function isArchive(data: Buffer): boolean {
+  return data.subarray(0, 4).equals(Buffer.from("PK\x03\x04"));
+}
+
+/** Pictures get lighter before they are sent. */
+function isPicture(name: string): boolean {
+  return /\.(jpe?g|png|webp|tiff?|bmp|hei[cf])$/i.test(name);
 }
 
 /** The lines from the first to the last one, both counted from 1. */

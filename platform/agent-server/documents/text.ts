@@ -1,0 +1,38 @@
+import iconv from "iconv-lite";
+
+export interface DecodedText {
+  readonly text: string;
+  /** Otherwise writing it back would change its encoding. */
+  readonly utf8: boolean;
+}
+
+/** Banks still export in the old Windows encoding, and spreadsheets "Unicode text" in UTF-16. */
+export function decode(data: Buffer): DecodedText {
+  const wide = wideEncoding(data);
+  if (wide) return { text: iconv.decode(data, wide), utf8: false };
+  try {
+    const text = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(data);
+    return { text, utf8: true };
+  } catch {
+    return { text: iconv.decode(data, "win1252"), utf8: false };
+  }
+}
+
+/** Texts hold no zeros, but for the empty halves of UTF-16 letters. */
+export function isText(data: Buffer): boolean {
+  return !data.subarray(0, 8192).includes(0) || wideEncoding(data) !== undefined;
+}
+
+function wideEncoding(data: Buffer): "utf-16le" | "utf-16be" | undefined {
+  if (data[0] === 0xff && data[1] === 0xfe) return "utf-16le";
+  if (data[0] === 0xfe && data[1] === 0xff) return "utf-16be";
+  const start = data.subarray(0, 512);
+  const empty = [0, 0];
+  for (const [index, byte] of start.entries())
+    if (byte === 0) empty[index % 2] = 1 + (empty[index % 2] ?? 0);
+  const [even = 0, odd = 0] = empty;
+  // Almost every second byte, as in a text of Latin letters.
+  const enough = start.length * 0.4;
+  if (start.length > 3 && odd > enough && even === 0) return "utf-16le";
+  return start.length > 3 && even > enough && odd === 0 ? "utf-16be" : undefined;
+}

@@ -1,0 +1,91 @@
+import { parentPort } from "node:worker_threads";
+
+/**
+ * What takes whole seconds and would hold up every conversation on the server's own thread. Plain
+ * JavaScript, so that it also runs where nothing was built.
+ */
+const tasks = { pdf: readPdf, heic: readHeic };
+
+/** Further pages come as text alone. */
+const mostImages = 20;
+const resolution = 150 / 72;
+/** No model sees more than this of a page, and a plan would fill the memory. */
+const longestSide = 2000;
+
+parentPort?.on(
+  "message",
+  /** @param {{id: number, task: keyof typeof tasks, data: Uint8Array}} request */
+  async ({ id, task, data }) => {
+    try {
+      parentPort?.postMessage({ id, result: await tasks[task](data) });
+    } catch (error) {
+      parentPort?.postMessage({ id, error: String(error) });
+    }
+  },
+);
+
+/** @param {Uint8Array} data */
+async function readHeic(data) {
+  const { default: decode } = await import("heic-decode");
+  const { width, height, data: pixels } = await decode({ buffer: data });
+  return { width, height, data: pixels };
+}
+
+/** @param {Uint8Array} data @returns {Promise<import("./heavy-work").PdfContent>} */
+async function readPdf(data) {
+  const { PDFiumLibrary } = await import("@hyzyla/pdfium");
+  const library = await PDFiumLibrary.init();
+  try {
+    const document = await library.loadDocument(data);
+    document.initializeFormFields();
+    const pages = [];
+    for (const page of document.pages()) {
+      const text = page.getText().trim();
+      if (page.number >= mostImages) {
+        pages.push({ text });
+        continue;
+      }
+      const { originalWidth, originalHeight } = page.getOriginalSize();
+      const scale = Math.min(resolution, longestSide / Math.max(originalWidth, originalHeight));
+      const { width, height, data } = await page.render({
+        scale,
+        colorSpace: "Gray",
+        renderFormFields: true,
+      });
+      pages.push({ text, image: { width, height, data } });
+    }
+    document.destroy();
+    return { pages, fields: await readFields(data) };
+  } finally {
+    library.destroy();
+  }
+}
+
+/**
+ * What was typed into a form is no text of its pages.
+ * @param {Uint8Array} data
+ */
+async function readFields(data) {
+  const { PDFCheckBox, PDFDocument, PDFDropdown, PDFOptionList, PDFRadioGroup, PDFTextField } =
+    await import("@cantoo/pdf-lib");
+  try {
+    const document = await PDFDocument.load(data, { ignoreEncryption: true });
+    return document
+      .getForm()
+      .getFields()
+      .flatMap((field) => {
+        const value =
+          field instanceof PDFTextField
+            ? field.getText()
+            : field instanceof PDFCheckBox
+              ? field.isChecked() && "coché"
+              : field instanceof PDFDropdown || field instanceof PDFOptionList
+                ? field.getSelected().join(", ")
+                : field instanceof PDFRadioGroup && field.getSelected();
+        return value ? [{ name: field.getName(), value }] : [];
+      });
+  } catch {
+    // The pages show them too.
+    return [];
+  }
+}

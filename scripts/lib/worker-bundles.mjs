@@ -1,0 +1,18 @@
+const workerAddress = /new Worker\(\s*new URL\("([^"]+)", import\.meta\.url\)/;
+
+/**
+ * A thread's script gets its packages bundled too; as a mere file it would look for them beside it.
+ * @type {import("rolldown").Plugin}
+ */
+export const workerBundles = {
+  name: "worker-bundles",
+  transform: {
+    filter: { code: workerAddress },
+    handler(code, importer) {
+      const [address = "", script = ""] = workerAddress.exec(code) ?? [];
+      const chunk = this.emitFile({ type: "chunk", id: script, importer });
+      const start = `new Worker(new URL(import.meta.ROLLUP_FILE_URL_${chunk})`;
+      return { code: code.replace(address, start) };
+    },
+  },
+};
