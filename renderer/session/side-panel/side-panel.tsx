@@ -1,10 +1,12 @@
-import { createMemo, For, Show } from "solid-js";
+import { createComputed, createMemo, createSignal, For, on, Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { Tabs } from "../../kit/tabs/tabs";
 import { same } from "../../message/grouping/grouping";
+import { afterPaint } from "../../sync/root/after-paint";
 import { SessionContextTab } from "../../timeline/context/context-tab";
 import { useSessionDesk } from "../desk";
 import { ReviewArea } from "../review/review-area";
+import type { ShownSession } from "../shown-session";
 import { TabContent } from "./tab-content";
 import { TabStrip } from "./tab-strip";
 import "./side-panel.css";
@@ -29,8 +31,26 @@ export function SessionSidePanel() {
   );
 }
 
+/** False for a moment after a change of session: the conversation is on screen first. */
+function drawnAfterConversation({ sessionKey }: ShownSession) {
+  const [isDrawn, setDrawn] = createSignal(true);
+  createComputed(
+    on(
+      sessionKey,
+      async (session) => {
+        setDrawn(false);
+        await afterPaint();
+        if (session === sessionKey()) setDrawn(true);
+      },
+      { defer: true },
+    ),
+  );
+  return isDrawn;
+}
+
 function OpenPanel() {
-  const { panelTabs } = useSessionDesk();
+  const { shown, panelTabs } = useSessionDesk();
+  const isDrawn = drawnAfterConversation(shown);
   /** A tab's screen is made when it is first shown, and stays as it was left until the tab is closed. */
   const visited = createMemo<readonly string[]>(
     (before) => {
@@ -45,21 +65,23 @@ function OpenPanel() {
   return (
     <Tabs data-tolvo-tabs="session-top" value={panelTabs.activeTab()}>
       <TabStrip />
-      <Tabs.Content value="review">
-        <ReviewArea />
-      </Tabs.Content>
-      <Show when={panelTabs.contextOpen()}>
-        <Tabs.Content value="context">
-          <SessionContextTab />
+      <Show when={isDrawn()}>
+        <Tabs.Content value="review">
+          <ReviewArea />
         </Tabs.Content>
-      </Show>
-      <For each={visited()}>
-        {(tab) => (
-          <Tabs.Content value={tab} forceMount>
-            <TabContent tab={tab} />
+        <Show when={panelTabs.contextOpen()}>
+          <Tabs.Content value="context">
+            <SessionContextTab />
           </Tabs.Content>
-        )}
-      </For>
+        </Show>
+        <For each={visited()}>
+          {(tab) => (
+            <Tabs.Content value={tab} forceMount>
+              <TabContent tab={tab} />
+            </Tabs.Content>
+          )}
+        </For>
+      </Show>
     </Tabs>
   );
 }
