@@ -155,9 +155,10 @@ test("what was typed into a form reaches the model as text and in the picture", 
   expect(channels[0]?.min).toBeLessThan(100);
 });
 
-test("files that a provider refuses are sent as what can be read of them, at last by their name", async () => {
+test("of the files in a conversation only those that the provider refuses are replaced", async () => {
   const { wrapLanguageModel } = await import("ai");
   const sent: string[] = [];
+  const damaged = /protected|damaged/;
   const model = wrapLanguageModel({
     model: {
       specificationVersion: "v3",
@@ -166,30 +167,31 @@ test("files that a provider refuses are sent as what can be read of them, at las
       supportedUrls: {},
       doGenerate: () => Promise.reject(new Error("Not used")),
       doStream: async ({ prompt }) => {
-        const types = prompt.flatMap(({ role, content }) =>
-          role === "user"
-            ? content.map((part) => ("mediaType" in part ? part.mediaType : part.text))
-            : [],
-        );
-        sent.push(types.join());
-        if (sent.length < 3) throw Object.assign(new Error("Invalid file"), { statusCode: 400 });
-        return { stream: new ReadableStream() };
+        const parts = prompt.flatMap(({ role, content }) => (role === "user" ? content : []));
+        sent.push(parts.map((part) => ("text" in part ? part.text : part.mediaType)).join());
+        const files = parts.map((part) => ("data" in part ? String(part.data) : ""));
+        if (!files.some((file) => damaged.test(file))) return { stream: new ReadableStream() };
+        throw Object.assign(new Error("Invalid file"), { statusCode: 400 });
       },
     },
     middleware: legibleWhenRefused(),
   });
-  const file = (mediaType: string, data: Buffer, filename: string) =>
-    ({ type: "file", mediaType, data, filename }) as const;
+  const file = (mediaType: string, text: string, filename: string) =>
+    ({ type: "file", mediaType, data: Buffer.from(text), filename }) as const;
   const content = [
-    file("application/pdf", Buffer.from(invoice), "a.pdf"),
-    file("image/jpeg", Buffer.from("damaged"), "b.jpg"),
+    file("image/jpeg", "good", "a.jpg"),
+    file("application/pdf", `${invoice}protected`, "b.pdf"),
+    file("image/webp", "good", "c.webp"),
+    file("image/jpeg", "damaged", "d.jpg"),
   ];
-  await model.doStream({ prompt: [{ role: "user", content }] });
-  expect(sent).toEqual([
-    "application/pdf,image/jpeg",
-    expect.stringMatching(/Total 12,50 EUR,image\/png,image\/jpeg$/),
-    expect.stringMatching(/Total 12,50 EUR,.*b\.jpg est illisible/),
-  ]);
+  const prompt = [{ role: "user" as const, content }];
+  await model.doStream({ prompt });
+  const taken =
+    /^image\/jpeg,b\.pdf.*Total 12,50 EUR,image\/png,image\/webp,.*d\.jpg est illisible/s;
+  expect(sent.at(-1)).toMatch(taken);
+  const calls = sent.length;
+  await model.doStream({ prompt });
+  expect([sent.length, sent.at(-1)]).toEqual([calls + 1, expect.stringMatching(taken)]);
 });
 
 test("a changed script starts again from its first answer", async () => {
