@@ -43,6 +43,7 @@ test("a screen reads again once after a change of its own, and after one of some
   expect(reads()).toEqual([[1]]);
 
   await database.patchEntity("third_party", "tp_1", { name: "X" });
+  await vi.waitFor(() => expect(reads()).toEqual([[2]]));
   // The server tells of it at once, or a moment later.
   await pause(700);
   expect(reads()).toEqual([[2]]);

@@ -13,7 +13,8 @@ interface Running {
   process: ChildProcess;
 }
 
-let running: Running | undefined;
+/** By test file: several of them run at once. */
+const running = new Map<string | undefined, Running>();
 
 async function freePort(): Promise<number> {
   const server = createServer().listen(0, "127.0.0.1");
@@ -49,32 +50,35 @@ async function kill(child: ChildProcess) {
 }
 
 /** Starts the built agent server for a page under test. */
-export const startAgentServer: BrowserCommand<[origin: string]> = async (_context, origin) => {
+export const startAgentServer: BrowserCommand<[origin: string]> = async ({ testPath }, origin) => {
   const home = mkdtempSync(join(tmpdir(), "sync-test-"));
   const directory = join(home, "société");
   mkdirSync(directory);
   writeFileSync(join(home, "answers.json"), '{"answers":[]}');
   const place = { home, origin, port: await freePort() };
-  running = { ...place, process: await start(place) };
+  running.set(testPath, { ...place, process: await start(place) });
   return { url: `http://127.0.0.1:${place.port}`, password: "secret", directory };
 };
 
 /** What the model will answer to the next prompts. */
-export const answerPrompts: BrowserCommand<[answers: unknown[]]> = (_context, answers) => {
-  if (running) writeFileSync(join(running.home, "answers.json"), JSON.stringify({ answers }));
+export const answerPrompts: BrowserCommand<[answers: unknown[]]> = ({ testPath }, answers) => {
+  const server = running.get(testPath);
+  if (server) writeFileSync(join(server.home, "answers.json"), JSON.stringify({ answers }));
 };
 
 /** Kills the server, then starts it again on the same port and data. */
-export const restartAgentServer: BrowserCommand<[pause: number]> = async (_context, pause) => {
-  if (!running) return;
-  await kill(running.process);
+export const restartAgentServer: BrowserCommand<[pause: number]> = async ({ testPath }, pause) => {
+  const server = running.get(testPath);
+  if (!server) return;
+  await kill(server.process);
   await new Promise((done) => setTimeout(done, pause));
-  running.process = await start(running);
+  server.process = await start(server);
 };
 
-export const stopAgentServer: BrowserCommand<[]> = async () => {
-  if (!running) return;
-  await kill(running.process);
-  rmSync(running.home, { recursive: true, force: true });
-  running = undefined;
+export const stopAgentServer: BrowserCommand<[]> = async ({ testPath }) => {
+  const server = running.get(testPath);
+  if (!server) return;
+  await kill(server.process);
+  rmSync(server.home, { recursive: true, force: true });
+  running.delete(testPath);
 };
