@@ -99,7 +99,7 @@ export function createDrawing(
       const place = root.children[index] ?? root.appendChild(document.createElement("div"));
       if (place instanceof HTMLElement) drawBlock(place, block);
       drawn[index] = block.source;
-      if (performance.now() - start < SLICE_MS) continue;
+      if (index === blocks.length - 1 || performance.now() - start < SLICE_MS) continue;
       await pause();
       if (turn !== current) return;
       start = performance.now();
