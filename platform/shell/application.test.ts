@@ -153,11 +153,8 @@ test("what a killed run leaves behind blocks nobody", async () => {
   rmSync(lock, { force: true });
   symlinkSync(`not-${hostname()}-${killed.child.pid}`, lock);
   const [one, other] = [start(), start()];
-  await vi.waitFor(() => expect(one.output() + other.output()).toContain("page ready"), 60_000);
-  await vi.waitFor(
-    () => expect(one.output() + other.output()).toContain("another instance runs"),
-    60_000,
-  );
+  await vi.waitFor(() => expect(one.output() + other.output()).toContain("page ready"));
+  await vi.waitFor(() => expect(one.output() + other.output()).toContain("another instance runs"));
 });
 
 test("ended during its start it leaves nothing", async () => {

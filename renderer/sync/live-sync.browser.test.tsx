@@ -74,7 +74,7 @@ test("two windows follow one conversation, also over a restart of the server", a
   log.mockRestore();
   for (const { sync } of windows) {
     for (const id of [sessionID, interrupted]) {
-      await vi.waitFor(() => expect(sync.data.session_working(id)).toBe(false), 3_000);
+      await vi.waitFor(() => expect(sync.data.session_working(id)).toBe(false));
     }
   }
 });
@@ -85,10 +85,7 @@ test("a session begun while the page was away is listed when it comes back", asy
   const begun = await window?.client.session.create();
   expect(window?.sync.session.get(begun?.data.id ?? "")).toBeUndefined();
   dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
-  await vi.waitFor(
-    () => expect(window?.sync.session.get(begun?.data.id ?? "")).toBeDefined(),
-    3_000,
-  );
+  await vi.waitFor(() => expect(window?.sync.session.get(begun?.data.id ?? "")).toBeDefined());
 });
 
 test.each([1, 2])("windows show what the server holds, whatever happened (%i)", async (seed) => {

@@ -26,9 +26,9 @@ const starts = () => readFileSync(join(directory, "starts"), "utf8").trim().spli
 test("a program that never answers doesn't outlive the server", async () => {
   const slot = open("setInterval(() => {}, 1000)");
   const running = slot.running();
-  await vi.waitUntil(() => existsSync(join(directory, "starts")), 10_000);
+  await vi.waitUntil(() => existsSync(join(directory, "starts")));
   await Promise.all([slot.close(), expect(running).rejects.toThrow()]);
-  await vi.waitFor(() => expect(() => process.kill(Number(starts()[0]), 0)).toThrow(), 10_000);
+  await vi.waitFor(() => expect(() => process.kill(Number(starts()[0]), 0)).toThrow());
 });
 
 test("a program that doesn't start is tried again only when somebody asks for it", async () => {

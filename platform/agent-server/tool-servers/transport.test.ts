@@ -15,7 +15,7 @@ test("answers come whole, in whatever pieces they are sent and whatever stands b
   const heard: unknown[] = [];
   transport.onmessage = (message) => heard.push("method" in message && message.method);
   await transport.start();
-  await vi.waitUntil(() => heard.length === 3, 10_000);
+  await vi.waitUntil(() => heard.length === 3);
   await transport.close();
   expect(heard).toEqual(["été".repeat(3), "€".repeat(500_000), "b"]);
 });

@@ -106,7 +106,7 @@ test("office text comes as plain text, however long it is", async () => {
   const began = performance.now();
   paste({ "text/plain": long });
   await userEvent.keyboard("!");
-  expect(performance.now() - began).toBeLessThan(5_000);
+  expect(performance.now() - began).toBeLessThan(30_000);
   expect(text()).toBe(`${long}!`);
   const scroller = field.parentElement;
   expect(

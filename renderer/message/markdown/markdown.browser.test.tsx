@@ -170,7 +170,7 @@ test("the button of a code block copies it and says so for a while", async () =>
   button?.click();
   await vi.waitFor(() => expect(button?.ariaLabel).toBe("Copied"));
   expect(write).toHaveBeenCalledWith("select 1;");
-  await vi.waitFor(() => expect(button?.ariaLabel).toBe("Copy"), 3_000);
+  await vi.waitFor(() => expect(button?.ariaLabel).toBe("Copy"));
 });
 
 test("columns of figures stand to the right, whoever wrote the table", () => {

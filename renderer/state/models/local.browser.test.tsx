@@ -67,7 +67,7 @@ async function open({ config = {} as Config, items = {} as Record<string, string
     },
   });
   const { local, models, sync } = window.state;
-  await vi.waitFor(() => expect(sync.data.status).toBe("complete"), 3000);
+  await vi.waitFor(() => expect(sync.data.status).toBe("complete"));
   await vi.waitFor(() => expect(models.ready() && models.list()).toHaveLength(4));
   const used = () => [
     local.agent.current()?.name,

@@ -60,7 +60,7 @@ async function showCommented(start: SavedLineComment[] = []) {
     );
   };
   show(Commented);
-  await vi.waitFor(() => expect(onRendered).toHaveBeenCalled(), 5000);
+  await vi.waitFor(() => expect(onRendered).toHaveBeenCalled());
   return { comments, selected, setSelected, commenting };
 }
 

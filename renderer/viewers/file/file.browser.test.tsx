@@ -23,7 +23,7 @@ async function showFile(props: Partial<FileProps>) {
       <File mode="text" {...props} onRendered={onRendered} />
     </div>
   ));
-  await vi.waitFor(() => expect(onRendered).toHaveBeenCalled(), 5000);
+  await vi.waitFor(() => expect(onRendered).toHaveBeenCalled());
 }
 
 /** Real presses: the lines lie in a shadow root. */

@@ -22,7 +22,7 @@ test("code has its colours as variables of the theme, also while it grows", asyn
   showCode(whole, "sql", program);
   expect(whole.textContent).toBe(program);
   // The engine comes with the first code.
-  await vi.waitFor(() => expect(coloursOf(whole)).not.toEqual([]), 10_000);
+  await vi.waitFor(() => expect(coloursOf(whole)).not.toEqual([]));
   expect(coloursOf(whole)).toEqual(
     expect.arrayContaining([
       ["select", "var(--syntax-keyword)"],

@@ -59,7 +59,7 @@ test("a formula is typeset in its place; one that can't be read stays as written
   const place = host.querySelector("span");
   if (!place) throw new Error("No place");
   showFormula(place, "\\frac{a}{b}");
-  await vi.waitFor(() => expect(place.querySelector(".mfrac")).not.toBeNull(), 10_000);
+  await vi.waitFor(() => expect(place.querySelector(".mfrac")).not.toBeNull());
   showFormula(place, "\\frac{a");
   expect(place.textContent).toBe("\\frac{a");
 });
