@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { linkSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -105,6 +105,29 @@ test("no link and no pattern leads out of the folder without a question", async 
   );
   expect(states).toMatchObject([{ status: "error" }, { output: "Rien trouvé." }]);
   expect(await asked).toBe("external_directory");
+});
+
+test("a search leaves out what a link brings in from elsewhere", async () => {
+  writeFileSync(join(agent.root, "ailleurs", "secret.txt"), "secret");
+  symlinkSync(join(agent.root, "ailleurs"), join(agent.directory, "lien"));
+  const states = await call(
+    ["grep", { pattern: "secret", include: "lien/*.txt" }],
+    ["glob", { pattern: "lien/*" }],
+  );
+  expect(states).toMatchObject([{ output: "Rien trouvé." }, { output: "Rien trouvé." }]);
+});
+
+test("a changed file is replaced whole, so that a full disk can't take it", async () => {
+  const path = join(agent.directory, "notes.md");
+  writeFileSync(path, "Loyer : 900", { mode: 0o640 });
+  // Its second name goes on naming the old content, unless that was written over.
+  linkSync(path, join(agent.root, "avant.md"));
+  await call(
+    ["edit", { filePath: "notes.md", oldString: "900", newString: "950" }],
+    ["write", { filePath: "notes.md", content: "Loyer : 980" }],
+  );
+  expect(readFileSync(join(agent.root, "avant.md"), "utf8")).toBe("Loyer : 900");
+  expect([readFileSync(path, "utf8"), statSync(path).mode & 0o777]).toEqual(["Loyer : 980", 0o640]);
 });
 
 test("the books take no file from elsewhere that the user didn't let the agent read", async () => {

@@ -1,9 +1,9 @@
 import { readdir, stat } from "node:fs/promises";
-import { isAbsolute, join } from "node:path";
+import { dirname, isAbsolute, join } from "node:path";
 import { createContext, Script } from "node:vm";
 import { z } from "zod";
 import { readDocument } from "../../documents/read-document";
-import type { Place } from "../paths";
+import { locate, type Place } from "../paths";
 import { builtIn, shorten, type ToolScope } from "./tool";
 
 const skipped = ["**/node_modules/**", "**/.git/**", "**/.trash/**"];
@@ -92,12 +92,15 @@ async function files(
     followSymbolicLinks: false,
     signal,
   });
-  return (
-    found
-      // Patterns know many ways to write "..".
-      .filter((file) => !file.startsWith("../") && !isAbsolute(file))
-      .map((file) => ({ path: join(path, file), name: name === "." ? file : `${name}/${file}` }))
-  );
+  // Patterns know many ways to write "..", and may name a link. For each file the user can't be asked.
+  const below = found.filter((file) => !file.startsWith("../") && !isAbsolute(file));
+  const within = new Set<string>();
+  for (const folder of new Set(below.map((file) => dirname(file)))) {
+    if ((await locate(path, [path], folder)).inside) within.add(folder);
+  }
+  return below
+    .filter((file) => within.has(dirname(file)))
+    .map((file) => ({ path: join(path, file), name: name === "." ? file : `${name}/${file}` }));
 }
 
 function listed(found: string[]): string {

@@ -1,9 +1,10 @@
 import { existsSync } from "node:fs";
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import { z } from "zod";
 import { readDocument } from "../../documents/read-document";
 import { fileDiff } from "../file-diff";
+import { replaceFile } from "./replace-file";
 import { builtIn } from "./tool";
 
 export const write = builtIn({
@@ -16,7 +17,7 @@ export const write = builtIn({
     await scope.require({ permission: "edit", patterns: [title] });
     await mkdir(dirname(path), { recursive: true });
     const event = existsSync(path) ? "change" : "add";
-    await writeFile(path, content);
+    await replaceFile(path, content);
     scope.wrote(place, event);
     return { title, output: "Le fichier est écrit." };
   },
@@ -51,7 +52,7 @@ export const edit = builtIn({
       throw new Error("Ce passage se trouve plusieurs fois dans le fichier. Donnez-en davantage.");
     }
     const after = start + replacement + end;
-    await writeFile(path, after);
+    await replaceFile(path, after);
     scope.wrote(place, "change");
     return {
       title,
