@@ -60,15 +60,15 @@ export class Answer {
     const part = this.streaming.get(key);
     if (!part?.time || part.time.end) return;
     const closed = { ...part, time: { ...part.time, end: Date.now() } };
-    this.streaming.set(key, closed);
     this.conversations.savePart(closed);
+    this.streaming.set(key, closed);
   }
 
   call(toolCallId: string, tool: string, state: ToolState): ToolPart {
     const known = this.calls.get(toolCallId);
     const part = { ...(known ?? { ...this.place(), type: "tool", toolCallId }), tool, state };
-    this.calls.set(toolCallId, part);
     this.conversations.savePart(part);
+    this.calls.set(toolCallId, part);
     return part;
   }
 
@@ -95,7 +95,7 @@ export class Answer {
     return this.calls.size > 0;
   }
 
-  /** The last word on this answer: nothing of it stays open. */
+  /** The last word on this answer: nothing of it stays open. May be said again if it failed. */
   complete(error?: AssistantMessage["error"]): void {
     this.message = {
       ...this.message,

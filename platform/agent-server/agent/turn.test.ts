@@ -208,6 +208,27 @@ test("on a full disk a turn ends, says so, and isn't begun again", async () => {
   });
 });
 
+test("an answer cut off by a full disk is closed as soon as there is room again", async () => {
+  agent.answers([{ text: "Je com" }, { wait: 20 }, { text: "mence." }]);
+  const { conversations } = agent;
+  const { saveMessage, savePart } = conversations;
+  const refuse = () => {
+    throw Object.assign(new Error("database or disk is full"), { code: "SQLITE_FULL" });
+  };
+  const begun = agent.next("message.part.delta");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const asked = agent.ask("Commence");
+  await begun;
+  Object.assign(conversations, { saveMessage: refuse, savePart: refuse });
+  await asked;
+  expect(conversations.leftOpen()).toEqual([agent.sessionID]);
+  Object.assign(conversations, { saveMessage, savePart });
+  vi.advanceTimersByTime(6000);
+  vi.useRealTimers();
+  expect(conversations.leftOpen()).toEqual([]);
+  expect(agent.last()).toMatchObject({ error: { name: "UnknownError" } });
+});
+
 test("without a connected provider a prompt is refused, and nothing is stored", async () => {
   agent.configure({ disabled_providers: ["test", "openai"] });
   const prompt = () => agent.run("session.prompt", { parts: [{ type: "text", text: "Bonjour" }] });

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises";
-import type { Session, SessionStatus, UserMessage } from "../client/records";
+import type { MessageError, Session, SessionStatus, UserMessage } from "../client/records";
 import type { AgentHost } from "../host";
 import type { Providers, ReadyModel } from "../providers";
 import { RequestError } from "../request-error";
@@ -274,6 +274,7 @@ export class Turn {
       const info = this.answer?.info;
       if (info)
         host.publish({ directory, payload: { type: "message.updated", properties: { info } } });
+      if (this.answer) this.completeLater(this.answer, failure ?? stopped);
     }
     if (failure) {
       const properties = { sessionID, error: failure.data.message };
@@ -283,6 +284,19 @@ export class Turn {
     if (ending === "answered") {
       host.publish({ directory, payload: { type: "session.idle", properties: { sessionID } } });
     }
+  }
+
+  /** Until there is room again; after a restart, the recovery does it. */
+  private completeLater(answer: Answer, error: MessageError): void {
+    const retry = () => {
+      try {
+        const { id } = answer.info;
+        if (this.entries.some(({ info }) => info.id === id)) answer.complete(error);
+      } catch {
+        this.completeLater(answer, error);
+      }
+    };
+    setTimeout(retry, 5000).unref();
   }
 
   private setStatus(status: SessionStatus): void {
