@@ -2,7 +2,8 @@ import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { locate } from "./agent/paths";
 import type { FileContents, FileEntry } from "./client/records";
-import { decode } from "./documents/text";
+import { readablePictures } from "./documents/pictures";
+import { decode, isText } from "./documents/text";
 import { RequestError } from "./request-error";
 
 /** Pages show these; their content travels as base64. */
@@ -19,6 +20,7 @@ const binaryTypes: Readonly<Record<string, string>> = {
   tif: "image/tiff",
   tiff: "image/tiff",
   heic: "image/heic",
+  heif: "image/heic",
   mp3: "audio/mpeg",
   wav: "audio/wav",
   ogg: "audio/ogg",
@@ -27,6 +29,9 @@ const binaryTypes: Readonly<Record<string, string>> = {
   flac: "audio/flac",
 };
 const textTypes: Readonly<Record<string, string>> = { svg: "image/svg+xml", csv: "text/csv" };
+
+/** No page can show these as they are. */
+const unusual = new Set(["image/tiff", "image/heic"]);
 
 const largest = 100 * 1024 * 1024;
 const mostFound = 100;
@@ -44,7 +49,14 @@ export async function readContents(directory: string, path: string): Promise<Fil
   }
   const bytes = await found(path, () => readFile(file));
   const extension = /\.([^./\\]+)$/.exec(path)?.[1]?.toLowerCase() ?? "";
-  const mimeType = binaryTypes[extension] ?? (bytes.includes(0) ? "application/octet-stream" : "");
+  const mimeType = binaryTypes[extension] ?? (isText(bytes) ? "" : "application/octet-stream");
+  if (unusual.has(mimeType)) {
+    const [picture] = await readablePictures({ data: bytes, mediaType: mimeType }).catch(() => []);
+    if (picture) {
+      const content = Buffer.from(picture.data).toString("base64");
+      return { type: "binary", content, encoding: "base64", mimeType: picture.mediaType };
+    }
+  }
   if (mimeType) {
     return { type: "binary", content: bytes.toString("base64"), encoding: "base64", mimeType };
   }

@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import { symlinkSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { join } from "node:path";
+import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createFerrolinClient } from "./client";
 import { listen } from "./server";
@@ -87,6 +88,15 @@ test("files are read in the working folder only, links followed", async () => {
       content: btoa("%PDF"),
       mimeType: "application/pdf",
     },
+  });
+  writeFileSync(join(server.directory, "export.txt"), Buffer.from("Débit\t12", "utf16le"));
+  expect(await server.client.file.read({ path: "export.txt" })).toMatchObject({
+    data: { type: "text", content: "Débit\t12" },
+  });
+  const scan = sharp({ create: { width: 8, height: 8, channels: 3, background: "white" } }).tiff();
+  await scan.toFile(join(server.directory, "scan.tif"));
+  expect(await server.client.file.read({ path: "scan.tif" })).toMatchObject({
+    data: { mimeType: "image/jpeg" },
   });
   expect(await server.client.find.files({ query: "piece" })).toMatchObject({ data: ["pièce.pdf"] });
 });

@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
 import { LRUCache } from "lru-cache";
-import { picturesForModel } from "./pictures";
+import { readablePictures } from "./pictures";
 import { type Attachment, type ReadableDocument, readDocument, understand } from "./read-document";
 
 /** What a model gets of a file: its text, or one or more files that every provider takes. */
@@ -34,7 +34,7 @@ async function forModel(document: ReadableDocument): Promise<ModelDocument> {
   if (document.kind === "text") return { text: document.text };
   const { file } = document;
   if (!file.mediaType.startsWith("image/")) return { files: [file] };
-  const pictures = await picturesForModel(file).catch(() => {
+  const pictures = await readablePictures(file).catch(() => {
     throw new Error("Cette image est endommagée.");
   });
   return { files: pictures.map((picture) => ({ ...picture, filename: file.filename })) };

@@ -13,7 +13,7 @@ export interface Picture {
 }
 
 /** Pictures as every model takes them: upright, not too heavy, in a usual format. */
-export async function picturesForModel({ data, mediaType }: Picture): Promise<Picture[]> {
+export async function readablePictures({ data, mediaType }: Picture): Promise<Picture[]> {
   const { default: sharp } = await import("sharp");
   if (mediaType === "image/heic") {
     const { width, height, data: pixels } = await heavyWork("heic", data);
