@@ -79,7 +79,14 @@ export function createOperations(services: Services): Record<OperationName, Oper
     "vcs.get": { args: none, run: () => null },
 
     "project.list": { args: none, run: () => projects.list() },
-    "project.current": { args: none, run: (_args, request) => projects.current(folder(request)) },
+    "project.current": {
+      args: none,
+      run(_args, request) {
+        const directory = folder(request);
+        services.folders?.watch(directory);
+        return projects.current(directory);
+      },
+    },
     "project.update": {
       args: z.object({
         projectID: z.string(),

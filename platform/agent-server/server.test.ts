@@ -101,6 +101,26 @@ test("files are read in the working folder only, links followed", async () => {
   expect(await server.client.find.files({ query: "piece" })).toMatchObject({ data: ["pièce.pdf"] });
 });
 
+test("pages hear of files that others change in their folder", async () => {
+  const watching = await openServer(makePlaces({ FERROLIN_EXPERIMENTAL_FILEWATCHER: "true" }));
+  const heard = await follow(watching);
+  await watching.client.project.current();
+  let version = 0;
+  const writing = setInterval(() => {
+    version += 1;
+    writeFileSync(join(watching.directory, "notes.md"), `Version ${version}`);
+  }, 100);
+  await heard.until(
+    ({ directory, payload }) =>
+      directory === watching.directory &&
+      payload.type === "file.watcher.updated" &&
+      payload.properties.file === "notes.md",
+  );
+  clearInterval(writing);
+  heard.stop();
+  await watching.close();
+});
+
 test("a folder keeps the text under which it was first named", async () => {
   const { baseUrl, headers } = server;
   const directory = "C:\\Sociétés\\Œuvres";

@@ -3,6 +3,7 @@ import { type AgentRuntime, createAgent } from "./agent";
 import { Configuration } from "./config";
 import { type Environment, type Homes, homes } from "./environment";
 import { EventHub } from "./event-hub";
+import { FolderWatcher } from "./folder-watcher";
 import { type Log, openLog } from "./log";
 import { createProviders, type Providers } from "./providers";
 import { SessionStatuses } from "./session-statuses";
@@ -22,6 +23,8 @@ export interface Services {
   readonly projects: Projects;
   readonly conversations: ConversationStore;
   readonly statuses: SessionStatuses;
+  /** Absent where folders aren't to be watched. */
+  readonly folders: FolderWatcher | undefined;
   readonly configuration: Configuration;
   readonly toolServers: ToolServerPool;
   readonly accounting: Accounting;
@@ -78,6 +81,10 @@ export function openServices(env: Environment): Services {
     },
     providers,
   );
+  const isWatching =
+    env.FERROLIN_EXPERIMENTAL_FILEWATCHER === "true" &&
+    env.FERROLIN_EXPERIMENTAL_DISABLE_FILEWATCHER !== "true";
+  const folders = isWatching ? new FolderWatcher(publish, log) : undefined;
   for (const id of conversations.leftOpen()) {
     try {
       agent.recover(id);
@@ -94,6 +101,7 @@ export function openServices(env: Environment): Services {
     projects: new Projects(database, publish),
     conversations,
     statuses,
+    folders,
     configuration,
     toolServers,
     accounting,
@@ -101,7 +109,7 @@ export function openServices(env: Environment): Services {
     providers,
     async close() {
       await within(stepLimit, agent.stop());
-      await within(stepLimit, toolServers.close());
+      await within(stepLimit, Promise.all([toolServers.close(), folders?.close()]));
       events.close();
       try {
         conversations.flush();

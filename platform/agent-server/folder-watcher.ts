@@ -1,0 +1,49 @@
+import { realpath } from "node:fs/promises";
+import { relative } from "node:path";
+import type { FolderEvents, ServerEvent } from "./client/records";
+import type { Log } from "./log";
+
+const ignore = ["**/.git/**", "**/.trash/**", "**/node_modules/**", "**/.*.tmp"];
+const events = { create: "add", update: "change", delete: "unlink" } as const;
+
+/** Tells pages what changes in the folders that they have open, whoever changes it. */
+export class FolderWatcher {
+  private readonly watched = new Map<string, Promise<() => Promise<void>>>();
+
+  constructor(
+    private readonly publish: (event: ServerEvent) => void,
+    private readonly log: Log,
+  ) {}
+
+  watch(directory: string): void {
+    if (!this.watched.has(directory)) this.watched.set(directory, this.subscribe(directory));
+  }
+
+  async close(): Promise<void> {
+    await Promise.all([...this.watched.values()].map(async (end) => (await end)()));
+  }
+
+  private async subscribe(directory: string): Promise<() => Promise<void>> {
+    try {
+      const { subscribe } = await import("@parcel/watcher");
+      // Changes are told by their real place.
+      const folder = await realpath(directory);
+      const told = (file: string, event: FolderEvents["file.watcher.updated"]["event"]) => {
+        const properties = { file: relative(folder, file).replaceAll("\\", "/"), event };
+        this.publish({ directory, payload: { type: "file.watcher.updated", properties } });
+      };
+      const subscription = await subscribe(
+        folder,
+        (_error, changes) => {
+          for (const { path, type } of changes ?? []) told(path, events[type]);
+        },
+        { ignore },
+      );
+      return () => subscription.unsubscribe();
+    } catch (error) {
+      // Gone, or more files than the system watches: pages read again when they need to.
+      this.log.failure("folder not watched", error);
+      return async () => {};
+    }
+  }
+}
