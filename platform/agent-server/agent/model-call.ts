@@ -163,21 +163,27 @@ function readArguments(raw: string): Record<string, unknown> | undefined {
   }
 }
 
-/** The shares don't overlap: pages add them up. Prices are for a million tokens. */
+/**
+ * The shares don't overlap: pages add them up. Prices are for a million tokens; providers usually ask
+ * a tenth for what they have kept, and a quarter more for keeping it.
+ */
 function measure(
   { inputTokens, outputTokens }: Finish["usage"],
   { cost }: Model,
 ): Pick<AssistantMessage, "tokens" | "cost"> {
   const { total: sent = 0, cacheRead: read = 0, cacheWrite: write = 0 } = inputTokens;
   const { total: received = 0, reasoning = 0 } = outputTokens;
+  const input = Math.max(0, sent - read - write);
   return {
     tokens: {
-      input: Math.max(0, sent - read - write),
+      input,
       output: Math.max(0, received - reasoning),
       reasoning,
       cache: { read, write },
     },
-    cost: cost ? (sent * cost.input + received * cost.output) / 1_000_000 : 0,
+    cost: cost
+      ? ((input + read * 0.1 + write * 1.25) * cost.input + received * cost.output) / 1_000_000
+      : 0,
   };
 }
 

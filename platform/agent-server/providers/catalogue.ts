@@ -13,16 +13,22 @@ export interface KnownProvider {
 
 const readsDocuments = { text: true, image: true, pdf: true, audio: false, video: false };
 
-/** The context is a cautious figure: a conversation is summed up before it gets there. */
-function model(id: string, name: string, context: number, variants?: Model["variants"]): Model {
-  return {
-    id,
-    name,
-    capabilities: { input: readsDocuments, reasoning: true },
-    limit: { context },
-    ...(variants && { variants }),
-  };
+/**
+ * The context is a cautious figure: a conversation is summed up before it gets there. No release
+ * date: pages hide models half a year after it, and the list is only as new as the application.
+ */
+function model(
+  id: string,
+  name: string,
+  context: number,
+  more: Pick<Model, "cost" | "variants"> = {},
+): Model {
+  const capabilities = { input: readsDocuments, reasoning: true };
+  return { id, name, capabilities, limit: { context }, ...more };
 }
+
+/** In US dollars for a million tokens, as of December 2026. */
+const price = (input: number, output: number) => ({ input, output });
 
 /** A model that the user named, of which nothing else is known. */
 export function namedModel(id: string, name: string): Model {
@@ -50,9 +56,12 @@ export const knownProviders: readonly KnownProvider[] = [
     name: "Anthropic",
     env: ["ANTHROPIC_API_KEY"],
     models: [
-      model("claude-sonnet-5-5", "Claude Sonnet 5.5", 200_000, claude),
-      model("claude-opus-5-5", "Claude Opus 5.5", 200_000, claude),
-      model("claude-haiku-5-5", "Claude Haiku 5.5", 200_000, claude),
+      model("claude-sonnet-5-5", "Claude Sonnet 5.5", 200_000, { variants: claude }),
+      model("claude-opus-5-5", "Claude Opus 5.5", 200_000, {
+        cost: price(4, 20),
+        variants: claude,
+      }),
+      model("claude-haiku-5-5", "Claude Haiku 5.5", 200_000, { variants: claude }),
     ],
     async connect(modelID, apiKey) {
       const { createAnthropic } = await import("@ai-sdk/anthropic");
@@ -64,9 +73,9 @@ export const knownProviders: readonly KnownProvider[] = [
     name: "OpenAI",
     env: ["OPENAI_API_KEY"],
     models: [
-      model("gpt-6-astra", "GPT-6 Astra", 272_000, gpt),
-      model("gpt-6.1-sol", "GPT-6.1 Sol", 272_000, gpt),
-      model("gpt-6.1-terra", "GPT-6.1 Terra", 272_000, gpt),
+      model("gpt-6-astra", "GPT-6 Astra", 272_000, { cost: price(10, 50), variants: gpt }),
+      model("gpt-6.1-sol", "GPT-6.1 Sol", 272_000, { variants: gpt }),
+      model("gpt-6.1-terra", "GPT-6.1 Terra", 272_000, { variants: gpt }),
     ],
     async connect(modelID, apiKey) {
       const { createOpenAI } = await import("@ai-sdk/openai");
@@ -78,9 +87,12 @@ export const knownProviders: readonly KnownProvider[] = [
     name: "Google",
     env: ["GOOGLE_GENERATIVE_AI_API_KEY", "GEMINI_API_KEY"],
     models: [
-      model("gemini-4-argon", "Gemini 4 Argon", 1_000_000, gemini),
-      model("gemini-4-carbon", "Gemini 4 Carbon", 1_000_000, gemini),
-      model("gemini-3.8-flash", "Gemini 3.8 Flash", 1_000_000, gemini),
+      model("gemini-4-argon", "Gemini 4 Argon", 1_000_000, { variants: gemini }),
+      model("gemini-4-carbon", "Gemini 4 Carbon", 1_000_000, { variants: gemini }),
+      model("gemini-3.8-flash", "Gemini 3.8 Flash", 1_000_000, {
+        cost: price(0.75, 3.75),
+        variants: gemini,
+      }),
     ],
     async connect(modelID, apiKey) {
       const { createGoogleGenerativeAI } = await import("@ai-sdk/google");
@@ -92,9 +104,9 @@ export const knownProviders: readonly KnownProvider[] = [
     name: "OpenRouter",
     env: ["OPENROUTER_API_KEY"],
     models: [
-      model("anthropic/claude-sonnet-4.5", "Claude Sonnet 4.5", 200_000),
-      model("openai/gpt-5", "GPT-5", 272_000),
-      model("google/gemini-2.5-pro", "Gemini 2.5 Pro", 1_000_000),
+      model("anthropic/claude-sonnet-4.5", "Claude Sonnet 4.5", 200_000, { cost: price(3, 15) }),
+      model("openai/gpt-5", "GPT-5", 272_000, { cost: price(1.25, 10) }),
+      model("google/gemini-2.5-pro", "Gemini 2.5 Pro", 1_000_000, { cost: price(1.25, 10) }),
     ],
     connect: (modelID, apiKey) =>
       connectCompatible("openrouter", modelID, {
@@ -107,9 +119,9 @@ export const knownProviders: readonly KnownProvider[] = [
     name: "Vercel AI Gateway",
     env: ["AI_GATEWAY_API_KEY"],
     models: [
-      model("anthropic/claude-sonnet-5.5", "Claude Sonnet 5.5", 200_000, claude),
-      model("openai/gpt-6-astra", "GPT-6 Astra", 272_000, gpt),
-      model("google/gemini-4-argon", "Gemini 4 Argon", 1_000_000, gemini),
+      model("anthropic/claude-sonnet-5.5", "Claude Sonnet 5.5", 200_000, { variants: claude }),
+      model("openai/gpt-6-astra", "GPT-6 Astra", 272_000, { cost: price(10, 50), variants: gpt }),
+      model("google/gemini-4-argon", "Gemini 4 Argon", 1_000_000, { variants: gemini }),
     ],
     async connect(modelID, apiKey) {
       const { createGateway } = await import("ai");
