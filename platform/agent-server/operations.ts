@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { AgentOperation } from "./agent";
+import { changedFiles } from "./agent/changed-files";
 import type { AnswerOf, ArgsOf, OperationName } from "./client/operations";
 import { configSchema } from "./config-schema";
 import { findFiles, listFolder, readContents } from "./files";
@@ -156,7 +157,10 @@ export function createOperations(services: Services): Record<OperationName, Oper
         return new Page(messages, next?.toString());
       },
     },
-    "session.diff": { args: session, run: () => [] },
+    "session.diff": {
+      args: session,
+      run: ({ sessionID }) => changedFiles(conversations.messages(sessionID)),
+    },
     "session.todo": { args: session, run: ({ sessionID }) => conversations.todos(sessionID) },
 
     "mcp.status": { args: none, run: (_args, request) => toolServers.status(folder(request)) },

@@ -89,6 +89,21 @@ test("a conversation that the provider finds too long is summed up and goes on",
   expect(agent.last()).toMatchObject({ error: { name: "APIError" } });
 });
 
+test("the files that a question led to change are told with it, and counted", async () => {
+  const write = (filePath: string, content: string) => ({
+    tool: "write",
+    input: { filePath, content },
+  });
+  agent.answers([write("a.md", "Un\n"), write("b.md", "B\n")], [write("a.md", "Deux\n")], "Fait.");
+  const told = agent.next("session.diff", ({ diff }) => diff.length === 2);
+  await agent.ask("Écris");
+  const a = { file: "a.md", status: "added", additions: 1, deletions: 0 };
+  const diffs = [{ ...a, patch: expect.stringContaining("+Deux") }, { file: "b.md" }];
+  expect(agent.messages()[0]?.info).toMatchObject({ summary: { diffs } });
+  expect(await told).toMatchObject({ diff: [{ file: "a.md" }, { file: "b.md" }] });
+  expect(agent.conversations.session(agent.sessionID)?.summary).toEqual({ files: 2 });
+});
+
 test("a text that outgrows the model's window is cut, and the conversation goes on", async () => {
   const tooLong = [{ fail: { status: 400, message: "prompt is too long" } }];
   agent.answers(tooLong, tooLong, "Résumé.", tooLong, "Lu en partie.", "Oui.");

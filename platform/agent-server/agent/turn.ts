@@ -4,6 +4,7 @@ import type { AgentHost } from "../host";
 import type { Providers, ReadyModel } from "../providers";
 import { RequestError } from "../request-error";
 import { Answer } from "./answer";
+import { changedFiles } from "./changed-files";
 import { isNearlyFull, summaryRequest, transcript } from "./compaction";
 import { type Entry, lastUserMessage, recent, standing } from "./conversation";
 import { isTooLong, readFailure } from "./failure";
@@ -141,11 +142,26 @@ export class Turn {
       return true;
     }
     await this.calls.run(answer, tools);
+    if (answer.hasCalls) this.tellChanges(request);
     this.signal.throwIfAborted();
     const fault = answer.hasCalls ? undefined : faultOf(reason, answer, session);
     if (fault) throw new RequestError("UnknownError", fault);
     answer.complete();
     return answer.hasCalls;
+  }
+
+  /** Pages list the files that a question led to change, and count those of the conversation. */
+  private tellChanges(request: UserMessage): void {
+    const { session, sessionID, entries } = this;
+    const own = entries.filter(({ info }) => "parentID" in info && info.parentID === request.id);
+    const diffs = changedFiles(own);
+    if (diffs.length === 0) return;
+    this.conversations.saveMessage({ ...request, summary: { diffs } });
+    const diff = changedFiles(entries);
+    this.conversations.updateSession(sessionID, { summary: { files: diff.length } });
+    const { directory } = session;
+    const properties = { sessionID, diff };
+    this.services.host.publish({ directory, payload: { type: "session.diff", properties } });
   }
 
   /** Summing up makes room once; after that, only the user's long texts can still be cut. */

@@ -16,10 +16,16 @@ export const write = builtIn({
     const { path, name: title } = place;
     await scope.require({ permission: "edit", patterns: [title] });
     await mkdir(dirname(path), { recursive: true });
-    const event = existsSync(path) ? "change" : "add";
+    const exists = existsSync(path);
+    const old = exists ? await readDocument(path).catch(() => undefined) : undefined;
     await replaceFile(path, content);
-    scope.wrote(place, event);
-    return { title, output: "Le fichier est écrit." };
+    scope.wrote(place, exists ? "change" : "add");
+    const before = old?.kind === "text" ? old.text : exists ? "" : undefined;
+    return {
+      title,
+      output: "Le fichier est écrit.",
+      metadata: { filediff: fileDiff(title, before, content) },
+    };
   },
 });
 
