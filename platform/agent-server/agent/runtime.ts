@@ -161,11 +161,7 @@ export class Runtime implements AgentRuntime {
     saveRequest(this.conversations, sessionID, { messageID, agent: agent.name, model, parts });
     this.begin(sessionID);
     const asked = parts.flatMap((part) => (part.type === "text" ? [part.text] : [])).join("\n");
-    if (
-      isDefaultTitle(session.title) &&
-      !session.parentID &&
-      known.every((entry) => entry === sent)
-    ) {
+    if (isDefaultTitle(session.title) && !session.parentID) {
       this.keep(this.giveTitle(sessionID, model, asked));
     }
     return null;

@@ -236,7 +236,9 @@ test("without a connected provider a prompt is refused, and nothing is stored", 
   expect(agent.messages()).toEqual([]);
 });
 
-test("the first turn names the conversation, unless the user did", async () => {
+test("the first turn that can names the conversation, unless the user did", async () => {
+  agent.answers("Oui.");
+  await agent.ask("Bonjour");
   agent.script({ title: "« Déclaration de TVA. »", answers: ["Oui.", "Oui."] });
   const named = agent.next("session.updated", ({ info }) => info.title === "Déclaration de TVA");
   await agent.ask("Prépare la TVA");

@@ -92,10 +92,12 @@ export function createProviders(options: ProvidersOptions): Providers {
       record: record({ id, name: entry.name }, "config", models),
       connected: true,
       async connect(modelID) {
-        const { wrapLanguageModel } = await import("ai");
+        const { extractReasoningMiddleware, wrapLanguageModel } = await import("ai");
         const settings = { ...entry.options, ...(apiKey && { apiKey }) };
         const model = await connectCompatible(id, modelID, settings);
-        return wrapLanguageModel({ model, middleware: [always, whenRefused] });
+        // Many models that people run themselves write what they think into their answer.
+        const thoughts = extractReasoningMiddleware({ tagName: "think" });
+        return wrapLanguageModel({ model, middleware: [always, thoughts, whenRefused] });
       },
     };
   }
