@@ -24,31 +24,33 @@ export function SessionTodoDock(props: { todos: readonly Todo[]; isOpen: boolean
 
   return (
     <div data-component="todo-dock" data-open={props.isOpen ? "" : undefined} inert={!props.isOpen}>
-      <section class="dock-sheet">
-        <DockHead
-          label={t("session.todo.progress", { done: done(), total: todos().length })}
-          preview={currentTodo(todos())?.content}
-          isFolded={todoCollapsed.get()}
-          action={t(todoCollapsed.get() ? "session.todo.expand" : "session.todo.collapse")}
-          onToggle={() => todoCollapsed.set(!todoCollapsed.get())}
-        />
-        <div data-slot="todo-list" data-open={todoCollapsed.get() ? undefined : ""}>
-          <ul class="tolvo-scroll-fade" inert={todoCollapsed.get()}>
-            <For each={todos()}>
-              {(todo) => (
-                <li data-status={todo.status}>
-                  <span data-slot="todo-mark">
-                    <Show when={todo.status === "completed"}>
-                      <OutlineIcon name="check" />
-                    </Show>
-                  </span>
-                  {todo.content}
-                </li>
-              )}
-            </For>
-          </ul>
-        </div>
-      </section>
+      <div>
+        <section class="dock-sheet">
+          <DockHead
+            label={t("session.todo.progress", { done: done(), total: todos().length })}
+            preview={currentTodo(todos())?.content}
+            isFolded={todoCollapsed.get()}
+            action={t(todoCollapsed.get() ? "session.todo.expand" : "session.todo.collapse")}
+            onToggle={() => todoCollapsed.set(!todoCollapsed.get())}
+          />
+          <div data-slot="todo-list" data-open={todoCollapsed.get() ? undefined : ""}>
+            <ul class="tolvo-scroll-fade" inert={todoCollapsed.get()}>
+              <For each={todos()}>
+                {(todo) => (
+                  <li data-status={todo.status}>
+                    <span data-slot="todo-mark">
+                      <Show when={todo.status === "completed"}>
+                        <OutlineIcon name="check" />
+                      </Show>
+                    </span>
+                    {todo.content}
+                  </li>
+                )}
+              </For>
+            </ul>
+          </div>
+        </section>
+      </div>
     </div>
   );
 }

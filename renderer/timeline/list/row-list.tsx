@@ -1,6 +1,7 @@
 import { createVirtualizer, elementScroll } from "@tanstack/solid-virtual";
 import { createEffect, createMemo, For, on, onCleanup } from "solid-js";
 import { rowKey, type TimelineRow } from "../rows/row";
+import { scrollByKeys } from "../scroll/scroll-keys";
 import type { TimelineScroll } from "../scroll/timeline-scroll";
 import { TimelineRowView } from "../views/row-view";
 import { useConversation } from "./conversation";
@@ -76,6 +77,13 @@ export function RowList(props: RowListProps) {
     scrollPaddingStart: TITLE_PX,
   });
   onCleanup(() => writeRowSizes(sessionKey, list.takeSnapshot()));
+  scrollByKeys(props.pane, {
+    toStart() {
+      conversation.showAll();
+      list.scrollToIndex(0, { align: "start" });
+    },
+    toEnd: scroll.resume,
+  });
 
   const first = createMemo(() => list.getVirtualItems()[0]);
   // By key: the places of the rows change a moment before the list knows it.

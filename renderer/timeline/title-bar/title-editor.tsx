@@ -1,4 +1,4 @@
-import { createSignal, onMount } from "solid-js";
+import { createSignal, onCleanup, onMount } from "solid-js";
 import type { Session } from "../../../platform/agent-server/client";
 import { useLanguage } from "../../foundation/language/context";
 import { InlineInput } from "../../kit/text-field/inline-input";
@@ -20,7 +20,14 @@ export function TitleEditor(props: TitleEditorProps) {
   const sync = useSync();
   const [isSaving, setSaving] = createSignal(false);
   let field: HTMLInputElement | undefined;
-  onMount(() => field?.select());
+  onMount(() => {
+    // The menu that was used gives the focus away when it is gone.
+    const frame = requestAnimationFrame(() => {
+      field?.focus();
+      field?.select();
+    });
+    onCleanup(() => cancelAnimationFrame(frame));
+  });
 
   async function save(title: string) {
     if (!title || title === props.title) {

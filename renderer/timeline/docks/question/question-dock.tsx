@@ -1,5 +1,4 @@
-import { createUniqueId, For, onCleanup, onMount, Show } from "solid-js";
-import { createStore, unwrap } from "solid-js/store";
+import { createSignal, createUniqueId, For, onCleanup, onMount, Show } from "solid-js";
 import type { QuestionRequest } from "../../../../platform/agent-server/client";
 import { useLanguage } from "../../../foundation/language/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
@@ -11,8 +10,8 @@ import "./question-dock.css";
 
 interface Draft {
   /** The question on screen. */
-  tab: number;
-  answers: DraftAnswer[];
+  readonly tab: number;
+  readonly answers: readonly DraftAnswer[];
 }
 
 /** Answers that were begun and not sent, by request: a session comes back as it was left. */
@@ -39,16 +38,20 @@ export function SessionQuestionDock(props: QuestionDockProps) {
   const { request } = props;
   const { questions } = request;
   const { isSending, reply, reject } = createQuestionReply(request.id, () => props.onSubmit?.());
-  const [draft, setDraft] = createStore<Draft>(
+  const [draft, setDraft] = createSignal<Draft>(
     begun.get(request.id) ?? { tab: 0, answers: questions.map(() => noAnswer) },
   );
   let list: HTMLFieldSetElement | undefined;
   let isAnswered = false;
 
-  const question = () => questions[draft.tab] ?? { question: "", options: [] };
-  const answer = () => draft.answers[draft.tab] ?? noAnswer;
-  const setAnswer = (next: DraftAnswer) => setDraft("answers", draft.tab, next);
-  const isLast = () => draft.tab >= questions.length - 1;
+  const question = () => questions[draft().tab] ?? { question: "", options: [] };
+  const answer = () => draft().answers[draft().tab] ?? noAnswer;
+  const setAnswer = (next: DraftAnswer) =>
+    setDraft(({ tab, answers }) => ({
+      tab,
+      answers: answers.map((answer, index) => (index === tab ? next : answer)),
+    }));
+  const isLast = () => draft().tab >= questions.length - 1;
 
   const rows = () => [...(list?.querySelectorAll<HTMLElement>("[data-answer-row]") ?? [])];
   const focusRow = (index: number) => rows()[index]?.focus();
@@ -62,18 +65,18 @@ export function SessionQuestionDock(props: QuestionDockProps) {
   });
   onCleanup(() => {
     if (isAnswered) begun.delete(request.id);
-    else begun.set(request.id, structuredClone(unwrap(draft)));
+    else begun.set(request.id, draft());
   });
 
   function show(tab: number) {
-    setDraft("tab", tab);
+    setDraft(({ answers }) => ({ tab, answers }));
     focusChosen();
   }
 
   async function next() {
     if (isSending()) return;
-    if (!isLast()) show(draft.tab + 1);
-    else isAnswered = await reply(draft.answers.map(answerOf));
+    if (!isLast()) show(draft().tab + 1);
+    else isAnswered = await reply(draft().answers.map(answerOf));
   }
 
   async function dismiss() {
@@ -105,7 +108,7 @@ export function SessionQuestionDock(props: QuestionDockProps) {
       <header>
         <span>
           {t("session.question.progress", {
-            current: Math.min(draft.tab + 1, questions.length),
+            current: Math.min(draft().tab + 1, questions.length),
             total: questions.length,
           })}
         </span>
@@ -115,9 +118,9 @@ export function SessionQuestionDock(props: QuestionDockProps) {
               type="button"
               data-slot="question-segment"
               aria-label={`${t("ui.tool.questions")} ${index() + 1}`}
-              aria-current={index() === draft.tab ? "step" : undefined}
+              aria-current={index() === draft().tab ? "step" : undefined}
               data-answered={
-                answerOf(draft.answers[index()] ?? noAnswer).length > 0 ? "" : undefined
+                answerOf(draft().answers[index()] ?? noAnswer).length > 0 ? "" : undefined
               }
               disabled={isSending()}
               onClick={() => show(index())}
@@ -168,8 +171,8 @@ export function SessionQuestionDock(props: QuestionDockProps) {
         >
           {t("ui.common.dismiss")}
         </TolvoButton>
-        <Show when={draft.tab > 0}>
-          <TolvoButton size="small" disabled={isSending()} onClick={() => show(draft.tab - 1)}>
+        <Show when={draft().tab > 0}>
+          <TolvoButton size="small" disabled={isSending()} onClick={() => show(draft().tab - 1)}>
             {t("ui.common.back")}
           </TolvoButton>
         </Show>

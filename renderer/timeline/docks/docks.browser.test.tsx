@@ -1,0 +1,154 @@
+import { expect, onTestFinished, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { FolderPayload } from "../../../platform/agent-server/client";
+import { Toast } from "../../kit/toast/toast";
+import { madeSession, openSessionPage } from "../testing/session-page";
+import { SessionComposerRegion } from "./composer-region";
+import { createSessionComposerState } from "./composer-state";
+
+const child = madeSession({ id: "ses_child", parentID: "ses" });
+
+type Answers = Parameters<typeof openSessionPage>[0]["answers"];
+
+/** The prompt of a session with what stands above it, over a server that can ask things. */
+async function openRegion(answers: Answers = {}, sessions = [madeSession(), child]) {
+  const host = document.body.appendChild(document.createElement("div"));
+  host.style.height = "700px";
+  const opened = await openSessionPage({ host, sessions, answers }, () => {
+    const state = createSessionComposerState();
+    return (
+      <>
+        <Toast.Region />
+        <SessionComposerRegion state={state} ready>
+          <textarea aria-label="Message" />
+        </SessionComposerRegion>
+      </>
+    );
+  });
+  const close = () => {
+    opened.close();
+    host.remove();
+  };
+  onTestFinished(close);
+  await expect.poll(opened.connected).toBe(true);
+  const tell = (payload: FolderPayload) => opened.emit({ directory: "/boulangerie", payload });
+  return { ...opened, tell, close };
+}
+
+const prompt = page.getByRole("textbox", { name: "Message" });
+
+const questions = [
+  {
+    question: "D’où vient le virement ?",
+    options: [{ label: "Un apport" }, { label: "Une vente" }],
+  },
+  {
+    question: "Quelles factures sont payées ?",
+    options: [{ label: "1043" }, { label: "0987" }],
+    multiple: true,
+  },
+];
+const asked: FolderPayload = {
+  type: "question.asked",
+  properties: { id: "que", sessionID: child.id, questions },
+};
+
+test("questions are answered by keyboard alone, and kept while one is elsewhere", async () => {
+  const first = await openRegion();
+  await expect.element(prompt).toBeVisible();
+  first.tell(asked);
+  await expect.element(page.getByRole("radio", { name: "Un apport" })).toHaveFocus();
+  await expect.element(prompt).not.toBeInTheDocument();
+
+  await userEvent.keyboard("{ArrowDown}{Enter}{Control>}{Enter}{/Control}");
+  await expect.element(page.getByRole("checkbox", { name: "1043" })).toHaveFocus();
+  await userEvent.keyboard(" {End}{Enter}");
+  await expect.element(page.getByRole("textbox")).toHaveFocus();
+  await userEvent.keyboard("La 1051 aussi{Escape}");
+  first.close();
+
+  const { tell, callsOf } = await openRegion();
+  tell(asked);
+  await expect.element(page.getByRole("checkbox", { name: "1043" })).toBeChecked();
+  await expect.element(page.getByRole("checkbox", { name: "1043" })).toHaveFocus();
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  await expect
+    .poll(() => callsOf("question.reply"))
+    .toEqual([{ requestID: "que", answers: [["Une vente"], ["1043", "La 1051 aussi"]] }]);
+
+  tell({ type: "question.replied", properties: { sessionID: child.id, requestID: "que" } });
+  await expect.element(prompt).toBeVisible();
+});
+
+test("Escape leaves the own answer first, and only then the question", async () => {
+  const { tell, callsOf } = await openRegion();
+  tell({
+    ...asked,
+    properties: { ...asked.properties, id: "que_2", questions: questions.slice(0, 1) },
+  } as FolderPayload);
+  const own = page.getByRole("radio", { name: /Saisir votre propre réponse/ });
+  await userEvent.click(own);
+  await userEvent.keyboard("{Escape}");
+  await expect.element(own).toHaveFocus();
+  expect(callsOf("question.reject")).toEqual([]);
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => callsOf("question.reject")).toEqual([{ requestID: "que_2" }]);
+});
+
+test("a permission is given by keyboard, once, and again when the server failed", async () => {
+  let isDown = true;
+  const { tell, callsOf } = await openRegion({
+    "permission.respond": () => {
+      if (isDown) throw new Error("Base occupée");
+      return null;
+    },
+  });
+  await expect.element(prompt).toBeVisible();
+  const properties = {
+    id: "per",
+    sessionID: "ses",
+    permission: "bash",
+    patterns: ["rm -r pieces"],
+  };
+  tell({ type: "permission.asked", properties });
+  await expect.element(page.getByText("rm -r pieces")).toBeVisible();
+  // Keys that were meant for the prompt decide nothing.
+  await userEvent.keyboard("{Enter} ");
+  expect(callsOf("permission.respond")).toEqual([]);
+
+  await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
+  await expect.element(page.getByText(/Base occupée/)).toBeVisible();
+  isDown = false;
+  await userEvent.dblClick(page.getByRole("button", { name: "Autoriser une fois" }));
+  await expect.poll(() => callsOf("permission.respond")).toHaveLength(2);
+  expect(callsOf("permission.respond")[1]).toEqual({
+    sessionID: "ses",
+    permissionID: "per",
+    response: "once",
+  });
+});
+
+test("a plan is shown while the agent works on it", async () => {
+  const { tell } = await openRegion({ "session.status": () => ({ ses: { type: "busy" } }) });
+  const todos = (status: "pending" | "completed") => [
+    { id: "1", content: "Lire les tickets", status: "completed" as const },
+    { id: "2", content: "Calculer la TVA", status },
+  ];
+  tell({ type: "todo.updated", properties: { sessionID: "ses", todos: todos("pending") } });
+  const head = page.getByRole("button", { name: "1 tâches sur 2 terminées" });
+  await expect.element(head).toBeVisible();
+  await userEvent.click(head);
+  await expect.element(head).toHaveAttribute("aria-expanded", "false");
+  tell({ type: "todo.updated", properties: { sessionID: "ses", todos: todos("completed") } });
+  await expect
+    .poll(() => document.querySelector("[data-component=todo-dock]")?.clientHeight)
+    .toBe(0);
+});
+
+test("a sub-agent’s session has a way back instead of a prompt", async () => {
+  await openRegion({}, [child, madeSession()]);
+  await expect
+    .element(page.getByRole("button", { name: "Retour à la session maître" }))
+    .toBeVisible();
+  await expect.element(prompt).not.toBeInTheDocument();
+});
