@@ -153,6 +153,7 @@ export class Turn {
   /** Pages list the files that a question led to change, and count those of the conversation. */
   private tellChanges(request: UserMessage): void {
     const { session, sessionID, entries } = this;
+    if (changedFiles(entries.slice(-1)).length === 0) return;
     const own = entries.filter(({ info }) => "parentID" in info && info.parentID === request.id);
     const diffs = changedFiles(own);
     if (diffs.length === 0) return;

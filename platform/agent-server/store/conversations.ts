@@ -5,12 +5,8 @@ import { RequestError } from "../request-error";
 import { type Database, together } from "./database";
 import { projectID } from "./projects";
 import { conversationQueries } from "./queries";
+import { RecentConversations, type StoredMessage } from "./recent-conversations";
 import { StreamedParts } from "./streamed-parts";
-
-export interface StoredMessage {
-  info: Message;
-  parts: Part[];
-}
 
 export interface SessionFilter {
   directory: string;
@@ -28,6 +24,7 @@ export class ConversationStore implements Conversations {
   /** Ids given out, which may not be stored yet. */
   private readonly latestIDs = new Map<string, string>();
   private readonly sessions = new Map<string, Session>();
+  private readonly recent = new RecentConversations();
   private readonly queries;
 
   constructor(
@@ -104,13 +101,14 @@ export class ConversationStore implements Conversations {
     });
     for (const session of sessions) {
       this.sessions.delete(session.id);
+      this.recent.forget(session.id);
       this.streamed.drop((part) => part.sessionID === session.id);
       this.tell(session.id, { type: "session.deleted", properties: { info: session } }, session);
     }
   }
 
   messages(sessionID: string): StoredMessage[] {
-    return this.page(sessionID).messages;
+    return this.recent.read(sessionID, () => this.page(sessionID).messages);
   }
 
   /** The newest messages before the cursor, in conversation order. */
@@ -152,6 +150,7 @@ export class ConversationStore implements Conversations {
     if (!this.session(sessionID)) return;
     const open = message.role === "assistant" && message.time.completed === undefined;
     this.queries.saveMessage.run([sessionID, id, sessionID, Number(open), JSON.stringify(message)]);
+    this.recent.saveMessage(message);
     this.tell(sessionID, { type: "message.updated", properties: { info: message } });
   }
 
@@ -159,6 +158,7 @@ export class ConversationStore implements Conversations {
     if (!this.session(part.sessionID)) return;
     this.streamed.drop(({ id }) => id === part.id);
     this.storePart(part);
+    this.recent.savePart(part);
     this.tell(part.sessionID, { type: "message.part.updated", properties: { part } });
   }
 
@@ -166,6 +166,7 @@ export class ConversationStore implements Conversations {
     const { id: partID, messageID, sessionID } = part;
     if (!this.session(sessionID)) return;
     this.streamed.keep(part);
+    this.recent.savePart(part);
     const offset = "text" in part ? part.text.length - delta.length : 0;
     this.tell(sessionID, {
       type: "message.part.delta",
@@ -179,6 +180,7 @@ export class ConversationStore implements Conversations {
     together(this.database, () => {
       for (const remove of this.queries.removeMessage) remove.run([sessionID, messageID]);
     });
+    this.recent.removeMessage(sessionID, messageID);
     this.tell(sessionID, { type: "message.removed", properties: { sessionID, messageID } });
   }
 
@@ -186,6 +188,7 @@ export class ConversationStore implements Conversations {
     if (!this.session(sessionID)) return;
     this.streamed.drop(({ id }) => id === partID);
     this.queries.removePart.run([sessionID, partID]);
+    this.recent.forget(sessionID);
     const properties = { sessionID, messageID, partID };
     this.tell(sessionID, { type: "message.part.removed", properties });
   }

@@ -1,3 +1,4 @@
+import { deepEqual } from "node:assert/strict";
 import {
   existsSync,
   mkdtempSync,
@@ -139,6 +140,9 @@ export function openAgent() {
         : [],
     async close() {
       await agent.stop();
+      // What the agent reads of a conversation is what was stored of it.
+      const [read, stored] = [conversations.messages(sessionID), conversations.page(sessionID)];
+      deepEqual(JSON.parse(JSON.stringify(read)), stored.messages);
       database.close();
       rmSync(root, { recursive: true });
     },
