@@ -1,7 +1,9 @@
-import { readdir, stat } from "node:fs/promises";
+import { readdir, readFile, stat } from "node:fs/promises";
 import { fileURLToPath } from "node:url";
+import { z } from "zod";
 import type { FilePart, Part, ToolPart } from "../client/records";
 import { documentForModel, enclosedForModel, type ModelDocument } from "../documents/for-model";
+import { readPdfPages } from "../documents/pdf-pages";
 import { lines } from "../documents/read-document";
 import type {
   AssistantContent,
@@ -14,6 +16,8 @@ import { type Entry, isRequest, type Recent, toolParts } from "./conversation";
 import { forModel } from "./model-output";
 import { toolFailure } from "./toolbox";
 import { shorten } from "./tools/tool";
+
+const pageRange = z.object({ first: z.number(), last: z.number() });
 
 /**
  * What one turn knows beyond the stored records: the model's own answers with the signatures that
@@ -145,9 +149,11 @@ function toolOutput({ id, state }: ToolPart, memory: TurnMemory) {
 async function attached({ id, state }: ToolPart, memory: TurnMemory): Promise<Content> {
   const paths = state.status === "completed" ? state.metadata.attachments : undefined;
   if (!Array.isArray(paths)) return [];
+  const pages = pageRange.safeParse(state.status === "completed" && state.metadata.pages).data;
   return memory.once(id, async () => {
     const read = paths.map(async (path: unknown): Promise<Content> => {
       try {
+        if (pages) return await readPdfPages(await readFile(String(path)), String(path), pages);
         const document = await documentForModel(String(path));
         return "text" in document ? [text(document.text)] : files(document);
       } catch (error) {

@@ -1,6 +1,7 @@
 import { linkSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import { join } from "node:path";
+import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { openAgent, type TestAgent } from "./testing/open-agent";
 import { serverTools } from "./toolbox";
@@ -206,6 +207,20 @@ test("a piece reaches the model as the file it is, from a tool, a mention or a d
   expect(second?.prompt.slice(-2)).toMatchObject([
     { role: "tool", content: [{ toolName: "read" }] },
     { role: "user", content: [file] },
+  ]);
+});
+
+test("single pages of a long PDF can be read", async () => {
+  const document = await PDFDocument.create();
+  for (const text of ["Un", "Deux", "Trois", "Quatre"]) document.addPage().drawText(text);
+  writeFileSync(join(agent.directory, "bilan.pdf"), await document.save());
+  await call(["read", { filePath: "bilan.pdf", offset: 2, limit: 2 }]);
+  const content = agent.sent()[1]?.prompt.at(-1)?.content;
+  expect(content).toMatchObject([
+    { text: expect.stringMatching(/page 2 :\nDeux$/) },
+    { mediaType: "image/png" },
+    { text: expect.stringMatching(/page 3 :\nTrois$/) },
+    { mediaType: "image/png" },
   ]);
 });
 

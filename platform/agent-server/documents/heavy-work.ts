@@ -6,7 +6,15 @@ export interface Pixels {
   readonly data: Uint8Array;
 }
 
+/** Pages from the first to the last one, both counted from 1. */
+export interface PageRange {
+  readonly first: number;
+  readonly last: number;
+}
+
 export interface PdfContent {
+  /** How many pages the whole document has. */
+  readonly total: number;
   /** Pictures are grey, and only of the first pages. */
   readonly pages: readonly { readonly text: string; readonly image?: Pixels }[];
   /** What was typed into its form. */
@@ -37,13 +45,14 @@ const waiting = new Map<number, Waiting>();
 export function heavyWork<Task extends keyof Results>(
   task: Task,
   data: Uint8Array,
+  pages?: PageRange,
 ): Promise<Results[Task]> {
   clearTimeout(end);
   worker ??= start();
   calls += 1;
   const id = calls;
   worker.ref();
-  worker.postMessage({ id, task, data });
+  worker.postMessage({ id, task, data, pages });
   return new Promise<unknown>((resolve, reject) => {
     waiting.set(id, { resolve, reject });
   }) as Promise<Results[Task]>;

@@ -1,5 +1,7 @@
 import { parentPort } from "node:worker_threads";
 
+/** @typedef {import("./heavy-work").PageRange} PageRange */
+
 /**
  * What takes whole seconds and would hold up every conversation on the server's own thread. Plain
  * JavaScript, so that it also runs where nothing was built.
@@ -14,10 +16,10 @@ const longestSide = 2000;
 
 parentPort?.on(
   "message",
-  /** @param {{id: number, task: keyof typeof tasks, data: Uint8Array}} request */
-  async ({ id, task, data }) => {
+  /** @param {{id: number, task: keyof typeof tasks, data: Uint8Array, pages?: PageRange}} request */
+  async ({ id, task, data, pages }) => {
     try {
-      parentPort?.postMessage({ id, result: await tasks[task](data) });
+      parentPort?.postMessage({ id, result: await tasks[task](data, pages) });
     } catch (error) {
       parentPort?.postMessage({ id, error: String(error) });
     }
@@ -31,17 +33,22 @@ async function readHeic(data) {
   return { width, height, data: pixels };
 }
 
-/** @param {Uint8Array} data @returns {Promise<import("./heavy-work").PdfContent>} */
-async function readPdf(data) {
+/**
+ * @param {Uint8Array} data @param {PageRange} [range]
+ * @returns {Promise<import("./heavy-work").PdfContent>}
+ */
+async function readPdf(data, { first, last } = { first: 1, last: Number.POSITIVE_INFINITY }) {
   const { PDFiumLibrary } = await import("@hyzyla/pdfium");
   const library = await PDFiumLibrary.init();
   try {
     const document = await library.loadDocument(data);
     document.initializeFormFields();
+    const total = document.getPageCount();
     const pages = [];
-    for (const page of document.pages()) {
+    for (let number = first; number <= Math.min(last, total); number += 1) {
+      const page = document.getPage(number - 1);
       const text = page.getText().trim();
-      if (page.number >= mostImages) {
+      if (pages.length >= mostImages) {
         pages.push({ text });
         continue;
       }
@@ -55,7 +62,7 @@ async function readPdf(data) {
       pages.push({ text, image: { width, height, data } });
     }
     document.destroy();
-    return { pages, fields: await readFields(data) };
+    return { total, pages, fields: await readFields(data) };
   } finally {
     library.destroy();
   }

@@ -1,5 +1,5 @@
 import type { LanguageModelMiddleware } from "ai";
-import { heavyWork } from "../documents/heavy-work";
+import { readPdfPages } from "../documents/pdf-pages";
 import type { Prompt, UserContent } from "./language-model";
 
 /**
@@ -36,20 +36,7 @@ export function pdfConverter(): (prompt: Prompt) => Promise<Prompt> {
 
 async function readPages(pdf: Uint8Array, name: string): Promise<UserContent> {
   try {
-    const { pages, fields } = await heavyWork("pdf", pdf);
-    const { default: sharp } = await import("sharp");
-    const typed = fields.map(({ name, value }) => `${name} : ${value}`).join("\n");
-    const content = pages.map(async ({ text, image }, index): Promise<UserContent> => {
-      const told = { type: "text", text: `${name}, page ${index + 1} :\n${text}` } as const;
-      if (!image) return [told];
-      const { width, height, data } = image;
-      const picture = sharp(data, { raw: { width, height, channels: 1 } }).png();
-      return [told, { type: "file", mediaType: "image/png", data: await picture.toBuffer() }];
-    });
-    return [
-      ...(typed ? [{ type: "text", text: `${name}, champs remplis :\n${typed}` } as const] : []),
-      ...(await Promise.all(content)).flat(),
-    ];
+    return await readPdfPages(pdf, name);
   } catch {
     return [{ type: "text", text: `(${name} est un PDF illisible ou protégé.)` }];
   }
