@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer";
 import { createWriteStream } from "node:fs";
 import { mkdir, statfs } from "node:fs/promises";
 import { dirname } from "node:path";
@@ -37,8 +38,10 @@ export async function withArchive<Result>(
     const entries: ArchiveEntry[] = [];
     for await (const entry of zip.eachEntry()) {
       const { generalPurposeBitFlag, fileNameRaw, extraFields } = entry;
+      // Many programs write names in UTF-8 without saying so.
+      const flags = isUtf8(fileNameRaw) ? generalPurposeBitFlag | 0x800 : generalPurposeBitFlag;
       entries.push({
-        name: getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, true),
+        name: getFileNameLowLevel(flags, fileNameRaw, extraFields, true),
         size: entry.uncompressedSize,
         read: async () => verified(await zip.openReadStreamPromise(entry), entry.crc32),
       });

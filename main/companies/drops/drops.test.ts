@@ -51,6 +51,22 @@ test("an archive gives its documents, and nothing outside its folder", async () 
   expect(existsSync(join(base, "out.pdf"))).toBe(false);
 });
 
+test("an archive keeps accents, and both files of one name", async () => {
+  const bytes = await archive(["reçu.pdf", "reçu.pdf"]);
+  // As programs write it that don't tell how they spell names.
+  for (const [mark, flags] of [
+    ["PK\u0003\u0004", 6],
+    ["PK\u0001\u0002", 8],
+  ] as const) {
+    for (let at = bytes.indexOf(mark); at >= 0; at = bytes.indexOf(mark, at + 1)) {
+      bytes.writeUInt16LE(bytes.readUInt16LE(at + flags) & ~0x800, at + flags);
+    }
+  }
+  const drop = await saveDroppedFile(base, "a.zip", bytes);
+  if (drop.kind !== "archive") throw new Error("no archive");
+  expect((await filesIn(drop.extractedPath)).sort()).toEqual(["reçu (2).pdf", "reçu.pdf"]);
+});
+
 test("an archive that no disk holds is refused before it fills this one", async () => {
   const bytes = await archive(Array.from({ length: 1000 }, (_, index) => `${index}.pdf`));
   const record = Buffer.from("PK\u0001\u0002");

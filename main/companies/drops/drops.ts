@@ -82,8 +82,10 @@ async function saveDroppedArchive(
         files.map(({ entry }) => entry),
         target,
       );
+      const taken = new Set<string>();
       for (const { entry, parts } of files) {
-        await extractEntry(entry, join(target, localPath(join(...parts))));
+        const path = freePath(localPath(join(...parts)), taken);
+        await extractEntry(entry, join(target, path));
       }
       return files.length;
     });
@@ -94,6 +96,18 @@ async function saveDroppedArchive(
     await rm(path, { force: true });
     throw error;
   }
+}
+
+/** An archive may hold a path twice, or in capitals too: both are documents of the user. */
+function freePath(path: string, taken: Set<string>): string {
+  const extension = extname(path);
+  const start = path.slice(0, path.length - extension.length);
+  let free = path;
+  for (let count = 2; taken.has(free.toLowerCase()); count += 1) {
+    free = `${start} (${count})${extension}`;
+  }
+  taken.add(free.toLowerCase());
+  return free;
 }
 
 /** The parts of an archive's path, unless it could lead out of the folder it is extracted to. */
