@@ -12,7 +12,8 @@ export const workerBundles = {
       const [address = "", script = ""] = workerAddress.exec(code) ?? [];
       const chunk = this.emitFile({ type: "chunk", id: script, importer });
       const start = `new Worker(new URL(import.meta.ROLLUP_FILE_URL_${chunk})`;
-      return { code: code.replace(address, start) };
+      // The lines stay where they are.
+      return { code: code.replace(address, start), map: null };
     },
   },
 };
