@@ -1,4 +1,5 @@
 import { parentPort } from "node:worker_threads";
+import { inflateSync } from "node:zlib";
 
 /** @typedef {import("./heavy-work").PageRange} PageRange */
 
@@ -73,6 +74,7 @@ async function readPdf(data, { first, last } = { first: 1, last: Number.POSITIVE
  * @param {Uint8Array} data
  */
 async function readFields(data) {
+  if (isSwollen(Buffer.from(data.buffer, data.byteOffset, data.byteLength))) return [];
   const { PDFCheckBox, PDFDocument, PDFDropdown, PDFOptionList, PDFRadioGroup, PDFTextField } =
     await import("@cantoo/pdf-lib");
   try {
@@ -95,4 +97,23 @@ async function readFields(data) {
     // The pages show them too.
     return [];
   }
+}
+
+/**
+ * Whether the lists of objects in a small file unpack to more than the memory should hold: the reader
+ * of forms would unpack them all.
+ * @param {Buffer} pdf
+ */
+function isSwollen(pdf) {
+  let left = 16 * 2 ** 20;
+  for (let at = pdf.indexOf("/ObjStm"); at >= 0; at = pdf.indexOf("/ObjStm", at + 1)) {
+    const start = pdf.indexOf("stream", at) + "stream".length;
+    const packed = pdf.subarray(pdf[start] === 13 ? start + 2 : start + 1);
+    try {
+      left -= inflateSync(packed, { maxOutputLength: Math.max(left, 1) }).length;
+    } catch (error) {
+      if (error instanceof RangeError) return true;
+    }
+  }
+  return false;
 }
