@@ -44,11 +44,17 @@ async function openTimeline(count: number) {
   await frames(4);
   const pane = host.querySelector<HTMLElement>(".scroll-view__viewport");
   if (!pane || !scroll || !sync) throw new Error("Nothing was drawn.");
+  const { set } = sync;
   return {
+    host,
     pane,
     scroll,
-    sync,
     made,
+    /** The agent has written so many lines of its last answer. */
+    write: (lines: number) =>
+      set("part", made.messages.at(-1)?.id ?? "", 0, {
+        text: "Une ligne de plus.\n\n".repeat(lines),
+      } as object),
     asked,
     setQuestions,
     toGo: () => pane.scrollHeight - pane.clientHeight - pane.scrollTop,
@@ -59,13 +65,10 @@ async function openTimeline(count: number) {
 }
 
 test("a long conversation opens at its end and stays there while the agent writes", async () => {
-  const { pane, sync, made, toGo, scroll } = await openTimeline(400);
+  const { pane, write, toGo, scroll } = await openTimeline(400);
   expect(toGo()).toBeLessThan(1);
   expect(pane.querySelectorAll("[data-timeline-row]").length).toBeLessThan(30);
 
-  const last = made.messages.at(-1)?.id ?? "";
-  const write = (lines: number) =>
-    sync.set("part", last, 0, { text: "Une ligne de plus.\n\n".repeat(lines) } as object);
   for (let step = 1; step <= 10; step += 1) {
     write(step * 3);
     await frames(1);
@@ -82,6 +85,19 @@ test("a long conversation opens at its end and stays there while the agent write
   await userEvent.click(page.getByRole("button", { name: "Aller au plus récent" }));
   await expect.poll(toGo).toBeLessThan(1);
   expect(scroll.userScrolled()).toBe(false);
+});
+
+test("the end stays in sight while docks below it come and go", async () => {
+  const { pane, host, write, toGo, scroll } = await openTimeline(40);
+  host.style.transition = "height 80ms";
+  for (let step = 0; step < 40; step += 1) {
+    host.style.height = step % 2 ? "600px" : "420px";
+    write(step % 7);
+    await frames(3);
+    expect(scroll.userScrolled()).toBe(false);
+  }
+  await expect.poll(toGo).toBeLessThan(1);
+  expect(pane.scrollTop).toBeGreaterThan(0);
 });
 
 test("what is read stays in its place when older messages come above it", async () => {

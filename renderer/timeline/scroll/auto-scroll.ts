@@ -18,7 +18,8 @@ export function createAutoScroll() {
   const [userScrolled, setUserScrolled] = createSignal(false);
   const [isFar, setFar] = createSignal(false);
   let pane: HTMLElement | undefined;
-  let lastTop = 0;
+  /** As last seen: what has another height moves by itself. */
+  let seen = { top: 0, height: 0, contents: 0 };
   let measuring: ReturnType<typeof setTimeout> | undefined;
 
   const room = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight - clientHeight;
@@ -32,10 +33,19 @@ export function createAutoScroll() {
     if (pane && room(pane) > 1) setUserScrolled(true);
   }
 
+  function look({ scrollTop: top, clientHeight: height, scrollHeight: contents }: HTMLElement) {
+    const before = seen;
+    seen = { top, height, contents };
+    return {
+      way: top - before.top,
+      isSame: height === before.height && contents === before.contents,
+    };
+  }
+
   function toEnd() {
     if (!pane) return;
     pane.scrollTop = pane.scrollHeight;
-    lastTop = pane.scrollTop;
+    look(pane);
   }
 
   function resume() {
@@ -43,13 +53,14 @@ export function createAutoScroll() {
     toEnd();
   }
 
-  /** Growth never moves a pane up, and what the pane did itself moves it no more: so did the user. */
   function onScroll() {
     if (!pane) return;
-    const way = pane.scrollTop - lastTop;
-    lastTop = pane.scrollTop;
+    const { way, isSame } = look(pane);
     if (way > 0 && isNearEnd(pane)) setUserScrolled(false);
-    if (way < -1 && !isNearEnd(pane)) pause();
+    if (way < -1 && !isNearEnd(pane)) {
+      if (isSame) pause();
+      else resized();
+    }
     measureWay();
   }
 
