@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { PDFDocument, PDFFont, PDFPage } from "@cantoo/pdf-lib";
 import { columnWidths, gap } from "./columns";
 import type { PrintedDocument, Section, Table, TableRow } from "./document";
@@ -17,7 +18,7 @@ interface Ink {
 
 /** Lays a document out on A4 pages, as many as it takes. */
 export async function print(document: PrintedDocument): Promise<Uint8Array> {
-  const { PDFDocument, StandardFonts, rgb } = await import("@cantoo/pdf-lib");
+  const { PDFDocument, PDFHexString, StandardFonts, rgb } = await import("@cantoo/pdf-lib");
   const pdf = await PDFDocument.create();
   const regular = await pdf.embedFont(StandardFonts.Helvetica);
   const bold = await pdf.embedFont(StandardFonts.HelveticaBold);
@@ -30,6 +31,9 @@ export async function print(document: PrintedDocument): Promise<Uint8Array> {
   pdf.setTitle(document.title);
   pdf.setAuthor(document.company.name);
   pdf.setLanguage("fr-FR");
+  // The books know files by their content: equal papers of one second are still two.
+  const id = PDFHexString.of(randomUUID().replaceAll("-", ""));
+  pdf.context.trailerInfo.ID = pdf.context.obj([id, id]);
   return pdf.save();
 }
 
