@@ -76,7 +76,9 @@ function ActiveTooltip(props: TooltipProps) {
   }
 
   function onOpenChange(open: boolean) {
-    if (!local.forceOpen && !(open && state.block)) setState("open", open);
+    // The kit opens after a delay: by then a dialog may lie over the trigger.
+    const isStillMeant = !state.block && (trigger()?.matches(":hover") || isFocusInside());
+    if (!local.forceOpen && (!open || isStillMeant)) setState("open", open);
   }
 
   createEffect(() => {
