@@ -16,16 +16,21 @@ test("actions stand under the day they are due", () => {
   const due = (due_date: string | null, subject_key = "subject") =>
     workflowAction({ due_date, subject_key });
   const groups = buildWorkflowActionDeadlineGroups(
-    [due("2025-05-14"), due("2025-05-15"), due("2025-05-16"), due("bientôt"), due(null)].concat(
-      due("2025-05-14", "other"),
-      due(null, "other"),
-    ),
+    [
+      due("2025-05-14"),
+      due("2025-05-15"),
+      due("2024-05-16"),
+      due("2025-05-16"),
+      due("bientôt"),
+      due(null),
+    ].concat(due("2025-05-14", "other"), due(null, "other")),
     [],
     new Date(2025, 4, 15, 9),
   );
   expect(groups.map(({ label, badge, grouped }) => [label, badge?.text, grouped])).toEqual([
     ["Échéance dépassée 14/05", "En retard", true],
     ["Échéance aujourd'hui", "Aujourd'hui", false],
+    ["Échéance dépassée 16/05/2024", "En retard", false],
     ["Échéance 16/05", undefined, false],
     ["Échéance bientôt", undefined, false],
     [null, undefined, false],

@@ -38,7 +38,8 @@ export function getWorkflowDeadlinePresentation(
   dueDate: Day,
   today = new Date(),
 ): WorkflowDeadlinePresentation {
-  const day = formatShortDeadlineLabel(dueDate);
+  const isThisYear = parseWorkScopeIsoDate(dueDate)?.getFullYear() === today.getFullYear();
+  const day = isThisYear ? formatShortDeadlineLabel(dueDate) : formatWorkflowPeriodDate(dueDate);
   if (!dueDate || !day) return { key: "deadline:none", dueDate: null, label: null };
   const badge = getWorkflowActionDeadlineBadge(dueDate, today);
   const label = {

@@ -27,6 +27,15 @@ function summaryOf({ summary, business_scope: { label } }: WorkflowAction): stri
   return !label || summary.includes(label) ? summary : `${label} : ${summary}`;
 }
 
+function Deadline(props: { day: string | null | undefined }) {
+  const deadline = () => getWorkflowDeadlinePresentation(props.day);
+  return (
+    <Show when={deadline().label}>
+      <small data-urgency={deadline().badge?.variant}>{deadline().label}</small>
+    </Show>
+  );
+}
+
 /** What there is to do, each with a way to have the agent do it. */
 export function PlanFacts(props: PlanScreenProps) {
   const { workContextOptions, queryState } = useDatabase();
@@ -50,13 +59,7 @@ export function PlanFacts(props: PlanScreenProps) {
               <span data-slot="fact-text">
                 {getWorkflowActionDisplayTitle(action)}
                 <small>{summaryOf(action)}</small>
-              </span>
-              <span data-slot="fact-end">
-                {
-                  getWorkflowDeadlinePresentation(
-                    getWorkflowActionDueDate(action, workContextOptions()),
-                  ).label
-                }
+                <Deadline day={getWorkflowActionDueDate(action, workContextOptions())} />
               </span>
               <Show when={isWorkflowActionExecutable(action)}>
                 <TolvoButton
