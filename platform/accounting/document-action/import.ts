@@ -1,5 +1,5 @@
 import { readFile, stat } from "node:fs/promises";
-import { basename, isAbsolute } from "node:path";
+import { basename, dirname, isAbsolute } from "node:path";
 import type { Day } from "../core/days";
 import { digest } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
@@ -13,6 +13,12 @@ interface ImportedFile {
   readonly doc_date?: Day | undefined;
   readonly nature?: Nature | undefined;
 }
+
+/** What is dropped on the conversation waits under its name and the moment of its drop. */
+const nameOf = (path: string) =>
+  basename(dirname(path)) === ".chat-drops"
+    ? basename(path).replace(/^\d{13}-/, "")
+    : basename(path);
 
 /** Takes a copy of a file into the books; the original stays where it is. */
 export async function importPiece(call: ChangeCall, given: ImportedFile) {
@@ -30,7 +36,7 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
   );
   if (known) throw new Refusal(`Ce fichier est déjà dans les livres (pièce ${known.id}).`);
 
-  const filename = basename(path);
+  const filename = nameOf(path);
   const kind = kindOfFile(filename);
   const [today] = await tx.all<{ day: Day }>("SELECT current_date AS day");
   const relative_path = await placeFor(call, doc_date ?? today?.day ?? "", nature, filename);

@@ -1,4 +1,4 @@
-import { link, rename, writeFile } from "node:fs/promises";
+import { link, mkdir, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { exists } from "../core/files";
@@ -67,6 +67,14 @@ async function stateOf(id: string) {
   };
   return { ...document, codes: document.blocking_reasons.map(({ code }) => code) };
 }
+
+test("a file dropped on the conversation keeps the name that its user knows", async () => {
+  const path = join(books.folder, ".chat-drops/1798016523204-Ticket.pdf");
+  await mkdir(join(path, ".."), { recursive: true });
+  await writeFile(path, "ticket");
+  const { relative_path } = await act("IMPORT", { path });
+  expect(relative_path).toMatch(/\/Ticket\.pdf$/);
+});
 
 test("a file comes into the books once, and is filed by month and nature once it was read", async () => {
   const { id, path, relative_path } = await importFile();
