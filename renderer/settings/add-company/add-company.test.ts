@@ -1,7 +1,13 @@
 import { expect, test, vi } from "vitest";
 import type { Platform } from "../../foundation/platform/platform";
 import { createCompany, type NewCompany } from "./create-company";
-import { type OnboardingPeriod, periodGroups, periodLabel, readPeriods } from "./periods";
+import {
+  goesWithExercise,
+  type OnboardingPeriod,
+  periodGroups,
+  periodLabel,
+  readPeriods,
+} from "./periods";
 
 const company: NewCompany = {
   identity: { siren: "123456789", name: "Aubry", address: "", legalForm: "", manager: "" },
@@ -58,6 +64,18 @@ test.each([
     managed_externally: false,
   };
   expect(periodLabel(period)).toBe(label);
+});
+
+test("who keeps an exercise keeps its periods", () => {
+  const days = { managed_externally: false, start_date: "2025-12-01", end_date: "2025-12-31" };
+  const year = { ...days, start_date: "2025-01-01", managed_externally: true };
+  const [exercise, inside, later] = readPeriods([
+    { ...year, id: "1", type: "EXERCICE" },
+    { ...days, id: "2", type: "TVA" },
+    { ...days, id: "3", type: "TVA", end_date: "2026-01-31" },
+  ]);
+  const periods = [exercise, inside, later].filter((period) => period !== undefined);
+  expect(periods.map((period) => goesWithExercise(period, periods))).toEqual([false, true, false]);
 });
 
 test("periods stand in the order in which they are declared", () => {

@@ -41,6 +41,17 @@ export function readPeriods(rows: unknown): OnboardingPeriod[] {
   );
 }
 
+/** Whoever keeps an exercise declares all that belongs to it. */
+export const goesWithExercise = (period: OnboardingPeriod, periods: readonly OnboardingPeriod[]) =>
+  periods.some(
+    ({ type, managed_externally, start_date, end_date }) =>
+      type === "EXERCICE" &&
+      managed_externally &&
+      period.type !== "EXERCICE" &&
+      start_date <= period.end_date &&
+      period.end_date <= end_date,
+  );
+
 export function periodGroups(periods: readonly OnboardingPeriod[]) {
   const byType = groupBy(periods, ({ type }) => type);
   return Object.entries(TYPE_LABELS).flatMap(([type, label]) => {

@@ -6,6 +6,7 @@ import { showToast } from "../../kit/toast/toast";
 import { callToolIn } from "./create-company";
 import {
   frenchDay,
+  goesWithExercise,
   ONBOARDING_PERIODS_SQL,
   periodGroups,
   periodLabel,
@@ -82,7 +83,12 @@ export function PriorDeclarations(props: { directory: string }) {
                       title={periodLabel(period)}
                       description={`${frenchDay(period.start_date)} → ${frenchDay(period.end_date)}`}
                       options={MANAGEMENT}
-                      current={period.managed_externally ? "external" : "tolvo"}
+                      disabled={goesWithExercise(period, list())}
+                      current={
+                        period.managed_externally || goesWithExercise(period, list())
+                          ? "external"
+                          : "tolvo"
+                      }
                       onSelect={(value) => void manage(period.id, value === "external")}
                     />
                   )}
