@@ -7,6 +7,13 @@ export interface BankAccountReference {
   readonly iban: string | null;
 }
 
+export interface BankAccountRecord extends BankAccountReference {
+  readonly bic: string | null;
+  /** "512" and up to five digits; the account that its movements are posted to. */
+  readonly fec_account: string | null;
+  readonly is_active: boolean;
+}
+
 /** One movement of a statement. */
 export interface BankTransactionRecord {
   readonly id: string;

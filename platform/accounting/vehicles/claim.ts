@@ -7,7 +7,8 @@ import { saveEntry } from "../manual-entries/save-entry";
 import { subtract, toEuros, total } from "../money";
 import { monthLabel } from "../periods/calendar";
 import { loadCompany } from "../pieces/company-facts";
-import { type Bracket, type Vehicle, yearlyAllowance } from "./mileage";
+import type { Vehicle } from "../records/vehicles";
+import { type Bracket, yearlyAllowance } from "./mileage";
 import { findVehicle } from "./vehicles";
 
 export interface Claim {

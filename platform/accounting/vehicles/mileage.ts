@@ -1,14 +1,5 @@
 import { type Cents, toCents } from "../money";
-
-export type VehicleType = "auto" | "moto" | "cyclomoteur";
-
-export interface Vehicle {
-  readonly id: string;
-  readonly label: string;
-  readonly vehicle_type: VehicleType;
-  readonly puissance_cv: number;
-  readonly is_electric: boolean;
-}
+import type { Vehicle } from "../records/vehicles";
 
 /** A bracket of the official scale, for one kind of vehicle. */
 export interface Bracket {

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { json, type Reader, type Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
-import type { Vehicle } from "./mileage";
+import type { Vehicle } from "../records/vehicles";
 
 export async function loadVehicles(tx: Reader): Promise<readonly Vehicle[]> {
   const company = await tx.first<{ vehicles: readonly Vehicle[] }>(
