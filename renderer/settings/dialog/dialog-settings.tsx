@@ -1,4 +1,4 @@
-import { type Component, For } from "solid-js";
+import { type Component, createEffect, For } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import type { TextKey } from "../../i18n/dictionary";
@@ -6,7 +6,9 @@ import { TolvoSettingsDialog } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { OutlineIconName } from "../../kit/icons/outline-icons";
 import { Tabs } from "../../kit/tabs/tabs";
+import { warmCompany } from "../company-reads";
 import { SettingsProviders } from "../providers/providers-tab";
+import { useSettingsMcp } from "../tool-caller";
 import "./dialog-settings.css";
 
 /** A key of the dictionaries, or a French text of the company's own pages. */
@@ -20,6 +22,7 @@ interface Tab {
 }
 
 const sections: readonly { readonly title: Label; readonly tabs: readonly Tab[] }[] = [
+  { title: { text: "Société" }, tabs: [] },
   {
     title: { key: "settings.section.server" },
     tabs: [
@@ -37,6 +40,8 @@ const sections: readonly { readonly title: Label; readonly tabs: readonly Tab[] 
 export default function DialogSettings(props: { defaultTab?: string | undefined }) {
   const { t } = useLanguage();
   const { version } = usePlatform();
+  const company = useSettingsMcp();
+  createEffect(() => warmCompany(company));
   const textOf = (label: Label) => ("key" in label ? t(label.key) : label.text);
 
   return (

@@ -1,0 +1,11 @@
+export const IBAN_PATTERN = /^[A-Z]{2}\d{2}[A-Z0-9]{4,30}$/;
+/** The bank's account in the books. */
+export const FEC_ACCOUNT_PATTERN = /^512\d{0,5}$/;
+
+export const normalizeIban = (typed: string) => typed.replace(/\s/g, "").toUpperCase();
+
+const BANK_IDENTITY_FIELDS = ["bank_name", "iban", "bic"];
+
+/** Such a change goes through the bank's own action. */
+export const isBankIdentityPatch = (patch: object) =>
+  BANK_IDENTITY_FIELDS.some((field) => field in patch);

@@ -1,0 +1,123 @@
+export const INITIALIZE_PERIOD_TYPE_OPTIONS = [
+  { value: "TVA", label: "TVA" },
+  { value: "EXERCICE", label: "Exercice" },
+  { value: "IS_ACOMPTE", label: "IS acompte" },
+  { value: "IS_SOLDE", label: "IS solde" },
+] as const;
+
+export const MANAGEMENT_OPTIONS = [
+  { value: "tolvo", label: "Tolvo s'en occupe" },
+  { value: "external", label: "Géré ailleurs" },
+] as const;
+
+export const MONTHS_FR: readonly string[] = [
+  "janv.",
+  "févr.",
+  "mars",
+  "avr.",
+  "mai",
+  "juin",
+  "juil.",
+  "août",
+  "sept.",
+  "oct.",
+  "nov.",
+  "déc.",
+];
+
+/** Within an exercise, among periods that are due and begin on the same days. */
+export const FALLBACK_TYPE_ORDER: Readonly<Record<string, number>> = {
+  TVA: 0,
+  IS_ACOMPTE: 1,
+  IS_SOLDE: 2,
+  EXERCICE: 3,
+};
+
+export const PERIODS_SETTINGS_SQL = `SELECT id, type, start_date::text AS start_date,
+  end_date::text AS end_date,
+  (SELECT MIN(fo.due_date)::text FROM fiscal_obligation fo WHERE fo.period_id = period.id) AS due_date,
+  stage, managed_externally,
+  COALESCE(jsonb_array_length(blocking_reasons), 0) AS blocking_count,
+  COALESCE(jsonb_array_length(metadata->'reopens'), 0) AS reopen_count
+FROM period ORDER BY type, start_date DESC`;
+
+interface DatedPeriod {
+  readonly id: string;
+  readonly type: string;
+  readonly start_date: string | null;
+  readonly end_date: string | null;
+}
+
+/** The day of a date; a missing one comes after all others. */
+export const isoDateKey = (date: string | null | undefined) => date?.slice(0, 10) ?? "9999-12-31";
+
+export function compareIsoAsc(left: string | null | undefined, right: string | null | undefined) {
+  const [a, b] = [isoDateKey(left), isoDateKey(right)];
+  return a === b ? 0 : a < b ? -1 : 1;
+}
+
+/** Newest first, and a missing date before all others. */
+export const compareIsoDesc: typeof compareIsoAsc = (left, right) => compareIsoAsc(right, left);
+
+export const containsPeriod = (exercise: DatedPeriod, period: DatedPeriod) =>
+  exercise.type === "EXERCICE" &&
+  compareIsoAsc(exercise.start_date, period.start_date) <= 0 &&
+  compareIsoAsc(exercise.end_date, period.end_date) >= 0;
+
+/** 2025-01-31 as 31/01/2025. */
+export const formatDate = (day: string) => day.slice(0, 10).split("-").reverse().join("/");
+
+const DAY = 86_400_000;
+
+export function periodLabel({ id, type, start_date, end_date }: DatedPeriod): string {
+  const [start, end] = [new Date(start_date ?? ""), new Date(end_date ?? "")];
+  const year = start.getUTCFullYear();
+  const month = MONTHS_FR[start.getUTCMonth()];
+  const days = Math.round((end.getTime() - start.getTime()) / DAY);
+  switch (type) {
+    case "EXERCICE":
+      return `Exercice ${year}`;
+    case "TVA":
+      if (days < 32) return `TVA ${month} ${year}`;
+      return days < 95 ? `TVA T${Math.floor(start.getUTCMonth() / 3) + 1} ${year}` : `TVA ${year}`;
+    case "IS_ACOMPTE":
+      return `IS acompte ${month} ${year}`;
+    case "IS_SOLDE":
+      return `IS solde ${year}`;
+    default:
+      return id;
+  }
+}
+
+export const periodListLabel = (period: DatedPeriod) =>
+  period.type === "EXERCICE" ? "Clôture annuelle" : periodLabel(period);
+
+export const stageLabel = (stage: string) => (stage === "open" ? "Ouverte" : "Clôturée");
+
+export const periodStateManagementLabel = (period: {
+  readonly stage: string;
+  readonly managed_externally: boolean;
+}) =>
+  period.managed_externally
+    ? "Écartée du workflow, gérée ailleurs"
+    : `${stageLabel(period.stage)}, gérée par Tolvo`;
+
+/** 2025 and 3 as 2025-03. */
+export const initializePeriodMonth = (year: string | number, month: string | number) =>
+  `${year}-${String(month).padStart(2, "0")}`;
+
+/** This year and the six before it. */
+export const initializePeriodYearOptions = (currentYear = new Date().getFullYear()) =>
+  Array.from({ length: 7 }, (_, back) => {
+    const year = String(currentYear - back);
+    return { value: year, label: year };
+  });
+
+export const initializePeriodMonthOptions = () =>
+  MONTHS_FR.map((label, index) => ({ value: String(index + 1).padStart(2, "0"), label }));
+
+/** 2025-03 as "mars 2025". */
+export function initializePeriodMonthLabel(periodMonth: string): string {
+  const [year, month = ""] = periodMonth.split("-");
+  return `${MONTHS_FR[Number(month) - 1] ?? month} ${year}`;
+}
