@@ -41,8 +41,12 @@ export function readPeriods(rows: unknown): OnboardingPeriod[] {
   );
 }
 
+type Kept = Pick<OnboardingPeriod, "start_date" | "end_date" | "managed_externally"> & {
+  readonly type: string;
+};
+
 /** Whoever keeps an exercise declares all that belongs to it. */
-export const goesWithExercise = (period: OnboardingPeriod, periods: readonly OnboardingPeriod[]) =>
+export const goesWithExercise = (period: Kept, periods: readonly Kept[]) =>
   periods.some(
     ({ type, managed_externally, start_date, end_date }) =>
       type === "EXERCICE" &&

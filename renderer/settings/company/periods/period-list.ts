@@ -1,0 +1,112 @@
+import { type Fields, groupBy } from "../../../foundation/values";
+import { goesWithExercise } from "../../add-company/periods";
+import {
+  compareIsoAsc,
+  compareIsoDesc,
+  containsPeriod,
+  FALLBACK_TYPE_ORDER,
+  formatDate,
+  periodLabel,
+  periodStateManagementLabel,
+} from "../../tables/periods";
+
+export interface SettingsPeriod {
+  readonly id: string;
+  readonly type: string;
+  readonly start_date: string;
+  readonly end_date: string;
+  /** The earliest date of its declarations. */
+  readonly due_date: string | null;
+  readonly stage: "open" | "closed";
+  /** By itself, or with its exercise. */
+  readonly managed_externally: boolean;
+  /** Whoever keeps its exercise keeps it too: there is nothing to choose. */
+  readonly goesWithExercise: boolean;
+  readonly blocking_count: number;
+  readonly reopen_count: number;
+  readonly closable: boolean;
+}
+
+export function readPeriodRows(rows: readonly Fields[]): SettingsPeriod[] {
+  const periods = rows.map((row) => ({
+    id: String(row.id),
+    type: String(row.type),
+    start_date: String(row.start_date),
+    end_date: String(row.end_date),
+    due_date: row.due_date ? String(row.due_date) : null,
+    stage: row.stage === "open" ? ("open" as const) : ("closed" as const),
+    managed_externally: row.managed_externally === true,
+    blocking_count: Number(row.blocking_count),
+    reopen_count: Number(row.reopen_count),
+    closable: row.closable === true,
+  }));
+  return periods.map((period) => {
+    const followsExercise = goesWithExercise(period, periods);
+    return {
+      ...period,
+      goesWithExercise: followsExercise,
+      managed_externally: period.managed_externally || followsExercise,
+    };
+  });
+}
+
+/** In the order in which they are to be declared. */
+export const comparePeriodsWithinExercise = (left: SettingsPeriod, right: SettingsPeriod) =>
+  compareIsoAsc(left.due_date ?? left.end_date, right.due_date ?? right.end_date) ||
+  compareIsoAsc(left.start_date, right.start_date) ||
+  (FALLBACK_TYPE_ORDER[left.type] ?? 0) - (FALLBACK_TYPE_ORDER[right.type] ?? 0) ||
+  periodLabel(left).localeCompare(periodLabel(right));
+
+interface PeriodGroup {
+  readonly title: string;
+  readonly periods: readonly SettingsPeriod[];
+}
+
+/** Newest exercise first; periods outside of any stand before them, each on its own. */
+export function groupPeriodsByExercise(periods: readonly SettingsPeriod[]): PeriodGroup[] {
+  const exercises = periods
+    .filter(({ type }) => type === "EXERCICE")
+    .sort((left, right) => compareIsoDesc(left.start_date, right.start_date));
+  const exerciseOf = (period: SettingsPeriod) =>
+    period.type === "EXERCICE"
+      ? period
+      : exercises.find((exercise) => containsPeriod(exercise, period));
+
+  return [...groupBy(periods, (period) => exerciseOf(period)?.id ?? `orphan:${period.id}`).values()]
+    .map((held) => {
+      const exercise = held[0] && exerciseOf(held[0]);
+      return {
+        start: exercise?.start_date,
+        title: exercise ? periodLabel(exercise) : "Périodes hors exercice",
+        periods: held.sort(comparePeriodsWithinExercise),
+      };
+    })
+    .sort(
+      (left, right) =>
+        compareIsoDesc(left.start, right.start) || left.title.localeCompare(right.title),
+    );
+}
+
+const counted = (count: number, word: string) =>
+  count > 0 ? [`${count} ${word}${count > 1 ? "s" : ""}`] : [];
+
+export const periodListDescription = (period: SettingsPeriod) =>
+  [
+    `${formatDate(period.start_date)} → ${formatDate(period.end_date)}`,
+    periodStateManagementLabel(period),
+    ...counted(period.reopen_count, "réouverture"),
+    ...counted(period.blocking_count, "point"),
+  ].join(" · ");
+
+export const canClose = (period: SettingsPeriod) =>
+  period.stage === "open" && !period.managed_externally && period.closable;
+
+/** Why a period can't be closed, or what stays when it is. */
+export function closeHint(period: SettingsPeriod): string {
+  if (period.stage !== "open") return "Déjà clôturée.";
+  if (period.managed_externally) return "Période gérée ailleurs.";
+  if (!period.closable) return "La période n'est pas encore clôturable.";
+  return period.blocking_count > 0
+    ? `Points actifs (${period.blocking_count}) — ils resteront visibles après clôture.`
+    : "";
+}
