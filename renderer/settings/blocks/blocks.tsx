@@ -1,6 +1,7 @@
 import { type JSX, type ParentProps, Show } from "solid-js";
 import { classNames } from "../../kit/classes";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { BackButton } from "./back-button";
 import "./blocks.css";
 
 /* What every page of the settings is laid out with. */
@@ -17,10 +18,19 @@ export function SettingsHeader(props: {
   title: string;
   description?: string | undefined;
   actions?: JSX.Element;
+  /** Leads from a part of the tab to its list. */
+  onBack?: (() => void) | undefined;
 }) {
   return (
     <header class="tolvo-settings-header">
       <div class="tolvo-settings-header-row">
+        <Show when={props.onBack}>
+          {(back) => (
+            <div class="tolvo-dialog-header-leading">
+              <BackButton label="Retour" onClick={() => back()()} />
+            </div>
+          )}
+        </Show>
         <h2 class="tolvo-settings-header-title">{props.title}</h2>
         <Show when={props.actions}>
           <div class="tolvo-settings-header-actions">{props.actions}</div>
