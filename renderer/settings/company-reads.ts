@@ -64,6 +64,7 @@ const loads = {
 
 type Loads = typeof loads;
 export type CompanyRead = keyof Loads;
+export type CompanyRows<Name extends CompanyRead> = Awaited<ReturnType<Loads[Name]>>;
 
 const names = Object.keys(loads) as CompanyRead[];
 const keyOf = (folder: string, name: CompanyRead) => ["settings", folder, ...name.split("/")];
@@ -72,7 +73,7 @@ const keyOf = (folder: string, name: CompanyRead) => ["settings", folder, ...nam
 export async function readCompany<Name extends CompanyRead>(
   { currentWorkdir, mcpCall }: SettingsMcp,
   name: Name,
-): Promise<Awaited<ReturnType<Loads[Name]>>> {
+): Promise<CompanyRows<Name>> {
   const load = loads[name] as (call: Call) => ReturnType<Loads[Name]>;
   return await loadTolvoSettingsQuery(keyOf(currentWorkdir() ?? "", name), async () =>
     load(mcpCall),

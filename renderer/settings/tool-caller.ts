@@ -21,8 +21,12 @@ export function useSettingsMcp() {
   return {
     currentWorkdir,
     currentSiren: () => getSirenFromWorktree(currentWorkdir() ?? ""),
-    async mcpCall(tool: string, args: Fields = {}): Promise<McpToolResult> {
-      const directory = currentWorkdir();
+    /** For a company that the window may have left meanwhile, with its `directory`. */
+    async mcpCall(
+      tool: string,
+      args: Fields = {},
+      directory = currentWorkdir(),
+    ): Promise<McpToolResult> {
       if (!directory) return { status: "ERROR", error: "No workdir" };
       return callTool({ fetch, platform, sdk: { directory, url } }, { tool, args }, 1);
     },

@@ -1,0 +1,32 @@
+import { untrack } from "solid-js";
+import type { McpToolResult } from "../../../data/calls/answers";
+
+import { type CompanyRead, forgetCompany } from "../../company-reads";
+import type { SettingsMcp } from "../../tool-caller";
+import { callerIn } from "./company-read";
+import { failureText, tellFailure } from "./failure";
+
+const filled = (text: unknown) => (typeof text === "string" && text.trim() ? text : undefined);
+
+/**
+ * Carries out one change of the window's company, tells a refusal, and has what it touched read again.
+ * Gives the answer of a change that was made.
+ */
+export async function changeCompany(
+  caller: SettingsMcp,
+  touched: CompanyRead,
+  change: (mcpCall: SettingsMcp["mcpCall"]) => Promise<McpToolResult>,
+): Promise<McpToolResult | undefined> {
+  const company = callerIn(caller, untrack(caller.currentWorkdir) ?? "");
+  try {
+    const answer = await change(company.mcpCall);
+    if (answer.status === "OK") return answer;
+    tellFailure(filled(answer.message) ?? filled(answer.error) ?? "Erreur inconnue");
+  } catch (error) {
+    tellFailure(failureText(error));
+  } finally {
+    // Never before: a read begun meanwhile would bring back what was there before the change.
+    forgetCompany(company, touched);
+  }
+  return undefined;
+}

@@ -1,0 +1,97 @@
+import { createSignal } from "solid-js";
+import { settingsCacheVersion } from "../../query-cache";
+
+/** "12" on its way to "1250" is no value of its own. */
+const TYPING_PAUSE = 500;
+const SAVED_SHOWN = 2_500;
+
+export type SaveState = "saving" | "saved" | "failed";
+
+/** Brings a record to the books; false when they didn't take it. */
+export type Send<Value> = (value: Value, changed: Partial<Value>) => Promise<boolean>;
+
+/** The fields of `values` that `base` has otherwise. */
+function differences<Value extends object>(values: Partial<Value>, base: Partial<Value>) {
+  const fields = Object.keys(values) as (keyof Value)[];
+  const changed = fields.filter(
+    (field) => JSON.stringify(values[field]) !== JSON.stringify(base[field]),
+  );
+  return Object.fromEntries(changed.map((field) => [field, values[field]])) as Partial<Value>;
+}
+
+const isEmpty = (values: object) => Object.keys(values).length === 0;
+
+/**
+ * What the user entered in one record, and its way to the books: one save after the other, each with
+ * all that was entered until then. What they refuse stays, but for the choices in `undoes`.
+ */
+export function createDraft<Value extends object>(undoes: readonly (keyof Value)[]) {
+  const [entered, setEntered] = createSignal<Partial<Value>>({});
+  /** The record as the books took it last; reads that began before don't know it. */
+  const [taken, setTaken] = createSignal<{ readonly value: Value; readonly at: number }>();
+  const [state, setState] = createSignal<SaveState>();
+  let target: { readonly base: Value; readonly send: Send<Value> } | undefined;
+  let hasNews = false;
+  let isSending = false;
+  let sending = Promise.resolve();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  async function save({ base, send }: NonNullable<typeof target>) {
+    const changed = differences<Value>(entered(), base);
+    if (isEmpty(changed)) {
+      setEntered({});
+      setState(undefined);
+      return;
+    }
+    setState("saving");
+    if (await send({ ...base, ...changed }, changed)) {
+      const value = { ...(target?.base ?? base), ...changed };
+      if (target) target = { ...target, base: value };
+      setTaken({ value, at: settingsCacheVersion() });
+      setEntered((now) => differences<Value>(now, value));
+      setState("saved");
+    } else {
+      const undone = (field: string) => undoes.includes(field as keyof Value);
+      const kept = Object.entries(entered()).filter(
+        ([field]) => !undone(field) || field in differences(entered(), changed),
+      );
+      setEntered(() => Object.fromEntries(kept) as Partial<Value>);
+      setState(kept.length > 0 ? "failed" : undefined);
+    }
+  }
+
+  async function saveAll() {
+    while (hasNews && target) {
+      hasNews = false;
+      await save(target);
+    }
+    isSending = false;
+    timer = setTimeout(() => setState((now) => (now === "saved" ? undefined : now)), SAVED_SHOWN);
+  }
+
+  /** Saves what was entered since, and resolves when it arrived or failed. */
+  function settle(): Promise<void> {
+    if (!hasNews || isSending) return sending;
+    clearTimeout(timer);
+    isSending = true;
+    sending = saveAll();
+    return sending;
+  }
+
+  return {
+    entered,
+    taken,
+    state,
+    settle,
+    /** `base` is the record as the books have it, for all that is known. */
+    enter(change: Partial<Value>, base: Value, send: Send<Value>) {
+      setEntered((now) => ({ ...now, ...change }));
+      target = { base, send };
+      hasNews = true;
+    },
+    settleSoon() {
+      clearTimeout(timer);
+      timer = setTimeout(() => void settle(), TYPING_PAUSE);
+    },
+  };
+}

@@ -1,0 +1,10 @@
+import { errorText, isTransientFetchError } from "../../../data/calls/failures";
+import { showToast } from "../../../kit/toast/toast";
+
+export const failureText = (error: unknown): string =>
+  isTransientFetchError(error)
+    ? "La comptabilité ne répond pas pour l’instant. Réessayez dans un moment."
+    : errorText(error);
+
+export const tellFailure = (description: string) =>
+  showToast({ variant: "error", title: "Erreur", description });

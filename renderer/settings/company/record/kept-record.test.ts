@@ -1,0 +1,164 @@
+import { createRoot, createSignal } from "solid-js";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import type { McpToolResult } from "../../../data/calls/answers";
+import { isRecord } from "../../../foundation/values";
+import { invalidateTolvoSettingsQueries } from "../../query-cache";
+import { createCompanyRead } from "./company-read";
+import { createKeptRecord } from "./kept-record";
+
+const { showToast } = vi.hoisted(() => ({ showToast: vi.fn() }));
+vi.mock("../../../kit/toast/toast", () => ({ showToast }));
+
+interface Defaults {
+  readonly threshold: string;
+  readonly method: string;
+}
+
+let companies = 0;
+const pause = () => new Promise((done) => setTimeout(done));
+
+/** Two companies whose every answer waits until the test gives it. */
+function openCompanies() {
+  const [bakery, garage] = [1, 2].map((place) => `/books/55210${1000 + 10 * companies + place}`);
+  companies++;
+  if (!bakery || !garage) throw new Error("no companies");
+  const books: Record<string, Defaults> = {
+    [bakery]: { threshold: "500", method: "LINEAR" },
+    [garage]: { threshold: "900", method: "DECLINING" },
+  };
+  const waiting: { tool: string; folder: string; answer: (refusal?: string) => void }[] = [];
+  const sent: string[] = [];
+  const [folder, setFolder] = createSignal(bakery);
+
+  const mcpCall = (tool: string, args = {}, directory = folder()) =>
+    new Promise<McpToolResult>((resolve) => {
+      const read = { status: "OK", rows: [{ defaults: books[directory] }] };
+      if (tool !== "query") sent.push(Object.values(args).join(" "));
+      const answer = (refusal?: string) => {
+        if (refusal) return resolve({ status: "ERROR", error: refusal, message: refusal });
+        if (tool !== "query") books[directory] = args as Defaults;
+        resolve(tool === "query" ? read : { status: "OK" });
+      };
+      waiting.push({ tool, folder: directory, answer });
+    });
+
+  /** Answers the oldest waiting call of a tool. */
+  async function answer(tool: "query" | "save", refusal?: string, of = folder()) {
+    const index = waiting.findIndex((call) => call.tool === tool && call.folder === of);
+    waiting.splice(index, 1)[0]?.answer(refusal);
+    await pause();
+  }
+
+  const caller = { mcpCall, currentWorkdir: folder, currentSiren: () => folder().slice(-9) };
+  const openTab = () =>
+    createRoot((close) => {
+      onTestFinished(close);
+      const reading = createCompanyRead(caller, "fixed-assets");
+      const record = createKeptRecord<Defaults>({
+        reading,
+        stored: () => {
+          const defaults = reading.value()?.[0]?.defaults;
+          return isRecord(defaults) ? (defaults as unknown as Defaults) : undefined;
+        },
+        save: ({ threshold, method }, _, call) => call("save", { threshold, method }),
+        undoes: ["method"],
+      });
+      return { reading, record, close };
+    });
+  return { bakery, garage, books, sent, answer, setFolder, openTab };
+}
+
+beforeEach(() => {
+  invalidateTolvoSettingsQueries();
+  showToast.mockClear();
+});
+
+test("each company keeps what was entered for it, however late the answers come", async () => {
+  const { bakery, garage, books, answer, setFolder, openTab } = openCompanies();
+  const { record } = openTab();
+  record.choose({ method: "DECLINING" });
+  expect(record.value()).toBeUndefined();
+
+  await answer("query");
+  record.type({ threshold: "1250" });
+  setFolder(garage);
+  expect(record.value()).toBeUndefined();
+  await answer("query");
+  record.choose({ threshold: "80" });
+  await answer("save", undefined, bakery);
+  expect(record.value()).toEqual({ threshold: "80", method: "DECLINING" });
+
+  setFolder(bakery);
+  await answer("query");
+  expect(record.value()).toEqual({ threshold: "1250", method: "LINEAR" });
+  await answer("save", undefined, garage);
+  expect(books).toEqual({
+    [bakery]: { threshold: "1250", method: "LINEAR" },
+    [garage]: { threshold: "80", method: "DECLINING" },
+  });
+});
+
+test("text typed during a save stays, and goes to the books after it", async () => {
+  const { sent, answer, openTab } = openCompanies();
+  const { record } = openTab();
+  await answer("query");
+  record.choose({ threshold: "7" });
+  record.type({ threshold: "75" });
+  void record.settle();
+  expect([sent, record.state()]).toEqual([["7 LINEAR"], "saving"]);
+
+  await answer("save");
+  await answer("query");
+  expect([sent, record.value()?.threshold]).toEqual([["7 LINEAR", "75 LINEAR"], "75"]);
+  await answer("save");
+  expect([record.value()?.threshold, record.state()]).toEqual(["75", "saved"]);
+  await answer("query", "Base arrêtée");
+  expect(record.value()?.threshold).toBe("75");
+});
+
+test("a tab that is closed saves what was typed, and shows it when it opens again", async () => {
+  const { sent, answer, openTab } = openCompanies();
+  const first = openTab();
+  await answer("query");
+  first.record.type({ threshold: "640" });
+  first.close();
+
+  const { record } = openTab();
+  await pause();
+  expect([sent, record.value()?.threshold]).toEqual([["640 LINEAR"], "640"]);
+  await answer("save");
+  await answer("query");
+  expect(record.value()?.threshold).toBe("640");
+});
+
+test("refused text stays to be sent again, a refused choice goes back", async () => {
+  const { bakery, books, answer, openTab } = openCompanies();
+  const { record } = openTab();
+  await answer("query");
+  record.type({ threshold: "-1" });
+  record.choose({ method: "DECLINING" });
+  await answer("save", "Montant positif attendu");
+  expect([record.value(), record.state()]).toEqual([
+    { threshold: "-1", method: "LINEAR" },
+    "failed",
+  ]);
+  expect(showToast).toHaveBeenCalledWith(
+    expect.objectContaining({ description: "Montant positif attendu" }),
+  );
+
+  record.retry();
+  await answer("save");
+  expect(books[bakery]).toEqual({ threshold: "-1", method: "LINEAR" });
+});
+
+test("a failed read is no empty company: nothing can be saved, and it is read again", async () => {
+  const { sent, answer, openTab } = openCompanies();
+  const { reading, record } = openTab();
+  await answer("query", "Base arrêtée");
+  record.choose({ threshold: "1" });
+  expect([sent, reading.failure()]).toEqual([[], "Base arrêtée"]);
+
+  reading.retry();
+  await answer("query");
+  expect([record.value()?.threshold, reading.failure()]).toEqual(["500", undefined]);
+});

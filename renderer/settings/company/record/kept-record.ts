@@ -1,0 +1,89 @@
+import { createEffect, createMemo, onCleanup, untrack } from "solid-js";
+import type { McpToolResult } from "../../../data/calls/answers";
+import type { SettingsMcp } from "../../tool-caller";
+import { changeCompany } from "./change-company";
+import { type CompanyReading, callerIn } from "./company-read";
+import { createDraft } from "./draft";
+
+type Draft<Value extends object> = ReturnType<typeof createDraft<Value>>;
+
+/** By company and record: they outlive their tab, until the books have all that was entered. */
+const drafts = new Map<string, unknown>();
+
+function draftOf<Value extends object>(id: string, undoes: readonly (keyof Value)[]) {
+  const draft = (drafts.get(id) as Draft<Value> | undefined) ?? createDraft<Value>(undoes);
+  drafts.set(id, draft);
+  return draft;
+}
+
+interface RecordOptions<Value extends object> {
+  readonly reading: CompanyReading;
+  /** Tells the records of one list apart. */
+  readonly id?: () => string;
+  /** As it was read; unset while there is none. */
+  readonly stored: () => Value | undefined;
+  readonly save: (
+    value: Value,
+    changed: Partial<Value>,
+    mcpCall: SettingsMcp["mcpCall"],
+  ) => Promise<McpToolResult>;
+  /** Choices that go back when they are refused. Everything else stays as entered. */
+  readonly undoes?: readonly (keyof Value)[];
+}
+
+/**
+ * A record that saves itself. It shows what the user entered on top of what was read, whatever answers
+ * come; entering does nothing before there is something to change.
+ */
+export function createKeptRecord<Value extends object>(options: RecordOptions<Value>) {
+  const { reading, stored, save, undoes = [] } = options;
+  const { caller, name } = reading;
+
+  const draft = createMemo(() =>
+    draftOf<Value>(JSON.stringify([caller.currentWorkdir(), name, options.id?.()]), undoes),
+  );
+  createEffect(() => {
+    const left = draft();
+    onCleanup(() => void left.settle());
+  });
+
+  const known = () => {
+    const taken = draft().taken();
+    return stored() && taken && reading.asked() < taken.at ? taken.value : stored();
+  };
+  const value = createMemo(() => {
+    const base = known();
+    return base && { ...base, ...draft().entered() };
+  });
+
+  function enter(change: Partial<Value>): boolean {
+    const base = untrack(known);
+    if (!base) return false;
+    const company = callerIn(caller, untrack(caller.currentWorkdir) ?? "");
+    untrack(draft).enter(change, base, async (next, changed) => {
+      const answer = await changeCompany(company, name, (call) => save(next, changed, call));
+      return answer !== undefined;
+    });
+    return true;
+  }
+
+  return {
+    value,
+    state: () => draft().state(),
+    /** Typed text, saved when its field is left: `settle`. */
+    type: (change: Partial<Value>) => void enter(change),
+    /** A figure, saved after a short pause. */
+    adjust(change: Partial<Value>) {
+      if (enter(change)) untrack(draft).settleSoon();
+    },
+    choose(change: Partial<Value>) {
+      if (enter(change)) void untrack(draft).settle();
+    },
+    settle: () => untrack(draft).settle(),
+    retry() {
+      if (enter({})) void untrack(draft).settle();
+    },
+  };
+}
+
+export type KeptRecord<Value extends object> = ReturnType<typeof createKeptRecord<Value>>;

@@ -1,0 +1,34 @@
+import { type JSX, Match, Switch } from "solid-js";
+import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { SettingsEmpty } from "../../blocks/blocks";
+import type { CompanyReading } from "./company-read";
+
+/** The content of a company's tab, or why there is none. */
+export function WhenRead<Value>(props: {
+  reading: CompanyReading<Value>;
+  children: (value: () => Value) => JSX.Element;
+}) {
+  return (
+    <Switch fallback={<SettingsEmpty title="Chargement..." />}>
+      <Match when={!props.reading.caller.currentSiren()}>
+        <SettingsEmpty title="Aucune société sélectionnée." />
+      </Match>
+      <Match when={props.reading.value()}>{(value) => props.children(value)}</Match>
+      <Match when={props.reading.failure()}>
+        {(failure) => (
+          <div role="alert">
+            <SettingsEmpty
+              title="Lecture impossible"
+              description={failure()}
+              action={
+                <TolvoButton variant="secondary" onClick={() => props.reading.retry()}>
+                  Réessayer
+                </TolvoButton>
+              }
+            />
+          </div>
+        )}
+      </Match>
+    </Switch>
+  );
+}
