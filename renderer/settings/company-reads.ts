@@ -15,6 +15,8 @@ const FISCAL_SQL = `SELECT regime_imposition, regime_fiscal, categorie_activite,
   assujetti_tva, regime_tva, closing_month, zone_geo FROM fiscal_settings LIMIT 1`;
 const ASSETS_SQL =
   "SELECT metadata->'fixed_asset_defaults' AS defaults FROM fiscal_settings LIMIT 1";
+const EXERCISES_SQL = `SELECT id, start_date::text, end_date::text, stage FROM period
+  WHERE type = 'EXERCICE' ORDER BY start_date DESC`;
 const BANKS_SQL = `SELECT id, label, bank_name, iban, bic, fec_account, is_active FROM bank_account
   ORDER BY is_active DESC, label`;
 
@@ -60,6 +62,7 @@ const loads = {
     recordsIn((await ask(call, "ik_action", { action: "LIST_VEHICLES" })).vehicles),
   banks: (call: Call) => query(call, BANKS_SQL),
   periods: loadSettingsPeriodsRows,
+  exercises: (call: Call) => query(call, EXERCISES_SQL),
 };
 
 type Loads = typeof loads;

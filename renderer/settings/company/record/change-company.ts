@@ -10,16 +10,17 @@ const filled = (text: unknown) => (typeof text === "string" && text.trim() ? tex
 
 /**
  * Carries out one change of the window's company, tells a refusal, and has what it touched read again.
+ * The change gets that company's own caller: the window may show another one before it is done.
  * Gives the answer of a change that was made.
  */
 export async function changeCompany(
   caller: SettingsMcp,
   touched: CompanyRead,
-  change: (mcpCall: SettingsMcp["mcpCall"]) => Promise<McpToolResult>,
+  change: (company: SettingsMcp) => Promise<McpToolResult>,
 ): Promise<McpToolResult | undefined> {
   const company = callerIn(caller, untrack(caller.currentWorkdir) ?? "");
   try {
-    const answer = await change(company.mcpCall);
+    const answer = await change(company);
     if (answer.status === "OK") return answer;
     tellFailure(filled(answer.message) ?? filled(answer.error) ?? "Erreur inconnue");
   } catch (error) {

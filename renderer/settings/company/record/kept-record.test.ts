@@ -60,7 +60,7 @@ function openCompanies() {
           const defaults = reading.value()?.[0]?.defaults;
           return isRecord(defaults) ? (defaults as unknown as Defaults) : undefined;
         },
-        save: ({ threshold, method }, _, call) => call("save", { threshold, method }),
+        save: ({ threshold, method }, _, { mcpCall }) => mcpCall("save", { threshold, method }),
         undoes: ["method"],
       });
       return { reading, record, close };

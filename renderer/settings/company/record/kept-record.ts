@@ -25,7 +25,7 @@ interface RecordOptions<Value extends object> {
   readonly save: (
     value: Value,
     changed: Partial<Value>,
-    mcpCall: SettingsMcp["mcpCall"],
+    company: SettingsMcp,
   ) => Promise<McpToolResult>;
   /** Choices that go back when they are refused. Everything else stays as entered. */
   readonly undoes?: readonly (keyof Value)[];
@@ -61,7 +61,7 @@ export function createKeptRecord<Value extends object>(options: RecordOptions<Va
     if (!base) return false;
     const company = callerIn(caller, untrack(caller.currentWorkdir) ?? "");
     untrack(draft).enter(change, base, async (next, changed) => {
-      const answer = await changeCompany(company, name, (call) => save(next, changed, call));
+      const answer = await changeCompany(company, name, (own) => save(next, changed, own));
       return answer !== undefined;
     });
     return true;

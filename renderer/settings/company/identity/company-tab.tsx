@@ -1,0 +1,160 @@
+import { createResource, lazy, onCleanup, Show } from "solid-js";
+import { usePlatform } from "../../../foundation/platform/context";
+import { announce, listen } from "../../../foundation/window-events";
+import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { useDialog } from "../../../kit/dialog/stack";
+import { Select } from "../../../kit/select/select";
+import { SettingsEmpty, SettingsHeader, SettingsPage, SettingsSection } from "../../blocks/blocks";
+import { useSettingsMcp } from "../../tool-caller";
+import { CompanyInfoForm } from "../company-info-form";
+import { createCompanyRead } from "../record/company-read";
+import { createKeptRecord } from "../record/kept-record";
+import { WhenRead } from "../record/read-state";
+import { SaveMark } from "../record/save-mark";
+import { Backups } from "./backups";
+import { factsOf, fiscalConfigOf, identityArgs, identityOf } from "./books";
+import { DeleteCompany } from "./delete-company";
+import { EntriesExport } from "./entries-export";
+import { FiscalSection, saveFiscalConfig } from "./fiscal-section";
+import { PiecesFolder } from "./pieces-folder";
+
+const DialogAddCompany = lazy(() => import("../../add-company/dialog"));
+
+const switchTo = (siren: string) =>
+  announce("tolvo-work-session-switch", { mode: "company", siren });
+
+/** Who the window's company is, how it is taxed, and what becomes of its data. */
+export function SettingsCompany() {
+  const platform = usePlatform();
+  const dialog = useDialog();
+  const caller = useSettingsMcp();
+  const siren = () => caller.currentSiren() ?? "";
+
+  const [registry, { refetch }] = createResource(() => platform.listCompanies(), {
+    initialValue: [],
+  });
+  onCleanup(listen("companies-changed", () => void refetch()));
+  const companies = () => (registry.error ? [] : registry.latest);
+  const current = () => companies().find((company) => company.siren === siren());
+
+  const reading = createCompanyRead(caller, "company");
+  const row = () => reading.value()?.companyRows[0];
+  const identity = createKeptRecord({
+    reading,
+    id: () => "identity",
+    stored: () => reading.value() && identityOf(siren(), row()),
+    async save(value, _, { mcpCall }) {
+      const answer = await mcpCall("init_company", identityArgs(value));
+      if (answer.status === "OK") announce("companies-changed");
+      return answer;
+    },
+  });
+  const fiscal = createKeptRecord({
+    reading,
+    id: () => "fiscal",
+    stored() {
+      const settings = reading.value()?.fiscalRows[0];
+      return settings && fiscalConfigOf(settings);
+    },
+    save: (value, _, company) => saveFiscalConfig(value, company),
+  });
+
+  /** A company always has a name: an emptied one comes back. */
+  function settleIdentity() {
+    const stored = identityOf(siren(), row());
+    if (!identity.value()?.name.trim() && stored.name) identity.type({ name: stored.name });
+    void identity.settle();
+  }
+
+  /** Leaving a company stops its database: what was just entered goes there first. */
+  async function leaveFor(next: string) {
+    await Promise.all([identity.settle(), fiscal.settle()]);
+    switchTo(next);
+  }
+
+  function create() {
+    dialog.show(() => (
+      <DialogAddCompany
+        onCreated={(created) => {
+          dialog.close();
+          announce("companies-changed");
+          switchTo(created);
+        }}
+      />
+    ));
+  }
+
+  return (
+    <SettingsPage>
+      <SettingsHeader
+        title="Société"
+        description="Société active, paramètres fiscaux, sauvegardes et exports."
+        actions={
+          <>
+            <SaveMark of={[identity, fiscal]} />
+            <Show when={companies().length > 1}>
+              <Select
+                options={companies()}
+                current={current()}
+                value={(company) => company.siren}
+                label={(company) => company.name || company.siren}
+                variant="secondary"
+                size="small"
+                triggerVariant="settings"
+                triggerProps={{ "aria-label": "Société" }}
+                onSelect={(company) => {
+                  if (company) void leaveFor(company.siren);
+                }}
+              />
+            </Show>
+            <TolvoButton variant="secondary" onClick={create}>
+              Nouvelle société
+            </TolvoButton>
+          </>
+        }
+      />
+      <Show
+        when={current()}
+        fallback={
+          <SettingsEmpty
+            title={registry.loading ? "Chargement..." : "Aucune société sélectionnée."}
+          />
+        }
+      >
+        {(company) => (
+          <>
+            <WhenRead reading={reading}>
+              {() => (
+                <>
+                  <SettingsSection title="Informations">
+                    <Show when={identity.value()}>
+                      {(value) => (
+                        <CompanyInfoForm
+                          value={value()}
+                          facts={factsOf(row())}
+                          onChange={identity.type}
+                          onSettled={settleIdentity}
+                        />
+                      )}
+                    </Show>
+                  </SettingsSection>
+                  <FiscalSection caller={caller} record={fiscal} />
+                </>
+              )}
+            </WhenRead>
+            <Show when={company().siren} keyed>
+              {(siren) => (
+                <>
+                  <PiecesFolder siren={siren} folder={company().pieces_folder} />
+                  <EntriesExport siren={siren} caller={caller} />
+                  <Backups siren={siren} />
+                  <DeleteCompany siren={siren} folder={caller.currentWorkdir()} />
+                </>
+              )}
+            </Show>
+          </>
+        )}
+      </Show>
+    </SettingsPage>
+  );
+}

@@ -1,0 +1,55 @@
+import { useNavigate } from "@solidjs/router";
+import { createSignal } from "solid-js";
+import { usePlatform } from "../../../foundation/platform/context";
+import { announce } from "../../../foundation/window-events";
+import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { useDialog } from "../../../kit/dialog/stack";
+import { SettingsRow } from "../../../kit/settings-row/settings-row";
+import { TolvoTextInput } from "../../../kit/text-field/tolvo-text-input";
+import { useLayout } from "../../../state/layout/context";
+import { SettingsSection } from "../../blocks/blocks";
+import { createTask } from "../record/task";
+
+export function DeleteCompany(props: { siren: string; folder: string | undefined }) {
+  const platform = usePlatform();
+  const layout = useLayout();
+  const dialog = useDialog();
+  const navigate = useNavigate();
+  const [typed, setTyped] = createSignal("");
+  const task = createTask();
+
+  const remove = () =>
+    task.start(async () => {
+      if (props.folder) layout.projects.close(props.folder);
+      await platform.deleteCompany(props.siren);
+      announce("companies-changed");
+      dialog.close();
+      navigate("/");
+    });
+
+  return (
+    <SettingsSection title="Zone dangereuse">
+      <SettingsRow
+        title="Supprimer la société"
+        description={`Saisissez le SIREN (${props.siren}) pour confirmer`}
+      >
+        <TolvoTextInput
+          mono
+          class="company-siren-check"
+          aria-label="SIREN"
+          inputMode="numeric"
+          placeholder={props.siren}
+          value={typed()}
+          onInput={(event) => setTyped(event.currentTarget.value)}
+        />
+        <TolvoButton
+          variant="destructive"
+          disabled={typed() !== props.siren || task.running()}
+          onClick={() => void remove()}
+        >
+          {task.running() ? "Suppression..." : "Supprimer"}
+        </TolvoButton>
+      </SettingsRow>
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,22 @@
+import { createSignal } from "solid-js";
+import { showToast } from "../../../kit/toast/toast";
+import { failureText } from "./failure";
+
+/** Work that a button starts: once at a time, and a failure is told under the given title. */
+export function createTask(failed = "Erreur") {
+  const [running, setRunning] = createSignal(false);
+  return {
+    running,
+    async start(work: () => Promise<unknown>): Promise<void> {
+      if (running()) return;
+      setRunning(true);
+      try {
+        await work();
+      } catch (error) {
+        showToast({ variant: "error", title: failed, description: failureText(error) });
+      } finally {
+        setRunning(false);
+      }
+    },
+  };
+}
