@@ -1,15 +1,20 @@
 /** Public register of French companies. */
 export const companySearchUrl = "https://recherche-entreprises.api.gouv.fr/search";
 
-/** Release notes; a host that exists nowhere until the product has a public release storage. */
-export const changelogUrl = "https://releases.tolvo.invalid/desktop/beta/changelog.json";
+/** A host that exists nowhere until the product has a public release storage. */
+const releases = "https://releases.tolvo.invalid/desktop/beta/";
+
+/** What each release brought. */
+export const changelogUrl = `${releases}changelog.json`;
 
 /** Services that let no page call them: the main process asks in the page's place. */
-export const relayedUrls: readonly string[] = [companySearchUrl, changelogUrl];
+export const relayedUrls: readonly string[] = [companySearchUrl, releases];
 
 /** Where users find help and tell what they miss. */
 export const supportUrls = {
   community: "https://community.tolvo.invalid/",
+  news: "https://news.tolvo.invalid/",
+  videos: "https://videos.tolvo.invalid/",
   documentation: "https://docs.tolvo.invalid/agent/",
   gatewayKeys: "https://gateway.tolvo.invalid/keys",
   feedback: "https://issues.tolvo.invalid/new?template=feature-request",

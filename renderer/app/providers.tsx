@@ -1,6 +1,7 @@
 import { MetaProvider } from "@solidjs/meta";
 import { QueryClient, QueryClientProvider } from "@tanstack/solid-query";
 import { type Component, ErrorBoundary, type JSX, lazy, type ParentProps } from "solid-js";
+import { HighlightsProvider } from "../chrome/release-notes/highlights";
 import { CommandProvider } from "../foundation/commands/context";
 import { FileComponentProvider } from "../foundation/file-component";
 import { LanguageProvider, UiI18nBridge } from "../foundation/language/context";
@@ -43,6 +44,7 @@ const shellProviders: Providers = [
   NotificationProvider,
   ModelsProvider,
   CommandProvider,
+  HighlightsProvider,
   Layout2,
 ];
 
