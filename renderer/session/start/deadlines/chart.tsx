@@ -68,16 +68,26 @@ export function FiscalGantt(props: ChartProps) {
   let inner!: HTMLDivElement;
   let frame = 0;
 
+  /** What stands at the left edge, as a part of the axis, which was so wide then. */
+  let place = 0;
+  let length = 0;
+
   const read = () =>
     setViewport({ left: area.scrollLeft, width: area.clientWidth, inner: inner.clientWidth });
   function readSoon() {
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(read);
   }
-  /** The same days stay in sight while the column gets wider or narrower. */
+  function onScroll() {
+    // A change of width scrolls too, until the place is taken up again.
+    if (length > 0 && inner.clientWidth === length) place = area.scrollLeft / length;
+    readSoon();
+  }
+  /** The same days stay in sight when the column changes or is away from the page for a while. */
   function keepPlace() {
-    const { left, inner: length } = viewport();
-    if (length > 0) area.scrollLeft = (left / length) * inner.clientWidth;
+    length = inner.clientWidth;
+    if (length === 0) return;
+    area.scrollLeft = place * length;
     readSoon();
   }
   onMount(() => {
@@ -93,9 +103,8 @@ export function FiscalGantt(props: ChartProps) {
     on(
       () => `${axis().width} ${axis().today}`,
       () => {
-        const month = 100 / axis().months.length;
-        area.scrollLeft = ((axis().today - month) / 100) * inner.clientWidth;
-        read();
+        place = (axis().today - 100 / axis().months.length) / 100;
+        keepPlace();
       },
     ),
   );
@@ -130,7 +139,7 @@ export function FiscalGantt(props: ChartProps) {
   return (
     <div class="tolvo-canon-gantt">
       <div class="tolvo-canon-gantt-frame">
-        <div class="tolvo-canon-gantt-scroll" ref={area} onScroll={readSoon}>
+        <div class="tolvo-canon-gantt-scroll" ref={area} onScroll={onScroll}>
           <div class="tolvo-canon-gantt-inner" ref={inner} style={{ width: `${axis().width}%` }}>
             <div class="tolvo-canon-gantt-today" style={{ left: `${axis().today}%` }}>
               <span class="tolvo-canon-gantt-today-dot" />

@@ -1,0 +1,54 @@
+import { expect, test } from "vitest";
+import { show } from "../../../kit/testing";
+import type { GanttBar } from "./bars";
+import { FiscalGantt } from "./chart";
+
+const bar = (year: number): GanttBar => ({
+  group: "TVA",
+  label: `${year}`,
+  periodStart: `${year}-01-01`,
+  periodEnd: `${year}-01-31`,
+  prepDate: `${year}-02-01`,
+  dueDate: `${year}-02-20`,
+  tone: "done",
+});
+const rows = [{ group: "TVA", bars: [2025, 2026, 2027].map(bar) }];
+
+const frames = async (count: number) => {
+  for (let frame = 0; frame < count; frame++) await new Promise(requestAnimationFrame);
+};
+
+test("the same days stay in sight when the column changes, or leaves the page for a while", async () => {
+  const host = show(() => (
+    <FiscalGantt rows={rows} today="2026-12-23" sending={undefined} onBarClick={() => {}} />
+  ));
+  host.style.width = "600px";
+  await frames(3);
+  const area = host.querySelector(".tolvo-canon-gantt-scroll");
+  const today = host.querySelector(".tolvo-canon-gantt-today");
+  if (!area || !today) throw new Error("The chart is not drawn.");
+  const shown = () => {
+    const { left, width } = area.getBoundingClientRect();
+    return (today.getBoundingClientRect().left - left) / width;
+  };
+  const place = shown();
+  expect(place).toBeGreaterThan(0);
+  expect(place).toBeLessThan(0.5);
+
+  // As a panel's edge moves: every frame has a width of its own.
+  for (let width = 590; width > 300; width -= 30) {
+    host.style.width = `${width}px`;
+    await frames(1);
+  }
+  await frames(2);
+  expect(shown()).toBeCloseTo(place, 1);
+
+  const chart = host.firstElementChild;
+  for (const rest of [3]) {
+    chart?.remove();
+    await frames(rest);
+    if (chart) host.append(chart);
+    await frames(3);
+    expect(shown()).toBeCloseTo(place, 1);
+  }
+});
