@@ -6,6 +6,7 @@ import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { Toast } from "../kit/toast/toast";
 import { useLayout } from "../state/layout/context";
 import { alertAgentRequests } from "./alerts/agent-requests";
+import { offerBetaWelcome } from "./beta-welcome/offer";
 import { registerLayoutCommands } from "./commands";
 import { TolvoCompanyNav } from "./companies/company-nav";
 import { createLayoutDialogs } from "./dialogs";
@@ -42,6 +43,7 @@ function Frame(props: ParentProps) {
   registerLayoutCommands(createLayoutDialogs());
   alertAgentRequests(place, navigation);
   rememberRoutes(store, place, navigation);
+  offerBetaWelcome(scope);
 
   const isWithoutCompany = () =>
     scope.resolved() &&

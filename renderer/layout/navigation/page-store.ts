@@ -18,7 +18,7 @@ export interface LayoutPage {
 }
 
 export function createPageStore() {
-  const [page, setPage, , ready] = persisted(
+  const [page, setPage, stored, ready] = persisted(
     {
       ...Persist.global("layout.page", ["layout.page.v1"]),
       migrate: migrateLastProjectRoutes,
@@ -31,7 +31,16 @@ export function createPageStore() {
       workspaceExpanded: {},
     }),
   );
-  return { page, setPage, ready };
+  return {
+    page,
+    setPage,
+    ready,
+    /** Nobody has opened a company here yet. */
+    isNew: Promise.resolve(stored).then(
+      (text) => text === null,
+      () => false,
+    ),
+  };
 }
 
 export type PageStore = ReturnType<typeof createPageStore>;
