@@ -1,7 +1,6 @@
 import { For, Match, Show, Switch } from "solid-js";
 import { useCommand } from "../../foundation/commands/context";
 import { usePlatform } from "../../foundation/platform/context";
-import { IconButton } from "../../kit/button/icon-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
 import {
@@ -51,13 +50,14 @@ export function DesktopMenu() {
   return (
     <DropdownMenu modal={false} placement="bottom-start" gutter={4}>
       <DropdownMenu.Trigger
-        as={IconButton}
-        icon="menu"
-        variant="ghost"
+        class="tolvo-canon-iconbtn"
+        data-variant="ghost"
         aria-label="Ferrolin menu"
         onPointerDown={remember}
         onKeyDown={remember}
-      />
+      >
+        <OutlineIcon name="menu" />
+      </DropdownMenu.Trigger>
       <DropdownMenu.Portal>
         <DropdownMenu.Content>
           <DropdownMenu.Group>

@@ -4,7 +4,6 @@ import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { listen } from "../../foundation/window-events";
-import { IconButton } from "../../kit/button/icon-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { TooltipKeybind } from "../../kit/tooltip/tooltip";
 import { useLayout } from "../../state/layout/context";
@@ -60,14 +59,16 @@ export function Titlebar() {
             <DesktopMenu />
           </Show>
           <Show when={!isFirstRun()}>
-            <IconButton
-              class="titlebar-narrow"
-              icon="menu"
-              variant="ghost"
+            <button
+              type="button"
+              class="tolvo-canon-iconbtn titlebar-narrow"
+              data-variant="ghost"
               aria-label={t("sidebar.menu.toggle")}
               aria-expanded={layout.mobileSidebar.opened()}
               onClick={layout.mobileSidebar.toggle}
-            />
+            >
+              <OutlineIcon name="panel-left" />
+            </button>
             <TooltipKeybind
               class="titlebar-wide"
               placement="bottom"
