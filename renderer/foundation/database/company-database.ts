@@ -64,8 +64,13 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     });
 
   /** Why the company's books can't be used, or nothing when they can. */
-  async function openBooks(directory: string, dsn: string): Promise<string | undefined> {
-    await connect("vor-evovuz", directory);
+  async function openBooks(siren: string): Promise<string | undefined> {
+    const directory = await api.getCompanyWorkingDir(siren);
+    // The tools come up while their database does.
+    const [dsn] = await Promise.all([
+      api.startPostgresServer(siren),
+      connect("vor-evovuz", directory),
+    ]);
     await setDatabase(dsn, directory);
     return troubleOf(directory);
   }
@@ -81,9 +86,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     setDbReady(undefined);
     setDbError(undefined);
     try {
-      const directory = await api.getCompanyWorkingDir(siren);
-      const dsn = await api.startPostgresServer(siren);
-      const error = await openBooks(directory, dsn);
+      const error = await openBooks(siren);
       if (error !== undefined) {
         setDbError(error);
         setDbReady(false);
