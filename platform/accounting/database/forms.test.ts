@@ -199,17 +199,17 @@ test.each([
 });
 
 test.each([
-  ["SAS", "75011", "200000000", 19],
-  ["SAS", "75011", "790000000", 21],
-  ["SARL", "69001", "200000000", 21],
-  ["SA", "92100", "200000000", 23],
-  ["Entrepreneur individuel", "13001", "200000000", 16],
-])("VAT of a %s in %s with SIREN %s is due on the %i", async (form, postcode, siren, day) => {
+  ["SAS", "3 rue de Lappe 75011 PARIS", "200000000", 19],
+  ["SAS", "3 rue de Lappe, 75011 Paris", "790000000", 21],
+  ["SARL", "7 quai Perrache, 69001 Lyon", "200000000", 21],
+  ["SA", "12000 allée des Ormes, 92100 Boulogne", "200000000", 23],
+  ["Entrepreneur individuel", "4 rue Caisserie, 13001 Marseille", "200000000", 16],
+])("VAT of a %s at %s with SIREN %s is due on the %i", async (form, address, siren, day) => {
   const [found] = await ledger.write(async (tx) => {
     await tx.run(
       `INSERT INTO company (siren, name, legal_form, address)
-       VALUES ($1, 'Essai', $2, jsonb_build_object('postal_code', $3::text))`,
-      [siren, form, postcode],
+       VALUES ($1, 'Essai', $2, jsonb_build_object('street', $3::text))`,
+      [siren, form, address],
     );
     const rows = await tx.all("SELECT vat_due_day() AS day");
     await tx.run("DELETE FROM company");
@@ -236,4 +236,38 @@ test("what one client is owed never makes another's debt smaller", async () => {
   const after = await filled("per_june", "2033A");
   const change = (cell: string) => (after[cell] ?? 0) - (before[cell] ?? 0);
   expect([change("068"), change("175")]).toEqual([960, 100]);
+});
+
+test("an overdrawn account is a debt, as long as it is known which one is", async () => {
+  const money = async () => {
+    const { "084": held, "156": owed = 0 } = await filled("per_june", "2033A");
+    return { held, owed };
+  };
+  await ledger.write(async (tx) => {
+    // What stands there already is at one of both banks.
+    const port = await tx.insert("bank_account", { label: "Port" });
+    const lac = await tx.insert("bank_account", { label: "Lac" });
+    await tx.run("ALTER TABLE journal_entry_line DISABLE TRIGGER USER");
+    await tx.run("UPDATE journal_entry_line SET bank_account_id = $1 WHERE account_code = '512'", [
+      port,
+    ]);
+    await tx.run("ALTER TABLE journal_entry_line ENABLE TRIGGER USER");
+    const id = await enter(tx, {
+      day: "2026-05-01",
+      exercise: "per_june",
+      lines: "512 9000, 512 -200, 101 -8800",
+    });
+    await tx.run(
+      `UPDATE journal_entry_line SET bank_account_id = CASE WHEN debit > 0 THEN $2 ELSE $3 END
+       WHERE header_id = $1 AND account_code = '512'`,
+      [id, port, lac],
+    );
+    await approve(tx, id);
+  });
+  expect(await money()).toEqual({ held: 5640, owed: 200 });
+  // Balances taken over from elsewhere say nothing of banks.
+  await ledger.write((tx) =>
+    book(tx, { day: "2026-05-02", exercise: "per_june", lines: "512 50, 101 -50" }),
+  );
+  expect(await money()).toEqual({ held: 5490, owed: 0 });
 });

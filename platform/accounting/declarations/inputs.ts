@@ -1,6 +1,7 @@
 import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { renewVatDueDates } from "../periods/vat-due-dates";
 import { findFiling, newestDeclaration } from "./filing";
 import { prepare } from "./prepare";
 
@@ -91,8 +92,5 @@ async function tellDueDay(tx: Transaction, day: number | null | undefined): Prom
        THEN metadata - 'vat_due_day' ELSE metadata || jsonb_build_object('vat_due_day', $1::integer) END`,
     [day ?? null],
   );
-  await tx.run(
-    `UPDATE fiscal_obligation SET due_date = compute_due_date(form_code, period_id)
-     WHERE form_code IN ('CA3', '3514') AND status IN ('PENDING', 'LATE')`,
-  );
+  await renewVatDueDates(tx);
 }

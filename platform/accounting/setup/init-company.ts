@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { day, optional, text } from "../core/fields";
 import { changes, type SimpleTool } from "../core/tool";
+import { renewVatDueDates } from "../periods/vat-due-dates";
 import { checkSiren, siren } from "./siren";
 
 const params = z.object({
@@ -70,6 +71,7 @@ export const initCompany: SimpleTool = {
           given.date_creation ?? null,
         ],
       );
+      await renewVatDueDates(tx);
     },
   }),
 };

@@ -22,6 +22,11 @@ LANGUAGE sql STABLE AS $$
         WHERE d.form_code = ANY ($2) AND submitted_at IS NOT NULL
           AND p.end_date < (SELECT end_date FROM public.period WHERE id = $1)))))
   ),
+  -- Balances taken over from another program don't say at which bank the money lies.
+  unnamed AS MATERIALIZED (
+    SELECT DISTINCT account_code FROM line
+    WHERE account_code LIKE '51%' AND bank_account_id IS NULL AND balance <> 0
+  ),
   account AS MATERIALIZED (
     SELECT account_code, sum(movement) AS movement, sum(opening) AS opening, sum(balance) AS balance,
       -- What one client is owed never makes another's debt smaller.
@@ -32,7 +37,9 @@ LANGUAGE sql STABLE AS $$
         sum(balance) AS balance,
         sum(movement) FILTER (WHERE movement > 0 AND opening = 0) AS debits,
         -sum(movement) FILTER (WHERE movement < 0 AND opening = 0) AS credits
-      FROM line GROUP BY account_code, third_party_id, bank_account_id
+      FROM line LEFT JOIN unnamed USING (account_code)
+      GROUP BY account_code, third_party_id,
+        CASE WHEN unnamed.account_code IS NULL THEN bank_account_id END
     ) AS held
     GROUP BY account_code
   ),
@@ -51,7 +58,7 @@ LANGUAGE sql STABLE AS $$
       coalesce(fiscal_metadata ->> 'type_operation_tva', CASE
         WHEN account_code LIKE '4457%' AND EXISTS (
           SELECT FROM public.journal_entry_line sold
-          WHERE sold.header_id = line.header_id AND sold.account_code ~ '^7[57]') AND NOT EXISTS (
+          WHERE sold.header_id = line.header_id AND sold.account_code ~ '^(757|775)') AND NOT EXISTS (
           SELECT FROM public.journal_entry_line sold
           WHERE sold.header_id = line.header_id AND sold.account_code LIKE '70%')
         THEN 'cession_immobilisation' END, '') AS operation

@@ -126,7 +126,7 @@ BEGIN
         WHERE coalesce(t ->> 'regime', regime) = regime);
       value := greatest(coalesce(value, 0), (cell.rule -> 'min')::numeric);
     ELSIF cell.kind = 'rate' THEN
-      value := round(coalesce((printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric, 0)
+      value := round((printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric
         * (cell.rule -> 'percent')::numeric / 100);
     ELSIF cell.kind = 'previous' THEN
       value := coalesce((

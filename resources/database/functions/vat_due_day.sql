@@ -13,7 +13,8 @@ CREATE FUNCTION vat_due_day() RETURNS integer LANGUAGE sql STABLE AS $$
         WHEN paris AND number < 79 THEN 20
         ELSE 21 END
       FROM (SELECT legal_form, left(siren, 2)::integer AS number,
-          coalesce(address ->> 'postal_code', '') ~ '^(75|92|93|94)' AS paris
+          -- An address is one line of text: its postcode is the last number of five digits.
+          coalesce(substring(address ->> 'street' FROM '.*\m(\d{5})\M'), '') ~ '^(75|92|93|94)' AS paris
         FROM public.company) AS known),
     21)
 $$;
