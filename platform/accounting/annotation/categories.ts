@@ -203,6 +203,7 @@ export const fiscalCategories = {
     "retenue_auteur",
     "telecom_autoliq",
     "quotas_ges",
+    "cession_immobilisation",
     "mac_petrole",
     "energie_non_imposable",
   ],

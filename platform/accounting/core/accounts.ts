@@ -40,6 +40,8 @@ export const accounts = {
   interest: "661",
   exchangeLoss: "656",
   exchangeGain: "756",
+  assetSold: "757",
+  assetLeft: "657",
   otherCharges: "658",
   /** Of the state, which no tax ever takes off. */
   fines: "6582",

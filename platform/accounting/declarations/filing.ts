@@ -89,6 +89,15 @@ export function newestDeclaration(
   );
 }
 
+/** Instalments of a year's VAT, by the account that holds them: debits count up. */
+export async function instalmentsPaid(tx: Reader, periodId: string) {
+  return tx.all<{ account: string; amount: number }>(
+    `SELECT account_code AS account, sum(balance) AS amount FROM form_lines($1, true)
+     WHERE account_code IN ('44551', '44581') GROUP BY account_code HAVING sum(balance) > 0`,
+    [periodId],
+  );
+}
+
 /** The VAT accounts as a return of the period counts them: debits count up. */
 export async function vatAccounts(tx: Reader, periodId: string) {
   return tx.all<{ account: string; amount: number }>(

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
 
@@ -41,6 +42,18 @@ test("the simplified regime pays its VAT in two parts, one after the other", asy
   await desk.done("fiscal_action", "SUBMIT", { declaration_id: unknown.declaration_id });
 
   expect(await obligation()).toMatchObject({ day: "12-21", status: "LATE" });
+  // Whoever looks at the plan or at the declarations finds the second part still to prepare.
+  const answer = await desk.books.done("workflow_status", { period_id: first?.period_id });
+  const { action_plan, inventory } = answer.presentation as WorkflowPresentation;
+  const actions = Object.values(action_plan).flatMap((bucket) =>
+    Array.isArray(bucket) ? bucket.map(({ subject_key }) => subject_key) : [],
+  );
+  expect(actions).toContain("declaration.prepare:3514");
+  expect(inventory.declarations).toEqual([]);
+  expect(inventory.obligations).toContainEqual(
+    expect.objectContaining({ form_code: "3514", declaration_status: "not_computed" }),
+  );
+
   const second = await desk.done("fiscal_action", "PREPARE", params);
   expect(second.declaration_id).not.toBe(unknown.declaration_id);
   expect(await payable()).toBe(800);

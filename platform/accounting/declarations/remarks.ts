@@ -84,8 +84,10 @@ export function remarksOn(facts: ReturnFacts): string[] {
     }
     case "3514":
       remarks.push(
-        isUnknown(cells, "base") &&
-          "La dernière déclaration annuelle de TVA n’est pas connue ici\u00a0: indiquez sa ligne 57.",
+        isUnknown(cells, "a_payer") &&
+          (facts.history_unknown
+            ? "La dernière déclaration annuelle de TVA n’est pas connue ici\u00a0: indiquez sa ligne 57."
+            : "La première année, vous fixez vous-même cet acompte\u00a0: au moins 80 % de la TVA réellement due pour le semestre. Indiquez le montant à payer."),
       );
       break;
   }

@@ -14,6 +14,7 @@ function settled(vat: Readonly<Record<string, number>>, declared: Amounts) {
       carriedOn: toCents(carriedOn),
       askedBack: toCents(askedBack),
       instalments: toCents(0),
+      paid: [],
     },
     { date: "2025-03-31", label: "Liquidation" },
   );

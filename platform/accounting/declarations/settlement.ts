@@ -3,20 +3,33 @@ import type { Day } from "../core/days";
 import { credit, debit, type Entry, type Line } from "../entries/rules/entry";
 import { add, type Cents, negate, noCents, subtract } from "../money";
 
+interface Held {
+  readonly account: string;
+  readonly amount: Cents;
+}
+
 /** Amounts of a VAT return, and what stands on the accounts behind it (debits count up). */
 export interface DeclaredVat {
-  readonly accounts: readonly { readonly account: string; readonly amount: Cents }[];
+  readonly accounts: readonly Held[];
   /** Credit of the return before, used in this one. */
   readonly broughtForward: Cents;
   readonly toPay: Cents;
   readonly carriedOn: Cents;
   readonly askedBack: Cents;
-  /** Instalments that the yearly return takes off. */
+  /** Instalments that the yearly return takes off, paid or still owed. */
   readonly instalments: Cents;
+  /** Where those that were paid stand. */
+  readonly paid: readonly Held[];
 }
 
 /** What an entry for the rounding of boxes may hold; more is no rounding. */
 const mostRounding = 1_000 as Cents;
+
+/** Instalments that were taken off without being paid remain a debt of their own. */
+function owedApart({ instalments, paid }: DeclaredVat): Cents {
+  const rest = subtract(instalments, add(...paid.map(({ amount }) => amount)));
+  return Math.abs(rest) < 100 ? noCents : rest;
+}
 
 /**
  * Empties the VAT accounts of a period into what is owed or kept, as it was declared. None when the
@@ -31,7 +44,8 @@ export function settleVat(
     credit(accounts.vatCarried, vat.broughtForward),
     debit(accounts.vatCarried, vat.carriedOn),
     debit(accounts.vatAskedBack, vat.askedBack),
-    credit(accounts.vatInstalments, vat.instalments),
+    ...vat.paid.map(({ account, amount }) => credit(account, amount)),
+    credit(accounts.vatInstalments, owedApart(vat)),
     credit(accounts.vatToPay, vat.toPay),
   ];
   const rest = subtract(noCents, add(...lines.map(({ amount }) => amount)));

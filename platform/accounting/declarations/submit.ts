@@ -8,7 +8,7 @@ import { mergeLines } from "../entries/rules/entry";
 import { savePending } from "../entries/store";
 import { negate, toCents } from "../money";
 import type { DeclarationState } from "../records/declarations";
-import { vatAccounts } from "./filing";
+import { instalmentsPaid, vatAccounts } from "./filing";
 import type { Payload } from "./return";
 import { settleVat } from "./settlement";
 
@@ -100,13 +100,13 @@ async function settle(tx: Transaction, declaration: SubmittedDeclaration): Promi
      WHERE metadata->>'settles' = $1 AND decision = 'APPROVED' GROUP BY account_code`,
     [period_id],
   );
-  const accounts = (await vatAccounts(tx, period_id)).map(({ account, amount }) => ({
-    account,
-    amount: toCents(amount),
-  }));
+  const inCents = (held: readonly { account: string; amount: number }[]) =>
+    held.map(({ account, amount }) => ({ account, amount: toCents(amount) }));
+  const accounts = inCents(await vatAccounts(tx, period_id));
+  const paid = instalments > 0 ? inCents(await instalmentsPaid(tx, period_id)) : [];
   const entry = settleVat(
-    { accounts, broughtForward, toPay, carriedOn, askedBack, instalments },
-    { date: end_date, label: `Liquidation de TVA ${label}` },
+    { accounts, broughtForward, toPay, carriedOn, askedBack, instalments, paid },
+    { date: end_date, label: `Liquidation de ${label}` },
   );
   if (!entry) return accounts.length === 0;
   const before = settledBefore.map(({ account, amount }) => ({
@@ -122,7 +122,7 @@ async function settle(tx: Transaction, declaration: SubmittedDeclaration): Promi
     {
       entry: dated,
       kind: "tva_liquidation",
-      justification: `Déclaration de TVA, ${label}`,
+      justification: `Déclaration de ${label}`,
       metadata: { settles: period_id },
     },
     known,

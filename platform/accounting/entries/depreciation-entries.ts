@@ -5,6 +5,7 @@ import { groupBy } from "../core/group";
 import { notFound } from "../core/refusal";
 import { total } from "../money";
 import { natureLabel } from "../records/labels";
+import { removeSoldAssets, writeOffAccount } from "./asset-exits";
 import { saveGeneratedPiece } from "./generated-piece";
 import { loadChart } from "./load-chart";
 import { credit, debit, type Entry } from "./rules/entry";
@@ -18,15 +19,14 @@ interface DueDepreciation {
   readonly amount: number;
 }
 
-/** Account of what was written off: the asset's own with an 8 in second place. */
-function writeOffAccount(asset: string): string {
-  return `28${asset.slice(1)}`;
-}
-
-/** One entry for each asset, for everything that it lost by the end of a period. */
+/**
+ * One entry for each asset, for everything that it lost by the end of a period, and one for each
+ * that left the company.
+ */
 export async function postDepreciation(tx: Transaction, periodId: string): Promise<void> {
-  const period = await tx.first<{ end: Day; label: string }>(
-    `SELECT end_date AS "end", metadata->>'label' AS label FROM period WHERE id = $1`,
+  const period = await tx.first<{ start: Day; end: Day; label: string }>(
+    `SELECT start_date AS start, end_date AS "end", metadata->>'label' AS label
+     FROM period WHERE id = $1`,
     [periodId],
   );
   if (!period) throw notFound("Cette période n’existe pas.");
@@ -65,4 +65,5 @@ export async function postDepreciation(tx: Transaction, periodId: string): Promi
       header,
     ]);
   }
+  await removeSoldAssets(tx, period, chart);
 }

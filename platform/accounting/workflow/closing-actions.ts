@@ -57,14 +57,21 @@ const sameYear = (exercise: PeriodRecord, { period }: Draft) =>
 
 function depreciation({ exercise, ended, facts }: Year): Operation[] {
   const due = facts.depreciation.filter(({ day }) => day <= exercise.end_date);
-  if (!ended || due.length === 0) return [];
+  const leaving = facts.leavingAssets.filter(({ day }) => day <= exercise.end_date);
+  if (!ended || due.length + leaving.length === 0) return [];
   const amount = formatAmount(total(due.map((part) => part.amount)));
+  const names = leaving.map(({ label }) => label).join(", ");
   return [
     {
       family: "closing_operations.post_amort",
       subject: "closing_operations.post_amort",
       title: "Comptabiliser les amortissements",
-      summary: `${amount} d’amortissements ne sont pas encore comptabilisés.`,
+      summary: [
+        due.length > 0 && `${amount} d’amortissements ne sont pas encore comptabilisés.`,
+        names && `À sortir des comptes\u00a0: ${names}.`,
+      ]
+        .filter(Boolean)
+        .join(" "),
       impact:
         "Ils répartissent le prix des équipements sur leur durée d’usage, et réduisent le bénéfice.",
       dueDate: exercise.due_date,
@@ -126,7 +133,8 @@ function accountsToCheck(year: Year): Operation[] {
   const { exercise, ended, balances } = year;
   const odd = balances.filter(
     ({ account, amount }) =>
-      (/^47[128]/.test(account) && amount !== 0) || (account.startsWith("455") && amount > 0),
+      (/^(47[128]|4561)/.test(account) && amount !== 0) ||
+      (account.startsWith("455") && amount > 0),
   );
   if (!ended || odd.length === 0) return [];
   const issue: WorkflowIssue = {
@@ -148,7 +156,7 @@ function accountsToCheck(year: Year): Operation[] {
           ? `${odd.length} comptes devraient être soldés à la clôture.`
           : "1 compte devrait être soldé à la clôture.",
       impact:
-        "Un compte d’attente se vide avant la clôture\u00a0; un associé ne peut pas devoir d’argent à la société.",
+        "Un compte d’attente se vide avant la clôture, un apport devient du capital, et un associé ne peut pas devoir d’argent à la société.",
       dueDate: exercise.due_date,
       issues: () => [issue],
     },

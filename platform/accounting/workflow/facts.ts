@@ -84,6 +84,8 @@ export interface WorkFacts {
   readonly manualEntries: readonly ManualEntry[];
   /** Depreciation that no entry tells yet, by the day on which it ends. */
   readonly depreciation: readonly { readonly day: Day; readonly amount: number }[];
+  /** Assets that were sold or scrapped, and still stand in the books. */
+  readonly leavingAssets: readonly { readonly day: Day; readonly label: string }[];
   /** Loans that bear interest, with the days on which they are paid back. */
   readonly loans: readonly { readonly label: string; readonly days: readonly Day[] }[];
   readonly opening: {

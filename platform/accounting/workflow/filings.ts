@@ -19,6 +19,8 @@ export function newestDeclaration(
   );
 }
 
+const instalments: ReadonlySet<string> = new Set(["2571", "3514"]);
+
 /** None while a return has to be corrected: its own state tells that. */
 export function declarationStatus(
   { form_code, status }: ObligationState,
@@ -26,8 +28,6 @@ export function declarationStatus(
 ): ObligationDeclarationStatus | null {
   if (status === "EXEMPT") return "exempt";
   if (status === "FILED") return "filed";
-  // VAT of the simplified regime is paid in two parts: the first is filed, the second still to come.
-  if (form_code === "3514" && declaration?.submitted_at) return "not_computed";
   switch (declaration?.state) {
     case undefined:
       return "not_computed";
@@ -35,7 +35,7 @@ export function declarationStatus(
       return null;
     case "PREPARED":
       // An instalment of nothing is neither paid nor filed; a VAT return is filed all the same.
-      if (form_code === "2571" && declaration.payable === 0) return "not_due";
+      if (instalments.has(form_code) && declaration.payable === 0) return "not_due";
       return declaration.entry_count === 0 && declaration.payable === 0
         ? "file_zero"
         : "ready_to_submit";

@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import type { Day } from "../core/days";
+import { leavingAssets } from "../entries/asset-exits";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
 import type {
@@ -46,6 +47,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
        WHERE posted_header_id IS NULL AND amount > 0 AND period_end > (SELECT books_begin())
        GROUP BY period_end`,
     ),
+    leavingAssets: await tx.all(`SELECT day, label FROM (${leavingAssets}) leaving ORDER BY day`),
     loans: await tx.all(loans),
     opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? { there: false, unsettled: 0 },
     pieces: await tx.all(
@@ -97,6 +99,11 @@ const declarations = `
     storage_url AS artifact_url, submitted_at, source_file_id
   FROM fiscal_declaration declaration JOIN ref_fiscal_form form ON form.code = form_code
   LEFT JOIN source_file file ON file.id = source_file_id
+  -- VAT of the simplified regime is paid in two parts: while one is to come, the other is history.
+  WHERE NOT (form_code = '3514' AND submitted_at IS NOT NULL AND EXISTS (
+    SELECT FROM fiscal_obligation obligation
+    WHERE obligation.period_id = declaration.period_id AND obligation.form_code = '3514'
+      AND status IN ('PENDING', 'LATE')))
   ORDER BY declaration.created_at, declaration.id`;
 
 const accounts = `

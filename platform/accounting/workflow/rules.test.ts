@@ -61,6 +61,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   balances: [],
   manualEntries: [],
   depreciation: [],
+  leavingAssets: [],
   loans: [],
   opening: { there: true, unsettled: 0 },
   pieces: [],

@@ -46,7 +46,7 @@ export function operationOf(
   if (told) return told;
   const isGoods = goods.test(account);
   if (side === "sale") {
-    if (taxed) return undefined;
+    if (taxed) return account === accounts.assetSold ? "cession_immobilisation" : undefined;
     return intraEu && isGoods ? "livraison_intracom" : "autres_non_imposables";
   }
   if (!intraEu && !reverseCharge) return undefined;
