@@ -53,7 +53,7 @@ export function printForm(title: string, cells: readonly FormCell[]): Section[] 
       continue;
     }
     const columns = columnsFrom(lines.slice(index));
-    if (!open || !line.cells.every(({ column }) => open?.columns.includes(column ?? ""))) {
+    if (!open || !line.cells.every((cell) => open?.columns.includes(placeOf(cell, open.columns)))) {
       close();
       open = { columns, rows: [] };
     }
@@ -78,7 +78,18 @@ function columnsFrom(lines: readonly Line[]): string[] {
       cells.flatMap(({ row_type, column }) => (row_type === "SECTION" ? [] : (column ?? ""))),
     ),
   );
-  return inPrintedOrder([...found]);
+  const alone = [...found].filter((column) => !guests.has(column));
+  const named = found.has("TOTAL") ? alone.filter((column) => column !== "N") : alone;
+  return inPrintedOrder(named.length > 0 ? named : [...found].slice(0, 1));
+}
+
+/** Answers in words need no column of their own among amounts. */
+const guests: ReadonlySet<string> = new Set(["CHECKBOX", "TEXT"]);
+
+function placeOf({ column }: FormCell, columns: readonly string[]): string {
+  const own = column ?? "";
+  const isGuest = guests.has(own) || (own === "N" && columns.includes("TOTAL"));
+  return isGuest ? (columns.at(-1) ?? own) : own;
 }
 
 function rowOf({ label, depth, cells }: Line, columns: readonly string[]): TableRow {
@@ -87,7 +98,7 @@ function rowOf({ label, depth, cells }: Line, columns: readonly string[]): Table
     cells: [
       label,
       ...columns.flatMap((column) => {
-        const cell = cells.find((one) => (one.column ?? "") === column);
+        const cell = cells.find((one) => placeOf(one, columns) === column);
         return cell ? [cell.box ?? "", written(cell)] : ["", ""];
       }),
     ],

@@ -19,6 +19,8 @@ const columnLabels: Readonly<Record<string, string>> = {
   FIN: "Fin",
   BENEFICE: "Bénéfice",
   DEFICIT: "Déficit",
+  CHECKBOX: "",
+  TEXT: "",
 };
 
 /** Amounts of the year before stand under the code of their column and "_N1". */
