@@ -2,6 +2,7 @@ import { createUniqueId, For, type JSX, Show } from "solid-js";
 import { Select } from "../../kit/select/select";
 import { SettingsRow } from "../../kit/settings-row/settings-row";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
+import { SettingsValue } from "../blocks/blocks";
 import { LEGAL_FORMS } from "./fiscal-tables";
 
 /** Who a company is, as the form shows and changes it. */
@@ -75,7 +76,7 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
       <SettingsRow title="SIREN" description="Identifiant unique">
         <Show
           when={props.asksSiren}
-          fallback={<span class="settings-value-mono">{props.value.siren}</span>}
+          fallback={<SettingsValue mono>{props.value.siren}</SettingsValue>}
         >
           {field("siren", "SIREN", { inputMode: "numeric", placeholder: "123456789" })}
         </Show>
@@ -109,7 +110,7 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
       <For each={facts().filter(([, , value]) => value)}>
         {([title, description, value]) => (
           <SettingsRow title={title} description={description}>
-            <span class="settings-value-mono">{value}</span>
+            <SettingsValue mono>{value}</SettingsValue>
           </SettingsRow>
         )}
       </For>

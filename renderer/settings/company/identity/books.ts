@@ -1,5 +1,6 @@
 import type { McpToolResult } from "../../../data/calls/answers";
 import type { Fields } from "../../../foundation/values";
+import { formatDate } from "../../tables/periods";
 import type { CompanyIdentity, RegisterFacts } from "../company-info-form";
 import type { FiscalConfig } from "../fiscal-config-form";
 
@@ -19,7 +20,7 @@ export const factsOf = (row: Fields = {}): RegisterFacts => ({
   siret: textOr(row.tax_id_secondary),
   tvaIntra: textOr(row.vat_number),
   nafCode: textOr(row.naf_code),
-  dateCreation: textOr(row.creation_date),
+  dateCreation: formatDate(textOr(row.creation_date)),
 });
 
 /** What a company is taxed by unless it says otherwise. */

@@ -43,6 +43,8 @@ export function SettingsCompany() {
     reading,
     id: () => "identity",
     stored: () => reading.value() && identityOf(siren(), row()),
+    // A company always has a name: an emptied one comes back.
+    tidy: (entered, stored) => (entered.name.trim() ? entered : { ...entered, name: stored.name }),
     async save(value, _, { mcpCall }) {
       const answer = await mcpCall("init_company", identityArgs(value));
       if (answer.status === "OK") announce("companies-changed");
@@ -58,13 +60,6 @@ export function SettingsCompany() {
     },
     save: (value, _, company) => saveFiscalConfig(value, company),
   });
-
-  /** A company always has a name: an emptied one comes back. */
-  function settleIdentity() {
-    const stored = identityOf(siren(), row());
-    if (!identity.value()?.name.trim() && stored.name) identity.type({ name: stored.name });
-    void identity.settle();
-  }
 
   /** Leaving a company stops its database: what was just entered goes there first. */
   async function leaveFor(next: string) {
@@ -133,7 +128,7 @@ export function SettingsCompany() {
                           value={value()}
                           facts={factsOf(row())}
                           onChange={identity.type}
-                          onSettled={settleIdentity}
+                          onSettled={identity.settle}
                         />
                       )}
                     </Show>

@@ -9,6 +9,7 @@ import { TolvoTextInput } from "../../../kit/text-field/tolvo-text-input";
 import { useLayout } from "../../../state/layout/context";
 import { SettingsSection } from "../../blocks/blocks";
 import { createTask } from "../record/task";
+import "./delete-company.css";
 
 export function DeleteCompany(props: { siren: string; folder: string | undefined }) {
   const platform = usePlatform();
@@ -35,7 +36,7 @@ export function DeleteCompany(props: { siren: string; folder: string | undefined
       >
         <TolvoTextInput
           mono
-          class="company-siren-check"
+          class="delete-company-siren"
           aria-label="SIREN"
           inputMode="numeric"
           placeholder={props.siren}

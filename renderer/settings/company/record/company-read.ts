@@ -22,6 +22,8 @@ export interface CompanyReading<Value = unknown> {
   /** Why the last read failed. */
   failure(): string | undefined;
   retry(): void;
+  /** Resolves when everything that was asked for has come or failed. */
+  arrived(): Promise<void>;
 }
 
 interface Answered<Value> {
@@ -43,6 +45,7 @@ export function createCompanyRead<Name extends CompanyRead>(
   const [answered, setAnswered] = createSignal<Answer>();
   const [attempts, setAttempts] = createSignal(0);
   const own = () => (answered()?.folder === caller.currentWorkdir() ? answered() : undefined);
+  let arrival = Promise.resolve();
   let isGone = false;
   onCleanup(() => {
     isGone = true;
@@ -61,7 +64,7 @@ export function createCompanyRead<Name extends CompanyRead>(
       // A tab without content tells the failure itself.
       if (answer.failure && before?.value !== undefined) tellFailure(answer.failure);
     };
-    readCompany(callerIn(caller, folder), name).then(
+    arrival = readCompany(callerIn(caller, folder), name).then(
       (value) => take({ value, asked }),
       (error) => take({ failure: failureText(error) }),
     );
@@ -73,6 +76,7 @@ export function createCompanyRead<Name extends CompanyRead>(
     value: () => own()?.value,
     asked: () => own()?.asked ?? -1,
     failure: () => own()?.failure,
+    arrived: () => arrival,
     retry: () => setAttempts((count) => count + 1),
   };
 }

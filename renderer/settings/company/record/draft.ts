@@ -19,13 +19,18 @@ function differences<Value extends object>(values: Partial<Value>, base: Partial
   return Object.fromEntries(changed.map((field) => [field, values[field]])) as Partial<Value>;
 }
 
-const isEmpty = (values: object) => Object.keys(values).length === 0;
+export interface DraftRules<Value> {
+  /** Choices that go back when they are refused. Everything else stays as entered. */
+  readonly undoes?: readonly (keyof Value)[] | undefined;
+  /** Makes what was entered fit to be saved; `stored` is the record before it. */
+  readonly tidy?: ((entered: Value, stored: Value) => Value) | undefined;
+}
 
 /**
  * What the user entered in one record, and its way to the books: one save after the other, each with
- * all that was entered until then. What they refuse stays, but for the choices in `undoes`.
+ * all that was entered until then.
  */
-export function createDraft<Value extends object>(undoes: readonly (keyof Value)[]) {
+export function createDraft<Value extends object>({ undoes = [], tidy }: DraftRules<Value>) {
   const [entered, setEntered] = createSignal<Partial<Value>>({});
   /** The record as the books took it last; reads that began before don't know it. */
   const [taken, setTaken] = createSignal<{ readonly value: Value; readonly at: number }>();
@@ -37,23 +42,21 @@ export function createDraft<Value extends object>(undoes: readonly (keyof Value)
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   async function save({ base, send }: NonNullable<typeof target>) {
-    const changed = differences<Value>(entered(), base);
-    if (isEmpty(changed)) {
-      setEntered({});
-      setState(undefined);
-      return;
-    }
-    setState("saving");
-    if (await send({ ...base, ...changed }, changed)) {
-      const value = { ...(target?.base ?? base), ...changed };
-      if (target) target = { ...target, base: value };
-      setTaken({ value, at: settingsCacheVersion() });
-      setEntered((now) => differences<Value>(now, value));
-      setState("saved");
+    const tried = entered();
+    const value = { ...base, ...tried };
+    const changed = differences<Value>(tidy?.(value, base) ?? value, base);
+    const isNews = Object.keys(changed).length > 0;
+    if (isNews) setState("saving");
+    if (!isNews || (await send({ ...base, ...changed }, changed))) {
+      const saved = { ...(target?.base ?? base), ...changed };
+      if (target) target = { ...target, base: saved };
+      if (isNews) setTaken({ value: saved, at: settingsCacheVersion() });
+      setEntered((now) => differences<Value>(now, tried));
+      setState(isNews ? "saved" : undefined);
     } else {
-      const undone = (field: string) => undoes.includes(field as keyof Value);
+      const later = differences<Value>(entered(), tried);
       const kept = Object.entries(entered()).filter(
-        ([field]) => !undone(field) || field in differences(entered(), changed),
+        ([field]) => field in later || !undoes.includes(field as keyof Value),
       );
       setEntered(() => Object.fromEntries(kept) as Partial<Value>);
       setState(kept.length > 0 ? "failed" : undefined);

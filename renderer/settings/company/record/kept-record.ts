@@ -3,20 +3,20 @@ import type { McpToolResult } from "../../../data/calls/answers";
 import type { SettingsMcp } from "../../tool-caller";
 import { changeCompany } from "./change-company";
 import { type CompanyReading, callerIn } from "./company-read";
-import { createDraft } from "./draft";
+import { createDraft, type DraftRules } from "./draft";
 
 type Draft<Value extends object> = ReturnType<typeof createDraft<Value>>;
 
 /** By company and record: they outlive their tab, until the books have all that was entered. */
 const drafts = new Map<string, unknown>();
 
-function draftOf<Value extends object>(id: string, undoes: readonly (keyof Value)[]) {
-  const draft = (drafts.get(id) as Draft<Value> | undefined) ?? createDraft<Value>(undoes);
+function draftOf<Value extends object>(id: string, rules: DraftRules<Value>) {
+  const draft = (drafts.get(id) as Draft<Value> | undefined) ?? createDraft<Value>(rules);
   drafts.set(id, draft);
   return draft;
 }
 
-interface RecordOptions<Value extends object> {
+interface RecordOptions<Value extends object> extends DraftRules<Value> {
   readonly reading: CompanyReading;
   /** Tells the records of one list apart. */
   readonly id?: () => string;
@@ -27,8 +27,6 @@ interface RecordOptions<Value extends object> {
     changed: Partial<Value>,
     company: SettingsMcp,
   ) => Promise<McpToolResult>;
-  /** Choices that go back when they are refused. Everything else stays as entered. */
-  readonly undoes?: readonly (keyof Value)[];
 }
 
 /**
@@ -36,11 +34,11 @@ interface RecordOptions<Value extends object> {
  * come; entering does nothing before there is something to change.
  */
 export function createKeptRecord<Value extends object>(options: RecordOptions<Value>) {
-  const { reading, stored, save, undoes = [] } = options;
+  const { reading, stored, save } = options;
   const { caller, name } = reading;
 
   const draft = createMemo(() =>
-    draftOf<Value>(JSON.stringify([caller.currentWorkdir(), name, options.id?.()]), undoes),
+    draftOf<Value>(JSON.stringify([caller.currentWorkdir(), name, options.id?.()]), options),
   );
   createEffect(() => {
     const left = draft();
