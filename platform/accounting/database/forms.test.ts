@@ -170,6 +170,35 @@ test("from the result to the tax, and to next year's instalments", async () => {
   expect(await instalment(40_000)).toEqual({ amount: 1_500 });
 });
 
+test("losses of former years come off the profit until they are used up", async () => {
+  const taxed = (left: number) =>
+    ledger.write(async (tx) => {
+      const forms = {
+        "2033D": { 870: { amount: left } },
+        "2058A": { deficits_restants: { amount: left } },
+      };
+      await tx.run(
+        `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json)
+         VALUES ('per_jan', 'LIASSE_RSI', 'SUBMITTED', $1)`,
+        [forms],
+      );
+      const cells = await tx.all<{ cell_ref: string; amount: number }>(
+        `SELECT cell_ref, amount FROM form_values('per_2025', '{2033B,2033D,2058A}')
+         WHERE cell_ref IN ('360', '370', '870', 'XL', 'XN', 'deficits_restants')`,
+      );
+      await tx.run("DELETE FROM fiscal_declaration");
+      return Object.fromEntries(cells.map(({ cell_ref, amount }) => [cell_ref, amount]));
+    });
+  expect(await taxed(3000)).toEqual({
+    ...{ 360: 3000, 370: 4900, 870: 0 },
+    ...{ XL: 3000, XN: 4900, deficits_restants: 0 },
+  });
+  expect(await taxed(10_000)).toEqual({
+    ...{ 360: 7900, 370: 0, 870: 2100 },
+    ...{ XL: 7900, XN: 0, deficits_restants: 2100 },
+  });
+});
+
 test("every sum names cells that exist", async () => {
   const lost = await ledger.rows(
     `SELECT cell.form_code, cell.cell_ref, term

@@ -69,7 +69,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
       const [losses, cars] =
         form_code === "LIASSE_RSI"
           ? [amount("982", "2033D"), amount("460", "2033C") + amount("466", "2033C")]
-          : [0, amount("AT", "2050")];
+          : [amount("deficits_anterieurs", "2058A"), amount("AT", "2050")];
       remarks.push(
         losses === 0 &&
           facts.history_unknown &&

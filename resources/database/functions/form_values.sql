@@ -7,6 +7,8 @@
 --             first one what "opening" accounts began with
 --   instalment  "measure" rank, last_tax, former_tax or due, see instalment_basis; "vat": a part of
 --             the yearly VAT in "ref", 55 % at first, then 40 %, nothing when that is below 1 000 €
+--   losses    what the profit in the first of "terms" takes of the former losses in the others: all up
+--             to a million, then half of what is above
 --   reduced_rate  the part of the cell "ref" that bears the reduced rate of corporate tax; without
 --             "ref" 1, or 0 when the company has no right to it
 --   due_day   no value: takes the day of the month on which VAT is due, see vat_due_day
@@ -155,6 +157,13 @@ BEGIN
           coalesce((exact ->> (cell.form_code || ':impot_reference'))::numeric, basis.last_tax),
           coalesce((exact ->> (cell.form_code || ':impot_precedent'))::numeric, basis.former_tax))
         END;
+    ELSIF cell.kind = 'losses' THEN
+      SELECT least(sum(amount) FILTER (WHERE place > 1),
+          max(least(amount, 500000 + amount / 2)) FILTER (WHERE place = 1))
+      INTO value FROM (
+        SELECT place, coalesce((printed ->> ((t ->> 'form') || ':' || (t ->> 'ref')))::numeric, 0) AS amount
+        FROM jsonb_array_elements(cell.rule -> 'terms') WITH ORDINALITY AS term (t, place)) AS known;
+      value := round(value);
     ELSIF cell.kind = 'reduced_rate' THEN
       value := CASE WHEN public.corporate_tax(100, 1) < 25 THEN 1 ELSE 0 END * CASE
         WHEN cell.rule ? 'ref' THEN least(round(42500 * years),

@@ -11,6 +11,8 @@
 --                       only (2058A:XN@RN); "min 0"
 --   25% FA              share of a cell
 --   < 27                cell of the last declaration submitted; "opening 44567": else this account
+--   losses 352 982      losses of former years in the cells that follow, as far as the profit in the
+--                       first one may take them
 --   instalment due, reduced_rate, nothing, due_day    see form_values
 --   ?                   given by the user
 -- "years": "until 2024" or "since 2025" for cells that changed, by the year in which the period ends.
@@ -45,13 +47,14 @@ BEGIN
       'opening', CASE WHEN words[2] = 'opening' THEN jsonb_build_array(words[3]) END)
     WHEN head ~ '%$' THEN jsonb_build_object('kind', 'rate', 'ref', words[1],
       'percent', rtrim(head, '%')::numeric)
-    WHEN head ~ '^=' THEN jsonb_build_object(
-      'kind', CASE head WHEN '==' THEN 'total' ELSE 'cells' END,
+    WHEN head ~ '^(=|losses)' THEN jsonb_build_object(
+      'kind', CASE head WHEN '==' THEN 'total' WHEN '=' THEN 'cells' ELSE head END,
       'min', substring(rest FROM 'min (\d+)')::numeric,
       'terms', (
         SELECT jsonb_agg(jsonb_build_object('sign', (part[1] || '1')::integer,
           'form', coalesce(part[2], $1), 'ref', part[3], 'regime', part[4]))
-        FROM regexp_matches('+ ' || regexp_replace(rest, ' min .*', ''),
+        FROM regexp_matches('+ ' || CASE head WHEN 'losses' THEN replace(rest, ' ', ' + ')
+            ELSE regexp_replace(rest, ' min .*', '') END,
           '([+-]) (?:(\w+):)?(\w+)(?:@(\w+))?', 'g') AS part))
     WHEN head ~ '^(base|tax)' THEN jsonb_build_object('kind', 'vat', 'measure', rtrim(head, '-'),
       'taken_back', CASE WHEN head ~ '-$' THEN true END,

@@ -345,7 +345,7 @@ FROM (VALUES
   (480, 'XH', 'Total II',
     '= WS + WT + WU + WV + WH + WP + WW + XB + I6 + WZ + XA + ZX + ZY + XD + XF + XS + XG'),
   (620, 'ZL', 'Déficits de l’exercice reportés en arrière', '?'),
-  (630, 'XL', 'Déficits antérieurs imputés sur les résultats de l’exercice', '?')
+  (630, 'XL', 'Déficits antérieurs imputés sur les résultats de l’exercice', 'losses XI deficits_anterieurs')
 ) AS line (place, box, label, rule);
 
 INSERT INTO printed_cell VALUES
@@ -354,4 +354,9 @@ INSERT INTO printed_cell VALUES
   ('2058A', 611, 1, 'Résultat fiscal avant imputation des déficits reportables', 'DEFICIT', 'XJ',
     '= XH - WR min 0'),
   ('2058A', 640, 1, 'Résultat fiscal', 'BENEFICE', 'XN', '= XI - XL min 0'),
-  ('2058A', 641, 1, 'Résultat fiscal', 'DEFICIT', 'XO', '= XJ - ZL min 0');
+  ('2058A', 641, 1, 'Résultat fiscal', 'DEFICIT', 'XO', '= XJ - ZL min 0'),
+  -- The table of losses is filled in elsewhere; what it tells is needed here from year to year.
+  ('2058A', 900, 1, 'Déficits restant à reporter de l’exercice précédent', 'EDI',
+    'deficits_anterieurs', '< deficits_restants'),
+  ('2058A', 901, 1, 'Déficits restant à reporter', 'EDI', 'deficits_restants',
+    '= deficits_anterieurs - XL + XO');

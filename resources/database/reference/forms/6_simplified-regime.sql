@@ -108,7 +108,7 @@ INSERT INTO printed_cell VALUES
   ('2033B', 400, 0, 'B – RÉSULTAT FISCAL'),
   ('2033B', 420, 1, 'Réintégrations'),
   ('2033B', 510, 1, 'Déductions'),
-  ('2033B', 545, 1, 'Résultat');
+  ('2033B', 549, 1, 'Résultat');
 
 INSERT INTO printed_cell
 SELECT '2033B', place, 2, label, column_type, box, rule
@@ -122,7 +122,7 @@ FROM (VALUES
   (450, 'BENEFICE', '322', 'Provisions non déductibles', '= 2033D:780'),
   (460, 'BENEFICE', '324', 'Impôts et taxes non déductibles', 'D 63514 695 696 698 699'),
   (470, 'BENEFICE', '330', 'Divers, dont intérêts excédentaires des comptes courants d’associés et '
-    'écarts de valeurs liquidatives sur OPC', '= amendes + dons + divers'),
+    'écarts de valeurs liquidatives sur OPC', '= amendes + dons + 247 + 248 + divers'),
   (480, 'BENEFICE', '251',
     'Fraction des loyers à réintégrer dans le cadre d’un crédit-bail immobilier '
     'et de levée d’option', '?'),
@@ -136,15 +136,17 @@ FROM (VALUES
     'au tonnage', '?'),
   (530, 'DEFICIT', '342',
     'Exonérations (entreprises nouvelles, jeunes entreprises innovantes, zones '
-    'aidées)', '?'),
+    'aidées)', '= 986 + 987 + 989 + 127 + 138 + 991 + 181 + 345 + 344 + 992 + 993'),
   (540, 'DEFICIT', '350', 'Divers, dont créance due au titre du report en arrière du déficit et '
-    'déduction exceptionnelle', '?'),
+    'déduction exceptionnelle',
+    '= 346 + 655 + 643 + 645 + 647 + 648 + 641 + 990 + 649 + autres_deductions'),
   (550, 'BENEFICE', '352', 'Résultat fiscal avant imputation des déficits antérieurs',
     '= 312 + 316 + 318 + 322 + 324 + 330 + 251 + 998 + 999 - 314 - 997 - 342 - 350 min 0'),
   (551, 'DEFICIT', '354', 'Résultat fiscal avant imputation des déficits antérieurs',
     '= 314 + 997 + 342 + 350 - 312 - 316 - 318 - 322 - 324 - 330 - 251 - 998 - 999 min 0'),
   (560, 'BENEFICE', '356', 'Déficit de l’exercice reporté en arrière', '?'),
-  (570, 'DEFICIT', '360', 'Déficits antérieurs reportables imputés sur le résultat', '?'),
+  (570, 'DEFICIT', '360', 'Déficits antérieurs reportables imputés sur le résultat',
+    'losses 352 2033D:982 2033D:982bis'),
   (580, 'BENEFICE', '370', 'Résultat fiscal après imputation des déficits', '= 352 - 360 min 0'),
   (581, 'DEFICIT', '372', 'Résultat fiscal après imputation des déficits', '= 354 - 356 min 0')
 ) AS line (place, column_type, box, label, rule);
@@ -177,6 +179,35 @@ FROM (VALUES
   ('2033B', 221, '259', '262', 'Dont provisions fiscales pour implantations à l’étranger', '?'),
   ('2033B', 222, '260', '262', 'Dont cotisations syndicales et professionnelles', '?')
 ) AS line (form, place, box, whole, label, rule);
+
+INSERT INTO printed_cell
+SELECT '2033B', place, 3, label, CASE WHEN place < 480 THEN 'BENEFICE' ELSE 'DEFICIT' END, box, '?',
+  NULL, CASE WHEN box ~ '^\d' THEN box END, jsonb_build_object('contained_in', whole)
+FROM (VALUES
+  (471, '330', '247', 'Dont intérêts excédentaires des comptes courants d’associés'),
+  (473, '330', '248', 'Dont écarts de valeurs liquidatives sur OPC'),
+  (531, '342', '986', 'Entreprises nouvelles'),
+  (532, '342', '987', 'ZFU-TE'),
+  (533, '342', '989', 'JEI'),
+  (534, '342', '127', 'ZRD'),
+  (535, '342', '138', 'ZRR'),
+  (536, '342', '991', 'Bassins d’emploi à redynamiser'),
+  (537, '342', '181', 'FRR'),
+  (538, '342', '345', 'ZFANG'),
+  (539, '342', '344', 'Investissements et souscriptions outre-mer'),
+  (539, '342', '992', 'BUD'),
+  (539, '342', '993', 'Zone de développement prioritaire'),
+  (541, '350', '346', 'Créance due au titre du report en arrière du déficit'),
+  (542, '350', '655', 'Déduction exceptionnelle (art. 39 decies)'),
+  (543, '350', '643', 'Déduction exceptionnelle (art. 39 decies A)'),
+  (544, '350', '645', 'Déduction exceptionnelle (art. 39 decies B)'),
+  (545, '350', '647', 'Déduction exceptionnelle (art. 39 decies C)'),
+  (546, '350', '648', 'Déduction exceptionnelle (art. 39 decies D)'),
+  (547, '350', '641', 'Déduction exceptionnelle (art. 39 decies E)'),
+  (548, '350', '990', 'Déduction exceptionnelle (art. 39 decies F)'),
+  (549, '350', '649', 'Déduction exceptionnelle (art. 39 decies G)'),
+  (549, '350', 'autres_deductions', 'Autres déductions')
+) AS part (place, whole, box, label);
 
 INSERT INTO printed_cell VALUES
   ('2033A', 500, 0, 'Renvois');
