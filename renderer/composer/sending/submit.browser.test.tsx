@@ -111,15 +111,20 @@ test("a new session is made once, told its period first, and gets what was typed
 });
 
 test("Escape keeps what has not left yet from the agent", async () => {
+  let tellPeriod = () => {};
+  const periodTold = new Promise<void>((resolve) => {
+    tellPeriod = resolve;
+  });
   const { field, state, sent, callsOf } = await open({
     session: "ses_1",
-    answers: { "/database/mcp-call": () => pause(300).then(() => ({ status: "OK" })) },
+    answers: { "/database/mcp-call": () => periodTold.then(() => ({ status: "OK" })) },
   });
   state.database.setCurrentWorkContext({ kind: "period", periodId: "p1" });
   await userEvent.keyboard("Bonjour{Enter}");
   await userEvent.keyboard("{Escape}");
   await vi.waitFor(() => expect(field.textContent).toBe("Bonjour"));
-  await pause(400);
+  tellPeriod();
+  await pause(100);
   expect(sent()).toEqual([]);
   expect(callsOf("session.abort")).toHaveLength(1);
 });

@@ -111,6 +111,7 @@ function EntryBody(props: ReviewEntryProps) {
   const [area, setArea] = createSignal<HTMLElement>();
   const [isNear, setIsNear] = createSignal(false);
   const [height, setHeight] = createSignal(PLACEHOLDER_HEIGHT);
+  const [isDrawn, setIsDrawn] = createSignal(false);
   const path = () => props.change.file;
   const isHeldBack = () => isTooLarge(props.change) && !props.state.isForced(path());
   const isPinned = () => props.review.focusedFile === path() || props.state.isInUse(path());
@@ -152,18 +153,22 @@ function EntryBody(props: ReviewEntryProps) {
           </div>
         }
       >
-        <Show when={isMounted()} fallback={<div style={{ height: `${height()}px` }} />}>
-          <EntryDiff {...props} />
-        </Show>
+        {/* A diff takes its time: without its room the ones below would come near and be drawn too. */}
+        <div style={{ "min-height": isDrawn() ? undefined : `${height()}px` }}>
+          <Show when={isMounted()}>
+            <EntryDiff {...props} onDrawn={setIsDrawn} />
+          </Show>
+        </div>
       </Show>
     </div>
   );
 }
 
-function EntryDiff(props: ReviewEntryProps) {
+function EntryDiff(props: ReviewEntryProps & { onDrawn: (isDrawn: boolean) => void }) {
   const { t } = useI18n();
   const File = useFileComponent();
   const { review, state } = props;
+  onCleanup(() => props.onDrawn(false));
   const path = () => props.change.file;
   const fileDiff = createMemo(() => resolveFileDiff(props.change));
   const comments = createMemo(() => (review.comments ?? []).filter(({ file }) => file === path()));
@@ -200,7 +205,10 @@ function EntryDiff(props: ReviewEntryProps) {
       mode="diff"
       fileDiff={fileDiff()}
       diffStyle={review.diffStyle ?? "unified"}
-      onRendered={() => review.onDiffRendered?.()}
+      onRendered={() => {
+        props.onDrawn(true);
+        review.onDiffRendered?.();
+      }}
       enableLineSelection={canComment()}
       enableGutterUtility={canComment()}
       annotations={controller.annotations()}

@@ -40,7 +40,7 @@ test("entries open near the view; a large diff waits to be asked for, and stays 
   await expect.element(page.getByText("Diff too large to render")).toBeVisible();
   await expect.element(page.getByText(/Current: 502/)).toBeVisible();
   await expect.poll(() => drawn("vues/0.txt"), soon).toBe(true);
-  expect(drawn("vues/11.txt")).toBe(false);
+  expect(drawn("vues/5.txt")).toBe(false);
 
   await userEvent.click(button("Render anyway"));
   await expect.poll(() => drawn("a/grand.txt"), soon).toBe(true);
