@@ -43,6 +43,14 @@ test("what the user chose lies over what ships, one provider beside the other", 
   expect(readFileSync(join(root, "config/ferrolin.json"), "utf8")).not.toContain("snapshot");
 });
 
+test("pages see a provider without its headers, which may hold its key", ({ configuration }) => {
+  const entry = provider("A");
+  const headers = { Authorization: "Bearer secret" };
+  configuration.update({ provider: { a: { ...entry, options: { ...entry.options, headers } } } });
+  expect(configuration.config().provider?.a?.options.headers).toEqual(headers);
+  expect(configuration.withoutKeys()).toEqual({ provider: { a: entry } });
+});
+
 test("a spoiled file is named, with what is wrong in it", ({ root, configuration }) => {
   const path = join(root, "shipped/ferrolin.json");
   writeFileSync(path, "{");

@@ -31,6 +31,16 @@ export class Configuration implements ConfigSource {
     return this.load().config;
   }
 
+  /** What pages may see: a provider's headers may hold its key, and no page reads them. */
+  withoutKeys(): Config {
+    const { provider, ...others } = this.config();
+    if (!provider) return others;
+    const entries = Object.entries(provider).map(([id, { options, ...entry }]) => {
+      return [id, { ...entry, options: { baseURL: options.baseURL } }] as const;
+    });
+    return { ...others, provider: Object.fromEntries(entries) };
+  }
+
   agents(): AgentDefinition[] {
     return this.load().agents;
   }

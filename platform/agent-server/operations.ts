@@ -33,7 +33,7 @@ export function createOperations(services: Services): Record<OperationName, Oper
 
   const own: { readonly [Name in OwnOperation]: Entry<Name> } = {
     "global.health": { args: none, run: () => ({ healthy: true, version }) },
-    "global.config.get": { args: none, run: () => configuration.config() },
+    "global.config.get": { args: none, run: () => configuration.withoutKeys() },
     "global.config.update": {
       args: z.object({ config: configSchema }),
       run({ config }) {
@@ -70,7 +70,7 @@ export function createOperations(services: Services): Record<OperationName, Oper
         home: homes.home,
       }),
     },
-    "config.get": { args: none, run: () => configuration.config() },
+    "config.get": { args: none, run: () => configuration.withoutKeys() },
     "app.agents": {
       args: none,
       run: () =>

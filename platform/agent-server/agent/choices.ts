@@ -31,7 +31,7 @@ export function chooseModel(
   if (!chosen) {
     throw new RequestError(
       "ProviderAuthError",
-      "Aucun fournisseur de modèles n’est connecté. Ajoutez-en un dans les réglages, rubrique « Fournisseurs ».",
+      "Aucun fournisseur de modèles n’est connecté. Ajoutez-en un dans Paramètres, « Fournisseurs ».",
     );
   }
   const { providerID, modelID } = providers.model(chosen);

@@ -1,5 +1,6 @@
 import { APICallError } from "ai";
 import { expect, test } from "vitest";
+import type { ReadyModel } from "../providers";
 import { BrokenAnswer, readFailure } from "./failure";
 
 function refusal(
@@ -43,4 +44,15 @@ test.each<[what: string, thrown: unknown, name: string, retry: object | undefine
   expect(failure.error.name).toBe(name);
   expect(failure.retry).toEqual(retry);
   expect(failure.error.data.message).not.toMatch(/undefined\)|\[object/);
+});
+
+const own = { providerID: "bureau", providerName: "Bureau", host: "10.0.0.2:8080" } as ReadyModel;
+
+test.each([
+  ["a wrong key", refusal(401), /refuse la clé .* Paramètres/],
+  ["a wrong key, taken for a bad request", refusal(400, {}, "API key not valid."), /refuse la clé/],
+  ["an address without a server", refusal(), /ne répond pas.* adresse \(10\.0\.0\.2:8080\)/],
+  ["an account without credit", refusal(402, {}, "Insufficient balance"), /épuisé\. Rechargez-le/],
+])("%s is told with what the user can do", (_what, thrown, message) => {
+  expect(readFailure(thrown, own).error.data.message).toMatch(message);
 });

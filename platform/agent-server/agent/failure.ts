@@ -46,9 +46,10 @@ export function readFailure(error: unknown, model?: ReadyModel): Failure {
     failure.name === "AI_InvalidResponseDataError" ||
     (status !== undefined && status < 300);
   if (isBroken || (status === undefined && isNetworkFailure(failure))) {
-    const message = isBroken
-      ? `La connexion avec ${provider} s’est interrompue.`
+    const unreachable = model?.host
+      ? `${provider} ne répond pas. Vérifiez son adresse (${model.host}) et que ce serveur est démarré.`
       : `${provider} est injoignable. Vérifiez la connexion à Internet.`;
+    const message = isBroken ? `La connexion avec ${provider} s’est interrompue.` : unreachable;
     return {
       error: { name: "APIError", data: { message, isRetryable: true } },
       retry: waitingTime(failure),
@@ -73,8 +74,8 @@ function refused(
   provider: string,
   providerID: string | undefined,
 ): Failure {
-  if (status === 401 || status === 403) {
-    const message = `${provider} refuse la clé enregistrée. Corrigez-la dans les réglages, rubrique « Fournisseurs ».`;
+  if (isKeyRefused(failure, status)) {
+    const message = `${provider} refuse la clé enregistrée. Pour en donner une autre : Paramètres, « Fournisseurs », « Afficher tous les fournisseurs », puis ${provider}.`;
     return {
       error: { name: "ProviderAuthError", data: { message, ...(providerID && { providerID }) } },
     };
@@ -82,12 +83,10 @@ function refused(
   const isSpent = isCreditSpent(failure, status);
   const isRetryable = !isSpent && (status === 408 || status === 429 || status >= 500);
   const reason = failure.message && ` : ${failure.message}`;
-  const event = isSpent
-    ? `Le crédit de votre compte ${provider} est épuisé`
-    : isRetryable
-      ? `${provider} est surchargé ou en panne (${status})`
-      : `${provider} a refusé la demande (${status})`;
-  const message = event + reason;
+  const event = isRetryable ? "est surchargé ou en panne" : "a refusé la demande";
+  const message = isSpent
+    ? `Le crédit de votre compte ${provider} est épuisé. Rechargez-le auprès de ce fournisseur, ou choisissez un autre modèle.`
+    : `${provider} ${event} (${status})${reason}`;
   const responseBody = failure.responseBody?.slice(0, 2000);
   return {
     error: {
@@ -96,6 +95,12 @@ function refused(
     },
     ...(isRetryable && { retry: waitingTime(failure) }),
   };
+}
+
+/** Some providers take a wrong key for a badly formed request. */
+function isKeyRefused({ message, responseBody = "" }: Thrown, status: number): boolean {
+  if (status === 401 || status === 403) return true;
+  return status === 400 && /api.?key.{0,9}(not valid|invalid)/i.test(`${message} ${responseBody}`);
 }
 
 /** Only the user can help then. A limit that passes by itself says when to come back. */

@@ -30,6 +30,8 @@ export interface ProvidersOptions {
 /** A model whose provider is connected. */
 export interface ReadyModel extends ModelRef {
   readonly providerName: string;
+  /** Where a provider that the user declared is asked. */
+  readonly host?: string;
   readonly info: Model;
   /** Loads the provider's library on first use. */
   connect(purpose: "turn" | "title"): Promise<LanguageModelV3>;
@@ -50,6 +52,7 @@ export interface Providers {
 interface Reachable {
   readonly record: Provider;
   readonly connected: boolean;
+  readonly host?: string;
   connect(modelID: string, purpose: "turn" | "title"): Promise<LanguageModelV3>;
 }
 
@@ -91,6 +94,7 @@ export function createProviders(options: ProvidersOptions): Providers {
     return {
       record: record({ id, name: entry.name }, "config", models),
       connected: true,
+      host: hostOf(entry.options.baseURL),
       async connect(modelID) {
         const { extractReasoningMiddleware, wrapLanguageModel } = await import("ai");
         const settings = { ...entry.options, ...(apiKey && { apiKey }) };
@@ -165,13 +169,14 @@ export function createProviders(options: ProvidersOptions): Providers {
       if (!provider.connected) {
         throw new RequestError(
           "ProviderAuthError",
-          `${name} n’est pas connecté. Ajoutez sa clé dans les réglages, rubrique « Fournisseurs ».`,
+          `${name} n’est pas connecté. Ajoutez sa clé dans Paramètres, « Fournisseurs ».`,
           { providerID: choice.providerID },
         );
       }
       return {
         ...choice,
         providerName: name,
+        ...(provider.host && { host: provider.host }),
         info,
         connect: (purpose) => provider.connect(choice.modelID, purpose),
       };
@@ -199,6 +204,8 @@ export function createProviders(options: ProvidersOptions): Providers {
     },
   };
 }
+
+const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : address);
 
 function record(
   { id, name }: { id: string; name: string },
