@@ -143,6 +143,7 @@ function registerCommands(input: {
     {
       id: "file.attach",
       title: t("prompt.action.attachFile"),
+      description: t("command.file.attach.description"),
       category: t("command.category.file"),
       keybind: "mod+u",
       disabled: mode() !== "normal",

@@ -8,7 +8,8 @@ import { stepAround } from "./sessions/moves";
 import { useShell } from "./shell";
 
 /** What the whole window answers to, by keys, menus and the palette. */
-export function registerLayoutCommands({ connectProvider, openSettings }: LayoutDialogs) {
+export function registerLayoutCommands(dialogs: LayoutDialogs) {
+  const { connectProvider, openSettings, switchServer } = dialogs;
   const command = useCommand();
   const language = useLanguage();
   const theme = useTheme();
@@ -50,6 +51,7 @@ export function registerLayoutCommands({ connectProvider, openSettings }: Layout
       {
         id: "sidebar.toggle",
         title: t("command.sidebar.toggle"),
+        description: t("command.sidebar.toggle.description"),
         category: category("view"),
         keybind: "mod+b",
         onSelect: layout.sidebar.toggle,
@@ -78,12 +80,20 @@ export function registerLayoutCommands({ connectProvider, openSettings }: Layout
       {
         id: "provider.connect",
         title: t("command.provider.connect"),
+        description: t("command.provider.connect.description"),
         category: category("provider"),
         onSelect: connectProvider,
       },
       {
+        id: "server.switch",
+        title: t("command.server.switch"),
+        category: category("server"),
+        onSelect: switchServer,
+      },
+      {
         id: "settings.open",
         title: t("command.settings.open"),
+        description: t("command.settings.open.description"),
         category: category("settings"),
         keybind: "mod+comma",
         onSelect: () => openSettings(),
@@ -91,6 +101,7 @@ export function registerLayoutCommands({ connectProvider, openSettings }: Layout
       {
         id: "session.previous",
         title: t("command.session.previous"),
+        description: t("command.session.previous.description"),
         category: category("session"),
         keybind: "alt+arrowup",
         onSelect: () => sessions.navigateSessionByOffset(-1),
@@ -98,6 +109,7 @@ export function registerLayoutCommands({ connectProvider, openSettings }: Layout
       {
         id: "session.next",
         title: t("command.session.next"),
+        description: t("command.session.next.description"),
         category: category("session"),
         keybind: "alt+arrowdown",
         onSelect: () => sessions.navigateSessionByOffset(1),
@@ -119,6 +131,7 @@ export function registerLayoutCommands({ connectProvider, openSettings }: Layout
       {
         id: "session.archive",
         title: t("command.session.archive"),
+        description: t("command.session.archive.description"),
         category: category("session"),
         keybind: "mod+shift+backspace",
         disabled: !place.params.dir || !place.params.id,
@@ -157,4 +170,5 @@ export function registerLayoutCommands({ connectProvider, openSettings }: Layout
   });
 }
 
-type CategoryName = "view" | "project" | "provider" | "settings" | "session" | "theme" | "language";
+type CategoryName =
+  "view" | "project" | "provider" | "server" | "settings" | "session" | "theme" | "language";

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { ListedModel } from "../../state/models/context";
-import { groupModels, isFree, modelMatches } from "./listing";
+import { isFree } from "../../state/models/providers";
+import { groupModels, modelMatches } from "./listing";
 
 const model = (provider: string, name: string) =>
   ({ id: name.toLowerCase(), name, provider: { id: provider, name: provider } }) as ListedModel;

@@ -1,19 +1,10 @@
 import { groupBy } from "../../foundation/values";
 import type { ListedModel } from "../../state/models/context";
-import { popularProviders } from "../../state/models/providers";
-
-/** The maker's own gateway tells what costs nothing; other providers' prices say little. */
-export const isFree = (providerID: string, cost: ListedModel["cost"]): boolean =>
-  providerID === "ferrolin" && !cost?.input;
+import { providerRank } from "../../state/models/providers";
 
 export function modelMatches({ name, id, provider }: ListedModel, query: string): boolean {
   const wanted = query.trim().toLowerCase();
   return [name, id, provider.name, provider.id].some((text) => text.toLowerCase().includes(wanted));
-}
-
-function providerRank(providerID: string): number {
-  const place = popularProviders.indexOf(providerID);
-  return place < 0 ? popularProviders.length : place;
 }
 
 export const modelSort = (a: ListedModel, b: ListedModel): number =>

@@ -1,4 +1,4 @@
-import { Show } from "solid-js";
+import { lazy, type ParentProps, Show } from "solid-js";
 import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
 import { useDialog } from "../../kit/dialog/stack";
@@ -7,16 +7,29 @@ import { ProviderIcon } from "../../kit/icons/provider-icon";
 import { Tooltip, TooltipKeybind } from "../../kit/tooltip/tooltip";
 import { openProviderDialog } from "../../settings/providers/provider-dialog";
 import { useLocal } from "../../state/models/local";
+import { useProviders } from "../../state/models/providers";
 import { tolvoSupportsRequiredAttachments } from "../../state/models/reference";
 import { ComposerControlButton } from "./control-button";
 import { ModelSelectorPopover } from "./model-selector";
+
+const DialogSelectModelUnpaid = lazy(() => import("../../settings/models/select-model-unpaid"));
 
 /** The model that answers, or the way to get one. */
 export function ComposerModelControl(props: { onDone: () => void }) {
   const { model } = useLocal();
   const { t } = useLanguage();
   const { keybind } = useCommand();
+  const providers = useProviders();
   const hasCompatibleModel = () => model.list().some(tolvoSupportsRequiredAttachments);
+
+  const Selector = (inner: ParentProps) => (
+    <Show
+      when={providers.paid().length > 0}
+      fallback={<FreeModelsButton>{inner.children}</FreeModelsButton>}
+    >
+      <ModelSelectorPopover onDone={props.onDone}>{inner.children}</ModelSelectorPopover>
+    </Show>
+  );
 
   return (
     <Show when={hasCompatibleModel()} fallback={<ConnectControl />}>
@@ -25,7 +38,7 @@ export function ComposerModelControl(props: { onDone: () => void }) {
         keybind={keybind("model.choose")}
         placement="top"
       >
-        <ModelSelectorPopover onDone={props.onDone}>
+        <Selector>
           <Show when={model.current()}>
             {(current) => (
               <ProviderIcon
@@ -38,9 +51,22 @@ export function ComposerModelControl(props: { onDone: () => void }) {
             {model.current()?.name ?? t("dialog.model.select.title")}
           </span>
           <OutlineIcon name="chevron-down" class="tolvo-prompt-input-select-chevron" />
-        </ModelSelectorPopover>
+        </Selector>
       </TooltipKeybind>
     </Show>
+  );
+}
+
+/** Without a paid provider the choice is small, and the way to more stands beside it. */
+function FreeModelsButton(props: ParentProps) {
+  const dialog = useDialog();
+  const { model } = useLocal();
+  return (
+    <ComposerControlButton
+      onClick={() => dialog.show(() => <DialogSelectModelUnpaid model={model} />)}
+    >
+      {props.children}
+    </ComposerControlButton>
   );
 }
 

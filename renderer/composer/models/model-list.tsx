@@ -13,8 +13,9 @@ import {
 import { TolvoTag } from "../../kit/tag/tag";
 import type { ListedModel } from "../../state/models/context";
 import { useLocal } from "../../state/models/local";
+import { isFree } from "../../state/models/providers";
 import { tolvoSupportsRequiredAttachments } from "../../state/models/reference";
-import { groupModels, isFree, modelMatches } from "./listing";
+import { groupModels, modelMatches } from "./listing";
 import "./models.css";
 
 interface ModelListProps {

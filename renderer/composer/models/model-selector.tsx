@@ -1,12 +1,13 @@
-import { createSignal, createUniqueId, type ParentProps } from "solid-js";
+import { createSignal, createUniqueId, lazy, type ParentProps } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
-import { announce } from "../../foundation/window-events";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogMenu } from "../../kit/dialog/tolvo-dialog";
 import { Popover } from "../../kit/popover/popover";
 import { openProviderDialog } from "../../settings/providers/provider-dialog";
 import { ComposerControlButton } from "./control-button";
 import { TolvoModelSelectorList } from "./model-list";
+
+const DialogManageModels = lazy(() => import("../../settings/models/manage-models"));
 
 interface ModelSelectorPopoverProps {
   /** The user is done here, and has not gone elsewhere. */
@@ -45,13 +46,11 @@ export function ModelSelectorPopover(props: ParentProps<ModelSelectorPopoverProp
       <TolvoModelSelectorList
         onSelect={() => changeOpen(false)}
         onConnectProvider={leaveFor(() => openProviderDialog(dialog))}
-        onManage={leaveFor(manageModels)}
+        onManage={leaveFor(() => dialog.show(() => <DialogManageModels />))}
       />
     </Popover>
   );
 }
-
-const manageModels = () => announce("tolvo-open-settings", { tab: "models" });
 
 /** The same choice as a dialog, for the command of the keyboard and of the palette. */
 export function DialogSelectModel() {
@@ -63,7 +62,7 @@ export function DialogSelectModel() {
         <TolvoModelSelectorList
           onSelect={dialog.close}
           onConnectProvider={() => openProviderDialog(dialog)}
-          onManage={manageModels}
+          onManage={() => dialog.show(() => <DialogManageModels />)}
         />
       </TolvoDialogMenu>
     </TolvoDialog>

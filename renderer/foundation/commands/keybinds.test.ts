@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatKeybind, parseKeybind, signature } from "./keybinds";
+import { eventSignature, formatKeybind, parseKeybind, recordKeybind, signature } from "./keybinds";
 
 test.each([
   ["mod+shift+p", false, ["p:5"]],
@@ -28,4 +28,23 @@ test.each([
   ["none", false, ""],
 ])("%s (mac %s) shows as %s", (text, mac, shown) => {
   expect(formatKeybind(text, (key) => french[key] ?? key, mac)).toBe(shown);
+});
+
+test.each([
+  [{ key: "k", metaKey: true }, true, "mod+k"],
+  [{ key: "k", ctrlKey: true }, true, "ctrl+k"],
+  [{ key: "k", metaKey: true }, false, "meta+k"],
+  [{ key: "P", ctrlKey: true, shiftKey: true }, false, "mod+shift+p"],
+  [{ key: ",", ctrlKey: true }, false, "mod+comma"],
+  [{ key: " ", altKey: true }, false, "alt+space"],
+])("%o (mac %s) is recorded as %s, and answers to it", (pressed, mac, text) => {
+  const held = { ctrlKey: false, metaKey: false, altKey: false, shiftKey: false };
+  const event = { ...held, ...pressed } as KeyboardEvent;
+  expect(recordKeybind(event, mac)).toBe(text);
+  expect(parseKeybind(text, mac).map(signature)).toEqual([eventSignature(event)]);
+});
+
+test("a key that is only held records nothing", () => {
+  const keys = ["Shift", "AltGraph", "Dead"].map((key) => recordKeybind({ key } as KeyboardEvent));
+  expect(keys).toEqual([undefined, undefined, undefined]);
 });

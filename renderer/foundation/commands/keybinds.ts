@@ -50,14 +50,30 @@ export function signature({ key, ctrl, meta, shift, alt }: Keybind): string {
   return `${key}:${Number(ctrl) + 2 * Number(meta) + 4 * Number(shift) + 8 * Number(alt)}`;
 }
 
+const keyName = ({ key }: KeyboardEvent) => namedCharacters[key] ?? key.toLowerCase();
+
 export function eventSignature(event: KeyboardEvent): string {
   return signature({
-    key: namedCharacters[event.key] ?? event.key.toLowerCase(),
+    key: keyName(event),
     ctrl: event.ctrlKey,
     meta: event.metaKey,
     shift: event.shiftKey,
     alt: event.altKey,
   });
+}
+
+/** Keys that are held for others, or that don't say which one was pressed. */
+const NO_SHORTCUT = /^(Shift|Control|Alt|AltGraph|Meta|CapsLock|Dead|Process|Unidentified)$/;
+
+/** A key press in the written form of shortcuts, or nothing while more is to come. */
+export function recordKeybind(event: KeyboardEvent, mac = IS_MAC): string | undefined {
+  if (NO_SHORTCUT.test(event.key)) return undefined;
+  const { ctrlKey, metaKey, altKey, shiftKey } = event;
+  const held = mac
+    ? { mod: metaKey, ctrl: ctrlKey, alt: altKey, shift: shiftKey }
+    : { mod: ctrlKey, meta: metaKey, alt: altKey, shift: shiftKey };
+  const names = Object.entries(held).flatMap(([name, isHeld]) => (isHeld ? name : []));
+  return [...names, keyName(event)].join("+");
 }
 
 const macSymbols: Record<Modifier, string> = { ctrl: "⌃", alt: "⌥", shift: "⇧", meta: "⌘" };

@@ -54,6 +54,26 @@ type Forwarded = Pick<
     | "onTolvoPiecesDetected"
   >;
 
+export type UpdaterState =
+  | {
+      readonly status:
+        | "checking"
+        | "downloading"
+        | "ready"
+        | "installing"
+        | "disabled"
+        | "up-to-date";
+    }
+  | { readonly status: "error"; readonly message: string };
+
+/** Updates at the user's wish; a desktop that looks for them by itself has none. */
+export interface Updater {
+  state(): UpdaterState | undefined;
+  /** Gives the state that was reached. */
+  check(): Promise<UpdaterState>;
+  install(): Promise<void>;
+}
+
 /** Everything that page code may ask of the desktop. */
 export interface Platform extends Forwarded {
   readonly platform: "desktop";
@@ -75,6 +95,7 @@ export interface Platform extends Forwarded {
   readClipboardImage(): Promise<File | null>;
   storage(name?: string): NamedStorage;
 
+  readonly updater?: Updater;
   checkUpdate(): Promise<UpdateCheckResult>;
   update(): Promise<void>;
   updateAndRestart(): Promise<void>;

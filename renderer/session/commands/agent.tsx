@@ -75,6 +75,7 @@ export function agentCommands(shown: ShownSession) {
     {
       id: "permissions.autoaccept",
       title: t(`command.permissions.autoaccept.${isAccepting() ? "disable" : "enable"}`),
+      description: t("command.permissions.autoaccept.description"),
       category: t("command.category.permissions"),
       keybind: "mod+shift+a",
       onSelect: toggleAccepting,

@@ -45,6 +45,7 @@ export function conversationCommands(
       {
         id: "session.new",
         title: t("command.session.new"),
+        description: t("command.session.new.description"),
         category,
         keybind: "mod+shift+s",
         slash: "new",

@@ -41,6 +41,7 @@ export function panelCommands(
     const closeTab = {
       id: "tab.close",
       title: t("command.tab.close"),
+      description: t("command.tab.close.description"),
       category: t("command.category.file"),
       keybind: "mod+w",
       onSelect: () => closable && shown.tabs().close(closable),
@@ -69,6 +70,7 @@ export function panelCommands(
       {
         id: "review.toggle",
         title: t("command.review.toggle"),
+        description: t("command.review.toggle.description"),
         category: t("command.category.view"),
         keybind: "mod+shift+r",
         onSelect: shown.view().reviewPanel.toggle,
@@ -76,6 +78,7 @@ export function panelCommands(
       {
         id: "input.focus",
         title: t("command.input.focus"),
+        description: t("command.input.focus.description"),
         category: t("command.category.view"),
         keybind: "ctrl+l",
         onSelect: focusPrompt,

@@ -1,4 +1,6 @@
 import { type JSX, type ParentProps, Show } from "solid-js";
+import { useLanguage } from "../../foundation/language/context";
+import { IconButton } from "../../kit/button/icon-button";
 import { classNames } from "../../kit/classes";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { BackButton } from "./back-button";
@@ -44,7 +46,7 @@ export function SettingsHeader(props: {
 }
 
 export function SettingsSection(
-  props: ParentProps<{ title?: string; description?: string; class?: string }>,
+  props: ParentProps<{ title?: JSX.Element; description?: string; class?: string }>,
 ) {
   return (
     <section class={classNames("tolvo-settings-section", props.class)}>
@@ -112,6 +114,42 @@ export function SettingsSearch(props: {
         onInput={(event) => props.onInput(event)}
       />
       {props.action}
+    </div>
+  );
+}
+
+/** Narrows the rows below it; what is typed can be taken back by one press. */
+export function SettingsFilter(props: {
+  label: string;
+  value: string;
+  onChange: (text: string) => void;
+}) {
+  const { t } = useLanguage();
+  let host: HTMLDivElement | undefined;
+
+  function clear() {
+    props.onChange("");
+    host?.querySelector("input")?.focus();
+  }
+
+  return (
+    <div ref={host} class="settings-filter">
+      <SettingsSearch
+        label={props.label}
+        placeholder={props.label}
+        value={props.value}
+        onInput={(event) => props.onChange(event.currentTarget.value)}
+        action={
+          <Show when={props.value}>
+            <IconButton
+              icon="circle-x"
+              variant="ghost"
+              aria-label={t("common.clear")}
+              onClick={clear}
+            />
+          </Show>
+        }
+      />
     </div>
   );
 }

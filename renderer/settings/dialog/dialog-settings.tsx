@@ -6,8 +6,13 @@ import { TolvoSettingsDialog } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { OutlineIconName } from "../../kit/icons/outline-icons";
 import { Tabs } from "../../kit/tabs/tabs";
+import { SettingsCompany } from "../company/identity/company-tab";
+import { SettingsQualification } from "../company/rules/rules-tab";
 import { warmCompany } from "../company-reads";
+import { SettingsGeneral } from "../general/general-tab";
+import { SettingsModels } from "../models/models-tab";
 import { SettingsProviders } from "../providers/providers-tab";
+import { SettingsKeybinds } from "../shortcuts/shortcuts-tab";
 import { useSettingsMcp } from "../tool-caller";
 import "./dialog-settings.css";
 
@@ -22,7 +27,40 @@ interface Tab {
 }
 
 const sections: readonly { readonly title: Label; readonly tabs: readonly Tab[] }[] = [
-  { title: { text: "Société" }, tabs: [] },
+  {
+    title: { key: "settings.section.desktop" },
+    tabs: [
+      {
+        value: "general",
+        label: { key: "settings.tab.general" },
+        icon: "settings",
+        page: SettingsGeneral,
+      },
+      {
+        value: "shortcuts",
+        label: { key: "settings.tab.shortcuts" },
+        icon: "keyboard",
+        page: SettingsKeybinds,
+      },
+    ],
+  },
+  {
+    title: { text: "Société" },
+    tabs: [
+      {
+        value: "company",
+        label: { text: "Informations" },
+        icon: "folder",
+        page: SettingsCompany,
+      },
+      {
+        value: "qualification",
+        label: { text: "Déductibilité" },
+        icon: "sliders-horizontal",
+        page: SettingsQualification,
+      },
+    ],
+  },
   {
     title: { key: "settings.section.server" },
     tabs: [
@@ -31,6 +69,12 @@ const sections: readonly { readonly title: Label; readonly tabs: readonly Tab[] 
         label: { key: "settings.providers.title" },
         icon: "blocks",
         page: SettingsProviders,
+      },
+      {
+        value: "models",
+        label: { key: "settings.models.title" },
+        icon: "sparkles",
+        page: SettingsModels,
       },
     ],
   },

@@ -6,11 +6,10 @@ import { useDialog } from "../../kit/dialog/stack";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { providerNoteKey } from "../../kit/icons/provider-notes";
 import { TolvoProviderRowLead } from "../../kit/icons/provider-row-lead";
-import { showToast } from "../../kit/toast/toast";
-import { popularProviders, useProviders } from "../../state/models/providers";
+import { providerRank, useProviders } from "../../state/models/providers";
 import { useServerSDK, useServerSync } from "../../sync/bundles/contexts";
-import { errorMessage } from "../../sync/requests/server-error";
 import { SettingsEmpty, SettingsHeader, SettingsPage, SettingsSection } from "../blocks/blocks";
+import { showRequestError } from "../notices";
 import { OPENAI_COMPATIBLE } from "./custom/validate";
 import { providerDisconnected } from "./notices";
 import { openProviderDialog } from "./provider-dialog";
@@ -32,7 +31,7 @@ export function SettingsProviders() {
     return providers
       .popular()
       .filter(({ id }) => !used.has(id))
-      .sort((a, b) => popularProviders.indexOf(a.id) - popularProviders.indexOf(b.id));
+      .sort((a, b) => providerRank(a.id) - providerRank(b.id));
   };
 
   function describe({ source }: Provider): string {
@@ -66,16 +65,17 @@ export function SettingsProviders() {
       }
       providerDisconnected(t, name);
     } catch (error) {
-      const description = errorMessage(error, String(error));
-      showToast({ variant: "error", title: t("common.requestFailed"), description });
+      showRequestError(t, error);
     }
   }
 
   const ConnectButton = (props: { onClick: () => void }) => (
-    <TolvoButton variant="secondary" onClick={() => props.onClick()}>
-      <OutlineIcon name="plus" />
-      {t("common.connect")}
-    </TolvoButton>
+    <div class="tolvo-canon-fieldrow-control">
+      <TolvoButton onClick={() => props.onClick()}>
+        <OutlineIcon name="plus" />
+        {t("common.connect")}
+      </TolvoButton>
+    </div>
   );
 
   return (
@@ -97,9 +97,11 @@ export function SettingsProviders() {
                 description={describe(provider)}
               />
               <Show when={provider.source !== "env"}>
-                <TolvoButton variant="ghost" onClick={() => void disconnect(provider)}>
-                  {t("common.disconnect")}
-                </TolvoButton>
+                <div class="tolvo-canon-fieldrow-control">
+                  <TolvoButton variant="ghost" onClick={() => void disconnect(provider)}>
+                    {t("common.disconnect")}
+                  </TolvoButton>
+                </div>
               </Show>
             </div>
           )}

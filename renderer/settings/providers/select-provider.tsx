@@ -3,7 +3,7 @@ import { TolvoDialog } from "../../kit/dialog/tolvo-dialog";
 import { providerNoteKey } from "../../kit/icons/provider-notes";
 import { TolvoProviderRowLead } from "../../kit/icons/provider-row-lead";
 import { List } from "../../kit/list/list";
-import { popularProviders, useProviders } from "../../state/models/providers";
+import { popularProviders, providerRank, useProviders } from "../../state/models/providers";
 import type { ProviderViewProps } from "./view";
 
 const CUSTOM_ID = "_custom";
@@ -18,11 +18,7 @@ export default function DialogSelectProvider(props: ProviderViewProps) {
   const providers = useProviders();
   const { t } = useLanguage();
 
-  const rank = ({ id }: Choice) => {
-    if (id === CUSTOM_ID) return -1;
-    const place = popularProviders.indexOf(id);
-    return place < 0 ? popularProviders.length : place;
-  };
+  const rank = ({ id }: Choice) => (id === CUSTOM_ID ? -1 : providerRank(id));
   const isPopular = ({ id }: Choice) => popularProviders.includes(id);
   const choices = (): Choice[] => [
     { id: CUSTOM_ID, name: t("provider.custom.title") },

@@ -1,5 +1,5 @@
 import { useParams } from "@solidjs/router";
-import type { Provider } from "../../../platform/agent-server/client";
+import type { Model, Provider } from "../../../platform/agent-server/client";
 import { decode64 } from "../../foundation/base64";
 import { useServerSync } from "../../sync/bundles/contexts";
 
@@ -14,6 +14,16 @@ export const popularProviders: readonly string[] = [
   "openrouter",
   "vercel",
 ];
+
+/** Sorts the providers that most people use first; all others stand equal behind them. */
+export function providerRank(id: string): number {
+  const place = popularProviders.indexOf(id);
+  return place < 0 ? popularProviders.length : place;
+}
+
+/** The maker's own gateway tells what costs nothing; other providers' prices say little. */
+export const isFree = (providerID: string, cost: Model["cost"]): boolean =>
+  providerID === "ferrolin" && !cost?.input;
 
 const costs = ({ models }: Provider) => Object.values(models).some(({ cost }) => cost?.input);
 

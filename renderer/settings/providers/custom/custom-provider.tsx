@@ -8,10 +8,9 @@ import { useDialog } from "../../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions } from "../../../kit/dialog/tolvo-dialog";
 import { Link } from "../../../kit/link/link";
 import { TextField } from "../../../kit/text-field/text-field";
-import { showToast } from "../../../kit/toast/toast";
 import { useServerSDK, useServerSync } from "../../../sync/bundles/contexts";
-import { formatServerError } from "../../../sync/requests/server-error";
 import { BackButton } from "../../blocks/back-button";
+import { showRequestError } from "../../notices";
 import { providerConnected } from "../notices";
 import type { ProviderViewProps } from "../view";
 import {
@@ -84,8 +83,7 @@ export default function DialogCustomProvider(
       dialog.close();
       providerConnected(t, name);
     } catch (error) {
-      const description = formatServerError(error, t);
-      showToast({ variant: "error", title: t("common.requestFailed"), description });
+      showRequestError(t, error);
     } finally {
       setSaving(false);
     }
