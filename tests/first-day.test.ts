@@ -17,6 +17,11 @@ const french = { LANG: "fr_FR.UTF-8", LANGUAGE: "fr" };
 const today = new Date().toISOString().slice(0, 10);
 const pieces = tellStory({ company, pieces: 20, seed: 1, today })[0]?.pieces.slice(-8) ?? [];
 
+const monthOfPieces = new RegExp(
+  `^${new Date(pieces[0]?.day ?? today).toLocaleDateString("fr-FR", { month: "long" })}`,
+  "i",
+);
+
 let home: string;
 let provider: ChatServer;
 
@@ -41,6 +46,8 @@ async function createCompany(page: Page) {
   await page.getByText("Paramètres fiscaux").waitFor();
   await button(page, "Suivant").click();
   await button(page, "Terminer").click();
+  await page.getByText("Ne plus afficher au lancement").click();
+  await button(page, "C'est parti").click();
 }
 
 async function connectProvider(page: Page) {
@@ -77,6 +84,27 @@ async function drop(page: Page, dropped: readonly Piece[]) {
   }, files);
 }
 
+/** Opens folders of the sidebar, one after the other, and what lies in the last. */
+async function open(page: Page, ...names: readonly (string | RegExp)[]) {
+  for (const name of names) await page.getByRole("treeitem", { name }).first().click();
+}
+
+/** A paper, the movements of the bank, and how the company is doing. */
+async function lookAround(page: Page) {
+  const panel = page.getByRole("complementary");
+  await page
+    .getByRole("treeitem", { name: /^Pièces/ })
+    .getByText(String(pieces.length))
+    .waitFor();
+  await open(page, /^Pièces/, monthOfPieces, "Factures fournisseur", /\.pdf$/);
+  await panel.getByText("Facture fournisseur", { exact: true }).waitFor();
+  await open(page, "Relevés bancaires", /^Relev.*\.csv/);
+  await panel.getByRole("table").getByText("Libellé").waitFor();
+  await button(page, "Nouvelle session").click();
+  await page.getByText("CA exercice").waitFor();
+  await page.getByText("Échéances fiscales").waitFor();
+}
+
 test("from an empty machine to booked pieces, and back the next day", async () => {
   const first = await startApplication({ home, env: french });
   const { page } = first;
@@ -92,8 +120,7 @@ test("from an empty machine to booked pieces, and back the next day", async () =
   await button(page, "Envoyer").click();
   await page.getByText("Elles concernent toutes votre activité.").waitFor();
 
-  const section = page.getByRole("treeitem", { name: /^Pièces/ });
-  await section.getByText(String(pieces.length)).waitFor();
+  await lookAround(page);
   await first.stop();
 
   const next = await startApplication({ home, env: french });

@@ -2,19 +2,21 @@ import { basename } from "node:path";
 import type { Piece } from "../../scripts/company/pieces";
 import type { ModelAnswer, ModelQuestion } from "./chat-server";
 
-/** Drops are stored under plain letters, after the time at which they came. */
-const storedName = (name: string) => name.replace(/[^\w .-]/g, "_");
+/** Drops are stored after the time at which they came, and without some signs of their names. */
+const plainName = (name: string) => name.replace(/[^\w .-]/g, "_");
+
+const idOf = (answer = "{}"): unknown => JSON.parse(answer).id;
 
 /**
  * A model that reads what it is shown: it takes the dropped pieces into the books, asks what it can't
- * know, and says what it has done.
+ * know, books what was agreed to, and says what it has done.
  */
 export function readingModel(pieces: readonly Piece[]) {
-  const byFile = new Map(pieces.map((piece) => [storedName(piece.name), piece]));
+  const byFile = new Map(pieces.map((piece) => [plainName(piece.name), piece]));
   return ({ prompt, results }: ModelQuestion): ModelAnswer => {
     const files = [...prompt.matchAll(/\[Fichier déposé : (.+?)\]/g)].map(([, path = ""]) => path);
     const known = files.flatMap((path) => {
-      const piece = byFile.get(basename(path).replace(/^\d+-|\.\w+$/g, ""));
+      const piece = byFile.get(plainName(basename(path).replace(/^\d+-|\.\w+$/g, "")));
       return piece ? [{ path, piece }] : [];
     });
     if (known.length === 0) return "Bonjour ! Déposez vos pièces, je m’occupe du reste.";
@@ -30,15 +32,24 @@ export function readingModel(pieces: readonly Piece[]) {
     }
     if (results.length === known.length) {
       return known.map(({ piece: { nature, data } }, index) => {
-        const { id } = JSON.parse(results[index] ?? "{}");
-        return act("ANNOTATE", { document_id: id, nature, extract_json: data });
+        return act("ANNOTATE", { document_id: idOf(results[index]), nature, extract_json: data });
       });
     }
+    const read = results.slice(known.length, 2 * known.length);
     if (results.length === 2 * known.length) {
       const options = [{ label: "Oui, tous" }, { label: "Non" }];
       const question = "Ces achats concernent-ils tous votre activité ?";
       return [{ tool: "question", input: { questions: [{ question, options }] } }];
     }
-    return `J’ai enregistré **${known.length} pièces**. ${results.at(-1)?.includes("Oui") ? "Elles concernent toutes votre activité." : ""}`;
+    const isAgreed = results[2 * known.length]?.includes("Oui");
+    if (isAgreed && results.length === 2 * known.length + 1) {
+      const code = "accounting_validation_pending";
+      return read.flatMap((answer, index) =>
+        answer.includes(code)
+          ? [act("RESOLVE_BLOCKING", { document_id: idOf(results[index]), code })]
+          : [],
+      );
+    }
+    return `J’ai enregistré **${known.length} pièces**. ${isAgreed ? "Elles concernent toutes votre activité." : ""}`;
   };
 }
