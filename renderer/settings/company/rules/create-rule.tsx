@@ -1,0 +1,91 @@
+import { Show } from "solid-js";
+import { createStore } from "solid-js/store";
+import type {
+  ConditionField,
+  DeductibilityRule,
+} from "../../../../platform/accounting/records/qualification";
+import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { TolvoDialogActions } from "../../../kit/dialog/tolvo-dialog";
+import { SettingsHeader } from "../../blocks/blocks";
+import { generateKey } from "../../tables/conditions";
+import { changeCompany } from "../record/change-company";
+import type { CompanyReading } from "../record/company-read";
+import { tellFailure } from "../record/failure";
+import { createTask } from "../record/task";
+import { ConditionBuilder } from "./condition-builder";
+import { RuleForm } from "./rule-form";
+
+const newRule: DeductibilityRule = {
+  key: "",
+  title: "",
+  description: "",
+  source: "user",
+  enabled: true,
+  priority: 100,
+  deduction_mode: "rate",
+  default_rate: 20,
+  bracket_floor: null,
+  bracket_ceiling: null,
+  tva_deductible: true,
+  requires_validation: false,
+  default_memo: true,
+  conditions: [],
+  patterns: [],
+};
+
+export function CreateRule(props: {
+  reading: CompanyReading;
+  rules: readonly DeductibilityRule[];
+  fields: readonly ConditionField[];
+  onBack: () => void;
+}) {
+  const [rule, setRule] = createStore<DeductibilityRule>({ ...newRule });
+  const task = createTask();
+
+  const create = () =>
+    task.start(async () => {
+      const key = generateKey(rule.title);
+      const known = props.rules.find((other) => other.key === key);
+      if (known) {
+        tellFailure(`Une règle existe déjà avec ce titre ou cette clé : "${known.title}".`);
+        return;
+      }
+      const answer = await changeCompany(
+        props.reading.caller,
+        "qualification/rules",
+        ({ mcpCall }) =>
+          mcpCall("qualification_action", { action: "UPSERT_RULE", params: { ...rule, key } }),
+      );
+      if (!answer) return;
+      // The list that comes next has it.
+      await props.reading.arrived();
+      props.onBack();
+    });
+
+  return (
+    <>
+      <SettingsHeader
+        title="Nouvelle règle"
+        description="Créez une règle personnalisée pour qualifier automatiquement vos dépenses. Si ses conditions correspondent, elle sera proposée à la place des règles standard. Désactivez la règle standard pour éviter les doublons."
+        onBack={props.onBack}
+      />
+      <RuleForm isNew rule={rule} onType={setRule} onAdjust={setRule} onChoose={setRule} />
+      <Show when={props.fields.length > 0}>
+        <ConditionBuilder
+          conditions={rule.conditions}
+          fields={props.fields}
+          onChange={(conditions) => setRule({ conditions })}
+        />
+      </Show>
+      <TolvoDialogActions>
+        <TolvoButton
+          variant="primary"
+          disabled={task.running() || !rule.title.trim() || rule.conditions.length === 0}
+          onClick={() => void create()}
+        >
+          Créer
+        </TolvoButton>
+      </TolvoDialogActions>
+    </>
+  );
+}

@@ -1,0 +1,49 @@
+import type {
+  DeductibilityRule,
+  RatePattern,
+} from "../../../../platform/accounting/records/qualification";
+import type { Fields } from "../../../foundation/values";
+import { filterItems } from "../../../kit/list/filter";
+
+/** The rules in an answer of the tools, the first to be tried on top. */
+export function rulesIn({ rules }: Fields): readonly DeductibilityRule[] {
+  const list = Array.isArray(rules) ? (rules as DeductibilityRule[]) : [];
+  return [...list].sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0));
+}
+
+/** What the manager paid is remembered by the same means, and is no supplier. */
+export const suppliersOf = ({ patterns }: Partial<DeductibilityRule>): readonly RatePattern[] =>
+  (patterns ?? []).filter(({ category }) => category !== "_paid_by_owner");
+
+export const rateText = ({ default_rate: rate = 100 }: DeductibilityRule) =>
+  `${String(rate).replace(".", ",")}%`;
+
+const euros = (amount: number | null | undefined) =>
+  amount === null || amount === undefined
+    ? "?"
+    : (Number.isInteger(amount) ? String(amount) : amount.toFixed(2)).replace(".", ",");
+
+/** "5,45–21,10 €", from the floor to the ceiling. */
+export const bracketText = (rule: DeductibilityRule, dash = "–") =>
+  `${euros(rule.bracket_floor)}${dash}${euros(rule.bracket_ceiling)} €`;
+
+const plural = (count: number, word: string) => (count > 1 ? `${word}s` : word);
+
+/** "20% · TVA déductible · 2 conditions" */
+export function ruleSummary(rule: DeductibilityRule): string {
+  const { conditions } = rule;
+  const suppliers = suppliersOf(rule).length;
+  return [
+    rule.deduction_mode === "bracket" ? bracketText(rule) : rateText(rule),
+    rule.tva_deductible ? "TVA déductible" : "TVA non déductible",
+    ...(conditions?.length > 0
+      ? [`${conditions.length} ${plural(conditions.length, "condition")}`]
+      : []),
+    ...(suppliers > 0
+      ? [`${suppliers} ${plural(suppliers, "fournisseur")} ${plural(suppliers, "mémorisé")}`]
+      : []),
+  ].join(" · ");
+}
+
+export const findRules = (rules: readonly DeductibilityRule[], text: string) =>
+  filterItems([...rules], text.trim(), { filterKeys: ["title", "description"] });
