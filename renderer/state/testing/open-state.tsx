@@ -12,7 +12,9 @@ import { ServerSDKProvider, ServerSyncProvider } from "../../sync/bundles/contex
 import { GlobalProvider } from "../../sync/bundles/global";
 import { ServerProvider } from "../../sync/connections/context";
 
-type Answers = Readonly<Record<string, (args: Record<string, unknown>) => unknown>>;
+type Answers = Readonly<
+  Record<string, (args: Record<string, unknown>, headers: Headers) => unknown>
+>;
 
 const emptyServer: Answers = {
   "provider.list": () => ({ all: [], connected: [], default: {} }),
@@ -43,7 +45,7 @@ function serverWith(answers: Answers) {
     const args = JSON.parse(String(init?.body ?? "{}"));
     calls.push({ name, args });
     try {
-      const result = await { ...emptyServer, ...answers }[name]?.(args);
+      const result = await { ...emptyServer, ...answers }[name]?.(args, new Headers(init?.headers));
       return Response.json(result ?? []);
     } catch (error) {
       return Response.json({ data: { message: String(error) } }, { status: 500 });
