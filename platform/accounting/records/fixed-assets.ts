@@ -14,6 +14,13 @@ export interface FixedAssetRecord {
   readonly schedule: readonly DepreciationShare[];
 }
 
+/** What a new asset begins with, and from which amount (before tax) there is one. */
+export interface FixedAssetDefaults {
+  readonly depreciation_method: FixedAssetRecord["depreciation_method"];
+  readonly useful_life_months: number;
+  readonly capitalization_threshold: number;
+}
+
 /** What an asset loses in one stretch of time. */
 export interface DepreciationShare {
   readonly period_start: string;

@@ -6,8 +6,12 @@ import { TolvoSettingsDialog } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { OutlineIconName } from "../../kit/icons/outline-icons";
 import { Tabs } from "../../kit/tabs/tabs";
+import { SettingsFixedAssets } from "../company/assets/assets-tab";
+import { SettingsBanks } from "../company/bank-accounts/banks-tab";
 import { SettingsCompany } from "../company/identity/company-tab";
+import { SettingsPeriods } from "../company/periods/periods-tab";
 import { SettingsQualification } from "../company/rules/rules-tab";
+import { SettingsVehicles } from "../company/vehicles/vehicles-tab";
 import { warmCompany } from "../company-reads";
 import { SettingsGeneral } from "../general/general-tab";
 import { SettingsModels } from "../models/models-tab";
@@ -58,6 +62,30 @@ const sections: readonly { readonly title: Label; readonly tabs: readonly Tab[] 
         label: { text: "Déductibilité" },
         icon: "sliders-horizontal",
         page: SettingsQualification,
+      },
+      {
+        value: "fixed-assets",
+        label: { text: "Immobilisations" },
+        icon: "scale",
+        page: SettingsFixedAssets,
+      },
+      {
+        value: "vehicles",
+        label: { text: "Véhicules" },
+        icon: "car",
+        page: SettingsVehicles,
+      },
+      {
+        value: "banks",
+        label: { text: "Banques" },
+        icon: "landmark",
+        page: SettingsBanks,
+      },
+      {
+        value: "periods",
+        label: { text: "Périodes" },
+        icon: "calendar-days",
+        page: SettingsPeriods,
       },
     ],
   },

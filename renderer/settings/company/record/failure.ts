@@ -6,5 +6,5 @@ export const failureText = (error: unknown): string =>
     ? "La comptabilité ne répond pas pour l’instant. Réessayez dans un moment."
     : errorText(error);
 
-export const tellFailure = (description: string) =>
-  showToast({ variant: "error", title: "Erreur", description });
+export const tellFailure = (description: string, title = "Erreur") =>
+  showToast({ variant: "error", title, description });

@@ -1,0 +1,22 @@
+import { createUniqueId } from "solid-js";
+import { IconButton } from "../../kit/button/icon-button";
+import { SettingsRow } from "../../kit/settings-row/settings-row";
+import "./open-row.css";
+
+/** A row of a list that leads to a part of the tab, wherever it is pressed. */
+export function SettingsOpenRow(props: { title: string; description: string; onOpen: () => void }) {
+  const titleId = createUniqueId();
+  return (
+    <div class="settings-open-row">
+      <SettingsRow title={props.title} titleId={titleId} description={props.description}>
+        <IconButton
+          icon="chevron-right"
+          variant="ghost"
+          aria-label="Détail"
+          aria-describedby={titleId}
+          onClick={() => props.onOpen()}
+        />
+      </SettingsRow>
+    </div>
+  );
+}

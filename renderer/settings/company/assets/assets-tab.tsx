@@ -1,0 +1,91 @@
+import { Show } from "solid-js";
+import type { FixedAssetDefaults } from "../../../../platform/accounting/records/fixed-assets";
+import { isRecord } from "../../../foundation/values";
+import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
+import { parseTypedAmount } from "../../../tables/amount";
+import { SettingsHeader, SettingsPage, SettingsSection } from "../../blocks/blocks";
+import { DEPRECIATION_METHODS, DURATIONS } from "../../tables/assets";
+import { useSettingsMcp } from "../../tool-caller";
+import { createCompanyRead } from "../record/company-read";
+import { createKeptRecord } from "../record/kept-record";
+import { NumberField } from "../record/number-field";
+import { WhenRead } from "../record/read-state";
+import { SaveMark } from "../record/save-mark";
+
+const usual: FixedAssetDefaults = {
+  depreciation_method: "LINEAR",
+  useful_life_months: 60,
+  capitalization_threshold: 500,
+};
+
+/** An emptied field, and nothing, stand for the usual threshold. */
+function readThreshold(text: string): number | undefined {
+  if (!text.trim()) return usual.capitalization_threshold;
+  const amount = parseTypedAmount(text);
+  if (amount === undefined || amount < 0) return undefined;
+  return amount || usual.capitalization_threshold;
+}
+
+/** What new fixed assets begin with. */
+export function SettingsFixedAssets() {
+  const caller = useSettingsMcp();
+  const reading = createCompanyRead(caller, "fixed-assets");
+  const record = createKeptRecord<FixedAssetDefaults>({
+    reading,
+    stored() {
+      const rows = reading.value();
+      const defaults = rows?.[0]?.defaults;
+      return rows && { ...usual, ...(isRecord(defaults) && defaults) };
+    },
+    save: (defaults, _, { mcpCall, currentSiren }) =>
+      mcpCall("init_fixed_asset_defaults", { siren: currentSiren(), ...defaults }),
+    undoes: ["depreciation_method", "useful_life_months", "capitalization_threshold"],
+  });
+
+  return (
+    <SettingsPage>
+      <SettingsHeader
+        title="Immobilisations"
+        description="Valeurs par défaut appliquées lors de la création"
+        actions={<SaveMark of={[record]} />}
+      />
+      <WhenRead reading={reading}>
+        {() => (
+          <Show when={record.value()}>
+            {(defaults) => (
+              <SettingsSection title="Valeurs par défaut">
+                <SettingsRow
+                  title="Seuil d'immobilisation"
+                  description="Montant HT minimum (500 € en France)"
+                >
+                  <NumberField
+                    aria-label="Seuil"
+                    unit="€ HT"
+                    value={defaults().capitalization_threshold}
+                    read={readThreshold}
+                    onNumber={(amount) => record.adjust({ capitalization_threshold: amount })}
+                    onLeave={record.settle}
+                  />
+                </SettingsRow>
+                <SettingsSelectRow
+                  title="Méthode d'amortissement"
+                  description="Linéaire ou dégressif"
+                  options={[...DEPRECIATION_METHODS]}
+                  current={defaults().depreciation_method}
+                  onSelect={(depreciation_method) => record.choose({ depreciation_method })}
+                />
+                <SettingsSelectRow
+                  title="Durée d'amortissement"
+                  description="Durée de vie utile"
+                  options={DURATIONS}
+                  current={String(defaults().useful_life_months)}
+                  onSelect={(months) => record.choose({ useful_life_months: Number(months) })}
+                />
+              </SettingsSection>
+            )}
+          </Show>
+        )}
+      </WhenRead>
+    </SettingsPage>
+  );
+}

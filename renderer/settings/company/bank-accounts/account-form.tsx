@@ -1,0 +1,76 @@
+import { For, type ParentProps } from "solid-js";
+import { SettingsRow } from "../../../kit/settings-row/settings-row";
+import { TolvoTextInput } from "../../../kit/text-field/tolvo-text-input";
+import { SettingsSection } from "../../blocks/blocks";
+import type { AccountFields } from "./account-record";
+
+const rows: readonly {
+  readonly field: keyof AccountFields;
+  readonly title: string;
+  readonly description: string;
+  readonly placeholder: string;
+}[] = [
+  {
+    field: "label",
+    title: "Libellé",
+    description: "Ex : Compte courant pro, Livret",
+    placeholder: "Compte courant",
+  },
+  {
+    field: "bank_name",
+    title: "Banque",
+    description: "Nom de l'établissement",
+    placeholder: "BNP Paribas",
+  },
+  {
+    field: "iban",
+    title: "IBAN",
+    description: "Format international (sans espaces)",
+    placeholder: "FR76…",
+  },
+  {
+    field: "bic",
+    title: "BIC",
+    description: "Code SWIFT (optionnel)",
+    placeholder: "BNPAFRPP",
+  },
+  {
+    field: "fec_account",
+    title: "Compte FEC",
+    description: "Compte comptable rattaché (5121, 5122…)",
+    placeholder: "5121",
+  },
+];
+
+export function AccountForm(
+  props: ParentProps<{
+    account: AccountFields;
+    isNew?: boolean;
+    onType: (change: Partial<AccountFields>) => void;
+    /** The text is complete. */
+    onLeave?: () => void;
+  }>,
+) {
+  const isName = (field: keyof AccountFields) => field === "label" && !props.isNew;
+  return (
+    <SettingsSection>
+      <For each={rows}>
+        {(row) => (
+          <SettingsRow
+            title={row.title}
+            description={isName(row.field) ? "Nom affiché dans l'interface" : row.description}
+          >
+            <TolvoTextInput
+              aria-label={row.title}
+              placeholder={isName(row.field) ? undefined : row.placeholder}
+              value={props.account[row.field] ?? ""}
+              onInput={(event) => props.onType({ [row.field]: event.currentTarget.value })}
+              onBlur={() => props.onLeave?.()}
+            />
+          </SettingsRow>
+        )}
+      </For>
+      {props.children}
+    </SettingsSection>
+  );
+}

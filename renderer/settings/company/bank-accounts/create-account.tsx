@@ -1,0 +1,72 @@
+import { createStore } from "solid-js/store";
+import { entityActionArgs } from "../../../data/calls/arguments";
+import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
+import { changeCompany } from "../record/change-company";
+import { tellFailure } from "../record/failure";
+import { createTask } from "../record/task";
+import { AccountForm } from "./account-form";
+import {
+  type AccountFields,
+  type AccountsReading,
+  FEC_ACCOUNT_REFUSED,
+  fromSettings,
+  isFecAccount,
+  isIban,
+  tidyAccount,
+} from "./account-record";
+
+const nothingYet: AccountFields = {
+  label: "",
+  bank_name: null,
+  iban: null,
+  bic: null,
+  fec_account: null,
+};
+
+export function CreateBankView(props: { reading: AccountsReading; onBack: () => void }) {
+  const [account, setAccount] = createStore<AccountFields>({ ...nothingYet });
+  const task = createTask();
+
+  const create = () =>
+    task.start(async () => {
+      const tidy = tidyAccount(account);
+      if (!isIban(tidy)) {
+        tellFailure("IBAN invalide (ex : FR7630006000011234567890189).");
+        return;
+      }
+      if (!isFecAccount(tidy)) {
+        tellFailure(FEC_ACCOUNT_REFUSED);
+        return;
+      }
+      const given = Object.fromEntries(Object.entries(tidy).filter(([, value]) => value));
+      const context = fromSettings("Créer un compte bancaire");
+      const args = entityActionArgs("CREATE", "bank_account", given, context);
+      const answer = await changeCompany(props.reading.caller, "banks", ({ mcpCall }) =>
+        mcpCall("entity_action", args),
+      );
+      if (!answer) return;
+      // The list that comes next has it.
+      await props.reading.arrived();
+      props.onBack();
+    });
+
+  return (
+    <SettingsPage>
+      <SettingsHeader
+        title="Nouveau compte"
+        description="Ajoutez un compte bancaire pour le rapprochement et l'export FEC."
+        onBack={props.onBack}
+        actions={
+          <TolvoButton
+            disabled={task.running() || !account.label.trim()}
+            onClick={() => void create()}
+          >
+            {task.running() ? "Enregistrement..." : "Créer"}
+          </TolvoButton>
+        }
+      />
+      <AccountForm isNew account={account} onType={setAccount} />
+    </SettingsPage>
+  );
+}

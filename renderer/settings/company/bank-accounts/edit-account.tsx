@@ -1,0 +1,88 @@
+import { Show } from "solid-js";
+import { entityActionArgs } from "../../../data/calls/arguments";
+import { SettingsRow } from "../../../kit/settings-row/settings-row";
+import { Switch } from "../../../kit/switch/switch";
+import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
+import { changeCompany } from "../record/change-company";
+import { DeleteButton } from "../record/delete-button";
+import { tellFailure } from "../record/failure";
+import { SaveMark } from "../record/save-mark";
+import { AccountForm } from "./account-form";
+import {
+  type AccountsReading,
+  createAccountRecord,
+  FEC_ACCOUNT_REFUSED,
+  fromSettings,
+  isFecAccount,
+  isIban,
+  storedAccount,
+  tidyAccount,
+} from "./account-record";
+
+export function EditBankView(props: {
+  reading: AccountsReading;
+  accountId: string;
+  onBack: () => void;
+}) {
+  const record = createAccountRecord(props.reading, () => props.accountId);
+
+  /** Saves what was typed, and tells what can't be: the field then has its former text again. */
+  function settle() {
+    const account = record.value();
+    const typed = account && tidyAccount(account);
+    const stored = storedAccount(props.reading, props.accountId);
+    if (typed && typed.iban !== stored?.iban && !isIban(typed)) tellFailure("IBAN invalide.");
+    if (typed && typed.fec_account !== stored?.fec_account && !isFecAccount(typed)) {
+      tellFailure(FEC_ACCOUNT_REFUSED);
+    }
+    void record.settle();
+  }
+
+  async function remove(): Promise<boolean> {
+    await record.settle();
+    const context = fromSettings("Supprimer un compte bancaire");
+    const args = entityActionArgs("DELETE", "bank_account", { id: props.accountId }, context);
+    const answer = await changeCompany(
+      props.reading.caller,
+      "banks",
+      ({ mcpCall }) => mcpCall("entity_action", args),
+      "Suppression impossible",
+    );
+    if (answer) props.onBack();
+    return answer !== undefined;
+  }
+
+  return (
+    <Show when={record.value()}>
+      {(account) => (
+        <SettingsPage>
+          <SettingsHeader
+            title={account().label}
+            description="Compte bancaire, identité bancaire et rattachement comptable."
+            onBack={props.onBack}
+            actions={
+              <>
+                <SaveMark of={[record]} />
+                <DeleteButton startsOver remove={remove} />
+              </>
+            }
+          />
+          <AccountForm account={account()} onType={record.type} onLeave={settle}>
+            <SettingsRow
+              title="Compte actif"
+              description="Désactivez plutôt que supprimer (les écritures rapprochées y restent rattachées)"
+            >
+              <Switch
+                hideLabel
+                checked={account().is_active}
+                onChange={(is_active) => record.choose({ is_active })}
+              >
+                Compte actif
+              </Switch>
+            </SettingsRow>
+          </AccountForm>
+        </SettingsPage>
+      )}
+    </Show>
+  );
+}

@@ -1,0 +1,98 @@
+import { createSignal } from "solid-js";
+import type { McpToolResult } from "../../../data/calls/answers";
+import type { Fields } from "../../../foundation/values";
+import { announce } from "../../../foundation/window-events";
+import { showToast } from "../../../kit/toast/toast";
+import { changeCompany } from "../record/change-company";
+import type { CompanyReading } from "../record/company-read";
+import type { NewPeriodType } from "./initialize-period";
+
+export type PeriodAction = "CLOSE" | "REOPEN" | "SET_MANAGED_EXTERNALLY" | "INITIALIZE_PERIOD";
+
+interface Told {
+  /** Title above the reason of a refusal. */
+  readonly refused: string;
+  readonly done: (answer: McpToolResult) => { title: string; description: string };
+}
+
+/** What can be done to the periods of a company: one thing at a time. */
+export function createPeriodActions(reading: CompanyReading) {
+  const [running, setRunning] = createSignal<PeriodAction>();
+
+  /** Gives the answer of what was done, once the periods were read again. */
+  async function act(action: PeriodAction, params: Fields, told: Told) {
+    if (running()) return undefined;
+    setRunning(action);
+    const answer = await changeCompany(
+      reading.caller,
+      "periods",
+      ({ mcpCall }) => mcpCall("period_action", { action, params }),
+      told.refused,
+    );
+    if (answer) {
+      showToast(told.done(answer));
+      announce("tolvo-db-changed", { source: "settings-periods" });
+      await reading.arrived();
+    }
+    setRunning();
+    return answer;
+  }
+
+  return {
+    running,
+    close: (period_id: string) =>
+      act(
+        "CLOSE",
+        { period_id },
+        {
+          refused: "Clôture impossible",
+          done: () => ({
+            title: "Période clôturée",
+            description: "La période a été verrouillée.",
+          }),
+        },
+      ),
+    reopen: (period_id: string, reason: string) =>
+      act(
+        "REOPEN",
+        { period_id, reason },
+        {
+          refused: "Réouverture impossible",
+          done: () => ({
+            title: "Période réouverte",
+            description: "Les déclarations liées sont à réviser.",
+          }),
+        },
+      ),
+    setManagedExternally: (period_id: string, value: boolean) =>
+      act(
+        "SET_MANAGED_EXTERNALLY",
+        { period_id, value },
+        {
+          refused: "Mise à jour impossible",
+          done: () =>
+            value
+              ? {
+                  title: "Période gérée ailleurs",
+                  description: "Aucun blocage ni action ne sera émis pour cette période.",
+                }
+              : {
+                  title: "Période reprise par Tolvo",
+                  description: "Tolvo va de nouveau surveiller cette période.",
+                },
+        },
+      ),
+    initialize: (type: NewPeriodType, period_month: string) =>
+      act(
+        "INITIALIZE_PERIOD",
+        { type, period_month },
+        {
+          refused: "Initialisation impossible",
+          done: ({ noop }) => ({
+            title: noop === true ? "Période déjà initialisée" : "Période initialisée",
+            description: `${type} ${period_month} est disponible dans les paramètres.`,
+          }),
+        },
+      ),
+  };
+}

@@ -1,0 +1,157 @@
+import { createSignal, Show } from "solid-js";
+import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
+import { TextField } from "../../../kit/text-field/text-field";
+import { Tooltip } from "../../../kit/tooltip/tooltip";
+import {
+  SettingsBadge,
+  SettingsHeader,
+  SettingsPage,
+  SettingsSection,
+  SettingsValue,
+} from "../../blocks/blocks";
+import { formatDate, MANAGEMENT_OPTIONS, periodLabel, stageLabel } from "../../tables/periods";
+import type { PeriodAction } from "./period-actions";
+import { canClose, closeHint, type SettingsPeriod } from "./period-list";
+
+export function PeriodDetailView(props: {
+  period: SettingsPeriod;
+  /** What is being done to a period, this one or another. */
+  running: PeriodAction | undefined;
+  onBack: () => void;
+  onClose: () => void;
+  onReopen: (reason: string) => Promise<unknown>;
+  onSetManaged: (elsewhere: boolean) => void;
+}) {
+  const [isReopening, setReopening] = createSignal(false);
+  const isOpen = () => props.period.stage === "open";
+  const isBusy = () => props.running !== undefined;
+
+  return (
+    <SettingsPage>
+      <SettingsHeader
+        title={periodLabel(props.period)}
+        description="Détail déclaratif, statut et mode de gestion de la période."
+        onBack={() => props.onBack()}
+        actions={
+          <Show
+            when={isOpen()}
+            fallback={
+              <TolvoButton
+                variant="destructive"
+                disabled={isBusy() || isReopening()}
+                onClick={() => setReopening(true)}
+              >
+                Réouvrir
+              </TolvoButton>
+            }
+          >
+            <Tooltip value={closeHint(props.period)} inactive={!closeHint(props.period)}>
+              <TolvoButton
+                disabled={isBusy() || !canClose(props.period)}
+                onClick={() => props.onClose()}
+              >
+                {props.running === "CLOSE" ? "Clôture..." : "Clôturer"}
+              </TolvoButton>
+            </Tooltip>
+          </Show>
+        }
+      />
+      <SettingsSection>
+        <SettingsRow title="Type" description="Nature de la période">
+          <SettingsValue mono>{props.period.type}</SettingsValue>
+        </SettingsRow>
+        <SettingsRow title="Début" description="Premier jour inclus">
+          <SettingsValue>{formatDate(props.period.start_date)}</SettingsValue>
+        </SettingsRow>
+        <SettingsRow title="Fin" description="Dernier jour inclus">
+          <SettingsValue>{formatDate(props.period.end_date)}</SettingsValue>
+        </SettingsRow>
+        <SettingsRow title="Statut" description="Stade courant de la période">
+          <SettingsBadge tone={isOpen() ? "warning" : "success"}>
+            {stageLabel(props.period.stage)}
+          </SettingsBadge>
+        </SettingsRow>
+        <Show when={props.period.blocking_count > 0}>
+          <SettingsRow
+            title="Points actifs"
+            description={
+              props.period.closable
+                ? "Suivis non bloquants conservés après clôture"
+                : "À traiter dans la vue Workflow avant clôture"
+            }
+          >
+            <SettingsValue>{props.period.blocking_count}</SettingsValue>
+          </SettingsRow>
+        </Show>
+        <Show when={props.period.reopen_count > 0}>
+          <SettingsRow
+            title="Réouvertures"
+            description="Nombre de fois où la période a été rouverte"
+          >
+            <SettingsValue>{props.period.reopen_count}</SettingsValue>
+          </SettingsRow>
+        </Show>
+        <SettingsSelectRow
+          title="Gestion"
+          description={
+            props.period.goesWithExercise
+              ? "Son exercice est géré ailleurs : cette période l'est aussi."
+              : "Définit si cette période est traitée par Tolvo ou gérée ailleurs (cabinet, logiciel tiers)."
+          }
+          options={[...MANAGEMENT_OPTIONS]}
+          current={props.period.managed_externally ? "external" : "tolvo"}
+          disabled={isBusy() || props.period.goesWithExercise}
+          onSelect={(value) => props.onSetManaged(value === "external")}
+        />
+      </SettingsSection>
+      <Show when={isReopening()}>
+        <ReopenForm
+          busy={isBusy()}
+          onCancel={() => setReopening(false)}
+          onConfirm={async (reason) => {
+            await props.onReopen(reason);
+            setReopening(false);
+          }}
+        />
+      </Show>
+    </SettingsPage>
+  );
+}
+
+function ReopenForm(props: {
+  busy: boolean;
+  onCancel: () => void;
+  onConfirm: (reason: string) => void;
+}) {
+  const [reason, setReason] = createSignal("");
+  return (
+    <SettingsSection title="Réouvrir la période">
+      <SettingsRow
+        title="Raison"
+        description="Les déclarations soumises ou validées passeront en NEEDS_REVISION. Pour un exercice, les acomptes et le solde IS de l'année suivante sont aussi flaggés. La raison est conservée dans l'audit."
+      >
+        <TextField
+          label="Raison"
+          hideLabel
+          multiline
+          placeholder="Ex : correction d'une écriture de paie sur décembre"
+          value={reason()}
+          onChange={setReason}
+        />
+      </SettingsRow>
+      <SettingsRow title="Validation" description="Confirme ou annule la demande de réouverture">
+        <TolvoButton disabled={props.busy} onClick={() => props.onCancel()}>
+          Annuler
+        </TolvoButton>
+        <TolvoButton
+          variant="destructive"
+          disabled={props.busy || !reason().trim()}
+          onClick={() => props.onConfirm(reason().trim())}
+        >
+          {props.busy ? "Réouverture..." : "Confirmer"}
+        </TolvoButton>
+      </SettingsRow>
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,80 @@
+import { createMemo, For, Show } from "solid-js";
+import { SettingsEmpty, SettingsSection } from "../../blocks/blocks";
+import { SettingsOpenRow } from "../../blocks/open-row";
+import { periodListLabel } from "../../tables/periods";
+import { useSettingsMcp } from "../../tool-caller";
+import { createCompanyRead } from "../record/company-read";
+import { ListTab } from "../record/list-tab";
+import { createPart } from "../record/part";
+import { InitializePeriodView, type NewPeriodType } from "./initialize-period";
+import { createPeriodActions } from "./period-actions";
+import { PeriodDetailView } from "./period-detail";
+import { groupPeriodsByExercise, periodListDescription, readPeriodRows } from "./period-list";
+
+/** The company's exercises, and what is declared in each. */
+export function SettingsPeriods() {
+  const caller = useSettingsMcp();
+  const reading = createCompanyRead(caller, "periods");
+  const part = createPart(caller);
+  const actions = createPeriodActions(reading);
+  const periods = createMemo(() => readPeriodRows(reading.value() ?? []));
+
+  async function initialize(type: NewPeriodType, month: string) {
+    const answer = await actions.initialize(type, month);
+    if (!answer) return;
+    if (answer.period_id) part.show(String(answer.period_id));
+    else part.showList();
+  }
+
+  return (
+    <ListTab
+      title="Périodes"
+      description="Exercices et sous-périodes déclaratives. Consultez l'historique et gérez clôture ou réouverture."
+      addLabel="Initialiser"
+      busy={actions.running() !== undefined}
+      reading={reading}
+      part={part}
+      ids={periods().map(({ id }) => id)}
+      newRecord={() => (
+        <InitializePeriodView
+          busy={actions.running() !== undefined}
+          onBack={part.showList}
+          onInitialize={(type, month) => void initialize(type, month)}
+        />
+      )}
+      record={(id) => (
+        <Show when={periods().find((period) => period.id === id())}>
+          {(period) => (
+            <PeriodDetailView
+              period={period()}
+              running={actions.running()}
+              onBack={part.showList}
+              onClose={() => void actions.close(id())}
+              onReopen={(reason) => actions.reopen(id(), reason)}
+              onSetManaged={(elsewhere) => void actions.setManagedExternally(id(), elsewhere)}
+            />
+          )}
+        </Show>
+      )}
+    >
+      <For
+        each={groupPeriodsByExercise(periods())}
+        fallback={<SettingsEmpty title="Aucune période enregistrée." />}
+      >
+        {(group) => (
+          <SettingsSection title={group.title}>
+            <For each={group.periods}>
+              {(period) => (
+                <SettingsOpenRow
+                  title={periodListLabel(period)}
+                  description={periodListDescription(period)}
+                  onOpen={() => part.show(period.id)}
+                />
+              )}
+            </For>
+          </SettingsSection>
+        )}
+      </For>
+    </ListTab>
+  );
+}

@@ -1,0 +1,25 @@
+import { createEffect, createSignal, on } from "solid-js";
+import type { SettingsMcp } from "../../tool-caller";
+
+type Shown = { readonly kind: "list" | "new" } | { readonly kind: "record"; readonly id: string };
+
+export type Part = ReturnType<typeof createPart>;
+
+/** What a tab shows of its list: all of it, the form of a new record, or one of the records. */
+export function createPart({ currentWorkdir }: SettingsMcp) {
+  const [shown, setShown] = createSignal<Shown>({ kind: "list" });
+  const showList = () => setShown({ kind: "list" });
+  // What was begun for one company isn't for the next.
+  createEffect(on(currentWorkdir, showList, { defer: true }));
+  return {
+    isNew: () => shown().kind === "new",
+    /** The id of the record on show. */
+    id() {
+      const now = shown();
+      return now.kind === "record" ? now.id : undefined;
+    },
+    showList,
+    showNew: () => setShown({ kind: "new" }),
+    show: (id: string) => setShown({ kind: "record", id }),
+  };
+}

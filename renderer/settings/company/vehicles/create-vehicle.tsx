@@ -1,0 +1,75 @@
+import { createSignal } from "solid-js";
+import { createStore } from "solid-js/store";
+import type { Vehicle } from "../../../../platform/accounting/records/vehicles";
+import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { TolvoNumberInput } from "../../../kit/text-field/tolvo-text-input";
+import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
+import { changeCompany } from "../record/change-company";
+import { tellFailure } from "../record/failure";
+import { createTask } from "../record/task";
+import { VehicleForm } from "./vehicle-form";
+import { readPower, type VehiclesReading } from "./vehicle-record";
+
+type NewVehicle = Omit<Vehicle, "id" | "puissance_cv">;
+
+export function CreateVehicleView(props: { reading: VehiclesReading; onBack: () => void }) {
+  const [vehicle, setVehicle] = createStore<NewVehicle>({
+    label: "",
+    vehicle_type: "auto",
+    is_electric: false,
+  });
+  const [power, setPower] = createSignal("5");
+  const task = createTask();
+
+  const create = () =>
+    task.start(async () => {
+      const puissance_cv = readPower(power());
+      if (puissance_cv === undefined) {
+        tellFailure("La puissance fiscale doit être un nombre positif.");
+        return;
+      }
+      const params = { ...vehicle, label: vehicle.label.trim(), puissance_cv };
+      const answer = await changeCompany(props.reading.caller, "vehicles", ({ mcpCall }) =>
+        mcpCall("ik_action", { action: "ADD_VEHICLE", params }),
+      );
+      if (!answer) return;
+      // The list that comes next has it.
+      await props.reading.arrived();
+      props.onBack();
+    });
+
+  return (
+    <SettingsPage>
+      <SettingsHeader
+        title="Nouveau véhicule"
+        description="Ajoutez un véhicule pour le calcul des indemnités kilométriques (barème DGFIP)."
+        onBack={props.onBack}
+        actions={
+          <TolvoButton
+            disabled={task.running() || !vehicle.label.trim()}
+            onClick={() => void create()}
+          >
+            {task.running() ? "Enregistrement..." : "Créer"}
+          </TolvoButton>
+        }
+      />
+      <VehicleForm
+        isNew
+        vehicle={vehicle}
+        onType={setVehicle}
+        onChoose={setVehicle}
+        power={
+          <TolvoNumberInput
+            aria-label="CV"
+            unit="CV"
+            align="right"
+            inputMode="numeric"
+            value={power()}
+            data-invalid={readPower(power()) === undefined ? "true" : undefined}
+            onInput={(event) => setPower(event.currentTarget.value)}
+          />
+        }
+      />
+    </SettingsPage>
+  );
+}

@@ -1,0 +1,63 @@
+import { Show } from "solid-js";
+import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
+import { changeCompany } from "../record/change-company";
+import { DeleteButton } from "../record/delete-button";
+import { NumberField } from "../record/number-field";
+import { SaveMark } from "../record/save-mark";
+import { VehicleForm } from "./vehicle-form";
+import { createVehicleRecord, readPower, type VehiclesReading } from "./vehicle-record";
+
+export function EditVehicleView(props: {
+  reading: VehiclesReading;
+  vehicleId: string;
+  onBack: () => void;
+}) {
+  const record = createVehicleRecord(props.reading, () => props.vehicleId);
+
+  async function remove(): Promise<boolean> {
+    await record.settle();
+    const params = { vehicle_id: props.vehicleId };
+    const answer = await changeCompany(props.reading.caller, "vehicles", ({ mcpCall }) =>
+      mcpCall("ik_action", { action: "REMOVE_VEHICLE", params }),
+    );
+    if (answer) props.onBack();
+    return answer !== undefined;
+  }
+
+  return (
+    <Show when={record.value()}>
+      {(vehicle) => (
+        <SettingsPage>
+          <SettingsHeader
+            title={vehicle().label}
+            description="Véhicule utilisé pour le calcul des indemnités kilométriques."
+            onBack={props.onBack}
+            actions={
+              <>
+                <SaveMark of={[record]} />
+                <DeleteButton remove={remove} />
+              </>
+            }
+          />
+          <VehicleForm
+            vehicle={vehicle()}
+            onType={record.type}
+            onLeave={record.settle}
+            onChoose={record.choose}
+            power={
+              <NumberField
+                aria-label="CV"
+                unit="CV"
+                inputMode="numeric"
+                value={vehicle().puissance_cv}
+                read={readPower}
+                onNumber={(puissance_cv) => record.adjust({ puissance_cv })}
+                onLeave={record.settle}
+              />
+            }
+          />
+        </SettingsPage>
+      )}
+    </Show>
+  );
+}

@@ -1,0 +1,56 @@
+import type { JSX } from "solid-js";
+import type { Vehicle } from "../../../../platform/accounting/records/vehicles";
+import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
+import { Switch } from "../../../kit/switch/switch";
+import { TolvoTextInput } from "../../../kit/text-field/tolvo-text-input";
+import { SettingsSection } from "../../blocks/blocks";
+import { VEHICLE_TYPES } from "../../tables/vehicles";
+
+type VehicleFields = Pick<Vehicle, "label" | "vehicle_type" | "is_electric">;
+
+export function VehicleForm(props: {
+  vehicle: VehicleFields;
+  isNew?: boolean;
+  /** The field of the horsepower. */
+  power: JSX.Element;
+  onType: (change: Pick<Vehicle, "label">) => void;
+  /** The text is complete. */
+  onLeave?: () => void;
+  onChoose: (change: Partial<VehicleFields>) => void;
+}) {
+  return (
+    <SettingsSection>
+      <SettingsRow
+        title="Libellé"
+        description={props.isNew ? "Ex : Clio 5CV, Scooter 125" : "Nom affiché dans l'interface"}
+      >
+        <TolvoTextInput
+          aria-label="Libellé"
+          placeholder={props.isNew ? "Mon véhicule" : undefined}
+          value={props.vehicle.label}
+          onInput={(event) => props.onType({ label: event.currentTarget.value })}
+          onBlur={() => props.onLeave?.()}
+        />
+      </SettingsRow>
+      <SettingsSelectRow
+        title="Type"
+        description="Catégorie du véhicule"
+        options={[...VEHICLE_TYPES]}
+        current={props.vehicle.vehicle_type}
+        onSelect={(vehicle_type) => props.onChoose({ vehicle_type })}
+      />
+      <SettingsRow title="Puissance fiscale" description="En chevaux fiscaux (CV)">
+        {props.power}
+      </SettingsRow>
+      <SettingsRow title="Véhicule électrique" description="Majoration de 20% du barème">
+        <Switch
+          hideLabel
+          checked={props.vehicle.is_electric}
+          onChange={(is_electric) => props.onChoose({ is_electric })}
+        >
+          Véhicule électrique
+        </Switch>
+      </SettingsRow>
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,37 @@
+import type { Vehicle } from "../../../../platform/accounting/records/vehicles";
+import type { Fields } from "../../../foundation/values";
+import { vehicleTypeLabel } from "../../tables/vehicles";
+import type { CompanyReading } from "../record/company-read";
+import { createKeptRecord } from "../record/kept-record";
+
+export type VehiclesReading = CompanyReading<readonly Fields[]>;
+
+export const vehiclesIn = (rows: readonly Fields[]) => rows as unknown as readonly Vehicle[];
+
+/** The whole horsepower that a text begins with. */
+export function readPower(text: string): number | undefined {
+  const power = Number.parseInt(text, 10);
+  return power >= 0 ? power : undefined;
+}
+
+export const describeVehicle = ({ vehicle_type, puissance_cv, is_electric }: Vehicle) =>
+  [
+    vehicleTypeLabel(vehicle_type),
+    `${puissance_cv} CV`,
+    ...(is_electric ? ["Électrique (+20%)"] : []),
+  ].join(" — ");
+
+/** One vehicle that saves itself. */
+export const createVehicleRecord = (reading: VehiclesReading, id: () => string) =>
+  createKeptRecord<Vehicle>({
+    reading,
+    id,
+    stored: () => vehiclesIn(reading.value() ?? []).find((vehicle) => vehicle.id === id()),
+    save: (vehicle, changed, { mcpCall }) =>
+      mcpCall("ik_action", {
+        action: "UPDATE_VEHICLE",
+        params: { vehicle_id: vehicle.id, ...changed },
+      }),
+    undoes: ["vehicle_type", "puissance_cv", "is_electric"],
+    tidy: (entered, stored) => ({ ...entered, label: entered.label.trim() || stored.label }),
+  });

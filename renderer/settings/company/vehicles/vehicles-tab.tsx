@@ -1,0 +1,54 @@
+import { createMemo, Show } from "solid-js";
+import { SettingsOpenRow } from "../../blocks/open-row";
+import { useSettingsMcp } from "../../tool-caller";
+import { createCompanyRead } from "../record/company-read";
+import { ListRows, ListTab } from "../record/list-tab";
+import { createPart } from "../record/part";
+import { CreateVehicleView } from "./create-vehicle";
+import { EditVehicleView } from "./edit-vehicle";
+import {
+  createVehicleRecord,
+  describeVehicle,
+  type VehiclesReading,
+  vehiclesIn,
+} from "./vehicle-record";
+
+/** The private vehicles whose kilometres for work the company pays. */
+export function SettingsVehicles() {
+  const caller = useSettingsMcp();
+  const reading = createCompanyRead(caller, "vehicles");
+  const part = createPart(caller);
+  const ids = createMemo(() => vehiclesIn(reading.value() ?? []).map(({ id }) => id));
+
+  return (
+    <ListTab
+      title="Véhicules"
+      description="Véhicules déclarés pour le calcul des IK (barème DGFIP)"
+      addLabel="Ajouter"
+      reading={reading}
+      part={part}
+      ids={ids()}
+      newRecord={() => <CreateVehicleView reading={reading} onBack={part.showList} />}
+      record={(id) => <EditVehicleView reading={reading} vehicleId={id()} onBack={part.showList} />}
+    >
+      <ListRows ids={ids()} empty="Aucun véhicule déclaré.">
+        {(id) => <VehicleRow reading={reading} id={id} onOpen={() => part.show(id)} />}
+      </ListRows>
+    </ListTab>
+  );
+}
+
+function VehicleRow(props: { reading: VehiclesReading; id: string; onOpen: () => void }) {
+  const record = createVehicleRecord(props.reading, () => props.id);
+  return (
+    <Show when={record.value()}>
+      {(vehicle) => (
+        <SettingsOpenRow
+          title={vehicle().label}
+          description={describeVehicle(vehicle())}
+          onOpen={props.onOpen}
+        />
+      )}
+    </Show>
+  );
+}
