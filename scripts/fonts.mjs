@@ -4,9 +4,10 @@ import { pathToFileURL } from "node:url";
 import { withPackages } from "./lib/packages.mjs";
 import { root } from "./lib/project.mjs";
 
-// Renews the typefaces that ship with the pages, each with its licence beside it.
+// Renews the typefaces of pages and printed papers, each with its licence beside it.
 
 const target = join(root, "renderer/public/fonts");
+const printed = join(root, "platform/accounting/printing/fonts");
 
 /** The two weights of a monospaced typeface. @param {string} name @param {string} family */
 const pair = (name, family) => ({
@@ -69,25 +70,34 @@ const packages = [
   ],
 ];
 
+/** Names of clients come from all over Europe. */
+const printedFont = "@expo-google-fonts/arimo@0.4.3";
+
 const subsetter = "subset-font@2.9.0";
 
 /** Files above this size hold scripts that nobody here reads. */
 const TRIM_ABOVE = 500_000;
 
+/** @param {[from: number, to: number][]} ranges */
+const lettersIn = (...ranges) =>
+  ranges
+    .flatMap(([from, to]) =>
+      Array.from({ length: to - from + 1 }, (_, index) => String.fromCodePoint(from + index)),
+    )
+    .join("");
+
 /** Latin letters, punctuation, arrows, mathematical signs and the lines of text drawings. */
-const kept = [
+const kept = lettersIn(
   [0x20, 0x24f],
   [0x2000, 0x206f],
   [0x20a0, 0x20bf],
   [0x2190, 0x22ff],
   [0x2500, 0x25ff],
-]
-  .flatMap(([from = 0, to = 0]) =>
-    Array.from({ length: to - from + 1 }, (_, index) => String.fromCodePoint(from + index)),
-  )
-  .join("");
+);
+const greekAndCyrillic = lettersIn([0x370, 0x52f], [0x1e00, 0x1fff]);
 
-await withPackages([subsetter, ...packages.map(([specifier]) => specifier)], async (modules) => {
+const specifiers = [subsetter, printedFont, ...packages.map(([specifier]) => specifier)];
+await withPackages(specifiers, async (modules) => {
   const { default: subset } = await import(
     pathToFileURL(join(modules, "subset-font/index.js")).href
   );
@@ -108,4 +118,12 @@ await withPackages([subsetter, ...packages.map(([specifier]) => specifier)], asy
       join(target, `${first.replace("-Regular", "")}.LICENSE.txt`),
     );
   }
+
+  const arimo = join(modules, printedFont.slice(0, printedFont.lastIndexOf("@")));
+  for (const weight of ["400Regular", "700Bold"]) {
+    const font = readFileSync(join(arimo, weight, `Arimo_${weight}.ttf`));
+    const shipped = await subset(font, kept + greekAndCyrillic, { targetFormat: "truetype" });
+    writeFileSync(join(printed, `Arimo-${weight.slice(3)}.ttf`), shipped);
+  }
+  copyFileSync(join(arimo, "LICENSE_FONT"), join(printed, "LICENSE.txt"));
 });

@@ -1,4 +1,5 @@
 import type { Day } from "../core/days";
+import { escaped } from "../core/xml";
 import { type Cents, toEuros } from "../money";
 import {
   type Buyer,
@@ -25,14 +26,6 @@ function tag(
 
 function joined(content: readonly (Content | undefined)[]): string {
   return content.map((one) => (typeof one === "string" ? one : one ? joined(one) : "")).join("");
-}
-
-function escaped(text: string): string {
-  return text
-    .replace(/[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, "")
-    .replace(/&/g, "&amp;")
-    .replace(/</g, "&lt;")
-    .replace(/>/g, "&gt;");
 }
 
 const euros = (amount: Cents) => toEuros(amount).toFixed(2);

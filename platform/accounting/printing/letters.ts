@@ -1,34 +1,19 @@
-/** Letters beyond Latin 1 that the printed fonts hold all the same. */
-const further = new Set("€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ");
-
 const replaced: Readonly<Record<string, string>> = {
   "\u202f": "\u00a0",
   "\u2009": "\u00a0",
   "\u2011": "-",
-  "\u2212": "–",
   "→": "->",
-  "≤": "<=",
-  "≥": ">=",
-  ł: "l",
-  Ł: "L",
-  đ: "d",
-  Đ: "D",
-  ı: "i",
 };
 
-/** The text in the letters of the printed fonts: others lose their accents first. */
-export function printable(text: string): string {
+/** The text in the letters that a typeface has: others lose their accents first. */
+export function printable(text: string, isThere: (letter: string) => boolean): string {
   return [...text.normalize("NFC").replace(/\s*[\r\n\t]+\s*/g, " ")]
     .map((letter) => {
-      if (isPrinted(letter)) return letter;
+      if (isThere(letter)) return letter;
       const plain = replaced[letter] ?? letter.normalize("NFKD").replace(/\p{M}/gu, "");
-      return [...plain].every(isPrinted) ? plain : "?";
+      return [...plain].every(isThere) ? plain : "?";
     })
     .join("");
-}
-
-function isPrinted(letter: string): boolean {
-  return /^[\x20-\x7e\u00a0-\u00ff]$/.test(letter) || further.has(letter);
 }
 
 /** Cuts a text into lines that are not wider than asked; a word that is too long is cut itself. */

@@ -1,8 +1,9 @@
-import { randomUUID } from "node:crypto";
-import type { PDFDocument, PDFFont, PDFPage } from "@cantoo/pdf-lib";
+import type { PDFDocument, PDFPage } from "@cantoo/pdf-lib";
+import { type Attachment, makeLasting } from "./archive";
 import { columnWidths, gap } from "./columns";
 import type { PrintedDocument, Section, Table, TableRow } from "./document";
-import { printable, wrap } from "./letters";
+import { wrap } from "./letters";
+import { Typeface } from "./typeface";
 
 const page = { width: 595.28, height: 841.89 };
 const margin = 42;
@@ -11,30 +12,28 @@ const top = page.height - 74;
 const bottom = 54;
 
 interface Ink {
-  readonly font: PDFFont;
+  readonly face: Typeface;
   readonly size: number;
   readonly grey?: number;
 }
 
 /** Lays a document out on A4 pages, as many as it takes. */
-export async function print(document: PrintedDocument): Promise<Uint8Array> {
-  const { PDFDocument, PDFHexString, StandardFonts, rgb } = await import("@cantoo/pdf-lib");
-  const pdf = await PDFDocument.create();
-  const regular = await pdf.embedFont(StandardFonts.Helvetica);
-  const bold = await pdf.embedFont(StandardFonts.HelveticaBold);
+export async function print(
+  document: PrintedDocument,
+  attachment?: Attachment,
+): Promise<Uint8Array> {
+  const { PDFDocument, rgb } = await import("@cantoo/pdf-lib");
+  const pdf = await PDFDocument.create({ updateMetadata: false });
+  pdf.registerFontkit(await import("@cantoo/fontkit"));
+  const regular = await Typeface.embedIn(pdf, "Regular");
+  const bold = await Typeface.embedIn(pdf, "Bold");
   const press = new Press(pdf, regular, bold, (grey) => rgb(grey, grey, grey));
   for (const part of document.parts) {
     press.turnPage();
     for (const section of part) press.add(section);
   }
   press.finish(document);
-  pdf.setTitle(document.title);
-  pdf.setAuthor(document.company.name);
-  pdf.setLanguage("fr-FR");
-  // The books know files by their content: equal papers of one second are still two.
-  const id = PDFHexString.of(randomUUID().replaceAll("-", ""));
-  pdf.context.trailerInfo.ID = pdf.context.obj([id, id]);
-  return pdf.save();
+  return makeLasting(pdf, { title: document.title, author: document.company.name }, attachment);
 }
 
 class Press {
@@ -43,8 +42,8 @@ class Press {
 
   constructor(
     private readonly pdf: PDFDocument,
-    private readonly regular: PDFFont,
-    private readonly bold: PDFFont,
+    private readonly regular: Typeface,
+    private readonly bold: Typeface,
     private readonly shade: (grey: number) => ReturnType<typeof import("@cantoo/pdf-lib").rgb>,
   ) {}
 
@@ -61,7 +60,7 @@ class Press {
         // A heading is never the last line of a page.
         this.need(size * 5);
         if (this.y < top) this.y -= size * 0.8;
-        this.flow(section.text, { font: this.bold, size });
+        this.flow(section.text, { face: this.bold, size });
         this.y -= 4;
         return;
       }
@@ -69,7 +68,7 @@ class Press {
         const notice = section.tone === "notice";
         const before = this.y;
         const sheet = this.sheet;
-        this.flow(section.text, { font: this.regular, size: 9.5 }, notice ? 10 : 0);
+        this.flow(section.text, { face: this.regular, size: 9.5 }, notice ? 10 : 0);
         if (notice && sheet === this.sheet) {
           const height = before - this.y;
           sheet?.drawRectangle({
@@ -98,8 +97,8 @@ class Press {
       for (const [index, { label, value }] of items.slice(first, first + columns).entries()) {
         const x = margin + index * share;
         const room = share - gap;
-        this.write(label, x, this.y - 9, { font: this.regular, size: 8, grey: 0.4 }, room);
-        this.write(value, x, this.y - 23, { font: this.bold, size: 12 }, room);
+        this.write(label, x, this.y - 9, { face: this.regular, size: 8, grey: 0.4 }, room);
+        this.write(value, x, this.y - 23, { face: this.bold, size: 12 }, room);
       }
       this.y -= 36;
     }
@@ -109,7 +108,7 @@ class Press {
     const size = columns.length > 7 ? 7 : 8.5;
     const leading = size * 1.3;
     const inkOf = (index: number, row?: TableRow): Ink => ({
-      font: row && !row.style ? this.regular : this.bold,
+      face: row && !row.style ? this.regular : this.bold,
       size: columns[index]?.quiet ? size - 1.5 : size,
       ...(columns[index]?.quiet && { grey: 0.45 }),
     });
@@ -117,7 +116,8 @@ class Press {
     const needed = columns.map(({ label }, index) =>
       Math.max(
         // Long names of columns are set in lines; amounts never are.
-        ...printable(label)
+        ...inkOf(index)
+          .face.printable(label)
           .split(" ")
           .map((word) => this.widthOf(word, inkOf(index))),
         ...rows.map((row) =>
@@ -136,9 +136,9 @@ class Press {
       const isHeading = row?.style === "heading";
       const lines = cells.map((text, index) => {
         const room = isHeading && index === 0 ? width : (widths[index] ?? 0);
-        const { font, size } = inkOf(index, row);
-        return wrap(printable(text), room - indent(index, row), (part) =>
-          font.widthOfTextAtSize(part, size),
+        const { face, size } = inkOf(index, row);
+        return wrap(face.printable(text), room - indent(index, row), (part) =>
+          face.widthOf(part, size),
         );
       });
       const height = Math.max(...lines.map(({ length }) => length)) * leading + 3;
@@ -170,7 +170,9 @@ class Press {
 
   /** Text over the whole width, in as many lines and pages as it takes. */
   private flow(text: string, ink: Ink, indent = 0): void {
-    const lines = wrap(printable(text), width - indent, (part) => this.widthOf(part, ink));
+    const lines = wrap(ink.face.printable(text), width - indent, (part) =>
+      ink.face.widthOf(part, ink.size),
+    );
     for (const line of lines) {
       this.need(ink.size * 1.35);
       this.write(line, margin + indent, this.y - ink.size, ink);
@@ -182,17 +184,22 @@ class Press {
     if (this.y - height < bottom) this.turnPage();
   }
 
-  private widthOf(text: string, { font, size }: Ink): number {
-    return font.widthOfTextAtSize(printable(text), size);
+  private widthOf(text: string, { face, size }: Ink): number {
+    return face.widthOf(face.printable(text), size);
   }
 
   private write(text: string, x: number, y: number, ink: Ink, room?: number): void {
-    const { font, size, grey = 0.1 } = ink;
-    let shown = printable(text);
+    const { face, size, grey = 0.1 } = ink;
+    let shown = face.printable(text);
     while (room && shown.length > 1 && this.widthOf(shown, ink) > room) {
       shown = `${shown.slice(0, -2).trimEnd()}…`;
     }
-    this.sheet?.drawText(shown, { ...at(x, y), font, size, color: this.shade(grey) });
+    this.sheet?.drawText(shown, {
+      ...at(x, y),
+      font: face.font,
+      size,
+      color: this.shade(grey),
+    });
   }
 
   private rule(grey: number): void {
@@ -204,11 +211,11 @@ class Press {
   /** Head and foot of every page, once their number is known. */
   finish({ title, company, period, madeOn }: PrintedDocument): void {
     const pages = this.pdf.getPages();
-    const quiet = { font: this.regular, size: 8, grey: 0.4 };
+    const quiet = { face: this.regular, size: 8, grey: 0.4 };
     for (const [index, sheet] of pages.entries()) {
       this.sheet = sheet;
       const head = page.height - 44;
-      const owner = { font: this.bold, size: 9 };
+      const owner = { face: this.bold, size: 9 };
       this.write(company.name, margin, head, owner, width * 0.42);
       this.write(`SIREN ${company.siren}`, margin, head - 11, quiet);
       this.atRight(title, head, { ...quiet, grey: 0.2 }, width * 0.55);
@@ -221,7 +228,7 @@ class Press {
   }
 
   private atRight(text: string, y: number, ink: Ink, room: number): void {
-    let shown = printable(text);
+    let shown = ink.face.printable(text);
     while (shown.length > 1 && this.widthOf(shown, ink) > room) {
       shown = `${shown.slice(0, -2).trimEnd()}…`;
     }
