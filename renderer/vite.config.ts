@@ -1,6 +1,7 @@
 import { fileURLToPath } from "node:url";
 import { defineConfig } from "vite";
 import solid from "vite-plugin-solid";
+import { ownIcons } from "../scripts/lib/own-icons.mjs";
 import { MARK_PIXELS, PIXEL_RENDER_H } from "./kit/marks/pixels.ts";
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
@@ -14,6 +15,7 @@ export default defineConfig({
   root: here("."),
   plugins: [
     solid(),
+    ownIcons,
     {
       name: "first-mark",
       transformIndexHtml: (html) => html.replace('d="MARK"', `d="${mark.join("")}"`),

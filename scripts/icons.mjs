@@ -142,7 +142,12 @@ await withPackages([...sets, ...tools], async (modules) => {
     writeFileSync(join(tables, name), `${JSON.stringify(content, null, 2)}\n`);
   write("icons.json", Object.fromEntries(main));
   write("icons-v2.json", Object.fromEntries(second));
-  write("outline-icons.json", outlineSet(join(modules, "lucide-static"), svgpath));
+  const outlines = outlineSet(join(modules, "lucide-static"), svgpath);
+  write("outline-icons.json", outlines.icons);
+  write("outline-icon-names.json", {
+    names: Object.keys(outlines.icons),
+    formerNames: outlines.formerNames,
+  });
   write("provider-names.json", Object.keys(providers));
 
   rmSync(shipped, { recursive: true, force: true });

@@ -58,11 +58,13 @@ test("files are listed with their folder, renamed and moved without touching the
   vi.unstubAllGlobals();
 });
 
-test("a header takes new lines below its title, and a text without one gets it", () => {
+test("a header takes new lines below its title, and a text without one gets it", async () => {
   expect(setFrontmatterField("---\ntitle: A\n---\nB", "icon", "Receipt")).toBe(
     "---\ntitle: A\nicon: Receipt\n---\nB",
   );
-  expect(readFrontmatter(setFrontmatterField("Texte", "title", "A")).title).toBe("A");
+  expect(await readFrontmatter(setFrontmatterField("Texte", "title", "A"))).toMatchObject({
+    title: "A",
+  });
   expect(
     ["Bilan", "Bilan (Template) "].map((title) => analyticsDisplayTitle(title, "template")),
   ).toEqual(["Bilan (template)", "Bilan (Template) "]);

@@ -121,7 +121,7 @@ export class AnalyticsFiles {
     const content =
       (await this.platform.readTextFile(`${this.workdir}/${path}`).catch(() => "")) ?? "";
     const factory = getFactoryList(this.directory).find((row) => row.name === name);
-    const header = parsed(content);
+    const header = content ? await readFrontmatter(content).catch(() => undefined) : undefined;
     // A report whose text the agent still has to write isn't there yet.
     const isUnfinished = header?.type === "report" && /\{\/\*\s*placeholder:/.test(content);
     if (this.directory === "reports" && isUnfinished) return [];
@@ -169,15 +169,6 @@ export class AnalyticsFiles {
 
   private tell(path: string, action: "deleted" | "restored" | "reordered") {
     announce("tolvo-views-changed", { path, action });
-  }
-}
-
-function parsed(content: string): Frontmatter | undefined {
-  if (!content) return undefined;
-  try {
-    return readFrontmatter(content);
-  } catch {
-    return undefined;
   }
 }
 

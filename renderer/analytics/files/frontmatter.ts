@@ -1,4 +1,3 @@
-import { parse } from "yaml";
 import { isRecord } from "../../foundation/values";
 
 const HEADER = /^---\r?\n([\s\S]*?)\r?\n---(?:\r?\n|$)/;
@@ -14,9 +13,10 @@ export interface Frontmatter {
 const textOf = (value: unknown) =>
   value === undefined || value === null ? undefined : String(value);
 
-export function readFrontmatter(content: string): Frontmatter {
+export async function readFrontmatter(content: string): Promise<Frontmatter> {
   const source = HEADER.exec(content)?.[1];
-  const parsed: unknown = source === undefined ? {} : parse(source);
+  // The reader is large, and a window's start does without it.
+  const parsed: unknown = source === undefined ? {} : (await import("yaml")).parse(source);
   const header = isRecord(parsed) ? parsed : {};
   const { type } = header;
   const [folder, icon] = [textOf(header.folder), textOf(header.icon)];

@@ -1,17 +1,18 @@
-import set from "./outline-icons.json";
+import { createSignal } from "solid-js";
+import names from "./outline-icon-names.json";
+import type all from "./outline-icons.json";
+import { ownDrawings } from "./own-drawings";
 
-const icons: Readonly<Record<string, string>> = set.icons;
-const formerNames: Readonly<Record<string, string>> = set.formerNames;
+const icons: ReadonlySet<string> = new Set(names.names);
+const formerNames: Readonly<Record<string, string>> = names.formerNames;
 
 /** An icon of the line set: "chart-column"; names that it had before ("bar-chart-3") hold too. */
-export type OutlineIconName = keyof typeof set.icons | keyof typeof set.formerNames;
+export type OutlineIconName = keyof typeof all | keyof typeof names.formerNames;
 
 /** By its name as code writes it. Asks for own names alone, since they also come from files. */
 function find(name: string) {
   const today = Object.hasOwn(formerNames, name) ? formerNames[name] : name;
-  return today !== undefined && Object.hasOwn(icons, today)
-    ? (today as OutlineIconName)
-    : undefined;
+  return today !== undefined && icons.has(today) ? (today as OutlineIconName) : undefined;
 }
 
 const kebab = (name: string) =>
@@ -25,7 +26,7 @@ let fileNames: ReadonlyMap<string, string> | undefined;
 /** The few names that don't tell where their words end, such as "ArrowDown01". */
 function findAmongAll(name: string) {
   fileNames ??= new Map(
-    [...Object.keys(formerNames), ...Object.keys(icons)].map((icon) => [pascal(icon), icon]),
+    [...Object.keys(formerNames), ...icons].map((icon) => [pascal(icon), icon]),
   );
   return find(fileNames.get(name) ?? "");
 }
@@ -35,6 +36,15 @@ export const resolveIcon = (name: string | null | undefined) =>
   name ? (find(name) ?? find(kebab(name)) ?? findAmongAll(name)) : undefined;
 
 /** The names that files carry, in the order of their characters. */
-export const outlineIconNames = (): string[] => [...new Set(Object.keys(icons).map(pascal))].sort();
+export const outlineIconNames = (): string[] => [...new Set([...icons].map(pascal))].sort();
 
-export const outlinePath = (name: string) => icons[find(name) ?? resolveIcon(name) ?? ""];
+const [drawings, setDrawings] = createSignal<Readonly<Record<string, string>>>(ownDrawings);
+
+/** Its drawing, at once for icons that code names; those of files come with the first of them. */
+export function outlinePath(name: string): string | undefined {
+  const icon = find(name) ?? resolveIcon(name);
+  if (!icon) return undefined;
+  const drawing = drawings()[icon];
+  if (!drawing) void import("./outline-icons.json").then((set) => setDrawings(set.default));
+  return drawing;
+}

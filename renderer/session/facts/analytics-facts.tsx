@@ -1,5 +1,5 @@
-import { createEffect, createMemo, Show } from "solid-js";
-import { readFrontmatter } from "../../analytics/files/frontmatter";
+import { createEffect, createSignal, Show } from "solid-js";
+import { type Frontmatter, readFrontmatter } from "../../analytics/files/frontmatter";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { useFile } from "../../state/files/context";
 import { getFilename } from "../../sync/requests/path-names";
@@ -15,15 +15,12 @@ export function AnalyticsFacts(props: AnalyticsScreenProps) {
   const file = useFile();
   createEffect(() => void file.load(props.path));
   const state = () => file.get(props.path);
-  const header = createMemo(() => {
+  const [header, setHeader] = createSignal<Pick<Frontmatter, "title" | "folder">>();
+  createEffect(() => {
     const content = state()?.content?.content;
-    if (content === undefined) return undefined;
-    try {
-      return readFrontmatter(content);
-    } catch {
-      // Its name is all that a file with a broken header tells.
-      return { title: getFilename(props.path), folder: undefined };
-    }
+    if (content === undefined) return;
+    // Its name is all that a file with a broken header tells.
+    readFrontmatter(content).then(setHeader, () => setHeader({ title: getFilename(props.path) }));
   });
   return (
     <Show
