@@ -1,5 +1,6 @@
 import { createSignal, For, Show } from "solid-js";
 import { InTitlebar } from "../../chrome/titlebar/places";
+import { CompanyNumber } from "../../forms/company-search/company-number";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { getSirenFromWorktree } from "../../state/layout/company-folder";
@@ -54,7 +55,10 @@ export function TolvoCompanyNav() {
                     onSelect={() => choose(company.siren)}
                   >
                     <span class="company-nav-name">{companyLabel(company)}</span>
-                    <Siren number={company.siren} class="tolvo-canon-menu-end" />
+                    <CompanyNumber
+                      number={company.siren}
+                      class="tolvo-canon-menu-end company-nav-siren"
+                    />
                     <span class="tolvo-canon-menu-check">
                       <Show when={company === current()}>
                         <OutlineIcon name="check" />
@@ -68,14 +72,5 @@ export function TolvoCompanyNav() {
         </DropdownMenu>
       </InTitlebar>
     </Show>
-  );
-}
-
-/** Read in groups of three, copied as the plain number. */
-export function Siren(props: { number: string; class?: string }) {
-  return (
-    <span class={`siren ${props.class ?? ""}`}>
-      <For each={props.number.match(/.{1,3}/g)}>{(group) => <span>{group}</span>}</For>
-    </span>
   );
 }

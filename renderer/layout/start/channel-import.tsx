@@ -1,5 +1,6 @@
 import { createSignal, For } from "solid-js";
 import type { ChannelImportCandidate } from "../../../bridge/companies";
+import { CompanyNumber } from "../../forms/company-search/company-number";
 import { usePlatform } from "../../foundation/platform/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
@@ -58,7 +59,7 @@ export function DialogTolvoChannelImport(props: {
             <div class="tolvo-canon-fieldrow">
               <div class="tolvo-canon-fieldrow-text">
                 <div class="tolvo-canon-fieldrow-label">{name || `Entreprise ${siren}`}</div>
-                <div class="tolvo-canon-fieldrow-desc home-siren">{siren}</div>
+                <CompanyNumber number={siren} class="tolvo-canon-fieldrow-desc home-siren" />
               </div>
               <TolvoButton
                 variant="primary"

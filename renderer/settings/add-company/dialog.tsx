@@ -1,5 +1,6 @@
 import { createSignal, Match, onCleanup, Show, Switch } from "solid-js";
 import { createStore } from "solid-js/store";
+import { CompanyNumber } from "../../forms/company-search/company-number";
 import {
   computeTvaIntra,
   inferCategorieActivite,
@@ -14,6 +15,7 @@ import {
 import { usePlatform } from "../../foundation/platform/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { List } from "../../kit/list/list";
 import { TolvoTag } from "../../kit/tag/tag";
 import { showToast } from "../../kit/toast/toast";
@@ -21,6 +23,7 @@ import { BackButton } from "../blocks/back-button";
 import { type CompanyIdentity, CompanyInfoForm } from "../company/company-info-form";
 import { type FiscalConfig, FiscalConfigForm } from "../company/fiscal-config-form";
 import { createCompany } from "./create-company";
+import { FormStep } from "./form-step";
 import { frenchDay } from "./periods";
 import { PriorDeclarations } from "./prior-declarations";
 import "./dialog.css";
@@ -146,8 +149,12 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
     <TolvoDialogActions>
       <Show when={error()}>
         {(told) => (
-          <p role="alert" class="tolvo-canon-message add-company-error" data-tone="critical">
-            {told().text}
+          <p role="alert" class="tolvo-canon-alert add-company-error" data-tone="critical">
+            <OutlineIcon name="circle-alert" />
+            <span class="tolvo-canon-alert-title">Erreur</span>
+            <span class="add-company-reason" title={told().text}>
+              {told().text}
+            </span>
           </p>
         )}
       </Show>
@@ -185,7 +192,9 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
             {(company) => (
               <span class="add-company-result">
                 <span>{company.denomination}</span>
-                <TolvoTag>{company.siren}</TolvoTag>
+                <TolvoTag>
+                  <CompanyNumber number={company.siren} />
+                </TolvoTag>
                 <Show when={company.adresse}>{(address) => <small>{address()}</small>}</Show>
               </span>
             )}
@@ -197,18 +206,20 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
           </TolvoDialogActions>
         </Match>
         <Match when={step() === "company"}>
-          <CompanyInfoForm
-            value={identity}
-            asksSiren={isManual()}
-            facts={{
-              siret: found()?.siret,
-              tvaIntra: tvaIntra(),
-              nafCode: found()?.activitePrincipale,
-              dateCreation: found()?.dateCreation && frenchDay(found()?.dateCreation ?? ""),
-            }}
-            invalid={error()?.field}
-            onChange={setIdentity}
-          />
+          <FormStep isRefused={error() !== undefined}>
+            <CompanyInfoForm
+              value={identity}
+              asksSiren={isManual()}
+              facts={{
+                siret: found()?.siret,
+                tvaIntra: tvaIntra(),
+                nafCode: found()?.activitePrincipale,
+                dateCreation: found()?.dateCreation && frenchDay(found()?.dateCreation ?? ""),
+              }}
+              invalid={error()?.field}
+              onChange={setIdentity}
+            />
+          </FormStep>
           <Next
             label="Suivant"
             onClick={() => {
@@ -217,7 +228,9 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
           />
         </Match>
         <Match when={step() === "fiscal"}>
-          <FiscalConfigForm value={fiscal} disabled={creating()} onChange={setFiscal} />
+          <FormStep>
+            <FiscalConfigForm value={fiscal} disabled={creating()} onChange={setFiscal} />
+          </FormStep>
           <Next
             label={creating() ? "Création..." : "Suivant"}
             disabled={creating()}

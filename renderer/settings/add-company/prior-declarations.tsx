@@ -1,9 +1,11 @@
 import { createResource, createSignal, For, Show } from "solid-js";
 import { mcpErrorText } from "../../data/calls/answers";
 import { announce } from "../../foundation/window-events";
+import { TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { showToast } from "../../kit/toast/toast";
 import { callToolIn } from "./create-company";
+import { FormStep } from "./form-step";
 import {
   frenchDay,
   goesWithExercise,
@@ -54,7 +56,7 @@ export function PriorDeclarations(props: { directory: string }) {
   }
 
   return (
-    <div class="settings-rows">
+    <TolvoDialogBody class="add-company-periods">
       <p class="add-company-intro">
         Tolvo a créé les périodes déclaratives à partir de vos paramètres fiscaux. Indiquez celles
         qui sont déjà traitées ailleurs (cabinet, logiciel tiers) — elles n'apparaîtront plus dans
@@ -65,40 +67,42 @@ export function PriorDeclarations(props: { directory: string }) {
         fallback={<Notice title="Chargement" text="Récupération des périodes déclaratives." />}
       >
         {(list) => (
-          <For
-            each={periodGroups(list())}
-            fallback={
-              <Notice
-                title="Aucune période"
-                text="Aucune période à configurer — vous pouvez continuer."
-              />
-            }
-          >
-            {(group) => (
-              <section>
-                <h3 class="tolvo-canon-section-title">{group.label}</h3>
-                <For each={group.periods}>
-                  {(period) => (
-                    <SettingsSelectRow
-                      title={periodLabel(period)}
-                      description={`${frenchDay(period.start_date)} → ${frenchDay(period.end_date)}`}
-                      options={MANAGEMENT}
-                      disabled={goesWithExercise(period, list())}
-                      current={
-                        period.managed_externally || goesWithExercise(period, list())
-                          ? "external"
-                          : "tolvo"
-                      }
-                      onSelect={(value) => void manage(period.id, value === "external")}
-                    />
-                  )}
-                </For>
-              </section>
-            )}
-          </For>
+          <FormStep>
+            <For
+              each={periodGroups(list())}
+              fallback={
+                <Notice
+                  title="Aucune période"
+                  text="Aucune période à configurer — vous pouvez continuer."
+                />
+              }
+            >
+              {(group) => (
+                <section>
+                  <h3 class="tolvo-canon-section-title">{group.label}</h3>
+                  <For each={group.periods}>
+                    {(period) => (
+                      <SettingsSelectRow
+                        title={periodLabel(period)}
+                        description={`${frenchDay(period.start_date)} → ${frenchDay(period.end_date)}`}
+                        options={MANAGEMENT}
+                        disabled={goesWithExercise(period, list())}
+                        current={
+                          period.managed_externally || goesWithExercise(period, list())
+                            ? "external"
+                            : "tolvo"
+                        }
+                        onSelect={(value) => void manage(period.id, value === "external")}
+                      />
+                    )}
+                  </For>
+                </section>
+              )}
+            </For>
+          </FormStep>
         )}
       </Show>
-    </div>
+    </TolvoDialogBody>
   );
 }
 
