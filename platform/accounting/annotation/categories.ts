@@ -204,6 +204,7 @@ export const fiscalCategories = {
     "telecom_autoliq",
     "quotas_ges",
     "cession_immobilisation",
+    "deduction_omise",
     "mac_petrole",
     "energie_non_imposable",
   ],

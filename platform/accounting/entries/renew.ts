@@ -1,6 +1,7 @@
 import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { Piece } from "../pieces/facts";
+import { deductedLater } from "./late-deduction";
 import { renewMovement, renewOutsideBank } from "./renew-payments";
 import { removePending, savePending } from "./store";
 import { isFinal, loadWork, ready, type Work } from "./work";
@@ -57,7 +58,8 @@ async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise
   if (follows || own.some(isFinal)) return;
   const [pending, ...others] = own.filter(({ decision }) => decision === "PENDING");
   await removePending(tx, others);
-  const entry = ready.has(piece.stage) ? work.booked(piece).entry : undefined;
+  const booked = ready.has(piece.stage) ? work.booked(piece).entry : undefined;
+  const entry = booked && (await deductedLater(tx, booked));
   if (entry) {
     await savePending(tx, entry, { source_doc_id: piece.id, source_txn_id: null }, pending);
   } else if (pending) {

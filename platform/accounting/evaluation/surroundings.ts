@@ -2,7 +2,7 @@ import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
 import type { ValidationError } from "../core/refusal";
-import { closedPeriod } from "../periods/locks";
+import { closedPeriod, laterDeduction } from "../periods/locks";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { Surroundings } from "./questions";
 
@@ -55,7 +55,9 @@ export async function periodAt(tx: Reader, facts: Facts): Promise<Surroundings["
     [date],
   );
   if (!exercise) return "none";
-  return (await closedPeriod(tx, date, bearsVat(facts))) ? "closed" : "open";
+  if (!(await closedPeriod(tx, date, bearsVat(facts)))) return "open";
+  const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
+  return isPurchase && (await laterDeduction(tx, date)) ? "open" : "closed";
 }
 
 export function bearsVat(facts: Facts): boolean {

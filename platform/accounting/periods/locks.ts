@@ -20,6 +20,24 @@ export function closedPeriod(
   );
 }
 
+/**
+ * First day on which VAT of a closed period can still be deducted without opening it again: the law
+ * lets a buyer make up for it in a later return. None when the year has no such day left.
+ */
+export async function laterDeduction(tx: Reader, day: Day): Promise<Day | undefined> {
+  const later = await tx.first<{ day: Day }>(
+    `SELECT vat.start_date AS day
+     FROM period vat JOIN period exercise ON exercise.type = 'EXERCICE' AND exercise.stage = 'open'
+       AND $1 BETWEEN exercise.start_date AND exercise.end_date
+       AND vat.start_date BETWEEN exercise.start_date AND exercise.end_date
+     WHERE vat.type = 'TVA' AND vat.stage = 'open' AND vat.start_date > $1
+       AND vat.start_date <= current_date
+     ORDER BY day LIMIT 1`,
+    [day],
+  );
+  return later?.day;
+}
+
 export async function refuseClosed(tx: Reader, day: Day, hasVat: boolean): Promise<void> {
   const closed = await closedPeriod(tx, day, hasVat);
   if (!closed) return;

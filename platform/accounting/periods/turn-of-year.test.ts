@@ -93,17 +93,54 @@ test("a payment that brings VAT into a closed month is booked once that month is
   const rent = await desk.invoice();
   await desk.done("period_action", "CLOSE", { period_id: april?.id });
   const { statement, txn_id } = await desk.movement("04", -120);
-  const caught = await desk.invoice({ date_facture: inYear("04-12") });
-  expect(await desk.stageOf(caught)).toBe("extracted");
   const lignes = [{ type: "TXN", txn_id, amount: 120 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: rent, lignes });
   expect(await desk.entriesOf(statement)).toEqual([]);
   await desk.done("period_action", "REOPEN", { period_id: april?.id, reason: "Loyer oublié" });
-  expect(await desk.stageOf(caught)).toBe("qualified");
   expect(await desk.entriesOf(statement)).toMatchObject([
     { lines: ["512 -120", "401 120", "44566 20", "4458 -20"] },
   ]);
   await desk.approveAll();
+});
+
+test("a purchase found after its month was closed is deducted in the next one", async () => {
+  const [june, july] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date IN ($1, $2) ORDER BY start_date",
+    [inYear("06-01"), inYear("07-01")],
+  );
+  await desk.done("period_action", "CLOSE", { period_id: june?.id });
+  const late = { date_facture: inYear("06-12"), accounting_category: "achat_marchandises" };
+  const goods = await desk.invoice(late);
+  await desk.approve(goods);
+  expect(
+    await desk.books.rows(
+      "SELECT entry_date AS day, piece_date FROM journal_entry_header WHERE source_doc_id = $1",
+      [goods],
+    ),
+  ).toEqual([{ day: inYear("07-01"), piece_date: inYear("06-12") }]);
+  const boxes = await desk.books.rows(
+    `SELECT cell_ref AS box, amount FROM form_cell_values($1, 'CA3')
+     WHERE cell_ref IN ('20_TAXE', '21_TAXE', '27_TAXE') ORDER BY cell_ref`,
+    [july?.id],
+  );
+  expect(boxes).toEqual([
+    { box: "20_TAXE", amount: 0 },
+    { box: "21_TAXE", amount: 20 },
+    { box: "27_TAXE", amount: 20 },
+  ]);
+  // Whoever forgot a sale owes its VAT since then.
+  const us = { nom: "Atelier Lumen" };
+  const sale = await desk.bring("FACTURE_CLIENT", {
+    ...{ numero_facture: "F-9", date_facture: inYear("06-20"), sender: us },
+    ...{ receiver: { nom: "Mairie" }, accounting_category: "vente_marchandises" },
+    montants: { ttc: 120, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }] },
+  });
+  expect(await desk.stageOf(sale)).toBe("extracted");
+  await desk.books.done("entity_action", {
+    entity: "document",
+    action: "DELETE",
+    params: { id: sale },
+  });
 });
 
 test("a closed year takes late invoices once it is open, and hands them on to the next", async () => {
@@ -136,6 +173,6 @@ test("a closed year takes late invoices once it is open, and hands them on to th
      WHERE journal_code = 'AN' AND account_code = '401' AND exercise_id <> $1`,
     [period_id],
   );
-  // What is left of the time before, and the rents of April and of the two late invoices.
+  // What is left of the time before, the goods of June, and the two late invoices.
   expect(carried).toEqual([{ amount: -300 - 3 * 120 }]);
 });

@@ -1,7 +1,8 @@
 -- What the entries give to the cells of forms, in exact cents. "rule" of a cell, by "kind":
 --   accounts  balance of the accounts with these "prefixes", without "except", on "side" D or C;
---             "basis" period (movements), closing, opening, or lines (only what was entered on that
---             side, line by line); "positive_only": what stands on that side, by account, third
+--             "basis" period (movements), closing, opening, lines (only what was entered on that
+--             side, line by line) or timely (lines without deductions that an earlier return
+--             missed); "positive_only": what stands on that side, by account, third
 --             party and bank account
 --   vat       "measure" base or tax of the lines on collected VAT (or on "prefixes") whose
 --             fiscal_metadata has this "rate" and one of the "zones" and "operations" ('' = no
@@ -31,12 +32,14 @@ LANGUAGE sql STABLE AS $$
     SELECT account_code, sum(movement) AS movement, sum(opening) AS opening, sum(balance) AS balance,
       -- What one client is owed never makes another's debt smaller.
       sum(greatest(balance, 0)) AS on_debit, sum(greatest(-balance, 0)) AS on_credit,
-      sum(debits) AS debits, sum(credits) AS credits
+      sum(debits) AS debits, sum(credits) AS credits, sum(omitted) AS omitted
     FROM (
       SELECT account_code, sum(movement) AS movement, sum(opening) AS opening,
         sum(balance) AS balance,
         sum(movement) FILTER (WHERE movement > 0 AND opening = 0) AS debits,
-        -sum(movement) FILTER (WHERE movement < 0 AND opening = 0) AS credits
+        -sum(movement) FILTER (WHERE movement < 0 AND opening = 0) AS credits,
+        sum(movement) FILTER (WHERE movement > 0
+          AND fiscal_metadata ->> 'type_operation_tva' = 'deduction_omise') AS omitted
       FROM line LEFT JOIN unnamed USING (account_code)
       GROUP BY account_code, third_party_id,
         CASE WHEN unnamed.account_code IS NULL THEN bank_account_id END
@@ -82,6 +85,7 @@ LANGUAGE sql STABLE AS $$
       WHEN rule ? 'opening' THEN greatest(opening, 0)
       WHEN rule ? 'positive_only' THEN CASE WHEN is_debit THEN on_debit ELSE on_credit END
       WHEN basis = 'lines' THEN CASE WHEN is_debit THEN debits ELSE credits END
+      WHEN basis = 'timely' THEN debits - coalesce(omitted, 0)
       ELSE CASE basis WHEN 'closing' THEN balance WHEN 'opening' THEN opening ELSE movement END
         * CASE WHEN is_debit THEN 1 ELSE -1 END
     END)

@@ -63,6 +63,7 @@ INSERT INTO ref_fiscal_category (category_type, code, label) VALUES
   ('type_operation_tva', 'telecom_autoliq', 'Télécom autoliquidation'),
   ('type_operation_tva', 'quotas_ges', 'Quotas GES'),
   ('type_operation_tva', 'cession_immobilisation', 'Cession d''immobilisation'),
+  ('type_operation_tva', 'deduction_omise', 'Déduction omise'),
   ('type_operation_tva', 'mac_petrole', 'MAC pétrole'),
   ('type_operation_tva', 'energie_non_imposable', 'Énergie non imposable'),
   ('type_energie', 'electricite', 'Électricité'),

@@ -2,7 +2,8 @@
 --   D 601 602 !6021     accounts on the debit side (C: credit), without those after "!"
 --   D+ 40               only what stands on that side
 --   D 44581 closing     balance at the end of the period; "opening": at its beginning;
---                       "lines": what was entered on that side, whatever was taken back
+--                       "lines": what was entered on that side, whatever was taken back; "timely":
+--                       the same without deductions that an earlier return missed
 --   base 20.00 @dom x   VAT base (tax: the tax) of a rate, of zones, operations ("-": no special
 --                       one), without those after "!", on accounts after "/"; "base- …" counts the
 --                       credit notes, "base …" leaves them out
@@ -65,7 +66,7 @@ BEGIN
         FROM unnest(words) word WHERE word ~ '^[a-z-]'))
     ELSE jsonb_build_object('kind', 'accounts', 'side', left(head, 1),
       'basis', coalesce(
-        (SELECT word FROM unnest(words) word WHERE word IN ('closing', 'opening', 'lines', 'period')), basis),
+        (SELECT word FROM unnest(words) word WHERE word IN ('closing', 'opening', 'lines', 'timely', 'period')), basis),
       'positive_only', CASE WHEN head ~ '\+$' THEN true END, 'prefixes', plain, 'except', excepted)
   END);
 END $$;
