@@ -1,5 +1,4 @@
 import type { Day } from "../core/days";
-import { escaped } from "../core/xml";
 import { type Cents, toEuros } from "../money";
 import {
   type Buyer,
@@ -26,6 +25,14 @@ function tag(
 
 function joined(content: readonly (Content | undefined)[]): string {
   return content.map((one) => (typeof one === "string" ? one : one ? joined(one) : "")).join("");
+}
+
+function escaped(text: string): string {
+  return text
+    .replace(/[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, "")
+    .replace(/&/g, "&amp;")
+    .replace(/</g, "&lt;")
+    .replace(/>/g, "&gt;");
 }
 
 const euros = (amount: Cents) => toEuros(amount).toFixed(2);

@@ -1,5 +1,4 @@
 import type { PDFDocument, PDFPage } from "@cantoo/pdf-lib";
-import { type Attachment, makeLasting } from "./archive";
 import { columnWidths, gap } from "./columns";
 import type { PrintedDocument, Section, Table, TableRow } from "./document";
 import { wrap } from "./letters";
@@ -17,13 +16,16 @@ interface Ink {
   readonly grey?: number;
 }
 
-/** Lays a document out on A4 pages, as many as it takes. */
+/**
+ * Lays a document out on A4 pages, as many as it takes. The law wants accounts kept for ten years:
+ * PDF/A can still be read then, and lets an invoice hold its electronic half.
+ */
 export async function print(
   document: PrintedDocument,
-  attachment?: Attachment,
+  electronicInvoice?: string,
 ): Promise<Uint8Array> {
-  const { PDFDocument, rgb } = await import("@cantoo/pdf-lib");
-  const pdf = await PDFDocument.create({ updateMetadata: false });
+  const { PDFDocument, embedFacturX, rgb } = await import("@cantoo/pdf-lib");
+  const pdf = await PDFDocument.create();
   pdf.registerFontkit(await import("@cantoo/fontkit"));
   const regular = await Typeface.embedIn(pdf, "Regular");
   const bold = await Typeface.embedIn(pdf, "Bold");
@@ -33,7 +35,23 @@ export async function print(
     for (const section of part) press.add(section);
   }
   press.finish(document);
-  return makeLasting(pdf, { title: document.title, author: document.company.name }, attachment);
+  pdf.setTitle(document.title);
+  pdf.setAuthor(document.company.name);
+  pdf.setCreator("Tolvo");
+  pdf.setProducer("Tolvo");
+  pdf.setLanguage("fr-FR");
+  if (electronicInvoice) {
+    const made = new Date();
+    await embedFacturX(pdf, new TextEncoder().encode(electronicInvoice), {
+      conformanceLevel: "BASIC",
+      description: "Facture électronique",
+      creationDate: made,
+      modificationDate: made,
+    });
+  } else {
+    pdf.convertToPDFA();
+  }
+  return pdf.save();
 }
 
 class Press {
