@@ -30,13 +30,16 @@ const archive = async (names: readonly string[]) => {
 
 test("files are saved under names of their own that stay readable", async () => {
   vi.spyOn(Date, "now").mockReturnValue(1000);
-  const save = () => saveDroppedFile(base, "C:\\été\\Facture n°1 (été).PDF", Buffer.from("a"));
-  const [first, second] = [await save(), await save()];
+  // As a Mac writes accents.
+  const name = "C:\\été\\Reçu d'août n°1 (été) $HOME;a].PDF".normalize("NFD");
+  const save = () => saveDroppedFile(base, name, Buffer.from("a"));
+  const names = [await save(), await save()].map(({ path }) => basename(path));
   vi.restoreAllMocks();
-  expect(basename(first.path)).toBe("1000-Facture n_1 _t_.PDF");
-  expect(second.path).toBe(`${first.path}-1`);
-  const long = await saveDroppedFile(base, `${"a".repeat(251)}.pdf`, Buffer.from(""));
-  expect(long.path).toMatch(/a\.pdf$/);
+  expect(names).toEqual(
+    [1000, 1001].map((moment) => `${moment}-Reçu d’août n°1 (été) _HOME_a_.PDF`),
+  );
+  const long = await saveDroppedFile(base, `${"é".repeat(125)}.pdf`, Buffer.from(""));
+  expect(long.path).toMatch(/é\.pdf$/);
   await expect(saveDroppedFile(base, "lettre.docx", Buffer.from(""))).rejects.toThrow(
     "Format non supporté: .docx",
   );

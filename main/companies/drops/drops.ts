@@ -7,6 +7,8 @@ import { extractEntry, isFolder, localPath, requireRoom, withArchive } from "../
 const dropFolder = ".chat-drops";
 const ageLimit = 86_400_000;
 const longestName = 200;
+/** The rest means something to systems, to command lines or to the conversation that names the file. */
+const unsafeLetters = /[^\p{L}\p{M}\p{N} _.,+()°€’–-]+/gu;
 const documents = new Set(
   ".pdf .txt .csv .png .jpg .jpeg .webp .gif .bmp .tif .tiff .heic .heif".split(" "),
 );
@@ -151,7 +153,14 @@ function saveContent(base: string, name: string, content: DropContent): Promise<
   });
 }
 
-/** Creates a drop under a name that no other has. */
+/** The end of a name holds its extension. Systems count bytes, and a letter may have several. */
+function shortened(name: string): string {
+  const letters = [...name];
+  while (Buffer.byteLength(letters.join("")) > longestName) letters.shift();
+  return letters.join("");
+}
+
+/** Creates a drop under a name that no other has: the moment of the drop and its own. */
 async function takeEntry(
   base: string,
   name: string,
@@ -159,11 +168,10 @@ async function takeEntry(
 ): Promise<string> {
   const folder = join(base, dropFolder);
   await mkdir(folder, { recursive: true });
-  const cleaned = lastPart(name).replace(/[^A-Za-z0-9_.\- ]+/g, "_") || "drop";
-  // A name may be as long as the system allows already: its end holds the extension.
-  const entry = join(folder, `${Date.now()}-${cleaned.slice(-longestName)}`);
+  const readable = lastPart(name).normalize().replaceAll("'", "’").replace(unsafeLetters, "_");
+  const moment = Date.now();
   for (let count = 0; count < 999; count += 1) {
-    const path = count === 0 ? entry : `${entry}-${count}`;
+    const path = join(folder, `${moment + count}-${shortened(readable) || "drop"}`);
     try {
       await create(path);
       return path;
