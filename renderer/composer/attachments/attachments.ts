@@ -6,11 +6,12 @@ import { usePlatform } from "../../foundation/platform/context";
 import { useDialog } from "../../kit/dialog/stack";
 import { showToast } from "../../kit/toast/toast";
 import { usePrompt } from "../../state/prompt/context";
+import { tolvoChatDropReference } from "../../state/prompt/dropped-files";
 import { useSDK } from "../../sync/bundles/contexts";
 import { getFilename } from "../../sync/requests/path-names";
 import type { PromptEditor } from "../editor/editor";
 import { tolvoFileDropPathFromDataTransfer } from "./dragged-path";
-import { appendTolvoChatDropReference, tolvoChatDropReference } from "./reference";
+import { appendTolvoChatDropReference } from "./reference";
 
 /** What can be given to the agent this way. */
 const TOLVO_CHAT_DROP_EXTENSIONS =

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
+import { tolvoChatDropReference } from "../../state/prompt/dropped-files";
 import { promptText } from "../../state/prompt/parts";
 import { tolvoFileUriToPath } from "./dragged-path";
-import { appendTolvoChatDropReference, tolvoChatDropReference } from "./reference";
+import { appendTolvoChatDropReference } from "./reference";
 
 test.each([
   ["file:///C:/Users/a/x.pdf", "C:/Users/a/x.pdf"],

@@ -1,13 +1,4 @@
-import type { ChatDrop } from "../../../bridge/companies";
 import { type Prompt, promptText } from "../../state/prompt/parts";
-
-/** How the agent is told where a file of the user lies. It reads French like everything else here. */
-export function tolvoChatDropReference(drop: ChatDrop): string {
-  if (drop.kind === "archive") {
-    return `[Archive déposée : ${drop.path}]\n[Dossier extrait : ${drop.extractedPath}]`;
-  }
-  return `[${drop.kind === "directory" ? "Dossier" : "Fichier"} déposé : ${drop.path}]`;
-}
 
 /**
  * The prompt with a reference on a line of its own at the end. The caret stays in the user's sentence; on

@@ -88,8 +88,8 @@ test("a word being composed is left alone, and a file that came meanwhile stands
   await pause(100);
   await userEvent.keyboard("{Escape}");
   expect(field.textContent).toBe("«\u202fO`");
-  await input.send("Input.insertText", { text: "ù" });
   expect(field.firstChild).toBe(composed);
+  await input.send("Input.insertText", { text: "ù" });
   await vi.waitFor(() => expect(text()).toBe("«\u202fOù\n[Fichier déposé : /d/a.pdf]"));
   await userEvent.keyboard("\u202f»");
   expect(text()).toBe("«\u202fOù\u202f»\n[Fichier déposé : /d/a.pdf]");

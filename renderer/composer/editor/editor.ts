@@ -11,7 +11,14 @@ import {
   promptText,
 } from "../../state/prompt/parts";
 import { endsField, getCursorPosition, isCaret, selectText, setCursorPosition } from "./caret";
-import { createPill, isNormalizedEditor, layOut, type Pill, parseEditor } from "./layout";
+import {
+  createPill,
+  isNormalizedEditor,
+  layOut,
+  layOutText,
+  type Pill,
+  parseEditor,
+} from "./layout";
 
 /** Puts nodes in place of the selection, as an edit that the user can undo. */
 function insert(...nodes: (Node | string)[]): boolean {
@@ -50,13 +57,14 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     // A field that was sent begins anew, and undoing never brings the words of another session.
     const canUndo = isFocused && isSamePlace && promptText(next) !== "";
     const end = promptText(next).endsWith("\n") ? "\n" : "";
+    const nodes = layOut(next);
     isShowing = true;
     if (canUndo) {
-      // Browsers don't select the last line feed: it stays, and does for the new text.
-      const hasEnd = editor.textContent.endsWith("\n");
+      // Browsers leave the last line feed where nothing but text comes, and it does for the new text.
+      const hasEnd = editor.textContent.endsWith("\n") && nodes.childElementCount === 0;
       getSelection()?.selectAllChildren(editor);
-      insert(layOut(next), hasEnd ? "" : end);
-    } else editor.replaceChildren(layOut(next), end);
+      insert(nodes, hasEnd ? "" : end);
+    } else editor.replaceChildren(nodes, end);
     editor.normalize();
     isShowing = false;
     shown = next;
@@ -93,7 +101,8 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     const editor = field();
     if (!editor) return false;
     const clean = cleanText(text);
-    return insert(clean.endsWith("\n") && endsField(editor) ? `${clean}\n` : clean);
+    const end = clean.endsWith("\n") && endsField(editor) ? "\n" : "";
+    return insert(...layOutText(clean + end));
   }
 
   /** A text that was dragged here comes without its looks. */

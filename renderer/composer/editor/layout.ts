@@ -1,3 +1,4 @@
+import { droppedFiles } from "../../state/prompt/dropped-files";
 import {
   type AgentPromptPart,
   DEFAULT_PROMPT,
@@ -17,11 +18,16 @@ export type Pill = Unplaced<FilePromptPart> | Unplaced<AgentPromptPart>;
 
 const selectionFields = ["startLine", "startChar", "endLine", "endChar"] as const;
 
-export function createPill(part: Pill): HTMLElement {
+function element(type: string, content: string): HTMLElement {
   const pill = document.createElement("span");
-  pill.textContent = part.content;
+  pill.textContent = content;
   pill.contentEditable = "false";
-  pill.dataset.type = part.type;
+  pill.dataset.type = type;
+  return pill;
+}
+
+export function createPill(part: Pill): HTMLElement {
+  const pill = element(part.type, part.content);
   if (part.type === "agent") pill.dataset.name = part.name;
   else {
     pill.dataset.path = part.path;
@@ -43,11 +49,24 @@ function readPill({ dataset, textContent: content }: HTMLElement): Pill | undefi
   return { type, path, content, ...(lines && { selection: readLines(lines) }) };
 }
 
+/** A text with its dropped files as pills: each holds its whole reference, and shows the file's name. */
+export function layOutText(text: string): (Node | string)[] {
+  let end = 0;
+  const nodes = droppedFiles(text).flatMap((file) => {
+    const pill = element("dropped", text.slice(file.start, file.end));
+    pill.dataset.name = file.name;
+    const before = text.slice(end, file.start);
+    end = file.end;
+    return [before, pill];
+  });
+  return [...nodes, text.slice(end)];
+}
+
 /** The elements that show a prompt, without the last line feed; its pictures stand elsewhere. */
 export function layOut(prompt: Prompt): DocumentFragment {
   const fragment = document.createDocumentFragment();
   for (const part of prompt) {
-    if (part.type === "text") fragment.append(part.content);
+    if (part.type === "text") fragment.append(...layOutText(part.content));
     else if (part.type !== "image") fragment.append(createPill(part));
   }
   fragment.normalize();

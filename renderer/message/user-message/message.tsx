@@ -5,6 +5,7 @@ import { IconButton } from "../../kit/button/icon-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { FileIcon } from "../../kit/icons/file-icon";
 import { Tooltip } from "../../kit/tooltip/tooltip";
+import { withFileNames } from "../../state/prompt/dropped-files";
 import { capitalise } from "../capitalise";
 import { CopyButton } from "../copy-button";
 import { useData } from "../data";
@@ -28,6 +29,15 @@ interface MessageProps {
   actions?: MessageActions | undefined;
 }
 
+function FileTile(props: { name: string; type: "file" | "directory" }) {
+  return (
+    <div data-slot="user-message-file" title={props.name}>
+      <FileIcon node={{ path: props.name, type: props.type }} />
+      <span>{props.name}</span>
+    </div>
+  );
+}
+
 function Attachment(props: { file: FilePart }) {
   const i18n = useI18n();
   const dialog = useDialog();
@@ -36,12 +46,7 @@ function Attachment(props: { file: FilePart }) {
   return (
     <Show
       when={props.file.mime.startsWith("image/")}
-      fallback={
-        <div data-slot="user-message-file" title={name()}>
-          <FileIcon node={{ path: name(), type: "file" }} />
-          <span>{name()}</span>
-        </div>
-      }
+      fallback={<FileTile name={name()} type="file" />}
     >
       <button
         type="button"
@@ -111,17 +116,20 @@ export function Message(props: MessageProps) {
 
   return (
     <div data-component="user-message">
-      <Show when={prompt().attachments.length > 0}>
+      <Show when={prompt().attachments.length + prompt().dropped.length > 0}>
         <div data-slot="user-message-attachments">
           <For each={prompt().attachments}>{(file) => <Attachment file={file} />}</For>
+          <For each={prompt().dropped}>{(file) => <FileTile {...file} />}</For>
         </div>
       </Show>
-      <Show when={text()}>
+      <Show when={segments().some((segment) => segment.text.trim())}>
         <div data-slot="user-message-text">
           <For each={segments()}>
             {(segment) => <span data-highlight={segment.type}>{segment.text}</span>}
           </For>
         </div>
+      </Show>
+      <Show when={text()}>
         <div data-slot="user-message-meta">
           <WhenResting>
             <span>{meta()}</span>
@@ -134,7 +142,10 @@ export function Message(props: MessageProps) {
                 />
               )}
             </Show>
-            <CopyButton text={text} label={i18n.t("ui.message.copyMessage")} />
+            <CopyButton
+              text={() => withFileNames(text())}
+              label={i18n.t("ui.message.copyMessage")}
+            />
           </WhenResting>
         </div>
       </Show>

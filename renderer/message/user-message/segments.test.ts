@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { AgentPart, FilePart } from "../../../platform/agent-server/client";
+import { droppedFiles } from "../../state/prompt/dropped-files";
 import { highlightSegments } from "./segments";
 
 const place = { id: "prt", messageID: "msg", sessionID: "ses" };
@@ -24,4 +25,17 @@ test.each([
 ])("mentions %# stand out, the first of two that overlap", (files, agents, expected) => {
   const segments = highlightSegments("Voir @a.csv avec @agent", files, agents);
   expect(segments.map(({ text, type }) => (type ? `${text}:${type}` : text))).toEqual(expected);
+});
+
+const folder = "/home/maelle/.chat-drops/1798016869833";
+test.each([
+  [`[Fichier déposé : ${folder}-reçu été.pdf]\nRange-le`, "Range-le", ["reçu été.pdf"]],
+  [`Range\n\n[Dossier déposé : C:\\a\\Mai]`, "Range", ["Mai"]],
+  [`[Archive déposée : ${folder}-a.zip]\n[Dossier extrait : ${folder}-a-extrait]\n`, "", ["a.zip"]],
+  ["[Fichier déposé : ]", "[Fichier déposé : ]", []],
+])("files dropped on a prompt are known by their names (%#)", (text, words, names) => {
+  expect(highlightSegments(text, [], []).map((segment) => segment.text)).toEqual(
+    words ? [words] : [],
+  );
+  expect(droppedFiles(text).map(({ name }) => name)).toEqual(names);
 });

@@ -1,4 +1,5 @@
 import type { AgentPart, FilePart, Part } from "../../../platform/agent-server/client";
+import { droppedFiles } from "../../state/prompt/dropped-files";
 
 export interface Segment {
   readonly text: string;
@@ -8,8 +9,16 @@ export interface Segment {
 interface Mention {
   readonly start: number;
   readonly end: number;
-  readonly type: "file" | "agent";
+  readonly type: Segment["type"];
 }
+
+/** Dropped files are shown apart: they leave the words, and so does the line feed or space after them. */
+const dropMentions = (text: string): Mention[] =>
+  droppedFiles(text).map(({ start, end }) => ({
+    start,
+    end: /\s/.test(text.charAt(end)) ? end + 1 : end,
+    type: undefined,
+  }));
 
 /** Cuts a prompt at the files and agents that it names. Of two that overlap the first counts. */
 export function highlightSegments(
@@ -22,18 +31,22 @@ export function highlightSegments(
       source ? [{ ...source.text, type: "file" as const }] : [],
     ),
     ...agents.flatMap(({ source }) => (source ? [{ ...source, type: "agent" as const }] : [])),
+    ...dropMentions(text),
   ].sort((a, b) => a.start - b.start);
 
   const segments: Segment[] = [];
   let end = 0;
-  for (const mention of mentions) {
-    if (mention.start < end) continue;
-    segments.push({ text: text.slice(end, mention.start) });
-    segments.push({ text: text.slice(mention.start, mention.end), type: mention.type });
-    end = mention.end;
+  for (const { start, end: next, type } of mentions) {
+    if (start < end) continue;
+    segments.push({ text: text.slice(end, start) });
+    if (type) segments.push({ text: text.slice(start, next), type });
+    end = next;
   }
   segments.push({ text: text.slice(end) });
-  return segments.filter((segment) => segment.text);
+  const filled = segments.filter((segment) => segment.text);
+  return filled.map((segment, index) =>
+    index < filled.length - 1 ? segment : { ...segment, text: segment.text.trimEnd() },
+  );
 }
 
 /** The parts of a prompt by their place in its view. */
@@ -41,8 +54,10 @@ export function readPrompt(parts: readonly Part[]) {
   const texts = parts.filter((part) => part.type === "text");
   const files = parts.filter((part) => part.type === "file");
   const isAttached = ({ url }: FilePart) => url.startsWith("data:");
+  const text = texts.find(({ synthetic }) => !synthetic)?.text ?? "";
   return {
-    text: texts.find(({ synthetic }) => !synthetic)?.text ?? "",
+    text,
+    dropped: droppedFiles(text),
     attachments: files.filter(isAttached),
     references: files.filter((file) => !isAttached(file) && file.source),
     agents: parts.filter((part) => part.type === "agent"),

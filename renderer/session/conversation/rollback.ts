@@ -4,6 +4,7 @@ import { extractPromptFromParts } from "../../composer/request/sent-prompt";
 import { useLanguage } from "../../foundation/language/context";
 import { showToast } from "../../kit/toast/toast";
 import { usePrompt } from "../../state/prompt/context";
+import { withFileNames } from "../../state/prompt/dropped-files";
 import type { Prompt } from "../../state/prompt/parts";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { searchById } from "../../sync/records/sorted";
@@ -13,7 +14,9 @@ import type { ShownSession } from "../shown-session";
 
 const lineOf = (prompt: Prompt) =>
   prompt
-    .map((part) => (part.type === "image" ? `[image:${part.filename}]` : part.content))
+    .map((part) =>
+      part.type === "image" ? `[image:${part.filename}]` : withFileNames(part.content),
+    )
     .join("")
     .replace(/\s+/g, " ")
     .trim();

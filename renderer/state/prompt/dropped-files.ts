@@ -1,0 +1,36 @@
+import type { ChatDrop } from "../../../bridge/companies";
+
+/** How the agent is told where a file of the user lies. It reads French like everything else here. */
+export function tolvoChatDropReference(drop: ChatDrop): string {
+  if (drop.kind === "archive") {
+    return `[Archive déposée : ${drop.path}]\n[Dossier extrait : ${drop.extractedPath}]`;
+  }
+  return `[${drop.kind === "directory" ? "Dossier" : "Fichier"} déposé : ${drop.path}]`;
+}
+
+const reference =
+  /\[(Fichier|Dossier|Archive) déposée? : ([^\]\n]+)\](?:\n\[Dossier extrait : [^\]\n]+\])?/g;
+
+/** A reference in a text, as its user knows it: by the name of the file. */
+export interface DroppedFile {
+  readonly name: string;
+  readonly type: "file" | "directory";
+  readonly start: number;
+  readonly end: number;
+}
+
+export const droppedFiles = (text: string): DroppedFile[] =>
+  [...text.matchAll(reference)].map(({ 0: whole, 1: kind, 2: path = "", index }) => ({
+    // What is dropped waits under its name and the moment of its drop.
+    name: (path.split(/[/\\]/).at(-1) ?? "").replace(/^\d{13}-/, ""),
+    type: kind === "Dossier" ? "directory" : "file",
+    start: index,
+    end: index + whole.length,
+  }));
+
+/** A text for people: files by their names instead of their places. */
+export const withFileNames = (text: string): string =>
+  droppedFiles(text).reduceRight(
+    (rest, { name, start, end }) => rest.slice(0, start) + name + rest.slice(end),
+    text,
+  );
