@@ -1,5 +1,5 @@
 import { deflateSync } from "node:zlib";
-import { PDFDocument } from "@cantoo/pdf-lib";
+import { PDFArray, PDFDocument, PDFName } from "@cantoo/pdf-lib";
 import { expect, test } from "vitest";
 import { countPages, cutPages } from "./pdf";
 
@@ -40,5 +40,19 @@ test("a small file that swells to gigabytes is not opened", async () => {
   const before = process.memoryUsage().rss;
   expect(await countPages(swollen)).toBeUndefined();
   expect(process.memoryUsage().rss - before).toBeLessThan(200 * 2 ** 20);
+  await expect(cutPages(swollen, first)).rejects.toThrow("trop de mémoire");
+});
+
+test("nor does a protected one that swells take the server's memory", async () => {
+  const document = await PDFDocument.create({ updateMetadata: false });
+  document.addPage();
+  // Millions of objects, packed into some kilobytes.
+  const list = PDFArray.withContext(document.context);
+  const empty = PDFArray.withContext(document.context);
+  for (let count = 0; count < 3_000_000; count += 1) list.push(empty);
+  document.catalog.set(PDFName.of("Swollen"), document.context.register(list));
+  document.encrypt({ userPassword: "", ownerPassword: "banque" });
+  const swollen = await document.save();
+  expect(swollen.length).toBeLessThan(100_000);
   await expect(cutPages(swollen, first)).rejects.toThrow("trop de mémoire");
 });
