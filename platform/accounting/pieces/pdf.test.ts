@@ -49,7 +49,7 @@ test("nor does a protected one that swells take the server's memory", async () =
   // Millions of objects, packed into some kilobytes.
   const list = PDFArray.withContext(document.context);
   const empty = PDFArray.withContext(document.context);
-  for (let count = 0; count < 3_000_000; count += 1) list.push(empty);
+  for (let count = 0; count < 5_000_000; count += 1) list.push(empty);
   document.catalog.set(PDFName.of("Swollen"), document.context.register(list));
   document.encrypt({ userPassword: "", ownerPassword: "banque" });
   const swollen = await document.save();
