@@ -2,6 +2,7 @@ import { useLocation } from "@solidjs/router";
 import { Show } from "solid-js";
 import { useI18n } from "../../i18n/ui";
 import { Icon } from "../../kit/icons/icon";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { TolvoSpinnerTetris } from "../../kit/spinner-tetris/spinner-tetris";
 import { useData } from "../data";
 import { isRunning, type ToolRendererProps } from "./props";
@@ -63,7 +64,7 @@ export function TaskTool(props: ToolRendererProps) {
       onClick={open}
     >
       <span data-slot="task-tool-spinner">
-        <Show when={running()}>
+        <Show when={running()} fallback={<OutlineIcon name="corner-down-right" size={14} />}>
           <TolvoSpinnerTetris />
         </Show>
       </span>

@@ -141,29 +141,20 @@ test("an interruption stands where it happened, and not below a summary", () => 
   ]);
 });
 
-test("of tool calls only the user's own commands and tasks at work elsewhere are shown", () => {
-  const answers = [answer("a"), answer("b")];
-  const tag = (state: string) => `<task id="child" state="${state}"></task>`;
-  const task = (output: string, background = true) =>
+test("of tool calls only the user's own commands and the ways to sub-agents are shown", () => {
+  const task = (metadata: object) =>
     call("a", {
       tool: "task",
-      state: {
-        status: "completed",
-        input: {},
-        output,
-        metadata: { background, sessionId: "child" },
-        time: { start: 0, end: 1 },
-      },
+      state: { status: "running", input: {}, metadata: { ...metadata }, time: { start: 0 } },
     });
-  const end = said("b", tag("completed"), { metadata: { taskResult: "Lu" } });
-  const shown = (part: Part, ...others: Part[]) =>
-    outline({ answers, parts: { a: [part], b: others } }).slice(1);
+  const shown = (part: Part) => outline({ answers: [answer("a")], parts: { a: [part] } }).slice(1);
 
   expect(shown(call("a", {}))).toEqual([]);
   expect(shown(call("a", { toolCallId: "q" }))).toEqual(["AssistantPart a-call"]);
-  expect(shown(task(tag("running")))).toEqual(["AssistantPart a-call"]);
-  expect(shown(task(tag("running"), false))).toEqual([]);
-  expect(shown(task(tag("running")), end)).toEqual([]);
+  expect(shown(task({ sessionId: "child" }))).toEqual(["AssistantPart a-call"]);
+  expect(shown(task({}))).toEqual([]);
+  const end = '<task id="child" state="completed"></task>';
+  expect(shown(said("a", end, { metadata: { taskResult: "Lu" } }))).toEqual([]);
 });
 
 test("comments on lines come before the question, which then no longer opens the turn", () => {

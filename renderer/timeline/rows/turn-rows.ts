@@ -30,8 +30,7 @@ const partsOf = ({ parts }: Turn, { id }: { id: string }) => parts[id] ?? [];
 const shownParts = (turn: Turn, answer: AssistantMessage) =>
   partsOf(turn, answer).filter(
     (part) =>
-      renderable(part, turn.showsReasoning) &&
-      (part.type !== "tool" || isShownCall(part, answer, turn.answers, turn.parts)),
+      renderable(part, turn.showsReasoning) && (part.type !== "tool" || isShownCall(part, answer)),
   );
 
 function headingOf(turn: Turn): string | undefined {
