@@ -55,6 +55,21 @@ export class BookKeeper {
     if (care === "approved") await this.approve();
   }
 
+  /** Files what was due; what the books are not ready for stays open. */
+  async declare(until: string): Promise<void> {
+    const { rows } = await this.call("query", {
+      sql: `SELECT period_id, form_code, due_date::text FROM v_declaration_dashboard
+            WHERE due_date < '${until}' ORDER BY due_date, form_code`,
+    });
+    for (const { due_date, ...form } of rows as readonly Record<string, string>[]) {
+      const prepare = { action: "PREPARE", params: form, context };
+      const answer = await this.callTool("fiscal_action", prepare);
+      if (answer.status !== "OK") continue;
+      const params = { declaration_id: answer.declaration_id, submitted_at: due_date };
+      await this.act("fiscal_action", "SUBMIT", params, "USER");
+    }
+  }
+
   /** Closes what lies behind. */
   async close(until: string): Promise<void> {
     const { rows } = await this.call("query", {
@@ -111,11 +126,11 @@ export class BookKeeper {
     }
   }
 
-  /** Everything whose entries wait. */
-  async approve(): Promise<void> {
+  /** Every piece before that day whose entries wait. */
+  async approve(until = "infinity"): Promise<void> {
     const code = "accounting_validation_pending";
     const { rows } = await this.call("query", {
-      sql: `SELECT id FROM document WHERE blocking_reasons @> '[{"code": "${code}"}]'
+      sql: `SELECT id FROM document WHERE doc_date < '${until}' AND blocking_reasons @> '[{"code": "${code}"}]'
             ORDER BY doc_date, id`,
     });
     for (const { id: document_id } of rows as readonly { id: string }[]) {
