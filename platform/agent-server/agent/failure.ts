@@ -75,7 +75,7 @@ function refused(
   providerID: string | undefined,
 ): Failure {
   if (isKeyRefused(failure, status)) {
-    const message = `${provider} refuse la clé enregistrée. Pour en donner une autre : Paramètres, « Fournisseurs », « Afficher tous les fournisseurs », puis ${provider}.`;
+    const message = `${provider} refuse la clé enregistrée. Pour en donner une autre : Paramètres, «\u00a0Fournisseurs\u00a0», «\u00a0Afficher tous les fournisseurs\u00a0», puis ${provider}.`;
     return {
       error: { name: "ProviderAuthError", data: { message, ...(providerID && { providerID }) } },
     };
