@@ -1,32 +1,7 @@
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
-import type { UpdaterState } from "../../foundation/platform/platform";
-import type { TextKey } from "../../i18n/dictionary";
 import { showToast } from "../../kit/toast/toast";
-
-export interface UpdaterAction {
-  readonly label: TextKey;
-  readonly run?: "check" | "install";
-}
-
-/** What the button says and does while the updater is in a state. */
-export function updaterAction(state: UpdaterState | undefined): UpdaterAction {
-  switch (state?.status) {
-    case "checking":
-      return { label: "settings.updates.action.checking" };
-    case "downloading":
-      return { label: "settings.updates.action.downloading" };
-    case "installing":
-      return { label: "settings.updates.action.installing" };
-    case "ready":
-      return { label: "toast.update.action.installRestart", run: "install" };
-    case undefined:
-    case "disabled":
-      return { label: "settings.updates.action.checkNow" };
-    default:
-      return { label: "settings.updates.action.checkNow", run: "check" };
-  }
-}
+import { updaterAction } from "./updater-action";
 
 export function useUpdaterAction() {
   const { updater, version } = usePlatform();

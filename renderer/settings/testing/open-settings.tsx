@@ -1,8 +1,10 @@
 import type { JSX } from "solid-js";
 import { CommandProvider, useCommand } from "../../foundation/commands/context";
+import type { CommandOption } from "../../foundation/commands/registry";
 import { UiI18nBridge } from "../../foundation/language/context";
 import { SettingsProvider, useSettings } from "../../foundation/settings/context";
 import { DialogProvider, useDialog } from "../../kit/dialog/stack";
+import { LayoutProvider } from "../../state/layout/context";
 import { ModelsProvider, useModels } from "../../state/models/context";
 import { openState } from "../../state/testing/open-state";
 import { useServer } from "../../sync/connections/context";
@@ -10,10 +12,16 @@ import "../../kit/styles/base.css";
 
 type StateInput = Parameters<typeof openState>[0];
 
+interface SettingsInput extends Pick<StateInput, "answers" | "platform" | "items" | "path"> {
+  readonly host: HTMLElement;
+  /** What the window's screens can do. */
+  readonly commands?: readonly CommandOption[];
+}
+
 /** A window in which nothing is open but one dialog of the settings. */
 export async function openSettings(
   dialog: () => JSX.Element,
-  input: Pick<StateInput, "answers" | "platform" | "items" | "path"> & { host: HTMLElement },
+  { commands = [], ...input }: SettingsInput,
 ) {
   const window = await openState({
     ...input,
@@ -23,14 +31,24 @@ export async function openSettings(
       getDefaultServer: async () => null,
       ...input.platform,
     },
-    providers: [UiI18nBridge, DialogProvider, SettingsProvider, ModelsProvider, CommandProvider],
-    use: () => ({
-      command: useCommand(),
-      dialog: useDialog(),
-      models: useModels(),
-      server: useServer(),
-      settings: useSettings(),
-    }),
+    providers: [
+      UiI18nBridge,
+      DialogProvider,
+      SettingsProvider,
+      LayoutProvider,
+      ModelsProvider,
+      CommandProvider,
+    ],
+    use() {
+      const command = useCommand();
+      command.register(() => commands);
+      return {
+        dialog: useDialog(),
+        models: useModels(),
+        server: useServer(),
+        settings: useSettings(),
+      };
+    },
   });
   await window.state.dialog.show(dialog);
   return window;
