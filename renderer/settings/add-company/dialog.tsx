@@ -24,7 +24,7 @@ import { type CompanyIdentity, CompanyInfoForm } from "../company/company-info-f
 import { type FiscalConfig, FiscalConfigForm } from "../company/fiscal-config-form";
 import { createCompany } from "./create-company";
 import { FormStep } from "./form-step";
-import { frenchDay } from "./periods";
+import { formatDate } from "../tables/periods";
 import { PriorDeclarations } from "./prior-declarations";
 import "./dialog.css";
 
@@ -214,7 +214,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
                 siret: found()?.siret,
                 tvaIntra: tvaIntra(),
                 nafCode: found()?.activitePrincipale,
-                dateCreation: found()?.dateCreation && frenchDay(found()?.dateCreation ?? ""),
+                dateCreation: found()?.dateCreation && formatDate(found()?.dateCreation ?? ""),
               }}
               invalid={error()?.field}
               onChange={setIdentity}

@@ -1,4 +1,5 @@
 import { groupBy, isRecord } from "../../foundation/values";
+import { containsPeriod, periodTime } from "../tables/periods";
 
 const TYPE_LABELS = {
   EXERCICE: "Exercices",
@@ -41,20 +42,12 @@ export function readPeriods(rows: unknown): OnboardingPeriod[] {
   );
 }
 
-type Kept = Pick<OnboardingPeriod, "start_date" | "end_date" | "managed_externally"> & {
-  readonly type: string;
-};
+type Kept = Parameters<typeof containsPeriod>[0] & { readonly managed_externally: boolean };
 
 /** Whoever keeps an exercise declares all that belongs to it. */
 export const goesWithExercise = (period: Kept, periods: readonly Kept[]) =>
-  periods.some(
-    ({ type, managed_externally, start_date, end_date }) =>
-      type === "EXERCICE" &&
-      managed_externally &&
-      period.type !== "EXERCICE" &&
-      start_date <= period.end_date &&
-      period.end_date <= end_date,
-  );
+  period.type !== "EXERCICE" &&
+  periods.some((other) => other.managed_externally && containsPeriod(other, period));
 
 export function periodGroups(periods: readonly OnboardingPeriod[]) {
   const byType = groupBy(periods, ({ type }) => type);
@@ -64,39 +57,12 @@ export function periodGroups(periods: readonly OnboardingPeriod[]) {
   });
 }
 
-const MONTHS = [
-  "janv.",
-  "févr.",
-  "mars",
-  "avr.",
-  "mai",
-  "juin",
-  "juil.",
-  "août",
-  "sept.",
-  "oct.",
-  "nov.",
-  "déc.",
-];
-const DAY = 86_400_000;
+const NAMES: Readonly<Record<PeriodType, string>> = {
+  EXERCICE: "Exercice",
+  TVA: "TVA",
+  IS_ACOMPTE: "Acompte IS",
+  IS_SOLDE: "Solde IS",
+};
 
-export function periodLabel({ type, start_date, end_date }: OnboardingPeriod): string {
-  const [start, end] = [new Date(start_date), new Date(end_date)];
-  const days = Math.round((end.getTime() - start.getTime()) / DAY);
-  const year = start.getUTCFullYear();
-  const month = start.getUTCMonth();
-  switch (type) {
-    case "EXERCICE":
-      return `Exercice ${year}`;
-    case "TVA":
-      if (days < 32) return `TVA ${MONTHS[month]} ${year}`;
-      return days < 95 ? `TVA T${Math.floor(month / 3) + 1} ${year}` : `TVA ${year}`;
-    case "IS_ACOMPTE":
-      return `Acompte IS ${MONTHS[month]} ${year}`;
-    case "IS_SOLDE":
-      return `Solde IS ${year}`;
-  }
-}
-
-/** 2025-01-31 as 31/01/2025. */
-export const frenchDay = (day: string) => day.slice(0, 10).split("-").reverse().join("/");
+export const periodLabel = (period: OnboardingPeriod) =>
+  `${NAMES[period.type]} ${periodTime(period)}`;

@@ -4,10 +4,10 @@ import { announce } from "../../foundation/window-events";
 import { TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { showToast } from "../../kit/toast/toast";
+import { formatDate } from "../tables/periods";
 import { callToolIn } from "./create-company";
 import { FormStep } from "./form-step";
 import {
-  frenchDay,
   goesWithExercise,
   ONBOARDING_PERIODS_SQL,
   periodGroups,
@@ -84,7 +84,7 @@ export function PriorDeclarations(props: { directory: string }) {
                     {(period) => (
                       <SettingsSelectRow
                         title={periodLabel(period)}
-                        description={`${frenchDay(period.start_date)} → ${frenchDay(period.end_date)}`}
+                        description={`${formatDate(period.start_date)} → ${formatDate(period.end_date)}`}
                         options={MANAGEMENT}
                         disabled={goesWithExercise(period, list())}
                         current={

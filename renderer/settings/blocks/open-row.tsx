@@ -4,10 +4,16 @@ import { SettingsRow } from "../../kit/settings-row/settings-row";
 import "./open-row.css";
 
 /** A row of a list that leads to a part of the tab, wherever it is pressed. */
-export function SettingsOpenRow(props: { title: string; description: string; onOpen: () => void }) {
+export function SettingsOpenRow(props: {
+  /** Id of the record that it stands for. */
+  record: string;
+  title: string;
+  description: string;
+  onOpen: () => void;
+}) {
   const titleId = createUniqueId();
   return (
-    <div class="settings-open-row">
+    <div class="settings-open-row" data-record={props.record}>
       <SettingsRow title={props.title} titleId={titleId} description={props.description}>
         <IconButton
           icon="chevron-right"

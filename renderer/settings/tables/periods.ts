@@ -41,11 +41,14 @@ export const PERIODS_SETTINGS_SQL = `SELECT id, type, start_date::text AS start_
   COALESCE(jsonb_array_length(metadata->'reopens'), 0) AS reopen_count
 FROM period ORDER BY type, start_date DESC`;
 
-interface DatedPeriod {
-  readonly id: string;
+interface Span {
   readonly type: string;
   readonly start_date: string | null;
   readonly end_date: string | null;
+}
+
+interface DatedPeriod extends Span {
+  readonly id: string;
 }
 
 /** The day of a date; a missing one comes after all others. */
@@ -59,9 +62,10 @@ export function compareIsoAsc(left: string | null | undefined, right: string | n
 /** Newest first, and a missing date before all others. */
 export const compareIsoDesc: typeof compareIsoAsc = (left, right) => compareIsoAsc(right, left);
 
-export const containsPeriod = (exercise: DatedPeriod, period: DatedPeriod) =>
+/** By its end: a company's first instalment may begin before the company does. */
+export const containsPeriod = (exercise: Span, period: Span) =>
   exercise.type === "EXERCICE" &&
-  compareIsoAsc(exercise.start_date, period.start_date) <= 0 &&
+  compareIsoAsc(exercise.start_date, period.end_date) <= 0 &&
   compareIsoAsc(exercise.end_date, period.end_date) >= 0;
 
 /** 2025-01-31 as 31/01/2025. */
@@ -69,24 +73,19 @@ export const formatDate = (day: string) => day.slice(0, 10).split("-").reverse()
 
 const DAY = 86_400_000;
 
-export function periodLabel({ id, type, start_date, end_date }: DatedPeriod): string {
+/** When a period is, as its name tells it: "mars 2025", "T1 2025" or "2025". */
+export function periodTime({ type, start_date, end_date }: Span): string {
   const [start, end] = [new Date(start_date ?? ""), new Date(end_date ?? "")];
   const year = start.getUTCFullYear();
-  const month = MONTHS_FR[start.getUTCMonth()];
+  const month = start.getUTCMonth();
   const days = Math.round((end.getTime() - start.getTime()) / DAY);
-  switch (type) {
-    case "EXERCICE":
-      return `Exercice ${year}`;
-    case "TVA":
-      if (days < 32) return `TVA ${month} ${year}`;
-      return days < 95 ? `TVA T${Math.floor(start.getUTCMonth() / 3) + 1} ${year}` : `TVA ${year}`;
-    case "IS_ACOMPTE":
-      return `IS acompte ${month} ${year}`;
-    case "IS_SOLDE":
-      return `IS solde ${year}`;
-    default:
-      return id;
-  }
+  if (type === "IS_ACOMPTE" || (type === "TVA" && days < 32)) return `${MONTHS_FR[month]} ${year}`;
+  return type === "TVA" && days < 95 ? `T${Math.floor(month / 3) + 1} ${year}` : String(year);
+}
+
+export function periodLabel(period: DatedPeriod): string {
+  const kind = INITIALIZE_PERIOD_TYPE_OPTIONS.find(({ value }) => value === period.type);
+  return kind ? `${kind.label} ${periodTime(period)}` : period.id;
 }
 
 export const periodListLabel = (period: DatedPeriod) =>

@@ -3,6 +3,7 @@ import { SettingsRow } from "../../../kit/settings-row/settings-row";
 import { TolvoTextInput } from "../../../kit/text-field/tolvo-text-input";
 import { SettingsSection } from "../../blocks/blocks";
 import type { AccountFields } from "./account-record";
+import "./account-form.css";
 
 const rows: readonly {
   readonly field: keyof AccountFields;
@@ -53,7 +54,7 @@ export function AccountForm(
 ) {
   const isName = (field: keyof AccountFields) => field === "label" && !props.isNew;
   return (
-    <SettingsSection>
+    <SettingsSection class="bank-account-form">
       <For each={rows}>
         {(row) => (
           <SettingsRow

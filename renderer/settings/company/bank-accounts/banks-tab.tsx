@@ -44,6 +44,7 @@ function AccountRow(props: { reading: AccountsReading; id: string; onOpen: () =>
     <Show when={record.value()}>
       {(account) => (
         <SettingsOpenRow
+          record={props.id}
           title={account().is_active ? account().label : `${account().label} — désactivé`}
           description={describeAccount(account())}
           onOpen={props.onOpen}

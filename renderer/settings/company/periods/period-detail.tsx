@@ -1,4 +1,4 @@
-import { createSignal, Show } from "solid-js";
+import { createSignal, onMount, Show } from "solid-js";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
 import { TextField } from "../../../kit/text-field/text-field";
@@ -13,6 +13,7 @@ import {
 import { formatDate, MANAGEMENT_OPTIONS, periodLabel, stageLabel } from "../../tables/periods";
 import type { PeriodAction } from "./period-actions";
 import { canClose, closeHint, type SettingsPeriod } from "./period-list";
+import "./period-detail.css";
 
 export function PeriodDetailView(props: {
   period: SettingsPeriod;
@@ -125,8 +126,19 @@ function ReopenForm(props: {
   onConfirm: (reason: string) => void;
 }) {
   const [reason, setReason] = createSignal("");
+  let form!: HTMLDivElement;
+  onMount(() => {
+    form.querySelector("textarea")?.focus({ preventScroll: true });
+    form.scrollIntoView({ block: "end" });
+  });
   return (
-    <SettingsSection title="Réouvrir la période">
+    <div
+      class="reopen-period"
+      ref={(element) => {
+        form = element;
+      }}
+    >
+      <h3 class="tolvo-canon-section-title">Réouvrir la période</h3>
       <SettingsRow
         title="Raison"
         description="Les déclarations soumises ou validées passeront en NEEDS_REVISION. Pour un exercice, les acomptes et le solde IS de l'année suivante sont aussi flaggés. La raison est conservée dans l'audit."
@@ -152,6 +164,6 @@ function ReopenForm(props: {
           {props.busy ? "Réouverture..." : "Confirmer"}
         </TolvoButton>
       </SettingsRow>
-    </SettingsSection>
+    </div>
   );
 }

@@ -34,13 +34,14 @@ test("periods stand below their exercise in the order in which they are due", ()
     month("last quarter", "2024-10-01", "2024-12-31", { due_date: "2025-01-24" }),
     month("across", "2025-12-15", "2026-01-14"),
     month("before", "2023-01-01", "2023-01-31"),
+    month("founding", "2023-12-01", "2024-02-29"),
   ];
   const groups = groupPeriodsByExercise(readPeriodRows(rows));
   expect(groups.map(({ title, periods }) => [title, periods.map(({ id }) => id)])).toEqual([
     ["Périodes hors exercice", ["across"]],
     ["Périodes hors exercice", ["before"]],
     ["Exercice 2025", ["january", "instalment", "undated", "2025"]],
-    ["Exercice 2024", ["2024", "last quarter"]],
+    ["Exercice 2024", ["founding", "2024", "last quarter"]],
   ]);
 });
 

@@ -66,6 +66,7 @@ export function SettingsPeriods() {
             <For each={group.periods}>
               {(period) => (
                 <SettingsOpenRow
+                  record={period.id}
                   title={periodListLabel(period)}
                   description={periodListDescription(period)}
                   onOpen={() => part.show(period.id)}

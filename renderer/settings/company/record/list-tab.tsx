@@ -1,9 +1,21 @@
-import { For, type JSX, Match, type ParentProps, Show, Switch } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  For,
+  type JSX,
+  Match,
+  on,
+  type ParentProps,
+  Show,
+  Switch,
+} from "solid-js";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { firstFocusable } from "../../../kit/focusable";
 import { SettingsEmpty, SettingsHeader, SettingsPage, SettingsSection } from "../../blocks/blocks";
 import type { CompanyReading } from "./company-read";
 import type { Part } from "./part";
 import { WhenRead } from "./read-state";
+import "./list-tab.css";
 
 /** A tab with a list, which gives way to the form of a new record or to one of the records. */
 export function ListTab(
@@ -21,27 +33,49 @@ export function ListTab(
     record: (id: () => string) => JSX.Element;
   }>,
 ) {
-  const shown = () => props.ids.find((id) => id === props.part.id());
+  const shown = createMemo(() => props.ids.find((id) => id === props.part.id()));
+  let host!: HTMLDivElement;
+
+  /** The keyboard follows: to the first field, the way back, or the row that was left. */
+  createEffect(
+    on(
+      [props.part.isNew, shown],
+      ([isNew], before) => {
+        const left = before?.[1];
+        const place = isNew ? ".tolvo-settings-section" : `[data-record="${left}"]`;
+        (firstFocusable(host.querySelector(place) ?? undefined) ?? firstFocusable(host))?.focus();
+      },
+      { defer: true },
+    ),
+  );
+
   return (
-    <Switch
-      fallback={
-        <SettingsPage>
-          <SettingsHeader
-            title={props.title}
-            description={props.description}
-            actions={
-              <TolvoButton disabled={props.busy} onClick={props.part.showNew}>
-                {props.addLabel}
-              </TolvoButton>
-            }
-          />
-          <WhenRead reading={props.reading}>{() => props.children}</WhenRead>
-        </SettingsPage>
-      }
+    <div
+      class="list-tab"
+      ref={(element) => {
+        host = element;
+      }}
     >
-      <Match when={props.part.isNew()}>{props.newRecord()}</Match>
-      <Match when={shown()}>{props.record}</Match>
-    </Switch>
+      <Switch
+        fallback={
+          <SettingsPage>
+            <SettingsHeader
+              title={props.title}
+              description={props.description}
+              actions={
+                <TolvoButton disabled={props.busy} onClick={props.part.showNew}>
+                  {props.addLabel}
+                </TolvoButton>
+              }
+            />
+            <WhenRead reading={props.reading}>{() => props.children}</WhenRead>
+          </SettingsPage>
+        }
+      >
+        <Match when={props.part.isNew()}>{props.newRecord()}</Match>
+        <Match when={shown()}>{props.record}</Match>
+      </Switch>
+    </div>
   );
 }
 

@@ -44,6 +44,7 @@ function VehicleRow(props: { reading: VehiclesReading; id: string; onOpen: () =>
     <Show when={record.value()}>
       {(vehicle) => (
         <SettingsOpenRow
+          record={props.id}
           title={vehicle().label}
           description={describeVehicle(vehicle())}
           onOpen={props.onOpen}
