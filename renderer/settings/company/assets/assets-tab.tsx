@@ -2,7 +2,7 @@ import { Show } from "solid-js";
 import type { FixedAssetDefaults } from "../../../../platform/accounting/records/fixed-assets";
 import { isRecord } from "../../../foundation/values";
 import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
-import { parseTypedAmount } from "../../../tables/amount";
+import { formatAmount, parseTypedAmount } from "../../../tables/amount";
 import { SettingsHeader, SettingsPage, SettingsSection } from "../../blocks/blocks";
 import { DEPRECIATION_METHODS, DURATIONS } from "../../tables/assets";
 import { useSettingsMcp } from "../../tool-caller";
@@ -25,6 +25,8 @@ function readThreshold(text: string): number | undefined {
   if (amount === undefined || amount < 0) return undefined;
   return amount || usual.capitalization_threshold;
 }
+
+const writeThreshold = (amount: number) => formatAmount(amount).replace(/,00$/, "");
 
 /** What new fixed assets begin with. */
 export function SettingsFixedAssets() {
@@ -63,6 +65,7 @@ export function SettingsFixedAssets() {
                     unit="€ HT"
                     value={defaults().capitalization_threshold}
                     read={readThreshold}
+                    write={writeThreshold}
                     onNumber={(amount) => record.adjust({ capitalization_threshold: amount })}
                     onLeave={record.settle}
                   />

@@ -9,16 +9,19 @@ interface NumberFieldProps extends Omit<TolvoTextInputProps, "value" | "onInput"
   readonly value: number;
   /** What a text means; unset where it means nothing, and then nothing changes. */
   readonly read?: (text: string) => number | undefined;
+  /** How the number is written while nobody types. */
+  readonly write?: (value: number) => string;
   readonly onNumber: (value: number) => void;
   readonly onLeave?: () => void;
 }
 
+const writeNumber = (value: number) => String(value).replace(".", ",");
 const readNumber = (text: string) => (text.trim() === "" ? 0 : parseTypedAmount(text));
 
 /** Keeps "7," as it is typed on the way to "7,5", and shows the number again once it is left. */
 export function NumberField(props: NumberFieldProps) {
   const [typed, setTyped] = createSignal<string>();
-  const [own, input] = splitProps(props, ["value", "read", "onNumber", "onLeave"]);
+  const [own, input] = splitProps(props, ["value", "read", "write", "onNumber", "onLeave"]);
   const read = (text: string) => (own.read ?? readNumber)(text);
   const isReadable = () => {
     const text = typed();
@@ -28,7 +31,7 @@ export function NumberField(props: NumberFieldProps) {
     <TolvoNumberInput
       {...input}
       align="right"
-      value={typed() ?? String(own.value).replace(".", ",")}
+      value={typed() ?? (own.write ?? writeNumber)(own.value)}
       data-invalid={isReadable() ? undefined : "true"}
       onInput={(event) => {
         const text = event.currentTarget.value;
