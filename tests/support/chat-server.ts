@@ -6,11 +6,18 @@ interface ToolCall {
   readonly input: Readonly<Record<string, unknown>>;
 }
 
+/** What a provider says instead of answering. */
+interface Refusal {
+  readonly status: number;
+  readonly message: string;
+}
+
 /** What the model does next: say something, or use tools and go on from their answers. */
-export type ModelAnswer = string | readonly ToolCall[];
+export type ModelAnswer = string | readonly ToolCall[] | Refusal;
 
 /** One call of the model, as an agent sends it. */
 export interface ModelQuestion {
+  readonly model: string;
   /** The last thing that the user wrote. */
   readonly prompt: string;
   /** What the tools answered since, in their order. */
@@ -55,6 +62,7 @@ export async function startChatServer(
 }
 
 interface ChatBody {
+  readonly model: string;
   readonly messages: readonly { readonly role: string; readonly content: unknown }[];
   readonly tools?: readonly { readonly function: { readonly name: string } }[];
 }
@@ -71,9 +79,10 @@ function textOf(content: unknown): string {
   return content.map((part: { text?: string }) => part.text ?? "").join("\n");
 }
 
-function readQuestion({ messages, tools = [] }: ChatBody): ModelQuestion {
+function readQuestion({ model, messages, tools = [] }: ChatBody): ModelQuestion {
   const last = messages.findLastIndex(({ role }) => role === "user");
   return {
+    model,
     prompt: textOf(messages[last]?.content),
     results: messages
       .slice(last + 1)
@@ -84,6 +93,12 @@ function readQuestion({ messages, tools = [] }: ChatBody): ModelQuestion {
 }
 
 function stream(response: ServerResponse, answer: ModelAnswer) {
+  if (typeof answer === "object" && "status" in answer) {
+    const { status, message } = answer;
+    response.writeHead(status, { "Content-Type": "application/json" });
+    response.end(JSON.stringify({ error: { message } }));
+    return;
+  }
   response.writeHead(200, { "Content-Type": "text/event-stream" });
   const send = (delta: object, finish_reason: string | null = null) => {
     const chunk = { id: "1", object: "chat.completion.chunk", created: 0, model: "essai" };

@@ -1,0 +1,102 @@
+import { execFile } from "node:child_process";
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
+import { promisify } from "node:util";
+import type { Page } from "playwright";
+import { glob } from "tinyglobby";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { root } from "../scripts/lib/project.mjs";
+import { userFolders } from "../scripts/lib/running.mjs";
+import { startApplication } from "./support/application";
+import { type ChatServer, type ModelAnswer, startChatServer } from "./support/chat-server";
+
+const key = "sk-atelier-5f1c9b";
+const french = { LANG: "fr_FR.UTF-8", LANGUAGE: "fr" };
+let home: string;
+let provider: ChatServer;
+let answer: ModelAnswer = "Bonjour de l’atelier.";
+
+beforeAll(async () => {
+  home = await mkdtemp(join(tmpdir(), "tolvo-providers-"));
+  const env = { ...process.env, ...userFolders(home) };
+  const make = [join(root, "scripts/company.mjs"), "--pieces", "6"];
+  await promisify(execFile)(process.execPath, make, { env });
+  provider = await startChatServer(() => answer);
+});
+afterAll(async () => {
+  await provider.stop();
+  await rm(home, { recursive: true, force: true, maxRetries: 50 });
+});
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+const prompt = (page: Page) => page.getByRole("textbox", { name: /Demandez à Tolvo/ });
+
+async function openSettings(page: Page, tab: string) {
+  await prompt(page).waitFor();
+  await page.keyboard.press("Control+,");
+  await page.getByRole("tab", { name: tab }).click();
+}
+
+async function connectProvider(page: Page) {
+  await openSettings(page, "Fournisseurs");
+  await button(page, "Connecter").last().click();
+  await page.getByLabel("Identifiant du fournisseur").fill("atelier");
+  await page.getByLabel("Nom affiché").fill("Atelier");
+  await page.getByLabel("URL de base").fill(provider.address);
+  await page.getByLabel("Clé API").fill(key);
+  for (const [place, name] of ["Petit", "Grand"].entries()) {
+    if (place > 0) await button(page, "Ajouter un modèle").click();
+    await page.getByLabel("Identifiant", { exact: true }).nth(place).fill(name.toLowerCase());
+    await page.getByLabel("Nom", { exact: true }).nth(place).fill(name);
+  }
+  await button(page, "Envoyer").click();
+  await button(page, "Petit").click();
+  await button(page, "Grand").click();
+}
+
+async function ask(page: Page, text: string, expected: RegExp) {
+  await prompt(page).fill(text);
+  await page.keyboard.press("Enter");
+  await page.getByText(expected).first().waitFor();
+}
+
+async function filesWithKey() {
+  const files = await glob("**", { cwd: home, absolute: true, dot: true });
+  const texts = await Promise.all(
+    files.map(async (path) => [path, await readFile(path, "latin1").catch(() => "")] as const),
+  );
+  return texts.filter(([, text]) => text.includes(key)).map(([path]) => basename(path));
+}
+
+test("a provider of one's own answers, says what is wrong with it, and keeps its key to itself", async () => {
+  const first = await startApplication({ home, env: french });
+  const { page } = first;
+  await connectProvider(page);
+  await ask(page, "Bonjour", /Bonjour de l’atelier/);
+  expect(provider.questions.at(-1)?.model).toBe("grand");
+
+  answer = { status: 401, message: `Incorrect API key provided: ${key}` };
+  await ask(page, "Encore", /Atelier refuse la clé enregistrée/);
+  answer = { status: 402, message: "Insufficient balance" };
+  await ask(page, "Encore", /Le crédit de votre compte Atelier est épuisé/);
+  await provider.stop();
+  await ask(page, "Encore", /Atelier ne répond pas. Vérifiez son adresse/);
+
+  await openSettings(page, "Raccourcis");
+  await button(page, /^Nouvelle session/).click();
+  await page.keyboard.press("Alt+n");
+  await button(page, "Nouvelle session : Alt+N").waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByRole("dialog").waitFor({ state: "hidden" });
+  await page.keyboard.press("Alt+n");
+  await page.getByText("Échéances fiscales").waitFor();
+  await first.stop();
+  expect(await filesWithKey()).toEqual(["auth.json"]);
+
+  const next = await startApplication({ home, env: french });
+  await next.page.getByText("Bonjour de l’atelier").first().waitFor();
+  await next.page.keyboard.press("Alt+n");
+  await next.page.getByText("Échéances fiscales").waitFor();
+  await next.stop();
+});
