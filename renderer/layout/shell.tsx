@@ -2,6 +2,7 @@ import { createSimpleContext } from "../kit/context";
 import { openCompanyFolders } from "./companies/company-folders";
 import { createCompanyList } from "./companies/company-list";
 import { createCompanyScope } from "./companies/company-scope";
+import { leaveDeletedCompany } from "./companies/deleted-company";
 import { placePanels } from "./companies/panels";
 import { createProjectNavigation } from "./navigation/open-project";
 import { createPageStore } from "./navigation/page-store";
@@ -22,6 +23,7 @@ export const { provider: ShellProvider, use: useShell } = createSimpleContext({
     const scope = createCompanyScope(place, navigation);
     const prefetcher = createPrefetcher(place);
     openCompanyFolders(companies, scope, place, navigation);
+    leaveDeletedCompany(companies, scope);
     placePanels(scope, store);
     return {
       store,

@@ -1,5 +1,5 @@
-import { useLocation, useNavigate, useParams } from "@solidjs/router";
-import { createEffect, createResource, onCleanup, Show, untrack } from "solid-js";
+import { useIsRouting, useLocation, useNavigate, useParams } from "@solidjs/router";
+import { createEffect, createSignal, onCleanup, onMount, Show, untrack } from "solid-js";
 import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
@@ -27,10 +27,18 @@ export function Titlebar() {
   const navigate = useNavigate();
   followHistory();
 
-  const [companies, { refetch }] = createResource(() => listCompanies().catch(() => undefined));
-  onCleanup(listen("companies-changed", () => void refetch()));
+  const [companyCount, setCompanyCount] = createSignal<number>();
+  const countCompanies = () =>
+    listCompanies().then(
+      ({ length }) => setCompanyCount(length),
+      () => {},
+    );
+  onMount(countCompanies);
+  onCleanup(listen("companies-changed", countCompanies));
+  const isRouting = useIsRouting();
+  // What changes while the window is on its way is only seen anew once it has arrived.
   const isFirstRun = () =>
-    location.pathname === "/" && !params.dir && companies.latest?.length === 0;
+    !isRouting() && companyCount() === 0 && location.pathname === "/" && !params.dir;
 
   const sidebar = () => layout.sidebar.opened();
   const offset = () => (sidebar() ? Math.max(layout.sidebar.width(), LEAST_SIDEBAR) : 0);

@@ -51,6 +51,7 @@ export function TolvoCompanyNav() {
                 {(company) => (
                   <DropdownMenu.Item
                     class="tolvo-session-header-menu-row"
+                    title={companyLabel(company)}
                     data-active={company === current() ? "true" : undefined}
                     onSelect={() => choose(company.siren)}
                   >

@@ -1,3 +1,4 @@
+import { useIsRouting } from "@solidjs/router";
 import { batch, createSignal, onCleanup, onMount } from "solid-js";
 import { decode64 } from "../../foundation/base64";
 import { usePlatform } from "../../foundation/platform/context";
@@ -13,6 +14,7 @@ import { firstCompany } from "./first-company";
 export function createCompanyScope({ params }: Place, navigation: ProjectNavigation) {
   const platform = usePlatform();
   const layout = useLayout();
+  const isRouting = useIsRouting();
   /** Unset until the window has chosen; null when there is no company. */
   const [active, setActive] = createSignal<string | null>();
   const [resolved, setResolved] = createSignal(false);
@@ -53,11 +55,17 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     await started;
     if (switching()) return;
     const previous = active();
-    if (resolved() && previous === siren && platform.dbReady() !== false) return;
+    if (resolved() && previous === siren && platform.dbReady() !== false) {
+      // Going back as far as the start page must not end there: it has nothing to choose from.
+      const folder = params.dir || isRouting() ? undefined : await workingDir(siren);
+      if (folder) await navigation.navigateToProject(folder);
+      return;
+    }
     setSwitching(true);
     try {
       await platform.bootDatabase(siren);
       const folder = await platform.getCompanyWorkingDir(siren);
+      if (folder) layout.projects.open(folder);
       commitCompanyScope({ mode: "company", siren });
       if (folder) await navigation.navigateToProject(folder);
     } catch (error) {
@@ -91,6 +99,8 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     switching,
     isLoading: () => !resolved() || switching(),
     switchToCompany,
+    /** There is no company any more. */
+    leave: () => setActive(null),
   };
 }
 

@@ -21,7 +21,7 @@ const open = (siren: string) => announce("tolvo-work-session-switch", { mode: "c
 export default function Home() {
   const platform = usePlatform();
   const dialog = useDialog();
-  const { companies: registry } = useShell();
+  const { companies: registry, scope } = useShell();
   const [companies, { refetch }] = createResource(() => platform.listCompanies().catch(() => []));
   const [candidates, { refetch: refetchCandidates }] = createResource<ChannelImportCandidate[]>(
     () => platform.listChannelImportCandidates(SOURCE).catch(() => []),
@@ -32,6 +32,9 @@ export default function Home() {
     if (last) open(last);
   });
 
+  /** The window is on its way to a company. */
+  const isOpening = () =>
+    scope.isLoading() || companies.latest?.some(({ siren }) => siren === scope.active());
   const available = () =>
     (candidates.latest ?? []).filter(
       ({ siren }) => !companies.latest?.some((company) => company.siren === siren),
@@ -72,7 +75,7 @@ export default function Home() {
             </div>
           </div>
         </Match>
-        <Match when={companies.latest}>
+        <Match when={companies.latest && !isOpening()}>
           <div class="home-first">
             <Wordmark class="home-wordmark" />
             <p>Sélectionnez une société dans le panneau de gauche</p>
