@@ -22,9 +22,9 @@ import { showToast } from "../../kit/toast/toast";
 import { BackButton } from "../blocks/back-button";
 import { type CompanyIdentity, CompanyInfoForm } from "../company/company-info-form";
 import { type FiscalConfig, FiscalConfigForm } from "../company/fiscal-config-form";
+import { formatDate } from "../tables/periods";
 import { createCompany } from "./create-company";
 import { FormStep } from "./form-step";
-import { formatDate } from "../tables/periods";
 import { PriorDeclarations } from "./prior-declarations";
 import "./dialog.css";
 

@@ -1,4 +1,5 @@
 import { createUniqueId, For, type JSX, Show } from "solid-js";
+import { CompanyNumber } from "../../forms/company-search/company-number";
 import { Select } from "../../kit/select/select";
 import { SettingsRow } from "../../kit/settings-row/settings-row";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
@@ -76,7 +77,11 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
       <SettingsRow title="SIREN" description="Identifiant unique">
         <Show
           when={props.asksSiren}
-          fallback={<SettingsValue mono>{props.value.siren}</SettingsValue>}
+          fallback={
+            <SettingsValue mono>
+              <CompanyNumber number={props.value.siren} />
+            </SettingsValue>
+          }
         >
           {field("siren", "SIREN", { inputMode: "numeric", placeholder: "123456789" })}
         </Show>
@@ -110,7 +115,9 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
       <For each={facts().filter(([, , value]) => value)}>
         {([title, description, value]) => (
           <SettingsRow title={title} description={description}>
-            <SettingsValue mono>{value}</SettingsValue>
+            <SettingsValue mono>
+              <CompanyNumber number={value ?? ""} />
+            </SettingsValue>
           </SettingsRow>
         )}
       </For>
