@@ -1,10 +1,15 @@
-import { For, type JSX } from "solid-js";
+import { For, type JSX, type ParentProps } from "solid-js";
 import type { Model } from "../../../platform/agent-server/client";
 import { TolvoButton } from "../../kit/button/tolvo-button";
+import { TolvoDialog } from "../../kit/dialog/tolvo-dialog";
 import DialogSettings from "../../settings/dialog/dialog-settings";
 import DialogManageModels from "../../settings/models/manage-models";
+import DialogSelectModelUnpaid from "../../settings/models/select-model-unpaid";
 import DialogSelectServer from "../../settings/servers/select-server";
+import { StatusPopoverBody } from "../../settings/status/status-popover";
 import { openSettings } from "../../settings/testing/open-settings";
+import { LocalProvider, useLocal } from "../../state/models/local";
+import { SDKProvider } from "../../sync/bundles/contexts";
 import type { Section } from "../section";
 
 const model = (id: string, name: string): Model => ({
@@ -85,6 +90,46 @@ const commands = {
   }),
 };
 
+const free = {
+  "provider.list": () => ({
+    all: [
+      provider("ferrolin", "Kyt", "api", model("kyt-lecture", "Kyt Lecture (latest)")),
+      ...all.slice(3),
+    ],
+    connected: ["ferrolin"],
+    default: {},
+  }),
+};
+const tools = {
+  "mcp.status": () => ({
+    "vor-evovuz": { status: "connected" },
+    agenda: { status: "needs_auth" },
+    courrier: { status: "failed", error: "ECONNREFUSED" },
+    archives: { status: "disabled" },
+  }),
+};
+
+const InFolder = (props: ParentProps) => (
+  <SDKProvider directory="/boulangerie">{props.children}</SDKProvider>
+);
+const FreeModels = () => {
+  const Choice = () => <DialogSelectModelUnpaid model={useLocal().model} />;
+  return (
+    <InFolder>
+      <LocalProvider>
+        <Choice />
+      </LocalProvider>
+    </InFolder>
+  );
+};
+const Status = () => (
+  <InFolder>
+    <TolvoDialog fit>
+      <StatusPopoverBody />
+    </TolvoDialog>
+  </InFolder>
+);
+
 type Input = Omit<Parameters<typeof openSettings>[1], "host">;
 const tab = (value: string) => () => <DialogSettings defaultTab={value} />;
 
@@ -97,7 +142,9 @@ const samples: Record<string, [dialog: () => JSX.Element, input?: Input]> = {
   "No model": [tab("models")],
   "Models being read": [tab("models"), { answers: { "provider.list": never } }],
   "Choice of models": [() => <DialogManageModels />, { answers }],
+  "Free models": [() => <FreeModels />, { answers: free }],
   Servers: [() => <DialogSelectServer />, { answers: health, items: servers }],
+  Status: [() => <Status />, { answers: { ...health, ...tools }, items: servers }],
 };
 
 const Settings = () => {

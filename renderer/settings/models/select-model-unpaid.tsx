@@ -1,7 +1,7 @@
 import { useLanguage } from "../../foundation/language/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
-import { TolvoDialog } from "../../kit/dialog/tolvo-dialog";
+import { TolvoDialog, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { Icon } from "../../kit/icons/icon";
 import { providerNoteKey } from "../../kit/icons/provider-notes";
 import { TolvoProviderRowLead } from "../../kit/icons/provider-row-lead";
@@ -25,7 +25,7 @@ export default function DialogSelectModelUnpaid(props: {
 
   return (
     <TolvoDialog title={t("dialog.model.select.title")} variant="picker">
-      <section class="unpaid-models">
+      <TolvoDialogBody>
         <h3 class="tolvo-canon-section-title">{t("dialog.model.unpaid.freeModels.title")}</h3>
         <List
           items={() => readableModels(props.model.list())}
@@ -49,8 +49,8 @@ export default function DialogSelectModelUnpaid(props: {
             </>
           )}
         </List>
-      </section>
-      <section class="unpaid-models">
+      </TolvoDialogBody>
+      <TolvoDialogBody>
         <h3 class="tolvo-canon-section-title">{t("dialog.model.unpaid.addMore.title")}</h3>
         <List
           items={providers.popular}
@@ -68,7 +68,7 @@ export default function DialogSelectModelUnpaid(props: {
           <Icon name="dot-grid" />
           {t("dialog.provider.viewAll")}
         </TolvoButton>
-      </section>
+      </TolvoDialogBody>
     </TolvoDialog>
   );
 }

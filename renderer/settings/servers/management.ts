@@ -16,6 +16,7 @@ import {
   saysTheSame,
 } from "./form";
 import { listServersByHealth } from "./order";
+import { useSwitchServer } from "./switch-server";
 
 /** The servers of a window: which one it uses, and the form that adds or changes one. */
 export function useServerManagementController(options: { onSelect: () => void }) {
@@ -23,6 +24,7 @@ export function useServerManagementController(options: { onSelect: () => void })
   const { servers } = useGlobal();
   const check = useCheckServerHealth();
   const navigate = useNavigate();
+  const switchServer = useSwitchServer();
   const { t } = useLanguage();
   const { defaultKey, setDefault } = useDefaultServer();
   const [form, setForm] = createSignal<ServerFormValues>();
@@ -48,12 +50,7 @@ export function useServerManagementController(options: { onSelect: () => void })
   const resetForm = () => openForm(undefined);
 
   function select(connection: ServerConnection) {
-    const key = ServerConnection.key(connection);
-    if (servers.health[key]?.healthy === false) return;
-    options.onSelect();
-    navigate("/");
-    // The old server's pages leave before everything below is built anew for the other one.
-    setTimeout(() => server.setActive(key));
+    if (switchServer(connection)) options.onSelect();
   }
 
   function add(connection: HttpConnection) {

@@ -55,13 +55,15 @@ export function ServerRow(
     </div>
   );
   return (
-    <Tooltip
-      class="server-row-hint"
-      placement="top-start"
-      inactive={!isCut() && !props.conn.displayName}
-      value={`${serverName(props.conn, true)} ${version()}`.trim()}
-    >
-      {row}
-    </Tooltip>
+    // Alone in its element: the row goes in and out of the hint's wrapper.
+    <div class="server-row-hint">
+      <Tooltip
+        placement="top-start"
+        inactive={!isCut() && !props.conn.displayName}
+        value={`${serverName(props.conn, true)} ${version()}`.trim()}
+      >
+        {row}
+      </Tooltip>
+    </div>
   );
 }
