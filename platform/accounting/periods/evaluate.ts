@@ -17,6 +17,7 @@ interface ExerciseRow extends ExerciseQuestions {
  */
 export async function evaluatePeriods(tx: Transaction): Promise<void> {
   await exemptFromFees(tx);
+  await exemptFirstYear(tx);
   const exercises = await tx.all<ExerciseRow>(
     `SELECT period.id, end_date, blocking_reasons, current_date AS today, now() AS now,
        managed_externally,
@@ -44,6 +45,23 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
       blocking_reasons: next.length > 0 ? json(next) : null,
     });
   }
+}
+
+/** In its first exercise a company pays no instalments of corporate tax. */
+async function exemptFirstYear(tx: Transaction): Promise<void> {
+  await tx.run(
+    `UPDATE fiscal_obligation obligation SET status = first.status
+     FROM (
+       SELECT instalment.id, CASE WHEN creation_date >= exercise.start_date THEN 'EXEMPT'
+         ELSE 'PENDING' END AS status
+       FROM fiscal_obligation instalment JOIN period ON period.id = period_id
+       JOIN period exercise ON exercise.type = 'EXERCICE'
+         AND period.end_date BETWEEN exercise.start_date AND exercise.end_date
+       JOIN company ON true
+       WHERE form_code = '2571' AND status <> 'FILED' AND period.stage = 'open') AS first
+     WHERE obligation.id = first.id
+       AND (first.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
+  );
 }
 
 /** No fees above the legal amount to anyone: nothing to declare for that exercise. */

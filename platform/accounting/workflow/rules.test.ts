@@ -100,6 +100,19 @@ test("in the whole company each matter stands in the one period that needs it fi
   expect(action_plan.diagnostics_summary).toMatchObject({ total_issues: 4, hard: 4 });
 });
 
+test("what was not filed is still to file once its exercise is closed", () => {
+  const unfiled = (form_code: string) =>
+    ({ form_code, due_date: "2026-07-31", status: "PENDING", prep_offset_days: 1 }) as const;
+  const closed = {
+    ...{ start_date: "2025-01-01", end_date: "2025-12-31", stage: "closed" },
+    obligations: [unfiled("REVENU_DIRIGEANT")],
+  } as const;
+  const { action_plan } = snapshotOf(facts({ periods: [period("2025", closed)] }), undefined);
+  expect(action_plan.later.map(({ family }) => family)).toEqual([
+    "declaration.service_backed.revenu_dirigeant",
+  ]);
+});
+
 test.each<[what: string, statements: readonly (readonly [string, string])[], missing: string[]]>([
   ["nothing came yet", [], ["2026-01", "2026-02", "2026-03"]],
   ["a quarter in one, quiet in its middle", [["2026-01-04", "2026-03-20"]], []],

@@ -21,7 +21,11 @@ export function workWithin(period: PeriodRecord, { matters }: WorkFacts): Period
 
 /** The actions of one period, whoever else lists them too. */
 export function periodActions(work: PeriodWork, facts: WorkFacts): Draft[] {
-  if (!isInWork(work.period)) return [];
+  if (work.period.managed_externally) return [];
+  // What is closed has to be filed all the same; only a correction needs it open.
+  if (work.period.stage === "closed") {
+    return declarationActions(work, facts).filter(({ family }) => family !== "declaration.revise");
+  }
   return [
     ...matterActions(work),
     ...reminders(work, facts),

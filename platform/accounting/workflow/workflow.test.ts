@@ -96,6 +96,14 @@ test("the plan leads a new company from its first day to its filed VAT return", 
   expect(empty.action_plan.diagnostics_summary.hard).toBe(1);
   await setUp({ regime_tva: "TRIMESTRIEL" });
 
+  // A company in its first exercise pays no instalments of corporate tax.
+  const instalments = await books.rows(
+    `SELECT DISTINCT status FROM fiscal_obligation JOIN period ON period.id = period_id
+     WHERE form_code = '2571' AND end_date < $1`,
+    [`${year + 1}-01-01`],
+  );
+  expect(instalments).toEqual([{ status: "EXEMPT" }]);
+
   const bill = await bring("verrerie");
   const steps = {
     "bank.setup": () =>
