@@ -103,7 +103,14 @@ test("the quarter's VAT is prepared, filed, settled and corrected", async () => 
 
   // What is prepared again is the same return.
   expect(await prepare("TVA 03", "CA3")).toMatchObject({ declaration_id });
+  const outflows = async () => {
+    const projection = await desk.done("treasury_action", "PROJECT", {});
+    return (projection.annual_summary as { total_outflows: number }).total_outflows;
+  };
+  const expected = await outflows();
   const filed = await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  // It is filed, not paid.
+  expect(await outflows()).toBe(expected);
   expect(filed.message).toContain("n’envoie rien");
   expect(await desk.call("fiscal_action", "SUBMIT", { declaration_id })).toMatchObject({
     status: "ERROR",

@@ -39,13 +39,33 @@ async function loadProspects(tx: Reader): Promise<Prospects> {
   return {
     today: now?.today ?? "",
     balance: now?.balance ?? 0,
-    expected: await tx.all<Expected>(expected),
+    expected: [...(await tx.all<Expected>(expected)), ...(await tx.all<Expected>(declaredTaxes))],
     instalments: await tx.all<Instalment>(
       `SELECT due_date, commitment_label AS label, commitment_type AS type, third_party_name, amount
        FROM v_pending_schedules ORDER BY due_date, label`,
     ),
   };
 }
+
+/**
+ * What was declared is owed until the bank has paid it. Of corporate tax the entry may come before
+ * its return, whose amount counts then.
+ */
+const declaredTaxes = `
+  SELECT current_date AS due_date, 'out' AS direction, owed AS amount
+  FROM (
+    SELECT sum(credit - debit) - CASE WHEN account_code = '444' THEN coalesce((
+        SELECT sum(payable) FROM v_declaration_dashboard
+        WHERE form_code = '2572' AND obligation_status IN ('PENDING', 'LATE') AND payable > 0), 0)
+      ELSE 0 END AS owed
+    FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+    WHERE account_code IN ('44551', '444')
+      AND (decision = 'APPROVED' OR (decision = 'PENDING' AND journal_code <> 'AN'))
+      AND entry_date >= coalesce((
+      SELECT max(entry_date) FROM journal_entry_header
+      WHERE journal_code = 'AN' AND decision = 'APPROVED'), '-infinity')
+    GROUP BY account_code) AS tax
+  WHERE owed > 0`;
 
 /** An invoice that is paid by instalments is among these already. */
 const expected = `

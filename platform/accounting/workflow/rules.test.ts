@@ -104,7 +104,9 @@ test("what was not filed is still to file once its exercise is closed", () => {
   const unfiled = (form_code: string) =>
     ({ form_code, due_date: "2026-07-31", status: "PENDING", prep_offset_days: 1 }) as const;
   const closed = {
-    ...{ start_date: "2025-01-01", end_date: "2025-12-31", stage: "closed" },
+    start_date: "2025-01-01",
+    end_date: "2025-12-31",
+    stage: "closed",
     obligations: [unfiled("REVENU_DIRIGEANT")],
   } as const;
   const { action_plan } = snapshotOf(facts({ periods: [period("2025", closed)] }), undefined);
