@@ -6,7 +6,7 @@ import type {
 } from "../../../../platform/accounting/records/qualification";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TolvoDialogActions } from "../../../kit/dialog/tolvo-dialog";
-import { SettingsHeader } from "../../blocks/blocks";
+import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import { generateKey } from "../../tables/conditions";
 import { changeCompany } from "../record/change-company";
 import type { CompanyReading } from "../record/company-read";
@@ -63,7 +63,7 @@ export function CreateRule(props: {
     });
 
   return (
-    <>
+    <SettingsPage>
       <SettingsHeader
         title="Nouvelle règle"
         description="Créez une règle personnalisée pour qualifier automatiquement vos dépenses. Si ses conditions correspondent, elle sera proposée à la place des règles standard. Désactivez la règle standard pour éviter les doublons."
@@ -86,6 +86,6 @@ export function CreateRule(props: {
           Créer
         </TolvoButton>
       </TolvoDialogActions>
-    </>
+    </SettingsPage>
   );
 }

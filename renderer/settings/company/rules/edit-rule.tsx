@@ -1,15 +1,20 @@
-import { createSignal, For, Match, Show, Switch } from "solid-js";
+import { For, Match, Show, Switch } from "solid-js";
 import type {
   ConditionField,
   DeductibilityRule,
 } from "../../../../platform/accounting/records/qualification";
-import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
-import { SettingsBadge, SettingsHeader, SettingsSection, SettingsValue } from "../../blocks/blocks";
+import {
+  SettingsBadge,
+  SettingsHeader,
+  SettingsPage,
+  SettingsSection,
+  SettingsValue,
+} from "../../blocks/blocks";
 import { conditionField, getFieldDefFrom } from "../../tables/conditions";
 import { changeCompany } from "../record/change-company";
+import { DeleteButton } from "../record/delete-button";
 import { SaveMark } from "../record/save-mark";
-import { createTask } from "../record/task";
 import { ConditionBuilder } from "./condition-builder";
 import { conditionHint, conditionText } from "./conditions";
 import { createRatesRecord, RememberedSuppliers } from "./remembered-suppliers";
@@ -26,30 +31,22 @@ export function EditRule(props: {
 }) {
   const record = createRuleRecord(props.reading, () => props.ruleKey);
   const rates = createRatesRecord(props.reading, record.value);
-  const [isArmed, arm] = createSignal(false);
-  const task = createTask();
 
-  const remove = () =>
-    task.start(async () => {
-      if (!isArmed()) {
-        arm(true);
-        return;
-      }
-      // A change that came after the deletion would make the rule anew.
-      await record.settle();
-      const params = { key: props.ruleKey };
-      const answer = await changeCompany(
-        props.reading.caller,
-        "qualification/rules",
-        ({ mcpCall }) => mcpCall("qualification_action", { action: "DELETE_RULE", params }),
-      );
-      if (answer) props.onBack();
-    });
+  async function remove(): Promise<boolean> {
+    // A change that came after the deletion would make the rule anew.
+    await record.settle();
+    const params = { key: props.ruleKey };
+    const answer = await changeCompany(props.reading.caller, "qualification/rules", ({ mcpCall }) =>
+      mcpCall("qualification_action", { action: "DELETE_RULE", params }),
+    );
+    if (answer) props.onBack();
+    return answer !== undefined;
+  }
 
   return (
     <Show when={record.value()}>
       {(rule) => (
-        <>
+        <SettingsPage>
           <SettingsHeader
             title={rule().title}
             description={
@@ -60,13 +57,7 @@ export function EditRule(props: {
               <>
                 <SaveMark of={[record, rates]} />
                 <Show when={rule().source === "user"}>
-                  <TolvoButton
-                    variant="destructive"
-                    disabled={task.running()}
-                    onClick={() => void remove()}
-                  >
-                    {isArmed() ? "Confirmer" : "Supprimer"}
-                  </TolvoButton>
+                  <DeleteButton remove={remove} />
                 </Show>
               </>
             }
@@ -91,7 +82,7 @@ export function EditRule(props: {
             </Show>
           </Show>
           <RememberedSuppliers reading={props.reading} rule={record.value} rates={rates} />
-        </>
+        </SettingsPage>
       )}
     </Show>
   );

@@ -1,0 +1,100 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { Fields } from "../../foundation/values";
+import { bakery, garage, openCompanyTab } from "../testing/two-companies";
+
+const textbox = (name: string) => page.getByRole("textbox", { name, exact: true });
+const button = (name: string) => page.getByRole("button", { name });
+const text = (shown: string) => page.getByText(shown, { exact: true });
+
+async function choose(select: string, option: string) {
+  await button(select).click();
+  await page.getByRole("option", { name: option }).click();
+}
+
+test("who two companies are stays in its place, whatever answers come", async () => {
+  const { books, refuseNext, goOnIn } = await openCompanyTab("company", {
+    newBooks: () => ({
+      company: { name: "Atelier", address_street: "1 rue du Port", dirigeant: "Ana" } as Fields,
+      fiscal: { regime_imposition: "IS", regime_tva: "MENSUEL", closing_month: 12 } as Fields,
+    }),
+    answer(of, tool, args) {
+      const { sql, name, adresse, dirigeant } = args;
+      if (tool === "init_company") of.company = { name, address_street: adresse, dirigeant };
+      if (tool === "init_fiscal_config") of.fiscal = args;
+      if (/FROM company LIMIT/.test(String(sql))) return { rows: [of.company] };
+      return { rows: /^SELECT regime/.test(String(sql)) ? [of.fiscal] : [] };
+    },
+  });
+  await textbox("Adresse").fill("14 place du Marché");
+  await goOnIn(garage);
+  await expect.element(textbox("Adresse")).toHaveValue("1 rue du Port");
+  await choose("Régime TVA", "Franchise en base");
+  await expect.element(text("Enregistré")).toBeVisible();
+  refuseNext();
+  await textbox("Dirigeant").fill("Karim Benali");
+
+  await goOnIn(bakery);
+  await expect.element(textbox("Adresse")).toHaveValue("14 place du Marché");
+  await expect.element(textbox("Dirigeant")).toHaveValue("Ana");
+  await textbox("Raison sociale").fill(" ");
+  await userEvent.tab();
+  await expect.element(textbox("Raison sociale")).toHaveValue("Atelier");
+
+  await goOnIn(garage);
+  await expect.element(textbox("Dirigeant")).toHaveValue("Karim Benali");
+  await expect.element(button("Régime TVA")).toHaveTextContent("Franchise en base");
+  await button("Réessayer").click();
+  await expect.poll(() => books[garage]?.company.dirigeant).toBe("Karim Benali");
+  expect(books[garage]?.fiscal).toMatchObject({ assujetti_tva: false, closing_day: 31 });
+  expect(books[bakery]?.company).toEqual({
+    name: "Atelier",
+    address_street: "14 place du Marché",
+    dirigeant: "Ana",
+  });
+});
+
+test("rules are made and changed for one company, and a refused choice goes back", async () => {
+  const hotel: Fields = { key: "hotel", title: "Hébergement", source: "factory", enabled: true };
+  const amount = { field: "montants.ttc", label: "Montant TTC", type: "number", ops: ["gt"] };
+  const { books, refuseNext, goOnIn } = await openCompanyTab("qualification", {
+    newBooks: () => new Map<unknown, Fields>([["hotel", hotel]]),
+    answer(rules, _, { action, params }) {
+      const change = (params ?? {}) as Fields;
+      if (/UPSERT|TOGGLE/.test(String(action))) {
+        rules.set(change.key, { ...rules.get(change.key), ...change });
+      }
+      return { rules: [...rules.values()], fields: [{ ...amount, values: [] }] };
+    },
+  });
+  await button("Nouvelle règle").click();
+  await textbox("Titre").fill("Repas d’affaires");
+  await button("Ajouter une condition").click();
+  await textbox("Valeur").fill("150,5");
+  await button("Créer").click();
+
+  await button("Détail").first().click();
+  await textbox("Taux").fill("7,");
+  await expect.element(text("Enregistré")).toBeVisible();
+  await userEvent.keyboard("5");
+  await expect.element(textbox("Taux")).toHaveValue("7,5");
+  await textbox("Description").fill("Avec des clients");
+  await goOnIn(garage);
+  const own = () => books[bakery]?.get("repas_d_affaires");
+  await expect.poll(() => own()?.description).toBe("Avec des clients");
+  await expect.element(text("Repas d’affaires")).not.toBeInTheDocument();
+
+  refuseNext();
+  await choose("État de la règle Hébergement", "Désactivée");
+  await expect.element(text("Base arrêtée")).toBeVisible();
+  await expect.element(button("État de la règle Hébergement")).toHaveTextContent("Activée");
+
+  await goOnIn(bakery);
+  await expect.element(text("7,5% · TVA déductible · 1 condition")).toBeVisible();
+  expect(own()).toMatchObject({
+    title: "Repas d’affaires",
+    default_rate: 7.5,
+    conditions: [{ field: "montants.ttc", op: "gt", value: 150.5 }],
+  });
+  expect([...(books[garage]?.values() ?? [])]).toEqual([hotel]);
+});

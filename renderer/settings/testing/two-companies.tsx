@@ -1,0 +1,88 @@
+import { onTestFinished } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { base64Encode } from "../../foundation/base64";
+import { pause } from "../../foundation/pause";
+import type { Fields } from "../../foundation/values";
+import { Toast } from "../../kit/toast/toast";
+import DialogSettings from "../dialog/dialog-settings";
+import { invalidateTolvoSettingsQueries } from "../query-cache";
+import { openSettings } from "./open-settings";
+
+export const bakery = "552100554";
+export const garage = "443061841";
+
+interface Tools<Books> {
+  readonly newBooks: () => Books;
+  /** What a tool answers besides its status, and what it changes. */
+  readonly answer: (books: Books, tool: string, args: Fields) => Fields;
+}
+
+const reads = /^(query|work_contexts)|LIST_|FIELD_SCHEMA/;
+
+/** The settings of one company, open at a tab. The tools are slow, and at times out of order. */
+export async function openCompanyTab<Books>(tab: string, { newBooks, answer }: Tools<Books>) {
+  const books: Record<string, Books> = { [bakery]: newBooks(), [garage]: newBooks() };
+  let refusals = 0;
+
+  async function call({ tool, args }: Fields, headers: Headers) {
+    const of = books[(headers.get("x-ferrolin-directory") ?? "").slice(-9)];
+    if (!of) throw new Error("No such company.");
+    const given = args as Fields;
+    await pause(Math.random() * 100);
+    const isRefused = refusals > 0 && !reads.test(`${tool} ${given.action}`);
+    if (isRefused) refusals--;
+    const result = isRefused
+      ? { status: "ERROR", message: "Base arrêtée" }
+      : structuredClone(answer(of, String(tool), given));
+    await pause(Math.random() * 100);
+    return { status: "OK", ...result };
+  }
+
+  // What a test before this one has read is of other books.
+  invalidateTolvoSettingsQueries();
+  await page.viewport(1280, 800);
+  const host = document.body.appendChild(document.createElement("div"));
+  const routeOf = (siren: string) => `/${base64Encode(`/books/${siren}`)}/session`;
+  const settings = () => (
+    <>
+      <Toast.Region />
+      <DialogSettings defaultTab={tab} />
+    </>
+  );
+  const window = await openSettings(settings, {
+    host,
+    path: routeOf(bakery),
+    answers: { "/database/mcp-call": call },
+    platform: {
+      listCompanies: async () =>
+        [bakery, garage].map((siren) => ({
+          siren,
+          name: null,
+          created_at: "",
+          pieces_folder: null,
+        })),
+      getAutoBackupSettings: async () => ({
+        enabled: false,
+        frequency: "weekly",
+        lastBackup: null,
+      }),
+    },
+  });
+  onTestFinished(() => {
+    window.close();
+    host.remove();
+  });
+  return {
+    books,
+    /** Of the next change. */
+    refuseNext() {
+      refusals++;
+    },
+    /** Closes the settings without leaving the field first, and opens them in another company. */
+    async goOnIn(siren: string) {
+      await userEvent.keyboard("{Escape}");
+      window.go(routeOf(siren));
+      await window.state.dialog.show(settings);
+    },
+  };
+}
