@@ -618,9 +618,8 @@ export const appDictEn = {
   "session.review.empty": "No changes in this session yet",
   "session.review.noVcs": "No Git Version Control System detected, changes not displayed",
   "session.review.noVcs.createGit.title": "Create a Git repository",
-  "session.review.noVcs.createGit.description":
-    "Track, review and undo the changes of this project",
-  "session.review.noVcs.createGit.actionLoading": "Creating the Git repository...",
+  "session.review.noVcs.createGit.description": "Track, review, and undo changes in this project",
+  "session.review.noVcs.createGit.actionLoading": "Creating Git repository...",
   "session.review.noVcs.createGit.action": "Create Git repository",
   "session.review.noSnapshot":
     "Snapshot tracking is disabled in config, so session changes are unavailable",
