@@ -124,6 +124,8 @@ export interface CompanyApi {
   setAutoBackupSettings(siren: string, settings: AutoBackupChoice): Promise<void>;
   /** True when a backup was written. */
   checkAutoBackup(siren: string): Promise<boolean>;
+  /** How the company is listed from now on. */
+  setCompanyName(siren: string, name: string): Promise<void>;
   setPiecesFolder(siren: string, folder: string): Promise<void>;
   clearPiecesFolder(siren: string): Promise<void>;
   startPostgresServer(siren: string): Promise<PostgresDsn>;

@@ -69,6 +69,7 @@ export const companyRequests = {
   getAutoBackupSettings: "tolvo-get-auto-backup-settings",
   setAutoBackupSettings: "tolvo-set-auto-backup-settings",
   checkAutoBackup: "tolvo-check-auto-backup",
+  setCompanyName: "tolvo-set-company-name",
   setPiecesFolder: "tolvo-set-pieces-folder",
   clearPiecesFolder: "tolvo-clear-pieces-folder",
   startPostgresServer: "tolvo-start-postgres",

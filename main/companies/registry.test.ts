@@ -53,10 +53,14 @@ test("changes asked for at the same time all last", async () => {
   await Promise.all([
     registry.setPiecesFolder("100000003", "  /factures "),
     registry.removeEntry("100000004"),
+    registry.setCompanyName("100000003", "Atelier"),
   ]);
   const companies = await registry.listCompanies();
   expect(companies).toHaveLength(19);
-  expect(companies.find(({ siren }) => siren === "100000003")?.pieces_folder).toBe("/factures");
+  expect(companies.find(({ siren }) => siren === "100000003")).toMatchObject({
+    name: "Atelier",
+    pieces_folder: "/factures",
+  });
 });
 
 test("an unreadable registry fails and stays as it is", async () => {

@@ -64,6 +64,12 @@ export class CompanyRegistry {
     return workdir;
   }
 
+  setCompanyName(siren: string, name: string): Promise<void> {
+    return this.change(async (registry) => {
+      findEntry(registry, siren).name = name;
+    });
+  }
+
   async setPiecesFolder(siren: string, path: string): Promise<void> {
     checkSiren(siren);
     const folder = path.trim();

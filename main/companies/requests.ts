@@ -29,6 +29,7 @@ export function registerCompanyIpc(page: PageMessages, companies: CompanyService
     deleteCompany: (_caller, siren) => companies.deleteCompany(siren),
     getCompanyWorkingDir: (_caller, siren) => registry.getCompanyWorkingDir(siren),
     getLastSessionSiren: () => getLastSessionSiren(folders),
+    setCompanyName: (_caller, siren, name) => registry.setCompanyName(siren, name),
     setPiecesFolder: (_caller, siren, folder) => registry.setPiecesFolder(siren, folder),
     clearPiecesFolder: (_caller, siren) => registry.clearPiecesFolder(siren),
     listChannelImportCandidates: (_caller, channel) =>

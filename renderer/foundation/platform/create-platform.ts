@@ -143,6 +143,7 @@ export function createPlatform(api: Api, zoom: Zoom): Platform {
     importCompanyFromChannel: async (channel, siren) =>
       toCompany(await api.importCompanyFromChannel(channel, siren)),
     getCompanyWorkingDir: api.getCompanyWorkingDir,
+    setCompanyName: api.setCompanyName,
     setPiecesFolder: api.setPiecesFolder,
     clearPiecesFolder: api.clearPiecesFolder,
     startPiecesWatcher: api.startPiecesWatcher,

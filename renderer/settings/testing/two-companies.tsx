@@ -17,6 +17,9 @@ interface Tools<Books> {
   readonly answer: (books: Books, tool: string, args: Fields) => Fields;
 }
 
+/** What a page remembers of a company is kept by its folder. */
+let tests = 0;
+
 const reads = /^(query|work_contexts)|LIST_|FIELD_SCHEMA/;
 
 /** The settings of one company, open at a tab. The tools are slow, and at times out of order. */
@@ -42,7 +45,8 @@ export async function openCompanyTab<Books>(tab: string, { newBooks, answer }: T
   invalidateTolvoSettingsQueries();
   await page.viewport(1280, 800);
   const host = document.body.appendChild(document.createElement("div"));
-  const routeOf = (siren: string) => `/${base64Encode(`/books/${siren}`)}/session`;
+  const folder = `/books-${++tests}`;
+  const routeOf = (siren: string) => `/${base64Encode(`${folder}/${siren}`)}/session`;
   const settings = () => (
     <>
       <Toast.Region />
@@ -61,6 +65,7 @@ export async function openCompanyTab<Books>(tab: string, { newBooks, answer }: T
           created_at: "",
           pieces_folder: null,
         })),
+      setCompanyName: async () => {},
       getAutoBackupSettings: async () => ({
         enabled: false,
         frequency: "weekly",

@@ -47,7 +47,11 @@ export function SettingsCompany() {
     tidy: (entered, stored) => (entered.name.trim() ? entered : { ...entered, name: stored.name }),
     async save(value, _, { mcpCall }) {
       const answer = await mcpCall("init_company", identityArgs(value));
-      if (answer.status === "OK") announce("companies-changed");
+      if (answer.status === "OK") {
+        // The books hold the name; the list of companies follows them.
+        await platform.setCompanyName(value.siren, value.name.trim()).catch(() => {});
+        announce("companies-changed");
+      }
       return answer;
     },
   });
