@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { base64Encode } from "../../foundation/base64";
 import { pause } from "../../foundation/pause";
 import type { Fields } from "../../foundation/values";
-import { Toast } from "../../kit/toast/toast";
+import { Toast, toaster } from "../../kit/toast/toast";
 import DialogSettings from "../dialog/dialog-settings";
 import { invalidateTolvoSettingsQueries } from "../query-cache";
 import { openSettings } from "./open-settings";
@@ -43,7 +43,8 @@ export async function openCompanyTab<Books>(tab: string, { newBooks, answer }: T
 
   // What a test before this one has read is of other books.
   invalidateTolvoSettingsQueries();
-  await page.viewport(1280, 800);
+  // Toasts stand beside the dialog, not over it.
+  await page.viewport(1920, 1080);
   const host = document.body.appendChild(document.createElement("div"));
   const folder = `/books-${++tests}`;
   const routeOf = (siren: string) => `/${base64Encode(`${folder}/${siren}`)}/session`;
@@ -74,6 +75,7 @@ export async function openCompanyTab<Books>(tab: string, { newBooks, answer }: T
     },
   });
   onTestFinished(() => {
+    toaster.clear();
     window.close();
     host.remove();
   });
