@@ -106,7 +106,7 @@ async function lookAround(page: Page) {
 }
 
 test("from an empty machine to booked pieces, and back the next day", async () => {
-  const first = await startApplication({ home, env: french });
+  const first = await startApplication({ home, env: french, isFirstDay: true });
   const { page } = first;
   await createCompany(page);
   await connectProvider(page);

@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { writeFileSync } from "node:fs";
-import { mkdir, mkdtemp, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright";
+import { identityOf } from "../../main/start/identity";
 import { PAGE_ORIGIN } from "../../platform/shell/messages";
 import { out } from "../../scripts/lib/project.mjs";
 import { freePort, lookAtPage, userFolders } from "../../scripts/lib/running.mjs";
@@ -13,6 +14,8 @@ export interface ApplicationOptions {
   readonly home?: string;
   readonly env?: Record<string, string>;
   readonly args?: readonly string[];
+  /** Meets the greeting of a user's first day; others have read it. */
+  readonly isFirstDay?: boolean;
 }
 
 export interface RunningApplication {
@@ -35,6 +38,14 @@ export interface RunningApplication {
 export const firstScreen = (page: Page) =>
   page.getByRole("button", { name: "Créer ma première société" });
 
+/** Leaves what an earlier run has stored. */
+async function noteGreeting(config: string) {
+  const folder = join(config, identityOf("dev", false).id);
+  const settings = JSON.stringify({ "tolvo.beta.welcome.dismissed": "true" });
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, "ferrolin.settings.dat"), settings, { flag: "wx" }).catch(() => {});
+}
+
 /** Starts the built application without visible windows and looks at its real page. */
 export async function startApplication(
   options: ApplicationOptions = {},
@@ -44,9 +55,11 @@ export async function startApplication(
   const port = await freePort();
   const answers = join(home, "picker-answers.json");
   writeFileSync(answers, "[]");
+  const folders = userFolders(home);
+  if (!options.isFirstDay) await noteGreeting(folders.XDG_CONFIG_HOME);
   const env = {
     ...process.env,
-    ...userFolders(home),
+    ...folders,
     TOLVO_HEADLESS: "1",
     TOLVO_DEBUGGING_PORT: String(port),
     TOLVO_PICKER_ANSWERS: answers,
