@@ -2,6 +2,7 @@ import type { JSX } from "solid-js";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../testing";
+import { Tooltip } from "../tooltip/tooltip";
 import { Dialog } from "./dialog";
 import { DialogProvider, useDialog } from "./stack";
 import { TolvoDialog } from "./tolvo-dialog";
@@ -71,6 +72,35 @@ test("a question alone has the focus as a whole: no key answers it by chance", a
     <TolvoDialog title="Supprimer ?" leading={<button type="button">Oui</button>} />
   ));
   await expect.element(page.getByRole("dialog", { name: "Supprimer ?" })).toHaveFocus();
+});
+
+test("a dialog opened by keys takes the focus from a button whose hint shows", async () => {
+  function Opener() {
+    const dialog = useDialog();
+    const open = () =>
+      void dialog.show(() => (
+        <Dialog>
+          <input aria-label="Nom" />
+        </Dialog>
+      ));
+    return (
+      <Tooltip value="Indice">
+        <button type="button" onKeyDown={open}>
+          Ouvrir
+        </button>
+      </Tooltip>
+    );
+  }
+  show(() => (
+    <DialogProvider>
+      <Opener />
+    </DialogProvider>
+  ));
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByRole("tooltip")).toBeVisible();
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.element(page.getByRole("tooltip")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("textbox", { name: "Nom" })).toHaveFocus();
 });
 
 test("a product dialog has its own measures and its title as name", async () => {

@@ -1,5 +1,5 @@
 import * as KitDialog from "@kobalte/core/dialog";
-import { type JSX, type ParentProps, Show } from "solid-js";
+import { type JSX, type ParentProps, Show, untrack } from "solid-js";
 import { useI18n } from "../../i18n/ui";
 import { IconButton } from "../button/icon-button";
 import { mergedClasses } from "../classes";
@@ -39,7 +39,9 @@ export function Dialog(props: DialogProps) {
     if (!(content instanceof HTMLElement)) return;
     event.preventDefault();
     const field = props.focus === "dialog" ? null : content.querySelector<HTMLElement>(FIELD);
-    (content.querySelector<HTMLElement>("[autofocus]") ?? field ?? content).focus();
+    const target = content.querySelector<HTMLElement>("[autofocus]") ?? field ?? content;
+    // A hint that leaves with the focus would else have the control kit take the focus back.
+    untrack(() => target.focus());
   }
 
   return (
