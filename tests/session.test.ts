@@ -104,7 +104,6 @@ test("the panel follows the agent, and each session keeps its tabs, scope and dr
   await page.reload();
   await expect.poll(shown).toEqual(first);
 
-  await page.keyboard.press("Control+b");
   await page.getByText("Nouvelle session", { exact: true }).click();
   await ask("Bonjour", { tool: "set_work_context", input }, "Accueil");
   await prompt().fill("Autre brouillon");
