@@ -34,7 +34,7 @@ export interface ChatServer {
 
 /** A provider on the own machine that speaks the usual chat protocol; `answer` is its model. */
 export async function startChatServer(
-  answer: (question: ModelQuestion) => ModelAnswer,
+  answer: (question: ModelQuestion) => ModelAnswer | Promise<ModelAnswer>,
   port = 0,
 ): Promise<ChatServer> {
   const questions: ModelQuestion[] = [];
@@ -46,7 +46,7 @@ export async function startChatServer(
     const question = readQuestion(await readBody(request));
     questions.push(question);
     // Requests without tools ask for a title only.
-    stream(response, question.tools.length > 0 ? answer(question) : "Mes premières pièces");
+    stream(response, question.tools.length > 0 ? await answer(question) : "Mes premières pièces");
   });
   await new Promise<void>((resolve) => server.listen(port, "127.0.0.1", resolve));
   const { port: opened } = server.address() as AddressInfo;

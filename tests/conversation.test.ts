@@ -1,0 +1,91 @@
+import { execFile } from "node:child_process";
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { promisify } from "node:util";
+import type { Page } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { root } from "../scripts/lib/project.mjs";
+import { userFolders } from "../scripts/lib/running.mjs";
+import { type RunningApplication, startApplication } from "./support/application";
+import { type ChatServer, type ModelQuestion, startChatServer } from "./support/chat-server";
+import { dropFiles } from "./support/drop-files";
+
+const question = {
+  question: "À quoi sert ce four ?",
+  options: [{ label: "À la vente" }, { label: "Au laboratoire" }],
+};
+
+/** Looks around with permission, asks what it can't know, and says what it was told. */
+function answer({ prompt, results }: ModelQuestion) {
+  if (prompt.includes("Compte tout")) return new Promise<never>(() => {});
+  const [listed, told] = results;
+  if (!listed) return [{ tool: "bash", input: { command: "echo permis" } }];
+  if (!told) return [{ tool: "question", input: { questions: [question] } }];
+  return `${listed.includes("permis") ? "Vu" : "Refusé"} : ${told.split("\n").at(-1)}`;
+}
+
+let home: string;
+let provider: ChatServer;
+let application: RunningApplication;
+let page: Page;
+
+beforeAll(async () => {
+  home = await mkdtemp(join(tmpdir(), "tolvo-conversation-"));
+  const folders = userFolders(home);
+  const make = [join(root, "scripts/company.mjs"), "--pieces", "6"];
+  await promisify(execFile)(process.execPath, make, { env: { ...process.env, ...folders } });
+  provider = await startChatServer(answer);
+  const config = join(folders.XDG_CONFIG_HOME, "ferrolin");
+  const atelier = {
+    npm: "@ai-sdk/openai-compatible",
+    name: "Atelier",
+    models: { lecteur: { name: "Lecteur" } },
+    options: { baseURL: provider.address },
+  };
+  await mkdir(config, { recursive: true });
+  await writeFile(join(config, "ferrolin.json"), JSON.stringify({ provider: { atelier } }));
+  application = await startApplication({ home, env: { LANG: "fr_FR.UTF-8", LANGUAGE: "fr" } });
+  page = application.page;
+});
+afterAll(async () => {
+  await application?.stop();
+  await provider?.stop();
+  await rm(home, { recursive: true, force: true, maxRetries: 50 });
+});
+
+const prompt = () => page.getByRole("textbox", { name: /Demandez à Tolvo/ });
+
+test("files, a permission, a question, a stop, and a message taken back and restored", async () => {
+  const names = ["facture été.pdf", "relevé d’août (2).csv", "reçu.txt"];
+  await prompt().click();
+  await page.keyboard.type("Range ces pièces");
+  await dropFiles(
+    page,
+    names.map((name) => ({ name, content: name })),
+  );
+  for (const name of names) await expect.poll(() => prompt().innerText()).toContain(name);
+  await page.keyboard.press("Enter");
+
+  await page.getByText("echo permis").waitFor();
+  for (const key of ["Tab", "Tab", "Tab", "Enter"]) await page.keyboard.press(key);
+  await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBe("radio");
+  for (const key of ["ArrowDown", "Enter", "Control+Enter"]) await page.keyboard.press(key);
+  await page.getByText("Vu : Au laboratoire").waitFor();
+  for (const name of names) await page.getByTitle(name).waitFor();
+
+  await page.keyboard.type("Compte tout");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => provider.questions.at(-1)?.prompt).toBe("Compte tout");
+  await page.keyboard.press("Escape");
+  await page.getByText("Interrompu").waitFor();
+
+  const message = page.locator("[data-message-id]", { hasText: /^Compte tout/ });
+  await message.hover();
+  await message.getByRole("button", { name: "Annuler le message" }).click();
+  await expect.poll(() => prompt().innerText()).toBe("Compte tout");
+  await page.getByText("1 message annulé").click();
+  await page.getByRole("button", { name: "Restaurer le message" }).click();
+  await expect.poll(() => prompt().innerText()).toBe("");
+  await page.getByText("Interrompu").waitFor();
+});
