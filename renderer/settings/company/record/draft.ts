@@ -36,13 +36,16 @@ export function createDraft<Value extends object>({ undoes = [], tidy }: DraftRu
   const [taken, setTaken] = createSignal<{ readonly value: Value; readonly at: number }>();
   const [state, setState] = createSignal<SaveState>();
   let target: { readonly base: Value; readonly send: Send<Value> } | undefined;
+  /** Fields that are being typed in: half a word is no value. */
+  const typing = new Set<string>();
   let hasNews = false;
   let isSending = false;
   let sending = Promise.resolve();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   async function save({ base, send }: NonNullable<typeof target>) {
-    const tried = entered();
+    const complete = Object.entries(entered()).filter(([field]) => !typing.has(field));
+    const tried = Object.fromEntries(complete) as Partial<Value>;
     const value = { ...base, ...tried };
     const changed = differences<Value>(tidy?.(value, base) ?? value, base);
     const isNews = Object.keys(changed).length > 0;
@@ -72,8 +75,7 @@ export function createDraft<Value extends object>({ undoes = [], tidy }: DraftRu
     timer = setTimeout(() => setState((now) => (now === "saved" ? undefined : now)), SAVED_SHOWN);
   }
 
-  /** Saves what was entered since, and resolves when it arrived or failed. */
-  function settle(): Promise<void> {
+  function saveNews(): Promise<void> {
     if (!hasNews || isSending) return sending;
     clearTimeout(timer);
     isSending = true;
@@ -85,16 +87,26 @@ export function createDraft<Value extends object>({ undoes = [], tidy }: DraftRu
     entered,
     taken,
     state,
-    settle,
+    /** Saves what was entered since, and resolves when it arrived or failed. */
+    settle() {
+      hasNews ||= typing.size > 0;
+      typing.clear();
+      return saveNews();
+    },
     /** `base` is the record as the books have it, for all that is known. */
     enter(change: Partial<Value>, base: Value, send: Send<Value>) {
       setEntered((now) => ({ ...now, ...change }));
       target = { base, send };
       hasNews = true;
     },
+    type(change: Partial<Value>, base: Value, send: Send<Value>) {
+      for (const field of Object.keys(change)) typing.add(field);
+      setEntered((now) => ({ ...now, ...change }));
+      target = { base, send };
+    },
     settleSoon() {
       clearTimeout(timer);
-      timer = setTimeout(() => void settle(), TYPING_PAUSE);
+      timer = setTimeout(() => void saveNews(), TYPING_PAUSE);
     },
   };
 }

@@ -116,6 +116,21 @@ test("text typed during a save stays, and goes to the books after it", async () 
   expect(record.value()?.threshold).toBe("75");
 });
 
+test("text that is being typed when a save ends waits until its field is left", async () => {
+  const { sent, answer, openTab } = openCompanies();
+  const { record } = openTab();
+  await answer("query");
+  record.choose({ method: "DECLINING" });
+  record.type({ threshold: "12" });
+  await answer("save");
+  await answer("query");
+  expect([sent, record.value()?.threshold]).toEqual([["500 DECLINING"], "12"]);
+
+  record.type({ threshold: "1250" });
+  void record.settle();
+  expect(sent).toEqual(["500 DECLINING", "1250 DECLINING"]);
+});
+
 test("a tab that is closed saves what was typed, and shows it when it opens again", async () => {
   const { sent, answer, openTab } = openCompanies();
   const first = openTab();

@@ -54,11 +54,11 @@ export function createKeptRecord<Value extends object>(options: RecordOptions<Va
     return base && { ...base, ...draft().entered() };
   });
 
-  function enter(change: Partial<Value>): boolean {
+  function enter(change: Partial<Value>, way: "enter" | "type" = "enter"): boolean {
     const base = untrack(known);
     if (!base) return false;
     const company = callerIn(caller, untrack(caller.currentWorkdir) ?? "");
-    untrack(draft).enter(change, base, async (next, changed) => {
+    untrack(draft)[way](change, base, async (next, changed) => {
       const answer = await changeCompany(company, name, (own) => save(next, changed, own));
       return answer !== undefined;
     });
@@ -69,7 +69,7 @@ export function createKeptRecord<Value extends object>(options: RecordOptions<Va
     value,
     state: () => draft().state(),
     /** Typed text, saved when its field is left: `settle`. */
-    type: (change: Partial<Value>) => void enter(change),
+    type: (change: Partial<Value>) => void enter(change, "type"),
     /** A figure, saved after a short pause. */
     adjust(change: Partial<Value>) {
       if (enter(change)) untrack(draft).settleSoon();

@@ -42,8 +42,10 @@ export function ListTab(
       [props.part.isNew, shown],
       ([isNew], before) => {
         const left = before?.[1];
-        const place = isNew ? ".tolvo-settings-section" : `[data-record="${left}"]`;
-        (firstFocusable(host.querySelector(place) ?? undefined) ?? firstFocusable(host))?.focus();
+        const control = isNew
+          ? firstFocusable(host.querySelector(".tolvo-settings-section") ?? undefined)
+          : host.querySelector<HTMLElement>(`[data-record="${left}"]`);
+        (control ?? firstFocusable(host))?.focus();
       },
       { defer: true },
     ),
