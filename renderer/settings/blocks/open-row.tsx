@@ -15,11 +15,12 @@ interface SettingsOpenRowProps extends ParentProps {
 export function SettingsOpenRow(props: SettingsOpenRowProps) {
   const titleId = createUniqueId();
   return (
-    <div class="settings-open-row" data-record={props.record}>
+    <div class="settings-open-row">
       <SettingsRow title={props.title} titleId={titleId} description={props.description}>
         {props.children}
         <IconButton
           icon="chevron-right"
+          data-record={props.record}
           variant="ghost"
           aria-label="Détail"
           aria-describedby={titleId}

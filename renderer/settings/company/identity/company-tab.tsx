@@ -17,6 +17,7 @@ import { DeleteCompany } from "./delete-company";
 import { EntriesExport } from "./entries-export";
 import { FiscalSection, saveFiscalConfig } from "./fiscal-section";
 import { PiecesFolder } from "./pieces-folder";
+import "./company-tab.css";
 
 const DialogAddCompany = lazy(() => import("../../add-company/dialog"));
 
@@ -101,6 +102,7 @@ export function SettingsCompany() {
                 size="small"
                 triggerVariant="settings"
                 triggerProps={{ "aria-label": "Société" }}
+                class="company-choice"
                 onSelect={(company) => {
                   if (company) void leaveFor(company.siren);
                 }}

@@ -4,6 +4,7 @@ import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settin
 import { TolvoTextInput } from "../../../kit/text-field/tolvo-text-input";
 import { SettingsSection } from "../../blocks/blocks";
 import { NumberField } from "../record/number-field";
+import { euros } from "./rule-list";
 
 type Change = Partial<DeductibilityRule>;
 
@@ -53,15 +54,12 @@ export function RuleForm(props: RuleFormProps) {
       />
     </SettingsRow>
   );
-  const Figure = (own: {
-    field: "default_rate" | "bracket_floor" | "bracket_ceiling";
-    label: string;
-    unit?: string;
-  }) => (
+  const Bound = (own: { field: "bracket_floor" | "bracket_ceiling"; label: string }) => (
     <NumberField
       aria-label={own.label}
-      unit={own.unit}
-      value={props.rule[own.field] ?? (own.field === "default_rate" ? 100 : 0)}
+      unit="€"
+      value={props.rule[own.field] ?? 0}
+      write={euros}
       onNumber={(value) => props.onAdjust({ [own.field]: value })}
       onLeave={props.onLeave}
     />
@@ -114,7 +112,13 @@ export function RuleForm(props: RuleFormProps) {
               props.isNew ? "Pourcentage déductible par défaut" : "Pourcentage déductible"
             }
           >
-            <Figure field="default_rate" label="Taux" unit="%" />
+            <NumberField
+              aria-label="Taux"
+              unit="%"
+              value={props.rule.default_rate ?? 100}
+              onNumber={(default_rate) => props.onAdjust({ default_rate })}
+              onLeave={props.onLeave}
+            />
           </SettingsRow>
         }
       >
@@ -122,17 +126,17 @@ export function RuleForm(props: RuleFormProps) {
           when={props.isNew}
           fallback={
             <SettingsRow title="Tranche" description="Plancher – plafond déductible">
-              <Figure field="bracket_floor" label="Plancher" />
+              <Bound field="bracket_floor" label="Plancher" />
               –
-              <Figure field="bracket_ceiling" label="Plafond" unit="€" />
+              <Bound field="bracket_ceiling" label="Plafond" />
             </SettingsRow>
           }
         >
           <SettingsRow title="Plancher" description="Montant minimum non déductible">
-            <Figure field="bracket_floor" label="Plancher" unit="€" />
+            <Bound field="bracket_floor" label="Plancher" />
           </SettingsRow>
           <SettingsRow title="Plafond" description="Montant maximum déductible">
-            <Figure field="bracket_ceiling" label="Plafond" unit="€" />
+            <Bound field="bracket_ceiling" label="Plafond" />
           </SettingsRow>
         </Show>
       </Show>

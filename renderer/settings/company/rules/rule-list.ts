@@ -18,14 +18,16 @@ export const suppliersOf = ({ patterns }: Partial<DeductibilityRule>): readonly 
 export const rateText = ({ default_rate: rate = 100 }: DeductibilityRule) =>
   `${String(rate).replace(".", ",")}%`;
 
-const euros = (amount: number | null | undefined) =>
-  amount === null || amount === undefined
-    ? "?"
-    : (Number.isInteger(amount) ? String(amount) : amount.toFixed(2)).replace(".", ",");
+/** "5" and "5,40": cents only where there are any. */
+export const euros = (amount: number) =>
+  (Number.isInteger(amount) ? String(amount) : amount.toFixed(2)).replace(".", ",");
+
+const bound = (amount: number | null | undefined) =>
+  amount === null || amount === undefined ? "?" : euros(amount);
 
 /** "5,45–21,10 €", from the floor to the ceiling. */
 export const bracketText = (rule: DeductibilityRule, dash = "–") =>
-  `${euros(rule.bracket_floor)}${dash}${euros(rule.bracket_ceiling)} €`;
+  `${bound(rule.bracket_floor)}${dash}${bound(rule.bracket_ceiling)} €`;
 
 const plural = (count: number, word: string) => (count > 1 ? `${word}s` : word);
 
