@@ -37,4 +37,6 @@ export async function fillBooks(
   await keeper.declare(today);
   await keeper.approve(settled);
   await keeper.close(settled);
+  // The balances that a closed exercise hands on.
+  await keeper.approve(settled);
 }
