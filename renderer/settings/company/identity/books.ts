@@ -82,6 +82,10 @@ export function plannedAnew(answer: McpToolResult): string {
     .join(", ");
 }
 
+/** As the tax office wants the file to be called; the archive with the pieces goes by it too. */
+export const entriesFileName = (siren: string, closing: string, withPieces: boolean) =>
+  `${siren}FEC${closing.replaceAll("-", "")}.${withPieces ? "zip" : "txt"}`;
+
 /** In whole days of 24 hours. */
 export function backupAge(time: string | null | undefined, now = Date.now()): string {
   if (!time) return "Aucune";

@@ -9,6 +9,7 @@ import { SettingsBadge, SettingsSection } from "../../blocks/blocks";
 import type { SettingsMcp } from "../../tool-caller";
 import { createCompanyRead } from "../record/company-read";
 import { createTask } from "../record/task";
+import { entriesFileName } from "./books";
 
 const FAILED = "Erreur FEC";
 
@@ -32,10 +33,9 @@ export function EntriesExport(props: { siren: string; caller: SettingsMcp }) {
     task.start(async () => {
       const of = exercise();
       if (!of) return;
-      const closing = of.end.replaceAll("-", "");
       const output_path = await platform.saveFilePickerDialog({
         title: "Exporter le FEC",
-        defaultPath: `${props.siren}FEC${closing}.${withPieces ? "zip" : "txt"}`,
+        defaultPath: entriesFileName(props.siren, of.end, withPieces),
       });
       if (!output_path) return;
       const params = {
@@ -55,7 +55,8 @@ export function EntriesExport(props: { siren: string; caller: SettingsMcp }) {
       const rows = Number(answer.rows ?? 0);
       const pieces = Number(answer.pieces_included ?? 0);
       if (rows > 0) {
-        const included = withPieces && pieces > 0 ? `, ${pieces} pièces` : "";
+        const included =
+          withPieces && pieces > 0 ? `, ${pieces} ${pieces > 1 ? "pièces" : "pièce"}` : "";
         showToast({
           variant: "success",
           title: "FEC exporté",

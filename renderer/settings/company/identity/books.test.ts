@@ -1,0 +1,59 @@
+import { expect, test } from "vitest";
+import {
+  backupAge,
+  entriesFileName,
+  fiscalArgs,
+  fiscalConfigOf,
+  identityArgs,
+  identityOf,
+  plannedAnew,
+  usualFiscalConfig,
+} from "./books";
+
+test("what the books leave open is as usual, and no VAT means the exemption", () => {
+  const row = { regime_fiscal: null, closing_month: "6", regime_tva: "MENSUEL" };
+  const config = fiscalConfigOf({ ...row, assujetti_tva: false });
+  expect(fiscalConfigOf(row)).toEqual({ ...usualFiscalConfig, closingMonth: 6 });
+  expect(config.regimeTva).toBe("FRANCHISE");
+  expect(fiscalArgs("552100554", config)).toMatchObject({
+    assujetti_tva: false,
+    regime_tva: "FRANCHISE",
+    closing_month: 6,
+  });
+});
+
+test("an emptied field goes out empty, so that its old text doesn’t come back", () => {
+  const identity = identityOf("552100554", { name: "Atelier", dirigeant: "Ana" });
+  expect(identityArgs({ ...identity, manager: "" })).toEqual({
+    siren: "552100554",
+    name: "Atelier",
+    adresse: "",
+    forme_juridique: "",
+    dirigeant: "",
+  });
+});
+
+test.each([
+  [
+    { obligations_deleted: 3, obligations_created: 0, exercises: [{}] },
+    "3 supprimée(s), 1 exercice(s)",
+  ],
+  [{ obligations_deleted: 0, exercises: [] }, ""],
+])("a new calendar of %j is told as %j", (answer, text) => {
+  expect(plannedAnew(answer)).toBe(text);
+});
+
+test.each([
+  [23, "Aujourd'hui"],
+  [30, "Hier"],
+  [72, "Il y a 3 jours"],
+])("a backup of %i hours ago: %s", (hours, text) => {
+  const now = Date.parse("2026-03-01T12:00:00Z");
+  expect(backupAge(new Date(now - hours * 3_600_000).toISOString(), now)).toBe(text);
+  expect(backupAge(null)).toBe("Aucune");
+});
+
+test("the entries of an exercise are in a file with its closing day", () => {
+  expect(entriesFileName("123456789", "2024-12-31", false)).toBe("123456789FEC20241231.txt");
+  expect(entriesFileName("123456789", "2024-12-31", true)).toBe("123456789FEC20241231.zip");
+});
