@@ -54,9 +54,3 @@ export const buildListCondition = (
   op: RuleOperator = "eq",
 ): RuleCondition =>
   op === "eq" ? { field, op, value: values[0] } : { field, op: "any", value: values };
-
-let rows = 0;
-export const createConditionRowId = () => `condition-row-${++rows}`;
-
-/** Equal for conditions that say the same. */
-export const conditionSignature = (condition: RuleCondition) => JSON.stringify(condition);
