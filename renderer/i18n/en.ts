@@ -127,6 +127,8 @@ export const appDictEn = {
   "dialog.model.empty": "No model results",
   "dialog.model.manage": "Manage models",
   "dialog.model.manage.description": "Choose which models the model selector offers.",
+  "dialog.model.manage.shown": "shown",
+  "dialog.model.manage.hidden": "hidden",
   "dialog.model.manage.provider.toggle": "Toggle all {{provider}} models",
   "dialog.model.unpaid.freeModels.title": "Free models provided by tolvo-agent",
   "dialog.model.unpaid.addMore.title": "Add more models from popular providers",

@@ -129,6 +129,8 @@ export const appDictFr = translation<typeof appDictEn>()({
   "dialog.model.empty": "Aucun résultat de modèle",
   "dialog.model.manage": "Gérer les modèles",
   "dialog.model.manage.description": "Choisissez les modèles proposés dans le sélecteur.",
+  "dialog.model.manage.shown": "affiché",
+  "dialog.model.manage.hidden": "masqué",
   "dialog.model.manage.provider.toggle": "Basculer tous les modèles {{provider}}",
   "dialog.model.unpaid.freeModels.title": "Modèles gratuits fournis par tolvo-agent",
   "dialog.model.unpaid.addMore.title": "Ajouter plus de modèles de fournisseurs populaires",

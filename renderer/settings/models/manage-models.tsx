@@ -67,7 +67,13 @@ export default function DialogManageModels() {
       >
         {(model) => (
           <div class="manage-models-row">
-            {model.name}
+            <span>
+              {model.name}
+              <span class="sr-only">
+                {", "}
+                {t(`dialog.model.manage.${isVisible(model) ? "shown" : "hidden"}`)}
+              </span>
+            </span>
             {/* The row is the control: a press anywhere on it toggles the model. */}
             <span inert>
               <Switch checked={isVisible(model)} />

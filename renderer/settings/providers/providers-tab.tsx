@@ -1,4 +1,4 @@
-import { For, Show } from "solid-js";
+import { createSignal, For, Show } from "solid-js";
 import type { Provider } from "../../../platform/agent-server/client";
 import { useLanguage } from "../../foundation/language/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
@@ -21,6 +21,7 @@ export function SettingsProviders() {
   const sync = useServerSync();
   const { client } = useServerSDK();
   const { t } = useLanguage();
+  const [leaving, setLeaving] = createSignal<string>();
 
   const connected = () => {
     const paid = new Set(providers.paid().map(([id]) => id));
@@ -50,6 +51,7 @@ export function SettingsProviders() {
   }
 
   async function disconnect({ id: providerID, name }: Provider) {
+    setLeaving(providerID);
     const entry = sync.data.config.provider?.[providerID];
     const isDeclared =
       entry?.npm === OPENAI_COMPATIBLE && Object.keys(entry.models ?? {}).length > 0;
@@ -66,6 +68,8 @@ export function SettingsProviders() {
       providerDisconnected(t, name);
     } catch (error) {
       showRequestError(t, error);
+    } finally {
+      setLeaving(undefined);
     }
   }
 
@@ -87,7 +91,15 @@ export function SettingsProviders() {
       <SettingsSection title={t("settings.providers.section.connected")}>
         <For
           each={connected()}
-          fallback={<SettingsEmpty title={t("settings.providers.connected.empty")} />}
+          fallback={
+            <SettingsEmpty
+              title={
+                sync.data.ready
+                  ? t("settings.providers.connected.empty")
+                  : t("common.loading") + t("common.loading.ellipsis")
+              }
+            />
+          }
         >
           {(provider) => (
             <div class="tolvo-canon-fieldrow">
@@ -98,7 +110,11 @@ export function SettingsProviders() {
               />
               <Show when={provider.source !== "env"}>
                 <div class="tolvo-canon-fieldrow-control">
-                  <TolvoButton variant="ghost" onClick={() => void disconnect(provider)}>
+                  <TolvoButton
+                    variant="ghost"
+                    disabled={leaving() === provider.id}
+                    onClick={() => void disconnect(provider)}
+                  >
                     {t("common.disconnect")}
                   </TolvoButton>
                 </div>

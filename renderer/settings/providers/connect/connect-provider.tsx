@@ -1,4 +1,13 @@
-import { createResource, createSignal, Match, onCleanup, Show, Switch } from "solid-js";
+import {
+  createEffect,
+  createResource,
+  createSignal,
+  Match,
+  onCleanup,
+  Show,
+  Switch,
+  untrack,
+} from "solid-js";
 import type { AuthMethod } from "../../../../platform/agent-server/client";
 import { useLanguage } from "../../../foundation/language/context";
 import { pause } from "../../../foundation/pause";
@@ -44,10 +53,13 @@ export default function DialogConnectProvider(props: ProviderViewProps & { provi
     const known = sync.data.provider_auth[props.provider];
     const all = known ? undefined : await client.provider.auth().catch(() => undefined);
     if (all?.data) sync.set("provider_auth", all.data);
-    const list = known ??
-      all?.data?.[props.provider] ?? [{ type: "api", label: t("provider.connect.method.apiKey") }];
-    if (list.length === 1) queueMicrotask(() => void choose(0));
-    return list;
+    return (
+      known ??
+      all?.data?.[props.provider] ?? [{ type: "api", label: t("provider.connect.method.apiKey") }]
+    );
+  });
+  createEffect(() => {
+    if (methods()?.length === 1) untrack(() => void choose(0));
   });
   const method = () => {
     const current = signIn();
