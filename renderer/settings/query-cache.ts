@@ -34,10 +34,6 @@ export function loadTolvoSettingsQuery<Value>(
   return entry.load as Promise<Value>;
 }
 
-export const prefetchTolvoSettingsQuery = async (key: QueryKey, load: () => Promise<unknown>) => {
-  await loadTolvoSettingsQuery(key, load);
-};
-
 export function invalidateTolvoSettingsQueries(prefix: QueryKey = []): void {
   for (const [id, { key }] of cache) if (isTolvoPgQueryMatch(key, prefix)) cache.delete(id);
   setVersion((current) => current + 1);

@@ -6,7 +6,7 @@ import DialogSettings from "../../settings/dialog/dialog-settings";
 import DialogManageModels from "../../settings/models/manage-models";
 import DialogSelectModelUnpaid from "../../settings/models/select-model-unpaid";
 import DialogSelectServer from "../../settings/servers/select-server";
-import { StatusPopoverBody } from "../../settings/status/status-popover";
+import { StatusPopoverBody, StatusPopoverServerBody } from "../../settings/status/status-popover";
 import { openSettings } from "../../settings/testing/open-settings";
 import { LocalProvider, useLocal } from "../../state/models/local";
 import { SDKProvider } from "../../sync/bundles/contexts";
@@ -144,6 +144,14 @@ const samples: Record<string, [dialog: () => JSX.Element, input?: Input]> = {
   "Choice of models": [() => <DialogManageModels />, { answers }],
   "Free models": [() => <FreeModels />, { answers: free }],
   Servers: [() => <DialogSelectServer />, { answers: health, items: servers }],
+  "Status of servers": [
+    () => (
+      <TolvoDialog fit>
+        <StatusPopoverServerBody />
+      </TolvoDialog>
+    ),
+    { answers: health, items: servers },
+  ],
   Status: [() => <Status />, { answers: { ...health, ...tools }, items: servers }],
 };
 

@@ -13,7 +13,7 @@ const makers: readonly (readonly [RegExp, TextKey])[] = [
   [/llama|meta/, "model.provider.meta"],
 ];
 
-export function makerOf({ id, name }: Pick<ListedModel, "id" | "name">): TextKey | undefined {
+function makerOf({ id, name }: Pick<ListedModel, "id" | "name">): TextKey | undefined {
   const text = `${id} ${name}`.toLowerCase();
   return makers.find(([pattern]) => pattern.test(text))?.[1];
 }

@@ -10,7 +10,7 @@ export const MANAGEMENT_OPTIONS = [
   { value: "external", label: "Géré ailleurs" },
 ] as const;
 
-export const MONTHS_FR: readonly string[] = [
+const MONTHS_FR: readonly string[] = [
   "janv.",
   "févr.",
   "mars",
@@ -52,7 +52,7 @@ interface DatedPeriod extends Span {
 }
 
 /** The day of a date; a missing one comes after all others. */
-export const isoDateKey = (date: string | null | undefined) => date?.slice(0, 10) ?? "9999-12-31";
+const isoDateKey = (date: string | null | undefined) => date?.slice(0, 10) ?? "9999-12-31";
 
 export function compareIsoAsc(left: string | null | undefined, right: string | null | undefined) {
   const [a, b] = [isoDateKey(left), isoDateKey(right)];
