@@ -41,7 +41,7 @@ export function SettingsFixedAssets() {
     },
     save: (defaults, _, { mcpCall, currentSiren }) =>
       mcpCall("init_fixed_asset_defaults", { siren: currentSiren(), ...defaults }),
-    undoes: ["depreciation_method", "useful_life_months", "capitalization_threshold"],
+    undoes: ["depreciation_method", "useful_life_months"],
   });
 
   return (

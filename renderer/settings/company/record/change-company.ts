@@ -22,7 +22,8 @@ export async function changeCompany(
   try {
     const answer = await change(company);
     if (answer.status === "OK") return answer;
-    tellFailure(filled(answer.message) ?? filled(answer.error) ?? "Erreur inconnue", refused);
+    const reason = filled(answer.message) ?? filled(answer.error) ?? "Erreur inconnue";
+    tellFailure(failureText(reason), refused);
   } catch (error) {
     tellFailure(failureText(error));
   } finally {

@@ -32,6 +32,6 @@ export const createVehicleRecord = (reading: VehiclesReading, id: () => string) 
         action: "UPDATE_VEHICLE",
         params: { vehicle_id: vehicle.id, ...changed },
       }),
-    undoes: ["vehicle_type", "puissance_cv", "is_electric"],
+    undoes: ["vehicle_type", "is_electric"],
     tidy: (entered, stored) => ({ ...entered, label: entered.label.trim() || stored.label }),
   });
