@@ -81,7 +81,7 @@ test("a provider of one's own answers, says what is wrong with it, and keeps its
   answer = { status: 402, message: "Insufficient balance" };
   await ask(page, "Encore", /Le crédit de votre compte Atelier est épuisé/);
   await provider.stop();
-  await ask(page, "Encore", /Atelier ne répond pas. Vérifiez son adresse/);
+  await ask(page, "Encore", /Atelier ne répond pas. Son serveur est-il démarré/);
 
   await openSettings(page, "Raccourcis");
   await button(page, /^Nouvelle session/).click();

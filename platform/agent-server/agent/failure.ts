@@ -47,7 +47,7 @@ export function readFailure(error: unknown, model?: ReadyModel): Failure {
     (status !== undefined && status < 300);
   if (isBroken || (status === undefined && isNetworkFailure(failure))) {
     const unreachable = model?.host
-      ? `${provider} ne répond pas. Vérifiez son adresse (${model.host}) et que ce serveur est démarré.`
+      ? `${provider} ne répond pas. Son serveur est-il démarré (${model.host})\u00a0?`
       : `${provider} est injoignable. Vérifiez la connexion à Internet.`;
     const message = isBroken ? `La connexion avec ${provider} s’est interrompue.` : unreachable;
     return {
