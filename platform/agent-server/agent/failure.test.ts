@@ -51,7 +51,7 @@ const own = { providerID: "bureau", providerName: "Bureau", host: "10.0.0.2:8080
 test.each([
   ["a wrong key", refusal(401), /refuse la clé .* Paramètres/],
   ["a wrong key, taken for a bad request", refusal(400, {}, "API key not valid."), /refuse la clé/],
-  ["an address without a server", refusal(), /ne répond pas.* adresse \(10\.0\.0\.2:8080\)/],
+  ["an address without a server", refusal(), /ne répond pas.*démarré \(10\.0\.0\.2:8080\)/],
   ["an account without credit", refusal(402, {}, "Insufficient balance"), /épuisé\. Rechargez-le/],
 ])("%s is told with what the user can do", (_what, thrown, message) => {
   expect(readFailure(thrown, own).error.data.message).toMatch(message);
