@@ -7,6 +7,7 @@ import {
 } from "../../data/work-context/work-context";
 import { hasTolvoWorkflowSnapshot } from "../../data/workflow/snapshot";
 import { useLanguage } from "../../foundation/language/context";
+import { usePlatform } from "../../foundation/platform/context";
 import { announce, listen } from "../../foundation/window-events";
 import { showToast } from "../../kit/toast/toast";
 import { useSync } from "../../sync/bundles/contexts";
@@ -25,6 +26,7 @@ export function createSessionScope(
   const database = useDatabase();
   const { data } = useSync();
   const { t } = useLanguage();
+  const platform = usePlatform();
   const stored = createStoredScope();
 
   /** The scope, and the session that it was found for; the next session's takes a moment to be known. */
@@ -42,6 +44,10 @@ export function createSessionScope(
   const [awaitsSession, setAwaitsSession] = createSignal(false);
   /** Goes up with each restoring and each choice: what began before has nothing more to say. */
   let turn = 0;
+  // The company may have been left, and its books closed.
+  onCleanup(() => {
+    turn++;
+  });
 
   function take(requested: WorkContext): WorkContext {
     const resolved = resolveWorkContext(requested, untrack(database.workContextOptions));
@@ -70,10 +76,13 @@ export function createSessionScope(
   }
 
   async function tellTools(scope: WorkScope): Promise<boolean> {
+    const own = turn;
     try {
       await database.ensureRemoteWorkContextSynced(scope, { sessionId: shown.id() ?? null });
       return true;
     } catch (error) {
+      // Books that are closed or gone are told where their state stands.
+      if (own !== turn || !platform.dbReady()) return false;
       const description = formatServerError(error, t);
       showToast({ variant: "error", title: "Contexte MCP non synchronise", description });
       return false;
