@@ -130,7 +130,7 @@ test("a failing network is tried again without half an answer, a refusal ends th
     ...["assistant done", "session.updated", "session.error", "idle"],
   ]);
   expect(agent.last()).toMatchObject({
-    error: { name: "ProviderAuthError", data: { message: expect.stringContaining("réglages") } },
+    error: { name: "ProviderAuthError", data: { message: expect.stringContaining("Paramètres") } },
   });
 });
 
