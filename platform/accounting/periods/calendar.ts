@@ -1,4 +1,5 @@
 import { addDays, addMonths, type Day, dayOf, endOfMonth, startOfMonth } from "../core/days";
+import { monthNames } from "../records/months";
 
 export type PeriodType = "EXERCICE" | "TVA" | "IS_ACOMPTE" | "IS_SOLDE";
 export type VatRegime = "MENSUEL" | "TRIMESTRIEL" | "SIMPLIFIE" | "FRANCHISE";
@@ -136,24 +137,9 @@ export function periodsOfExercise(
   return periods;
 }
 
-const months = [
-  "janvier",
-  "février",
-  "mars",
-  "avril",
-  "mai",
-  "juin",
-  "juillet",
-  "août",
-  "septembre",
-  "octobre",
-  "novembre",
-  "décembre",
-];
-
 /** "mars 2025" */
 export function monthLabel(day: Day): string {
-  return `${months[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`;
+  return `${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`;
 }
 
 /** "Exercice 2025", "TVA mars 2025", "Acompte IS T1 2025" */

@@ -1,3 +1,4 @@
+import { monthTitles } from "../../../platform/accounting/records/months";
 import { JUR_FORME_MAP } from "../../forms/company-search/identity";
 
 interface Choice {
@@ -38,19 +39,6 @@ export const ZONES_GEO = choices({
   corse: "Corse",
   dom: "DOM",
 });
-export const MOIS = [
-  "Janvier",
-  "Février",
-  "Mars",
-  "Avril",
-  "Mai",
-  "Juin",
-  "Juillet",
-  "Août",
-  "Septembre",
-  "Octobre",
-  "Novembre",
-  "Décembre",
-].map((label, index) => ({ value: String(index + 1), label }));
+export const MOIS = monthTitles.map((label, index) => ({ value: String(index + 1), label }));
 
 export const LEGAL_FORMS: readonly string[] = Object.values(JUR_FORME_MAP);

@@ -1,3 +1,4 @@
+import { monthNames } from "../../../platform/accounting/records/months";
 import type { FiscalDeadline } from "../../foundation/database/fiscal-deadlines";
 import { getFiscalFormActionTargetLabel, getFiscalFormShortLabel } from "./fiscal-forms";
 
@@ -16,27 +17,12 @@ const DAY_MS = 86_400_000;
 export const daysBetween = (from: string, to: string): number =>
   Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS);
 
-const months = [
-  "janvier",
-  "février",
-  "mars",
-  "avril",
-  "mai",
-  "juin",
-  "juillet",
-  "août",
-  "septembre",
-  "octobre",
-  "novembre",
-  "décembre",
-];
-
 /** "mars 2026" or "janvier–mars 2026". */
 export function formatPeriodLabel(
   row: Pick<FiscalDeadline, "period_start" | "period_end">,
 ): string {
   // Days are read as midnight UTC: in local time some of them would fall into another month.
-  const monthOf = (day: string) => months[new Date(day).getUTCMonth()];
+  const monthOf = (day: string) => monthNames[new Date(day).getUTCMonth()];
   const [first, last] = [monthOf(row.period_start), monthOf(row.period_end)];
   const year = new Date(row.period_end).getUTCFullYear();
   return `${first === last ? last : `${first}–${last}`} ${year}`;

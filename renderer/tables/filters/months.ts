@@ -1,3 +1,4 @@
+import { monthTitles } from "../../../platform/accounting/records/months";
 import type { DateFilter } from "./filters";
 
 export interface MonthCount {
@@ -18,24 +19,9 @@ export interface DayRange {
   readonly last?: string | undefined;
 }
 
-const MONTHS = [
-  "Janvier",
-  "Février",
-  "Mars",
-  "Avril",
-  "Mai",
-  "Juin",
-  "Juillet",
-  "Août",
-  "Septembre",
-  "Octobre",
-  "Novembre",
-  "Décembre",
-];
-
 function monthLabel(key: string): string {
   const digits = key.slice(5);
-  return MONTHS[Number(digits) - 1] ?? digits;
+  return monthTitles[Number(digits) - 1] ?? digits;
 }
 
 const datesAmong = (values: readonly unknown[]) =>

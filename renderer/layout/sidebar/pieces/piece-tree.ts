@@ -1,3 +1,4 @@
+import { monthTitles } from "../../../../platform/accounting/records/months";
 import {
   normalizeTolvoPiecePath,
   tolvoPieceNavigatorPath,
@@ -20,20 +21,7 @@ export interface PieceFolder {
   readonly count: number;
 }
 
-const MONTH_NAMES: Readonly<Record<string, string>> = {
-  "01": "Janvier",
-  "02": "Février",
-  "03": "Mars",
-  "04": "Avril",
-  "05": "Mai",
-  "06": "Juin",
-  "07": "Juillet",
-  "08": "Août",
-  "09": "Septembre",
-  "10": "Octobre",
-  "11": "Novembre",
-  "12": "Décembre",
-};
+const monthName = (month: string) => monthTitles[Number(month) - 1] ?? month;
 
 const CATEGORY_LABELS: Readonly<Record<string, string>> = {
   FACTURE_FOURNISSEUR: "Factures fournisseur",
@@ -68,7 +56,7 @@ function readPiece(row: unknown): PieceRow[] {
     path,
     displayPath,
     year,
-    MONTH_NAMES[month] ?? month,
+    monthName(month),
     CATEGORY_LABELS[category] ?? category,
   ];
   const label = name || path.split("/").at(-1) || path;
@@ -80,7 +68,7 @@ export const readPieces = (rows: unknown): PieceRow[] =>
 
 const levels = [
   (segment: string) => segment,
-  (segment: string) => MONTH_NAMES[segment] ?? segment,
+  monthName,
   (segment: string) => CATEGORY_LABELS[segment] ?? segment,
 ];
 
