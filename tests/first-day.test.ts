@@ -5,10 +5,10 @@ import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { companies } from "../scripts/company/companies";
 import { writePaper } from "../scripts/company/papers";
-import type { Piece } from "../scripts/company/pieces";
 import { tellStory } from "../scripts/company/story";
 import { firstScreen, startApplication } from "./support/application";
 import { type ChatServer, startChatServer } from "./support/chat-server";
+import { dropFiles } from "./support/drop-files";
 import { readingModel } from "./support/reading-model";
 
 const [company] = companies;
@@ -62,28 +62,6 @@ async function connectProvider(page: Page) {
   await page.getByText("Lecteur").waitFor();
 }
 
-/** Lets files fall on the window as a file manager does. */
-async function drop(page: Page, dropped: readonly Piece[]) {
-  const files = await Promise.all(
-    dropped.map(async (piece) => {
-      const { name, content } = await writePaper(piece);
-      return { name, content: Buffer.from(content).toString("base64") };
-    }),
-  );
-  await page.evaluate((list) => {
-    const dataTransfer = new DataTransfer();
-    for (const { name, content } of list) {
-      const bytes = Uint8Array.from(atob(content), (letter) => letter.charCodeAt(0));
-      dataTransfer.items.add(new File([bytes], name));
-    }
-    for (const type of ["dragover", "drop"]) {
-      document.body.dispatchEvent(
-        new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }),
-      );
-    }
-  }, files);
-}
-
 /** Opens folders of the sidebar, one after the other, and what lies in the last. */
 async function open(page: Page, ...names: readonly (string | RegExp)[]) {
   for (const name of names) await page.getByRole("treeitem", { name }).first().click();
@@ -111,7 +89,7 @@ test("from an empty machine to booked pieces, and back the next day", async () =
   await createCompany(page);
   await connectProvider(page);
 
-  await drop(page, pieces);
+  await dropFiles(page, await Promise.all(pieces.map(writePaper)));
   await expect.poll(() => prompt(page).innerText()).toContain(".csv]");
   await prompt(page).press("End");
   await page.keyboard.type(" Enregistre ces pièces, s’il te plaît.");
