@@ -5,7 +5,7 @@ import { basename, join } from "node:path";
 import { promisify } from "node:util";
 import type { Page } from "playwright";
 import { glob } from "tinyglobby";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { root } from "../scripts/lib/project.mjs";
 import { userFolders } from "../scripts/lib/running.mjs";
 import { startApplication } from "./support/application";
@@ -28,6 +28,13 @@ afterAll(async () => {
   await provider.stop();
   await rm(home, { recursive: true, force: true, maxRetries: 50 });
 });
+
+async function start() {
+  const application = await startApplication({ home, env: french });
+  // A failed test must not leave it running.
+  onTestFinished(async () => void (await application.stop()));
+  return application;
+}
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const prompt = (page: Page) => page.getByRole("textbox", { name: /Demandez à Tolvo/ });
@@ -70,7 +77,7 @@ async function filesWithKey() {
 }
 
 test("a provider of one's own answers, says what is wrong with it, and keeps its key to itself", async () => {
-  const first = await startApplication({ home, env: french });
+  const first = await start();
   const { page } = first;
   await connectProvider(page);
   await ask(page, "Bonjour", /Bonjour de l’atelier/);
@@ -94,9 +101,8 @@ test("a provider of one's own answers, says what is wrong with it, and keeps its
   await first.stop();
   expect(await filesWithKey()).toEqual(["auth.json"]);
 
-  const next = await startApplication({ home, env: french });
+  const next = await start();
   await next.page.getByText("Bonjour de l’atelier").first().waitFor();
   await next.page.keyboard.press("Alt+n");
   await next.page.getByText("Échéances fiscales").waitFor();
-  await next.stop();
 });
