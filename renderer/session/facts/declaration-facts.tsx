@@ -1,5 +1,7 @@
-import { createMemo, For, Show } from "solid-js";
+import { createEffect, createMemo, For, Show } from "solid-js";
+import type { FiscalObligationRow } from "../../../platform/accounting/records/declarations";
 import type { WorkflowInventory } from "../../../platform/accounting/records/workflow";
+import { useDatabase } from "../../data/context";
 import { declarationArtifactTab } from "../../data/tabs";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
@@ -10,15 +12,33 @@ export interface DeclarationsScreenProps {
   readonly openTab: (tab: string) => void;
 }
 
+/** What is to be filed, the first due first; then what was filed, the last first. */
+function byUrgency(one: FiscalObligationRow, other: FiscalObligationRow): number {
+  const isOpen = ({ status }: FiscalObligationRow) => status !== "FILED" && status !== "EXEMPT";
+  const order = (one.due_date ?? "9999").localeCompare(other.due_date ?? "9999");
+  return Number(isOpen(other)) - Number(isOpen(one)) || (isOpen(one) ? order : -order);
+}
+
 /** What is filed for a scope, with the return where it is prepared. */
 export function DeclarationFacts(props: DeclarationsScreenProps) {
+  const { workContextOptions, loadWorkContextOptions } = useDatabase();
+  const periodOf = (id: string | null) =>
+    workContextOptions().find(({ periodId }) => periodId === id)?.label;
+  // Names of closed periods are read only where they are shown.
+  createEffect(() => {
+    if (rows().some(({ obligation }) => !periodOf(obligation.period_id))) {
+      void loadWorkContextOptions({ includeClosed: true });
+    }
+  });
   const rows = createMemo(() => {
     const { obligations = [], declarations = [] } = props.inventory ?? {};
     const returnOf = (row: (typeof obligations)[number]) =>
       declarations.findLast(
         ({ form_code, period_id }) => form_code === row.form_code && period_id === row.period_id,
       );
-    return obligations.map((obligation) => ({ obligation, declaration: returnOf(obligation) }));
+    return obligations
+      .toSorted(byUrgency)
+      .map((obligation) => ({ obligation, declaration: returnOf(obligation) }));
   });
   return (
     <Show
@@ -33,6 +53,7 @@ export function DeclarationFacts(props: DeclarationsScreenProps) {
                 {obligation.form_label}
                 <small>
                   {[
+                    periodOf(obligation.period_id),
                     obligation.declaration_status_label,
                     obligation.due_date && `échéance ${formatDisplay(obligation.due_date)}`,
                   ]
