@@ -12,20 +12,25 @@ async function choose(select: string, option: string) {
   await page.getByRole("option", { name: option }).click();
 }
 
-test("who two companies are stays in its place, whatever answers come", async () => {
-  const { books, refuseNext, goOnIn } = await openCompanyTab("company", {
+const openCompany = (fiscal: readonly Fields[]) =>
+  openCompanyTab("company", {
     newBooks: () => ({
       company: { name: "Atelier", address_street: "1 rue du Port", dirigeant: "Ana" } as Fields,
-      fiscal: { regime_imposition: "IS", regime_tva: "MENSUEL", closing_month: 12 } as Fields,
+      fiscal,
     }),
     answer(of, tool, args) {
       const { sql, name, adresse, dirigeant } = args;
       if (tool === "init_company") of.company = { name, address_street: adresse, dirigeant };
-      if (tool === "init_fiscal_config") of.fiscal = args;
+      if (tool === "init_fiscal_config") of.fiscal = [args];
       if (/FROM company LIMIT/.test(String(sql))) return { rows: [of.company] };
-      return { rows: /^SELECT regime/.test(String(sql)) ? [of.fiscal] : [] };
+      return { rows: /^SELECT regime/.test(String(sql)) ? of.fiscal : [] };
     },
   });
+
+test("who two companies are stays in its place, whatever answers come", async () => {
+  const { books, refuseNext, goOnIn } = await openCompany([
+    { regime_imposition: "IS", regime_tva: "MENSUEL", closing_month: 12 },
+  ]);
   await textbox("Adresse").fill("14 place du Marché");
   await goOnIn(garage);
   await expect.element(textbox("Adresse")).toHaveValue("1 rue du Port");
@@ -46,12 +51,24 @@ test("who two companies are stays in its place, whatever answers come", async ()
   await expect.element(button("Régime TVA")).toHaveTextContent("Franchise en base");
   await button("Réessayer").click();
   await expect.poll(() => books[garage]?.company.dirigeant).toBe("Karim Benali");
-  expect(books[garage]?.fiscal).toMatchObject({ assujetti_tva: false, closing_day: 31 });
+  expect(books[garage]?.fiscal).toMatchObject([{ assujetti_tva: false, closing_day: 31 }]);
   expect(books[bakery]?.company).toEqual({
     name: "Atelier",
     address_street: "14 place du Marché",
     dirigeant: "Ana",
   });
+});
+
+test("a company without a tax regime gets one when its user says so", async () => {
+  const { books } = await openCompany([]);
+  await choose("Mois de clôture", "Juin");
+  expect(books[bakery]?.fiscal).toEqual([]);
+  await button("Initialiser").click();
+  await expect.element(text("Paramètres fiscaux non configurés.")).not.toBeInTheDocument();
+  await choose("Régime fiscal", "Réel normal");
+  await expect
+    .poll(() => books[bakery]?.fiscal)
+    .toMatchObject([{ siren: bakery, closing_month: 6, regime_fiscal: "RN" }]);
 });
 
 test("rules are made and changed for one company, and a refused choice goes back", async () => {
