@@ -50,6 +50,7 @@ export function PromptField(props: FieldProps) {
           role="textbox"
           tabIndex={0}
           aria-multiline="true"
+          aria-readonly={!prompt.ready()()}
           aria-label={placeholder()}
           contentEditable
           inputMode="text"

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { pause } from "../foundation/pause";
 import { show } from "../kit/testing";
 import { Toast } from "../kit/toast/toast";
 import { promptText } from "../state/prompt/parts";
@@ -63,6 +64,23 @@ test("Enter sends once and never stops; Escape, Ctrl+G and the button do", async
   await userEvent.keyboard("{Enter>3/}");
   await vi.waitFor(() => expect(callsOf("session.promptAsync")).toHaveLength(1));
   expect(text()).toBe("");
+});
+
+test("a prompt typed before it is known who can answer waits for that, and goes once", async () => {
+  let tellProviders = () => {};
+  const told = new Promise<void>((resolve) => {
+    tellProviders = resolve;
+  });
+  const { callsOf, text } = await open({
+    session: "ses_1",
+    answers: { "provider.list": () => told.then(() => madeProviders({ Anthropic: [sonnet] })) },
+  });
+  await userEvent.keyboard("Bonjour{Enter}{Enter}");
+  await pause(100);
+  expect(text()).toBe("Bonjour");
+  tellProviders();
+  await vi.waitFor(() => expect(text()).toBe(""));
+  await vi.waitFor(() => expect(callsOf("session.promptAsync")).toHaveLength(1));
 });
 
 test("a command goes to the shell alone, and leaves the comments for the next prompt", async () => {

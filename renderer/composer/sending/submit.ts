@@ -2,6 +2,7 @@ import { useNavigate, useParams } from "@solidjs/router";
 import { useDatabase } from "../../data/context";
 import { base64Encode } from "../../foundation/base64";
 import { useLanguage } from "../../foundation/language/context";
+import { pause } from "../../foundation/pause";
 import { sendWaiting } from "../../foundation/storage/change-writer";
 import type { TextKey } from "../../i18n/dictionary";
 import { showToast } from "../../kit/toast/toast";
@@ -9,7 +10,7 @@ import { useLocal } from "../../state/models/local";
 import { usePrompt } from "../../state/prompt/context";
 import { isCommentItem } from "../../state/prompt/context-items";
 import type { PromptSession } from "../../state/prompt/draft";
-import { clonePrompt, promptText } from "../../state/prompt/parts";
+import { clonePrompt, isPromptEqual, promptText } from "../../state/prompt/parts";
 import { useSDK, useServerSync, useSync } from "../../sync/bundles/contexts";
 import { isTransientError } from "../../sync/requests/retry";
 import { errorMessage } from "../../sync/requests/server-error";
@@ -20,11 +21,16 @@ import { type FollowupDraft, sendFollowupDraft } from "./send-draft";
 import { messageIDFor, settleSentPrompts } from "./settle";
 import { sendUnderway, stopSending } from "./underway";
 
+/** After that the user hears that nobody can answer. */
+const longestWait = 30_000;
+
 interface SubmitInput {
   readonly mode: () => ComposerMode;
   readonly setMode: (mode: ComposerMode) => void;
   readonly isBlank: () => boolean;
   readonly isWorking: () => boolean;
+  /** The agents and models to choose from are on their way. */
+  readonly isLoading: () => boolean;
   readonly history: PromptHistory;
   /** A prompt leaves. */
   readonly onSubmit: () => void;
@@ -55,7 +61,8 @@ export function createPromptSubmit(input: SubmitInput) {
   const navigate = useNavigate();
   const params = useParams<{ dir: string; id?: string }>();
   const beginSession = useNewSession();
-  let isBeginning = false;
+  /** A prompt that was sent still waits for its session, or to know who can answer it. */
+  let isHeld = false;
   settleSentPrompts();
 
   function tell(title: TextKey, error: unknown) {
@@ -110,7 +117,7 @@ export function createPromptSubmit(input: SubmitInput) {
   async function sessionFor({ model, variant, workContext }: Choice) {
     const { dir, id } = params;
     if (id) return { dir, id };
-    isBeginning = true;
+    isHeld = true;
     try {
       const chosen = { id: model.id, providerID: model.provider.id, ...(variant && { variant }) };
       const session = await beginSession({ model: chosen, context: workContext });
@@ -119,8 +126,15 @@ export function createPromptSubmit(input: SubmitInput) {
       tell("prompt.toast.sessionCreateFailed.title", error);
       return undefined;
     } finally {
-      isBeginning = false;
+      isHeld = false;
     }
+  }
+
+  /** A window that has just opened doesn't know yet who can answer. */
+  async function untilKnown() {
+    isHeld = true;
+    for (let waited = 0; input.isLoading() && waited < longestWait; waited += 50) await pause(50);
+    isHeld = false;
   }
 
   async function sendPrompt(draft: PromptSession, followup: FollowupDraft, choice: Choice) {
@@ -153,11 +167,17 @@ export function createPromptSubmit(input: SubmitInput) {
       if (input.isWorking()) await abort();
       return;
     }
-    const choice = isBeginning ? undefined : currentChoice();
+    if (isHeld) return;
+    const written = clonePrompt(prompt.current());
+    if (input.isLoading()) {
+      await untilKnown();
+      // Whoever writes on, or went elsewhere, sends it when they are done.
+      if (!isPromptEqual(prompt.current(), written)) return;
+    }
+    const choice = currentChoice();
     if (!choice) return;
 
     const here = prompt.at({ dir: params.dir, id: params.id });
-    const written = clonePrompt(here.current());
     const isCommand = input.mode() === "shell";
     const context = isCommand ? [] : here.context.items().map((item) => ({ ...item }));
     input.history.add(written);
