@@ -32,6 +32,6 @@ test("French lies over English, and is assembled once", async () => {
   expect(first).toBe(second);
   expect(first["ui.common.cancel"]).toBe("Annuler");
   expect(first["common.cancel"]).toBe("Annuler");
-  expect(first["common.clear"]).toBe("Clear");
+  expect(first["home.title"]).toBe("Home");
   expect(build("de")["desktop.dialog.chooseFolder"]).toBe("Ordner auswählen");
 });
