@@ -1,5 +1,5 @@
 import { useParams } from "@solidjs/router";
-import { createMemo, createSignal } from "solid-js";
+import { createEffect, createMemo, createSignal } from "solid-js";
 import type { ArgsOf } from "../../../platform/agent-server/client";
 import { useLanguage } from "../../foundation/language/context";
 import { showToast } from "../../kit/toast/toast";
@@ -14,7 +14,7 @@ export type PermissionResponse = ArgsOf<"permission.respond">["response"];
 export function createSessionComposerState() {
   const params = useParams<{ id?: string }>();
   const { client, directory } = useSDK();
-  const { data } = useSync();
+  const { data, set } = useSync();
   const server = useServerSync();
   const permission = usePermission();
   const { t } = useLanguage();
@@ -36,6 +36,13 @@ export function createSessionComposerState() {
 
   const todos = () => (params.id && server.data.session_todo[params.id]) || [];
   const isAtWork = () => blocked() || Boolean(params.id && data.session_working(params.id));
+  // A plan that was left unfinished isn't that of the next turn.
+  createEffect(() => {
+    const { id } = params;
+    if (!id || isAtWork() || todos().length === 0) return;
+    server.todo.set(id, []);
+    set("todo", id, []);
+  });
 
   return {
     /** The agent waits for the user. */

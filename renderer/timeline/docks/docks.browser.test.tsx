@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { FolderPayload } from "../../../platform/agent-server/client";
+import { pause } from "../../foundation/pause";
 import { Toast } from "../../kit/toast/toast";
 import { madeSession, openSessionPage } from "../testing/session-page";
 import { SessionComposerRegion } from "./composer-region";
@@ -139,10 +140,20 @@ test("a plan is shown while the agent works on it", async () => {
   await expect.element(head).toBeVisible();
   await userEvent.click(head);
   await expect.element(head).toHaveAttribute("aria-expanded", "false");
+  const height = () => document.querySelector("[data-component=todo-dock]")?.clientHeight;
   tell({ type: "todo.updated", properties: { sessionID: "ses", todos: todos("completed") } });
-  await expect
-    .poll(() => document.querySelector("[data-component=todo-dock]")?.clientHeight)
-    .toBe(0);
+  await expect.poll(height).toBe(0);
+
+  // What was left of it doesn't come back with the next question.
+  tell({ type: "todo.updated", properties: { sessionID: "ses", todos: todos("pending") } });
+  await expect.poll(height).toBeGreaterThan(0);
+  const become = (type: "idle" | "busy") =>
+    tell({ type: "session.status", properties: { sessionID: "ses", status: { type } } });
+  become("idle");
+  await expect.poll(height).toBe(0);
+  become("busy");
+  await pause(500);
+  expect(height()).toBe(0);
 });
 
 test("a sub-agent’s session has a way back instead of a prompt", async () => {
