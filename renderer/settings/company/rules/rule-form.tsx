@@ -60,6 +60,7 @@ export function RuleForm(props: RuleFormProps) {
       unit="€"
       value={props.rule[own.field] ?? 0}
       write={euros}
+      style={{ "margin-left": "0" }}
       onNumber={(value) => props.onAdjust({ [own.field]: value })}
       onLeave={props.onLeave}
     />
