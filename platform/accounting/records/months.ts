@@ -16,3 +16,9 @@ export const monthNames: readonly string[] = [
 
 /** As they stand alone: "Mars". */
 export const monthTitles = monthNames.map((name) => name.replace(/^./, (one) => one.toUpperCase()));
+
+/** As they stand where there is little room. */
+export const shortMonthNames: readonly string[] = [
+  ...["janv.", "févr.", "mars", "avr.", "mai", "juin"],
+  ...["juil.", "août", "sept.", "oct.", "nov.", "déc."],
+];

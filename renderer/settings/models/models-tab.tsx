@@ -17,6 +17,7 @@ import {
 } from "../blocks/blocks";
 import { openProviderDialog } from "../providers/provider-dialog";
 import { modelListRules, readableModels, referenceOf } from "./readable-models";
+import "./models.css";
 
 /** Which models the prompt's selector offers. */
 export function SettingsModels() {

@@ -1,3 +1,5 @@
+import { shortMonthNames } from "../../../platform/accounting/records/months";
+
 export const INITIALIZE_PERIOD_TYPE_OPTIONS = [
   { value: "TVA", label: "TVA" },
   { value: "EXERCICE", label: "Exercice" },
@@ -9,21 +11,6 @@ export const MANAGEMENT_OPTIONS = [
   { value: "tolvo", label: "Tolvo s'en occupe" },
   { value: "external", label: "Géré ailleurs" },
 ] as const;
-
-const MONTHS_FR: readonly string[] = [
-  "janv.",
-  "févr.",
-  "mars",
-  "avr.",
-  "mai",
-  "juin",
-  "juil.",
-  "août",
-  "sept.",
-  "oct.",
-  "nov.",
-  "déc.",
-];
 
 /** Within an exercise, among periods that are due and begin on the same days. */
 export const FALLBACK_TYPE_ORDER: Readonly<Record<string, number>> = {
@@ -79,7 +66,8 @@ export function periodTime({ type, start_date, end_date }: Span): string {
   const year = start.getUTCFullYear();
   const month = start.getUTCMonth();
   const days = Math.round((end.getTime() - start.getTime()) / DAY);
-  if (type === "IS_ACOMPTE" || (type === "TVA" && days < 32)) return `${MONTHS_FR[month]} ${year}`;
+  if (type === "IS_ACOMPTE" || (type === "TVA" && days < 32))
+    return `${shortMonthNames[month]} ${year}`;
   return type === "TVA" && days < 95 ? `T${Math.floor(month / 3) + 1} ${year}` : String(year);
 }
 
@@ -113,10 +101,10 @@ export const initializePeriodYearOptions = (currentYear = new Date().getFullYear
   });
 
 export const initializePeriodMonthOptions = () =>
-  MONTHS_FR.map((label, index) => ({ value: String(index + 1).padStart(2, "0"), label }));
+  shortMonthNames.map((label, index) => ({ value: String(index + 1).padStart(2, "0"), label }));
 
 /** 2025-03 as "mars 2025". */
 export function initializePeriodMonthLabel(periodMonth: string): string {
   const [year, month = ""] = periodMonth.split("-");
-  return `${MONTHS_FR[Number(month) - 1] ?? month} ${year}`;
+  return `${shortMonthNames[Number(month) - 1] ?? month} ${year}`;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { FiscalDeadline } from "../../../foundation/database/fiscal-deadlines";
+import type { FiscalDeadline } from "../../../foundation/fiscal-deadline";
 import { buildGanttBars, buildGanttRows } from "./bars";
 import { type FiscalYear, readFiscalYear } from "./fiscal-year";
 

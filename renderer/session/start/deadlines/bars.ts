@@ -1,4 +1,4 @@
-import type { FiscalDeadline } from "../../../foundation/database/fiscal-deadlines";
+import type { FiscalDeadline } from "../../../foundation/fiscal-deadline";
 import { groupBy } from "../../../foundation/values";
 import { formatPeriodLabel } from "../../../state/suggestions/deadlines";
 import {

@@ -20,6 +20,7 @@ import {
   type Viewport,
 } from "./axis";
 import type { GanttBar, GanttRow } from "./bars";
+import { barNames } from "./short-names";
 import "./chart.css";
 
 const legend = [
@@ -33,7 +34,7 @@ const legend = [
 const HEAD = 46;
 const LANE = 32;
 const INDICATOR = 20;
-/** Shorter than this, a label tells nothing. */
+/** Shorter than this, a heading tells nothing. */
 const LEAST_LABEL = 40;
 
 const percent = ({ left, width }: Span) => ({ left: `${left}%`, width: `${width}%` });
@@ -115,26 +116,42 @@ export function FiscalGantt(props: ChartProps) {
     area.scrollTo({ left: middle - area.clientWidth / 2, behavior: "smooth" });
   }
 
-  /** Keeps a label in sight while its stretch is scrolled through. */
-  function label({ left, width }: Span, inset: number) {
+  /** Where a label stays in sight while its stretch is scrolled through. */
+  function placeOf({ left, width }: Span, inset: number) {
     const { inner: length, left: seen } = viewport();
-    const room = (width / 100) * length;
-    const hiddenPart = Math.min(room, Math.max(0, Math.round(seen - (left / 100) * length)));
-    const rest = room - hiddenPart - 2 * inset;
-    return {
-      "margin-left": `${hiddenPart + inset}px`,
-      "max-width": `${Math.max(0, rest)}px`,
-      visibility: length > 0 && rest < LEAST_LABEL ? ("hidden" as const) : undefined,
-    };
+    const whole = (width / 100) * length;
+    const hiddenPart = Math.min(whole, Math.max(0, Math.round(seen - (left / 100) * length)));
+    const room = Math.max(0, whole - hiddenPart - 2 * inset);
+    return { room, style: { "margin-left": `${hiddenPart + inset}px`, "max-width": `${room}px` } };
   }
 
-  const Heading = (heading: { kind: "year" | "month"; span: LabelledSpan }) => (
-    <div class={`tolvo-canon-gantt-${heading.kind}`} style={percent(heading.span)}>
-      <span class={`tolvo-canon-gantt-${heading.kind}-label`} style={label(heading.span, 8)}>
-        {heading.span.label}
-      </span>
-    </div>
-  );
+  const pen = document.createElement("canvas").getContext("2d");
+  const widths = new Map<string, number>();
+  function widthOf(text: string): number {
+    const known = widths.get(text);
+    if (known !== undefined || !pen) return known ?? 0;
+    pen.font = getComputedStyle(area).font;
+    const width = Math.ceil(pen.measureText(text).width);
+    if (document.fonts.status === "loaded") widths.set(text, width);
+    return width;
+  }
+  /** Says it shorter before anything is cut. */
+  function barLabel(bar: GanttBar) {
+    const { room, style } = placeOf(axis().spanOf(bar), 6);
+    const text = room > 0 ? barNames(bar).find((name) => widthOf(name) <= room) : undefined;
+    return { text: text ?? "", style };
+  }
+
+  const Heading = (heading: { kind: "year" | "month"; span: LabelledSpan }) => {
+    const place = createMemo(() => placeOf(heading.span, 8));
+    return (
+      <div class={`tolvo-canon-gantt-${heading.kind}`} style={percent(heading.span)}>
+        <span class={`tolvo-canon-gantt-${heading.kind}-label`} style={place().style}>
+          <Show when={place().room >= LEAST_LABEL}>{heading.span.label}</Show>
+        </span>
+      </div>
+    );
+  };
 
   return (
     <div class="tolvo-canon-gantt">
@@ -167,7 +184,7 @@ export function FiscalGantt(props: ChartProps) {
                         <Tooltip value={hintOf(bar)} placement="top" class="fiscal-bar">
                           <Bar
                             bar={bar}
-                            label={label(axis().spanOf(bar), 6)}
+                            label={barLabel(bar)}
                             isSending={props.sending === bar.action?.prompt}
                             onClick={() => props.onBarClick(bar)}
                           />
@@ -221,13 +238,13 @@ export function FiscalGantt(props: ChartProps) {
 
 function Bar(props: {
   bar: GanttBar;
-  label: JSX.CSSProperties;
+  label: { readonly text: string; readonly style: JSX.CSSProperties };
   isSending: boolean;
   onClick: () => void;
 }) {
   const Label = () => (
-    <span class="tolvo-canon-gantt-bar-label" style={props.label}>
-      {nameOf(props.bar)}
+    <span class="tolvo-canon-gantt-bar-label" style={props.label.style}>
+      {props.label.text}
     </span>
   );
   return (

@@ -1,5 +1,5 @@
 import { createMemo, createSignal, onCleanup, Show } from "solid-js";
-import type { FiscalDeadline } from "../../../foundation/database/fiscal-deadlines";
+import type { FiscalDeadline } from "../../../foundation/fiscal-deadline";
 import { usePlatform } from "../../../foundation/platform/context";
 import { listen } from "../../../foundation/window-events";
 import { createBooksReading, useBooksQuery } from "../books-reading";
