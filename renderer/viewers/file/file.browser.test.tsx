@@ -86,10 +86,12 @@ test("in a diff a selection knows its sides and goes from top to bottom", async 
 test("find counts all places of a long text and goes to lines that were not drawn", async () => {
   await showFile({ file: { name: "a.txt", contents: numbered(30_000) } });
   expect(code()?.querySelectorAll("[data-line]").length).toBeLessThan(300);
-  document.querySelector<HTMLElement>("[data-component=file]")?.focus();
-  await userEvent.keyboard("{Control>}f{/Control}");
+  const viewer = document.querySelector<HTMLElement>("[data-component=file]");
+  viewer?.focus();
+  viewer?.dispatchEvent(new KeyboardEvent("keydown", { key: "f", ctrlKey: true, bubbles: true }));
   const field = page.getByPlaceholder("Find");
-  await expect.element(field).toHaveFocus();
+  // Right away: what is typed next must not go elsewhere.
+  expect(document.activeElement).toBe(field.element());
   await userEvent.keyboard("LIGNE 2999");
   await expect.element(page.getByText("1/11")).toBeVisible();
   await userEvent.keyboard("{Shift>}{Enter}{/Shift}");

@@ -89,11 +89,10 @@ export function createFileFind(options: FindOptions) {
   function focus() {
     pageFinds.opened(host);
     setOpen(true);
-    requestAnimationFrame(() => {
-      refresh({ scroll: true });
-      input?.focus();
-      input?.select();
-    });
+    // At once: who types on right away means this field.
+    input?.focus({ preventScroll: true });
+    input?.select();
+    requestAnimationFrame(() => refresh({ scroll: true }));
   }
 
   function next(direction: 1 | -1) {
