@@ -24,7 +24,9 @@ export interface PlanScreenProps {
 
 /** Names the period, which tells apart the same work of several ones. */
 function summaryOf({ summary, business_scope: { label } }: WorkflowAction): string {
-  return !label || summary.includes(label) ? summary : `${label} : ${summary}`;
+  if (!label || summary.includes(label)) return summary;
+  const sentence = summary.replace(/^\p{Lu}(?=[\p{Ll}’])/u, (first) => first.toLowerCase());
+  return `${label} : ${sentence}`;
 }
 
 function Deadline(props: { day: string | null | undefined }) {

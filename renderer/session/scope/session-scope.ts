@@ -125,7 +125,8 @@ export function createSessionScope(
     const restored = take(found.status === "resolved" ? found.context : wholeCompany);
     void keepWithSession(restored);
     if (!(await tellTools(restored)) || !isCurrent()) return;
-    await database.loadWorkContextOptions();
+    // Returns of a closed exercise are work too: they count from the start.
+    await database.loadWorkContextOptions({ includeClosed: true });
     if (!isCurrent()) return;
     // Now its name and days are known.
     await loadWorkflow(take(restored));
