@@ -2,7 +2,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { companies } from "../scripts/company/companies";
 import { writePaper } from "../scripts/company/papers";
 import { tellStory } from "../scripts/company/story";
@@ -85,6 +85,7 @@ async function lookAround(page: Page) {
 
 test("from an empty machine to booked pieces, and back the next day", async () => {
   const first = await startApplication({ home, env: french, isFirstDay: true });
+  onTestFinished(() => void first.stop());
   const { page } = first;
   await createCompany(page);
   await connectProvider(page);
@@ -102,6 +103,7 @@ test("from an empty machine to booked pieces, and back the next day", async () =
   await first.stop();
 
   const next = await startApplication({ home, env: french });
+  onTestFinished(() => void next.stop());
   await next.page.getByText("Elles concernent toutes votre activité.").waitFor();
   await next.page.getByRole("treeitem", { name: /^Pièces/ }).click();
   expect(await next.stop()).toBe(0);
