@@ -3,6 +3,7 @@ import { openCompanyFolders } from "./companies/company-folders";
 import { createCompanyList } from "./companies/company-list";
 import { createCompanyScope } from "./companies/company-scope";
 import { leaveDeletedCompany } from "./companies/deleted-company";
+import { openCompanyOfAddress } from "./companies/follow-address";
 import { placePanels } from "./companies/panels";
 import { createProjectNavigation } from "./navigation/open-project";
 import { createPageStore } from "./navigation/page-store";
@@ -23,6 +24,7 @@ export const { provider: ShellProvider, use: useShell } = createSimpleContext({
     const scope = createCompanyScope(place, navigation);
     const prefetcher = createPrefetcher(place);
     openCompanyFolders(companies, scope, place, navigation);
+    openCompanyOfAddress(companies, scope);
     leaveDeletedCompany(companies, scope);
     placePanels(scope, store);
     return {

@@ -50,10 +50,12 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     announce("tolvo-company-scope-changed", detail);
   }
 
-  async function switchToCompany(siren: string): Promise<void> {
-    // The start page asks for the last company, which the window is opening already.
+  /** Arrives where the company was left, unless told where to go. */
+  async function switchToCompany(siren: string, arrive?: () => void): Promise<void> {
+    const isEarly = !resolved();
     await started;
-    if (switching()) return;
+    // The start page asks for the last company, which the window was opening already.
+    if (switching() || (isEarly && active() === siren)) return;
     const previous = active();
     if (resolved() && previous === siren && platform.dbReady() !== false) {
       // Going back as far as the start page must not end there: it has nothing to choose from.
@@ -67,7 +69,8 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
       const folder = await platform.getCompanyWorkingDir(siren);
       if (folder) layout.projects.open(folder);
       commitCompanyScope({ mode: "company", siren });
-      if (folder) await navigation.navigateToProject(folder);
+      if (arrive) arrive();
+      else if (folder) await navigation.navigateToProject(folder);
     } catch (error) {
       // The window stays with the former company, whose database the attempt has stopped.
       if (previous && previous !== siren) await platform.bootDatabase(previous).catch(() => {});

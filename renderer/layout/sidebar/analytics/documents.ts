@@ -12,6 +12,8 @@ import { usePlatform } from "../../../foundation/platform/context";
 import { listen } from "../../../foundation/window-events";
 
 interface Listed {
+  /** Until then an empty list tells nothing. */
+  readonly isRead: boolean;
   readonly entries: readonly AnalyticsEntry[];
   readonly folders: readonly string[];
 }
@@ -20,7 +22,7 @@ interface Listed {
 export function createAnalyticsDocuments(workdir: string, directory: AnalyticsDirectory) {
   const platform = usePlatform();
   const files = new AnalyticsFiles(platform, workdir, directory);
-  const [listed, setListed] = createSignal<Listed>({ entries: [], folders: [] });
+  const [listed, setListed] = createSignal<Listed>({ isRead: false, entries: [], folders: [] });
   let latest = 0;
 
   async function load() {
@@ -29,7 +31,7 @@ export function createAnalyticsDocuments(workdir: string, directory: AnalyticsDi
     if (own !== latest) return;
     const folders = applyFolderOrder(found.folders, order.folders);
     const entries = byFolder(applyOrder(found.entries, order.files), folders);
-    setListed({ entries, folders });
+    setListed({ isRead: true, entries, folders });
   }
 
   createEffect(() => {

@@ -142,7 +142,7 @@ export function createAnalyticsRows(input: {
   }
 
   return (query: string): TreeRow[] => {
-    const { entries, folders } = listed();
+    const { isRead, entries, folders } = listed();
     const isNamed = section.word.includes(query);
     const kept = isNamed
       ? entries
@@ -199,7 +199,7 @@ export function createAnalyticsRows(input: {
       return [head, ...content, { id: newFolder, level: 1, label: "", icon, editor: field }];
     }
     const note: TreeRow = { id: `${directory}:note`, level: 1, kind: "note", label: section.empty };
-    return [head, ...(content.length > 0 ? content : [note])];
+    return [head, ...(content.length > 0 || !isRead ? content : [note])];
   };
 }
 
