@@ -16,6 +16,10 @@ const passwordFile = "tolvo-password";
 // After a power cut the server first reads its log again, which a slow disk takes its time for.
 const startLimit = 120_000;
 
+/** What the server says of files on which it will never start. */
+const damage =
+  /pg_control.*(No such file|read \d+ of)|WAL directory|checkpoint record|status of transaction/;
+
 /** The database files of one company, and the server that runs on them. */
 export class Cluster {
   constructor(
@@ -47,9 +51,7 @@ export class Cluster {
     // An empty folder may stand there; anything more is somebody's data.
     await rmdir(this.folder).catch((error: NodeJS.ErrnoException) => {
       if (error.code === "ENOENT") return;
-      throw new Error(
-        `La base de données de cette société est incomplète\u00a0: déplacez le dossier ${this.folder}, rouvrez la société, puis restaurez une sauvegarde.`,
-      );
+      throw this.beyondRepair("incomplète");
     });
     const draft = join(parent, prefix + randomUUID());
     const password = randomUUID();
@@ -103,7 +105,9 @@ export class Cluster {
       if (reasons.some((reason) => /PGSQL|TCP\/IP/.test(reason))) {
         return this.start(ports, options, port + 1);
       }
-      if (reasons.length > 0) throw new Error(reasons.join("\n"));
+      const reason = reasons.join("\n") || String(error);
+      if (damage.test(reason)) throw this.beyondRepair("endommagée", reason);
+      if (reasons.length > 0) throw new Error(reason);
       // On a full disk there is no log either.
       const { bavail, bsize } = await statfs(this.folder);
       throw bavail * bsize < 1_000_000 ? new Error("No space left on device") : error;
@@ -112,6 +116,11 @@ export class Cluster {
     const link = new DatabaseLink(this.tools, port, password.trim());
     await link.openAccess();
     return link;
+  }
+
+  private beyondRepair(state: string, reason = ""): Error {
+    const advice = `La base de données de cette société est ${state}\u00a0: déplacez le dossier ${this.folder}, rouvrez la société, puis restaurez une sauvegarde.`;
+    return new Error([advice, reason].filter(Boolean).join("\n"));
   }
 
   async stop(): Promise<void> {

@@ -127,6 +127,8 @@ test("a database folder that cannot be opened is told as such, and stays", async
   const { databases, folders } = home.open();
   await writeFile(join(folders.cluster(first), "PG_VERSION"), "17\n");
   await expect(databases.start(first)).rejects.toThrow("format PostgreSQL 17");
+  await rm(join(folders.cluster(second), "global/pg_control"));
+  await expect(databases.start(second)).rejects.toThrow("est endommagée");
   await rm(join(folders.cluster(second), "PG_VERSION"));
   await expect(databases.start(second)).rejects.toThrow("est incomplète");
   expect(await readdir(folders.cluster(second))).toContain("base");
