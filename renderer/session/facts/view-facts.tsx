@@ -1,29 +1,15 @@
 import { createMemo, Show } from "solid-js";
-import { natureLabel } from "../../../platform/accounting/records/labels";
 import type { Fields } from "../../foundation/values";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { formatAmount } from "../../tables/amount";
 import type { DataTableColumn } from "../../tables/data-table/columns";
-import { formatDisplay } from "../../tables/date-field/days";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
-import { cellOf, type TableRow } from "../../tables/row";
+import { cellOf, hasCellValue, type TableRow } from "../../tables/row";
+import { readableColumns, textOf, titleOf } from "./view-columns";
 
-const isAmount = (name: string) => /amount|debit|credit|solde|balance|montant|total/i.test(name);
+const isAmount = (name: string) =>
+  /amount|debit|credit|solde|balance|montant|total|^ca_|^achats_/i.test(name);
 const isText = (name: string) => /label|libelle|name|description/i.test(name);
-
-/** Names of columns that an owner would stumble over. */
-const titles: Readonly<Record<string, string>> = {
-  account_code: "Compte",
-  account_label: "Libellé du compte",
-  libelle: "Libellé",
-  debit: "Débit",
-  credit: "Crédit",
-  piece: "Pièce",
-  piece_nature: "Nature",
-  doc_date: "Date",
-};
-const titleOf = (name: string) =>
-  titles[name] ?? name.charAt(0).toUpperCase() + name.slice(1).replaceAll("_", " ");
 
 const columnOf = (name: string): DataTableColumn => ({
   key: name,
@@ -32,10 +18,9 @@ const columnOf = (name: string): DataTableColumn => ({
   ...(isText(name) && { grow: true }),
   render: (row) => {
     const value = cellOf(row, name);
-    if (value === null || value === "") return <span class="tolvo-table-none">—</span>;
+    if (!hasCellValue(value)) return <span class="tolvo-table-none">—</span>;
     if (isAmount(name)) return formatAmount(value) || String(value);
-    if (/nature$/.test(name)) return natureLabel(String(value));
-    return typeof value === "object" ? JSON.stringify(value) : formatDisplay(String(value));
+    return textOf(name, value);
   },
 });
 
@@ -45,7 +30,7 @@ export function ViewFacts(props: {
   rows: readonly Fields[];
   error?: string | undefined;
 }) {
-  const columns = createMemo(() => props.columns.map(columnOf));
+  const columns = createMemo(() => readableColumns(props.columns, props.rows).map(columnOf));
   return (
     <Show
       when={!props.error}

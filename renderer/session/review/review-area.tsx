@@ -1,5 +1,5 @@
 import { createMemo, For, Match, Show, Switch } from "solid-js";
-import { resolveCurrentStep } from "../../data/agent-views";
+import { resolveCurrentStep, type ViewSnapshot } from "../../data/agent-views";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { collectAgentViews } from "../agent/views";
 import { useSessionDesk } from "../desk";
@@ -77,6 +77,10 @@ export function ReviewArea() {
   );
 }
 
+/** The agent may have read the beginning alone. */
+const extentOf = ({ rows, total, hasMore }: ViewSnapshot) =>
+  hasMore && total ? `Les ${rows.length} premières lignes sur ${total}` : undefined;
+
 /** The views that the agent opened; the last one it showed comes first. */
 function AgentViews() {
   const { calls, review } = useSessionDesk();
@@ -121,7 +125,7 @@ function AgentViews() {
             <Match when={snapshot}>
               {(table) => (
                 <div data-component="view-facts">
-                  <FactSheet title={view()?.label ?? ""} note={label} />
+                  <FactSheet title={view()?.label ?? ""} note={extentOf(table()) ?? label} />
                   <ViewFacts columns={table().columns} rows={table().rows} />
                 </div>
               )}
