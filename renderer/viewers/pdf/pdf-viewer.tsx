@@ -1,5 +1,6 @@
-import { createMemo, onCleanup, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, onCleanup, Show } from "solid-js";
 import { blobFromDataUri } from "./data-uri";
+import { singlePageRatio } from "./page-ratio";
 import "./pdf-viewer.css";
 
 /** Without the display's own bars: its page stands in ours as paper does. */
@@ -7,15 +8,22 @@ const VIEW = "#toolbar=0&navpanes=0&view=FitH";
 
 /** A PDF, given as a data URI or an address, in the browser's own display. */
 export function PdfViewer(props: { src: string; onRendered?: (() => void) | undefined }) {
+  const content = createMemo(() =>
+    props.src.startsWith("data:") ? blobFromDataUri(props.src) : undefined,
+  );
   const address = createMemo(() => {
-    const { src } = props;
-    if (!src.startsWith("data:")) return src;
-    const blob = blobFromDataUri(src);
-    if (!blob) return "";
+    const blob = content();
+    if (!blob) return props.src.startsWith("data:") ? "" : props.src;
     // Whatever the URI calls itself: no other kind of document may run in the page.
     const url = URL.createObjectURL(blob.slice(0, blob.size, "application/pdf"));
     onCleanup(() => URL.revokeObjectURL(url));
     return url;
+  });
+  const [ratio, setRatio] = createSignal<number>();
+  createEffect(() => {
+    const blob = content();
+    setRatio(undefined);
+    if (blob) void singlePageRatio(blob).then((found) => content() === blob && setRatio(found));
   });
   return (
     <div data-component="pdf-viewer">
@@ -31,6 +39,9 @@ export function PdfViewer(props: { src: string; onRendered?: (() => void) | unde
             }}
           />
         )}
+      </Show>
+      <Show when={ratio()}>
+        {(height) => <div data-slot="pdf-viewer-end" style={{ "--page-ratio": height() }} />}
       </Show>
     </div>
   );
