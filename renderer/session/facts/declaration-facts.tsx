@@ -6,15 +6,17 @@ import { declarationArtifactTab } from "../../data/tabs";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { formatDisplay } from "../../tables/date-field/days";
+import { Deadline } from "./deadline";
 
 export interface DeclarationsScreenProps {
   readonly inventory: WorkflowInventory | null;
   readonly openTab: (tab: string) => void;
 }
 
+const isOpen = ({ status }: FiscalObligationRow) => status !== "FILED" && status !== "EXEMPT";
+
 /** What is to be filed, the first due first; then what was filed, the last first. */
 function byUrgency(one: FiscalObligationRow, other: FiscalObligationRow): number {
-  const isOpen = ({ status }: FiscalObligationRow) => status !== "FILED" && status !== "EXEMPT";
   const order = (one.due_date ?? "9999").localeCompare(other.due_date ?? "9999");
   return Number(isOpen(other)) - Number(isOpen(one)) || (isOpen(one) ? order : -order);
 }
@@ -55,11 +57,16 @@ export function DeclarationFacts(props: DeclarationsScreenProps) {
                   {[
                     periodOf(obligation.period_id),
                     obligation.declaration_status_label,
-                    obligation.due_date && `échéance ${formatDisplay(obligation.due_date)}`,
+                    !isOpen(obligation) &&
+                      obligation.due_date &&
+                      `échéance ${formatDisplay(obligation.due_date)}`,
                   ]
                     .filter(Boolean)
                     .join(" · ")}
                 </small>
+                <Show when={isOpen(obligation)}>
+                  <Deadline day={obligation.due_date} />
+                </Show>
               </span>
               <span data-slot="fact-end">{declaration?.payable_display}</span>
               <Show when={declaration?.artifact_url ? declaration : undefined}>

@@ -10,10 +10,10 @@ import {
   getWorkflowActionDueDate,
   isWorkflowActionExecutable,
 } from "../../data/workflow/actions";
-import { getWorkflowDeadlinePresentation } from "../../data/workflow/deadlines";
 import { GLOBAL_WORKFLOW_ID } from "../../data/workflow/snapshot";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState, type PlaceStateProps } from "../../kit/place-state/place-state";
+import { Deadline } from "./deadline";
 
 export interface PlanScreenProps {
   /** None for the whole company. */
@@ -27,15 +27,6 @@ function summaryOf({ summary, business_scope: { label } }: WorkflowAction): stri
   if (!label || summary.includes(label)) return summary;
   const sentence = summary.replace(/^\p{Lu}(?=[\p{Ll}’])/u, (first) => first.toLowerCase());
   return `${label} : ${sentence}`;
-}
-
-function Deadline(props: { day: string | null | undefined }) {
-  const deadline = () => getWorkflowDeadlinePresentation(props.day);
-  return (
-    <Show when={deadline().label}>
-      <small data-urgency={deadline().badge?.variant}>{deadline().label}</small>
-    </Show>
-  );
 }
 
 /** What there is to do, each with a way to have the agent do it. */
