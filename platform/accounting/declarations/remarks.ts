@@ -76,6 +76,8 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici.",
         cars > 0 &&
           "Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer (selon le prix et le taux de CO2).",
+        amount("184", "2033A") !== 0 &&
+          "Vous avez vendu une immobilisation\u00a0: le cadre III du formulaire 2033-C (plus et moins-values) n’est pas rempli ici, complétez-le.",
         "Vérifiez les dons, les dépenses personnelles et les sommes dues à plus d’un an\u00a0: la comptabilité ne les connaît pas toutes.",
         form_code === "LIASSE_RN" &&
           "Les tableaux 2054 à 2057, 2058-B, 2058-C et 2059 ne sont pas préparés ici\u00a0: remplissez-les sur le site de dépôt.",
