@@ -10,3 +10,12 @@ export function blobFromDataUri(uri: string): Blob | undefined {
     return undefined;
   }
 }
+
+/** Whether the mark of a PDF stands near the beginning, as readers ask. */
+export function holdsPdf(uri: string): boolean {
+  try {
+    return atob(uri.split(",", 2)[1]?.slice(0, 1368) ?? "").includes("%PDF-");
+  } catch {
+    return false;
+  }
+}

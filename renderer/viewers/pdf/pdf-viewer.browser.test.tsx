@@ -1,5 +1,6 @@
 import { createSignal } from "solid-js";
 import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
 import { show } from "../../kit/testing";
 import { blobFromDataUri } from "./data-uri";
 import { PdfViewer } from "./pdf-viewer";
@@ -9,15 +10,18 @@ const shown = () => document.querySelector("embed")?.getAttribute("src") ?? null
 test("a data URI is shown as a PDF whatever it calls itself, and let go of with the next one", async () => {
   const made = vi.spyOn(URL, "createObjectURL");
   const released = vi.spyOn(URL, "revokeObjectURL");
-  const [src, setSrc] = createSignal(`data:text/html;base64,${btoa("<script>alert(1)</script>")}`);
+  const [src, setSrc] = createSignal(
+    `data:text/html;base64,${btoa("%PDF-<script>alert(1)</script>")}`,
+  );
   show(() => <PdfViewer src={src()} />);
   const address = made.mock.results[0]?.value;
   expect(shown()).toMatch(new RegExp(`^${address}#`));
   expect(made.mock.calls[0]?.[0]).toHaveProperty("type", "application/pdf");
 
-  setSrc("data:application/pdf;base64,%%%");
+  setSrc(`data:application/pdf;base64,${btoa("no PDF")}`);
   expect(released).toHaveBeenCalledExactlyOnceWith(address);
   expect(shown()).toBeNull();
+  await expect.element(page.getByText("Ce PDF est illisible.")).toBeVisible();
   setSrc("blob:http://localhost/piece");
   expect(shown()).toMatch(/^blob:http:\/\/localhost\/piece/);
 });

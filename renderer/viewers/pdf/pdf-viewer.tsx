@@ -1,5 +1,6 @@
 import { createEffect, createMemo, createSignal, onCleanup, Show } from "solid-js";
-import { blobFromDataUri } from "./data-uri";
+import { PlaceState } from "../../kit/place-state/place-state";
+import { blobFromDataUri, holdsPdf } from "./data-uri";
 import { singlePageRatio } from "./page-ratio";
 import "./pdf-viewer.css";
 
@@ -8,12 +9,14 @@ const VIEW = "#toolbar=0&navpanes=0&view=FitH";
 
 /** A PDF, given as a data URI or an address, in the browser's own display. */
 export function PdfViewer(props: { src: string; onRendered?: (() => void) | undefined }) {
+  const isData = () => props.src.startsWith("data:");
+  // What is no PDF would bring up the display's own dialog, which takes the keyboard.
   const content = createMemo(() =>
-    props.src.startsWith("data:") ? blobFromDataUri(props.src) : undefined,
+    isData() && holdsPdf(props.src) ? blobFromDataUri(props.src) : undefined,
   );
   const address = createMemo(() => {
     const blob = content();
-    if (!blob) return props.src.startsWith("data:") ? "" : props.src;
+    if (!blob) return isData() ? "" : props.src;
     // Whatever the URI calls itself: no other kind of document may run in the page.
     const url = URL.createObjectURL(blob.slice(0, blob.size, "application/pdf"));
     onCleanup(() => URL.revokeObjectURL(url));
@@ -27,7 +30,11 @@ export function PdfViewer(props: { src: string; onRendered?: (() => void) | unde
   });
   return (
     <div data-component="pdf-viewer">
-      <Show when={address()} keyed>
+      <Show
+        when={address()}
+        keyed
+        fallback={<PlaceState state="failed" message="Ce PDF est illisible." />}
+      >
         {(url) => (
           <embed
             data-slot="pdf-viewer-embed"
