@@ -48,7 +48,8 @@ export function createProjectNavigation({ page, setPage }: PageStore, place: Pla
     id?: string,
     root = activeProjectRoot(directory),
   ): string {
-    setPage("lastProjectRoute", root, { directory, ...(id && { id }), at: Date.now() });
+    // A store lays records over one another: the session left before has to go by name.
+    setPage("lastProjectRoute", root, { directory, id: id || undefined, at: Date.now() });
     return root;
   }
 
