@@ -37,6 +37,7 @@ export function RowList(props: RowListProps) {
 
   const { sessionKey, scroll } = props;
   let room: HTMLDivElement | undefined;
+  let block: HTMLDivElement | undefined;
 
   // Before the list listens itself: it draws rows, and who measures the pane after that waits for their
   // layout.
@@ -91,6 +92,30 @@ export function RowList(props: RowListProps) {
     list.getVirtualItems().flatMap(({ key }) => byKey().get(key) ?? []),
   );
 
+  // While older messages join, the list would learn the heights of some rows a frame too late, and what is
+  // read would jump.
+  const measured = new WeakSet<Element>();
+  let joining = 0;
+  function joinOlder() {
+    cancelAnimationFrame(joining);
+    joining = requestAnimationFrame(() => {
+      joining = 0;
+    });
+  }
+  createEffect(on(() => keys()[0], joinOlder, { defer: true }));
+  onCleanup(() => cancelAnimationFrame(joining));
+  createEffect(
+    on(drawn, () => {
+      if (joining === 0) return;
+      const fresh = [...(block?.children ?? [])].filter((row) => !measured.has(row));
+      const heights = fresh.map((row) => row.clientHeight);
+      for (const [place, row] of fresh.entries()) {
+        measured.add(row);
+        list.resizeItem(Number(row.getAttribute("data-index")), heights[place] ?? 0);
+      }
+    }),
+  );
+
   createEffect(on(keys, scroll.rowsChanged));
   createEffect(on(() => list.getTotalSize(), scroll.resized));
 
@@ -110,7 +135,7 @@ export function RowList(props: RowListProps) {
       class="session-column"
       style={{ height: `${list.getTotalSize()}px` }}
     >
-      <div style={{ "padding-top": `${(first()?.start ?? TITLE_PX) - TITLE_PX}px` }}>
+      <div ref={block} style={{ "padding-top": `${(first()?.start ?? TITLE_PX) - TITLE_PX}px` }}>
         <For each={drawn()}>
           {(row, position) => (
             <div
