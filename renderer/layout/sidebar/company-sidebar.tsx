@@ -1,4 +1,5 @@
 import { createEffect, createMemo, untrack } from "solid-js";
+import type { TreeRow } from "../../kit/tree/rows";
 import { Tree, type TreeHandle } from "../../kit/tree/tree";
 import { useGlobalSync } from "../../sync/bundles/window-sync";
 import { createAnalyticsRows } from "./analytics/rows";
@@ -9,6 +10,8 @@ import { pieceRows } from "./pieces/rows";
 import { createSidebarScope } from "./scope";
 import { createSessionRows } from "./sessions/rows";
 import { createSidebarTarget } from "./target";
+
+const nothingFound: TreeRow = { id: "none", level: 0, kind: "note", label: "Aucun résultat" };
 
 /** All that a company has: its pieces, its views and reports, its conversations. */
 export function TolvoLocalWorkspace(props: { worktree: string; filter: string }) {
@@ -25,12 +28,15 @@ export function TolvoLocalWorkspace(props: { worktree: string; filter: string })
   const reportRows = createAnalyticsRows({ ...documents, directory: "reports" });
   const sessionRows = createSessionRows(worktree, target.slug, open);
 
-  const rows = createMemo(() => [
-    ...pieceRows({ state: pieces(), context: context(), query: query(), open, target }),
-    ...viewRows(query()),
-    ...reportRows(query()),
-    ...sessionRows(query()),
-  ]);
+  const rows = createMemo(() => {
+    const found = [
+      ...pieceRows({ state: pieces(), context: context(), query: query(), open, target }),
+      ...viewRows(query()),
+      ...reportRows(query()),
+      ...sessionRows(query()),
+    ];
+    return found.length > 0 ? found : [nothingFound];
+  });
   let tree: TreeHandle | undefined;
   createEffect(() => {
     const row = `session:${target.sessionID()}`;
