@@ -142,7 +142,16 @@ export function createSessionRows(worktree: string, slug: string, open: OpenRows
       ...kept.map((session) => sessionRow(session, kept)),
       ...(kept.length === 0 ? [note(isComplete ? "Aucune session" : "Chargement...")] : []),
       ...(folder.sessionTotal > listed.length
-        ? [{ id: "session:more", level: 1, label: t("common.loadMore"), onPress: loadMore }]
+        ? [
+            {
+              id: "session:more",
+              level: 1,
+              label: t("common.loadMore"),
+              // In line with the titles, which stand beside their marks.
+              icon: () => <span class="session-link-mark" />,
+              onPress: loadMore,
+            },
+          ]
         : []),
     ];
   };

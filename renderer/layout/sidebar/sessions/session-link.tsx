@@ -25,7 +25,7 @@ export function SessionLink(props: SessionLinkProps) {
       href={`/${props.slug}/session/${props.session.id}`}
       class="tolvo-canon-sidebar-row session-link"
       data-session-id={props.session.id}
-      style={{ "--level": 0 }}
+      style={{ "--level": 1 }}
       title={sessionTitle(props.session.title)}
       onPointerDown={() => props.onApproach()}
       onFocus={() => props.onApproach()}
