@@ -24,14 +24,20 @@ export function TabStrip() {
   let list!: HTMLDivElement;
   onMount(() => onCleanup(createFileTabListSync(list, panelTabs.contextOpen)));
 
+  const showChosen = () =>
+    list.querySelector("[data-selected]")?.scrollIntoView({ inline: "nearest" });
   createEffect(
     on([panelTabs.activeTab, panelTabs.listed], () => {
-      const frame = requestAnimationFrame(() =>
-        list.querySelector("[data-selected]")?.scrollIntoView({ inline: "nearest" }),
-      );
+      const frame = requestAnimationFrame(showChosen);
       onCleanup(() => cancelAnimationFrame(frame));
     }),
   );
+  // Tabs that come back with their session are there before the page shows them.
+  onMount(() => {
+    const sizes = new ResizeObserver(showChosen);
+    sizes.observe(list);
+    onCleanup(() => sizes.disconnect());
+  });
 
   const files = () => shown.info()?.summary?.files ?? 0;
   const hasClosable = () => panelTabs.contextOpen() || panelTabs.listed().length > 0;

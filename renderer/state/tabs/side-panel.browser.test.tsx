@@ -29,10 +29,14 @@ test("the strip shows the tab opened last, and turns with an upright wheel", asy
   await frames();
   strip.lastElementChild?.remove();
   await frames();
-  expect(scrollTo.mock.calls).toEqual([
-    [{ left: 70, behavior: "smooth" }],
-    [{ left: 0, behavior: "smooth" }],
-  ]);
+  // Neither way does it leave the chosen tab.
+  strip.firstElementChild?.setAttribute("data-selected", "");
+  addTab();
+  addTab();
+  await frames();
+  expect(scrollTo.mock.calls.map(([options]) => options)).toEqual(
+    [70, 0, 0].map((left) => ({ left, behavior: "smooth" })),
+  );
 
   const turn = (deltaX: number, deltaY: number) => {
     const wheel = new WheelEvent("wheel", { deltaX, deltaY, cancelable: true });

@@ -14,6 +14,14 @@ export function nextTabListScrollLeft(input: {
   return input.scrollWidth - input.clientWidth;
 }
 
+/** The chosen tab stays in sight, also when many come back at once with their session. */
+function withChosenTab(strip: HTMLElement, left: number): number {
+  const chosen = strip.querySelector("[data-selected]")?.getBoundingClientRect();
+  if (!chosen) return left;
+  const start = chosen.left - strip.getBoundingClientRect().left + strip.scrollLeft;
+  return Math.max(Math.min(left, start), start + chosen.width - strip.clientWidth);
+}
+
 /** Keeps the side panel's strip at what was opened last, and lets an upright wheel move it sideways. */
 export function createFileTabListSync(el: HTMLElement, contextOpen: () => boolean): () => void {
   let frame: number | undefined;
@@ -23,7 +31,7 @@ export function createFileTabListSync(el: HTMLElement, contextOpen: () => boolea
     frame = undefined;
     const now = { scrollWidth: el.scrollWidth, contextOpen: contextOpen() };
     const left = nextTabListScrollLeft({ ...before, ...now, clientWidth: el.clientWidth });
-    if (left !== undefined) el.scrollTo({ left, behavior: "smooth" });
+    if (left !== undefined) el.scrollTo({ left: withChosenTab(el, left), behavior: "smooth" });
     before = { prevScrollWidth: now.scrollWidth, prevContextOpen: now.contextOpen };
   }
   const cancel = () => {
