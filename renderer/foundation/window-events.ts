@@ -1,5 +1,5 @@
 import type { PiecesDetectedEvent, PostgresHealthEvent } from "../../bridge/companies";
-import type { FiscalDeadline } from "./database/fiscal-deadlines";
+import type { FiscalDeadline } from "./fiscal-deadline";
 import type { WorkContext } from "./work-context";
 
 /** A window works for one company at a time. */

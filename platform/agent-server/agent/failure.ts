@@ -1,6 +1,6 @@
-import { z } from "zod";
 import type { MessageError } from "../client/records";
 import type { ReadyModel } from "../providers";
+import { type Thrown, thrown } from "../providers/thrown";
 import { asRequestError } from "../request-error";
 
 export interface Failure {
@@ -11,23 +11,6 @@ export interface Failure {
 
 /** The answer stopped in the middle: the connection was lost, or fell silent. */
 export class BrokenAnswer extends Error {}
-
-/**
- * What the providers' libraries throw, known by its shape so that they need not be loaded. A failure
- * in the middle of an answer is the provider's own record, with a type or a code but no status.
- */
-const thrown = z.object({
-  name: z.string().optional().catch(undefined),
-  message: z.string().catch(""),
-  statusCode: z.number().optional().catch(undefined),
-  requestBodyValues: z.unknown().optional(),
-  responseHeaders: z.record(z.string(), z.string()).optional().catch(undefined),
-  responseBody: z.string().optional().catch(undefined),
-  type: z.string().optional().catch(undefined),
-  code: z.unknown().optional(),
-  cause: z.object({ code: z.string() }).optional().catch(undefined),
-});
-type Thrown = z.infer<typeof thrown>;
 
 export function readFailure(error: unknown, model?: ReadyModel): Failure {
   const known = asRequestError(error);
@@ -58,14 +41,6 @@ export function readFailure(error: unknown, model?: ReadyModel): Failure {
   if (status !== undefined) return refused(failure, status, provider, model?.providerID);
   const message = `L’agent s’est arrêté sur une erreur : ${failure.message || "cause inconnue"}`;
   return { error: { name: "UnknownError", data: { message } } };
-}
-
-/** The conversation no longer fits into the model's window. */
-export function isTooLong(error: unknown): boolean {
-  const { message, responseBody = "", code } = thrown.safeParse(error).data ?? {};
-  return /context.(length|window)|maximum context|prompt is too long|token count.+exceeds/i.test(
-    `${message} ${responseBody} ${code}`,
-  );
 }
 
 function refused(

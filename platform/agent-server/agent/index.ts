@@ -3,20 +3,7 @@ import type { Operation } from "../operation";
 import type { Providers } from "../providers";
 import { Runtime } from "./runtime";
 
-export type AgentOperation =
-  | "session.prompt"
-  | "session.promptAsync"
-  | "session.shell"
-  | "session.abort"
-  | "session.revert"
-  | "session.unrevert"
-  | "session.summarize"
-  | "session.fork"
-  | "permission.list"
-  | "permission.respond"
-  | "question.list"
-  | "question.reply"
-  | "question.reject";
+export type AgentOperation = keyof Runtime["operations"];
 
 export interface AgentRuntime {
   /** By the names under which the client library calls them. */

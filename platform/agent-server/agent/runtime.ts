@@ -6,7 +6,6 @@ import { RequestError } from "../request-error";
 import { chooseAgent, chooseModel } from "./choices";
 import { lastUserMessage } from "./conversation";
 import { fork } from "./fork";
-import type { AgentOperation, AgentRuntime } from "./index";
 import { check, type InputOf, inputs } from "./inputs";
 import { toolsOf } from "./offered-tools";
 import { Permissions } from "./permissions";
@@ -20,7 +19,7 @@ import { builtInTools } from "./toolbox";
 import { bash } from "./tools/bash";
 import { type Start, Turn, type TurnServices } from "./turn";
 
-export class Runtime implements AgentRuntime {
+export class Runtime {
   private readonly permissions: Permissions;
   private readonly questions: Questions;
   private readonly turns = new Map<string, Turn>();
@@ -60,7 +59,7 @@ export class Runtime implements AgentRuntime {
     };
   }
 
-  readonly operations: Record<AgentOperation, Operation> = {
+  readonly operations = {
     "session.prompt": ({ args }) => this.prompt(check(inputs.prompt, args)),
     "session.promptAsync": ({ args }) => this.prompt(check(inputs.prompt, args)),
     "session.shell": ({ args }) => this.shell(check(inputs.shell, args)),
@@ -102,7 +101,7 @@ export class Runtime implements AgentRuntime {
       this.questions.reply(check(inputs.reject, args).requestID, undefined);
       return null;
     },
-  };
+  } satisfies Record<string, Operation>;
 
   async abort(sessionID: string): Promise<void> {
     const turn = this.turns.get(sessionID);

@@ -1,5 +1,12 @@
-import type { ClientOptions } from "./index";
 import type { ServerEvent } from "./records";
+
+/** Where the server is, and how it is asked. */
+export interface ServerAccess {
+  baseUrl: string;
+  headers?: Record<string, string>;
+  fetch?: typeof fetch;
+  signal?: AbortSignal;
+}
 
 export interface EventStreamOptions {
   signal?: AbortSignal;
@@ -8,7 +15,7 @@ export interface EventStreamOptions {
 }
 
 export async function openEventStream(
-  options: ClientOptions,
+  options: ServerAccess,
   { signal: own, onSseError }: EventStreamOptions = {},
 ): Promise<{ stream: AsyncIterable<ServerEvent> }> {
   const signals = [options.signal, own].filter((signal) => signal !== undefined);
@@ -20,7 +27,7 @@ export async function openEventStream(
   return { stream: items(response.body, signal, onSseError) };
 }
 
-async function open(options: ClientOptions, signal: AbortSignal): Promise<Response> {
+async function open(options: ServerAccess, signal: AbortSignal): Promise<Response> {
   const request = (base: URL) =>
     (options.fetch ?? fetch)(new URL("/global/event", base), {
       headers: { ...options.headers, accept: "text/event-stream" },

@@ -1,15 +1,11 @@
-import { type EventStreamOptions, openEventStream } from "./event-stream";
+import { type EventStreamOptions, openEventStream, type ServerAccess } from "./event-stream";
 import { type AnswerOf, type ArgsOf, type OperationName, operations } from "./operations";
 import type { ServerEvent } from "./records";
 
 export type { AnswerOf, ArgsOf, OperationName } from "./operations";
 export type * from "./records";
 
-export interface ClientOptions<Throws extends boolean = boolean> {
-  baseUrl: string;
-  headers?: Record<string, string>;
-  fetch?: typeof fetch;
-  signal?: AbortSignal;
+export interface ClientOptions<Throws extends boolean = boolean> extends ServerAccess {
   throwOnError?: Throws;
   /** Working folder of every call that names no other. */
   directory?: string;

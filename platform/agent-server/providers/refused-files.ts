@@ -1,7 +1,7 @@
 import type { LanguageModelMiddleware } from "ai";
-import { isTooLong } from "../agent/failure";
 import type { LanguageModelV3, Prompt, UserContent } from "./language-model";
 import { pdfConverter } from "./pdf-pages";
+import { isTooLong } from "./thrown";
 
 type File = Extract<UserContent[number], { type: "file" }>;
 type Send = (prompt: Prompt) => ReturnType<LanguageModelV3["doStream"]>;

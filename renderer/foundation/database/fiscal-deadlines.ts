@@ -1,20 +1,8 @@
+import type { FiscalDeadline } from "../fiscal-deadline";
 import { callLocalServer } from "../platform/local-server";
+import { type Fields, isRecord } from "../values";
 import { announce } from "../window-events";
 import { FISCAL_DEADLINES_SQL } from "./fiscal-deadlines-sql";
-
-/** A return to file or a tax to pay, stored or expected by the rules. */
-export interface FiscalDeadline {
-  readonly id: string;
-  readonly form_code: string;
-  readonly label: string;
-  readonly due_date: string;
-  readonly prep_date: string;
-  readonly prep_offset_days: number;
-  readonly period_id: string;
-  readonly period_start: string;
-  readonly period_end: string;
-  readonly status: string;
-}
 
 const toText = (value: unknown, fallback = "") => String(value ?? fallback);
 
@@ -23,13 +11,9 @@ export function toDateString(value: unknown): string {
   return text.slice(0, 10);
 }
 
-type Row = Readonly<Record<string, unknown>>;
-
-const isRow = (value: unknown): value is Row => typeof value === "object" && value !== null;
-
 export function toFiscalDeadlineRows(rows: readonly unknown[]): FiscalDeadline[] {
   return rows.map((value) => {
-    const row: Row = isRow(value) ? value : {};
+    const row: Fields = isRecord(value) ? value : {};
     return {
       id: toText(row.id),
       form_code: toText(row.form_code),
@@ -53,7 +37,7 @@ export async function syncFiscalDeadlines(directory?: string): Promise<FiscalDea
     body: { tool: "query", args: { sql: FISCAL_DEADLINES_SQL, limit: 0 } },
   });
   const answer: unknown = await response.json().catch(() => undefined);
-  const body: Row = isRow(answer) ? answer : {};
+  const body: Fields = isRecord(answer) ? answer : {};
   if (!response.ok || body.status === "ERROR") {
     throw new Error(toText(body.error, `HTTP ${response.status}`));
   }

@@ -8,7 +8,7 @@ import type {
   UpdateCheckResult,
 } from "../../../bridge/shell";
 import type { StoredChange } from "../../../bridge/stored-changes";
-import type { FiscalDeadline } from "../database/fiscal-deadlines";
+import type { FiscalDeadline } from "../fiscal-deadline";
 
 /** Texts by key in one of the main process's settings stores. */
 export interface NamedStorage {

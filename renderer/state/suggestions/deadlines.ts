@@ -1,5 +1,5 @@
 import { monthNames } from "../../../platform/accounting/records/months";
-import type { FiscalDeadline } from "../../foundation/database/fiscal-deadlines";
+import type { FiscalDeadline } from "../../foundation/fiscal-deadline";
 import { getFiscalFormActionTargetLabel, getFiscalFormShortLabel } from "./fiscal-forms";
 
 /** A prompt that a screen can offer. */

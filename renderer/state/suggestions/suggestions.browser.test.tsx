@@ -1,6 +1,6 @@
 import { render } from "solid-js/web";
 import { afterEach, expect, test, vi } from "vitest";
-import type { FiscalDeadline } from "../../foundation/database/fiscal-deadlines";
+import type { FiscalDeadline } from "../../foundation/fiscal-deadline";
 import { announce } from "../../foundation/window-events";
 import { SuggestionsProvider, TolvoFiscalSuggestions, useSuggestions } from "./context";
 

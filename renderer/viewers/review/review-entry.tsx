@@ -1,6 +1,4 @@
-import { createEffect, createMemo, createSignal, onCleanup, Show } from "solid-js";
-import { Dynamic } from "solid-js/web";
-import { useFileComponent } from "../../foundation/file-component";
+import { createEffect, createSignal, onCleanup, Show } from "solid-js";
 import { useI18n } from "../../i18n/ui";
 import { Accordion, StickyAccordionHeader } from "../../kit/accordion/accordion";
 import { IconButton } from "../../kit/button/icon-button";
@@ -8,11 +6,7 @@ import { TolvoButton } from "../../kit/button/tolvo-button";
 import { FileIcon } from "../../kit/icons/file-icon";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { Tooltip } from "../../kit/tooltip/tooltip";
-import { createLineCommentController } from "../comments/controller";
 import { DiffChanges } from "../diffs/diff-changes";
-import { type FileChange, resolveFileDiff } from "../diffs/file-diff";
-import { previewDiffLines } from "../lines/diff-rows";
-import type { SelectedLineRange } from "../lines/selected-lines";
 import {
   changedLines,
   changeKind,
@@ -20,18 +14,12 @@ import {
   isTooLarge,
   MAX_DIFF_CHANGED_LINES,
 } from "./changed-files";
-import { ReviewCommentMenu } from "./comment-menu";
-import type { ReviewState } from "./review-state";
-import type { SessionReviewProps } from "./session-review";
+import { EntryDiff, type EntryDiffProps } from "./entry-diff";
 
-interface ReviewEntryProps {
-  change: FileChange;
-  review: SessionReviewProps;
-  state: ReviewState;
+interface ReviewEntryProps extends EntryDiffProps {
   isExpanded: boolean;
   /** What scrolls. */
   area: HTMLElement | undefined;
-  revealedLines: SelectedLineRange | undefined;
 }
 
 /** Diffs are drawn this far beyond the view. */
@@ -161,71 +149,5 @@ function EntryBody(props: ReviewEntryProps) {
         </div>
       </Show>
     </div>
-  );
-}
-
-function EntryDiff(props: ReviewEntryProps & { onDrawn: (isDrawn: boolean) => void }) {
-  const { t } = useI18n();
-  const File = useFileComponent();
-  const { review, state } = props;
-  onCleanup(() => props.onDrawn(false));
-  const path = () => props.change.file;
-  const fileDiff = createMemo(() => resolveFileDiff(props.change));
-  const comments = createMemo(() => (review.comments ?? []).filter(({ file }) => file === path()));
-  const canComment = () => review.onLineComment !== undefined;
-
-  const described = (selection: SelectedLineRange) => ({
-    file: path(),
-    selection,
-    preview: previewDiffLines(fileDiff(), selection),
-  });
-  const controller = createLineCommentController({
-    comments,
-    label: t("ui.lineComment.submit"),
-    draftKey: path,
-    mention: review.lineCommentMention,
-    state: state.viewOf(path()),
-    getSide: (range) => range.endSide ?? range.side ?? "additions",
-    onSubmit: ({ comment, selection }) =>
-      review.onLineComment?.({ ...described(selection), comment }),
-    onUpdate: ({ id, comment, selection }) =>
-      review.onLineCommentUpdate?.({ id, ...described(selection), comment }),
-    onDelete: ({ id }) => review.onLineCommentDelete?.({ id, file: path() }),
-    editSubmitLabel: review.lineCommentActions?.saveLabel,
-    renderCommentActions: (_, { edit, remove }) => (
-      <Show when={review.lineCommentActions}>
-        {(labels) => <ReviewCommentMenu labels={labels()} onEdit={edit} onDelete={remove} />}
-      </Show>
-    ),
-  });
-
-  return (
-    <Dynamic
-      component={File}
-      mode="diff"
-      fileDiff={fileDiff()}
-      diffStyle={review.diffStyle ?? "unified"}
-      onRendered={() => {
-        props.onDrawn(true);
-        review.onDiffRendered?.();
-      }}
-      enableLineSelection={canComment()}
-      enableGutterUtility={canComment()}
-      annotations={controller.annotations()}
-      renderAnnotation={controller.renderAnnotation}
-      renderHoverUtility={canComment() ? controller.renderHoverUtility : undefined}
-      onLineSelected={controller.onLineSelected}
-      onLineSelectionEnd={controller.onLineSelectionEnd}
-      onLineNumberSelectionEnd={controller.onLineNumberSelectionEnd}
-      selectedLines={state.selection.of(path())}
-      revealedLines={props.revealedLines}
-      commentedLines={comments().map(({ selection }) => selection)}
-      media={{
-        mode: "auto",
-        path: path(),
-        deleted: props.change.status === "deleted",
-        readFile: props.change.status === "deleted" ? undefined : review.readFile,
-      }}
-    />
   );
 }

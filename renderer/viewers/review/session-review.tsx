@@ -15,50 +15,28 @@ import { mergedClasses } from "../../kit/classes";
 import { Icon } from "../../kit/icons/icon";
 import { RadioGroup } from "../../kit/radio-group/radio-group";
 import { ScrollView } from "../../kit/scroll-view/scroll-view";
-import type { CommentReference, LineCommentRecord } from "../../state/comments/session";
-import type { MentionSource } from "../comments/mentions";
+import type { CommentReference } from "../../state/comments/session";
 import type { FileChange } from "../diffs/file-diff";
 import type { DiffStyle } from "../file/worker-pools";
 import { cloneSelectedLineRange, type SelectedLineRange } from "../lines/selected-lines";
-import type { MediaOptions } from "../media/file-media";
 import { changedLines, diff, isSameChange } from "./changed-files";
-import type { ReviewCommentLabels } from "./comment-menu";
+import type { ReviewOptions } from "./entry-diff";
 import { ReviewEntry } from "./review-entry";
 import { createReviewState } from "./review-state";
 import "./session-review.css";
 
-export interface ReviewedComment {
-  readonly file: string;
-  readonly selection: SelectedLineRange;
-  readonly comment: string;
-  /** The first two of the lines. */
-  readonly preview: string | undefined;
-}
-
-export interface SessionReviewProps {
+export interface SessionReviewProps extends ReviewOptions {
   diffs: readonly unknown[];
   /** Null for none. */
   title?: JSX.Element;
   /** In place of the list when nothing changed. */
   empty?: JSX.Element;
-  diffStyle?: DiffStyle | undefined;
   onDiffStyleChange?: ((style: DiffStyle) => void) | undefined;
   open?: readonly string[] | undefined;
   onOpenChange?: ((paths: string[]) => void) | undefined;
-  focusedFile?: string | undefined;
   /** To be shown; the host is told null once it is. */
   focusedComment?: CommentReference | null | undefined;
   onFocusedCommentChange?: ((comment: null) => void) | undefined;
-  comments?: readonly LineCommentRecord[] | undefined;
-  /** Without it nothing can be commented. */
-  onLineComment?: ((comment: ReviewedComment) => void) | undefined;
-  onLineCommentUpdate?: ((comment: ReviewedComment & { id: string }) => void) | undefined;
-  onLineCommentDelete?: ((comment: CommentReference) => void) | undefined;
-  lineCommentActions?: ReviewCommentLabels | undefined;
-  lineCommentMention?: MentionSource | undefined;
-  onViewFile?: ((path: string) => void) | undefined;
-  readFile?: MediaOptions["readFile"];
-  onDiffRendered?: (() => void) | undefined;
   scrollRef?: ((element: HTMLDivElement) => void) | undefined;
   onScroll?: ((event: Event) => void) | undefined;
   class?: string | undefined;

@@ -1,0 +1,13 @@
+/** A return to file or a tax to pay, stored or expected by the rules. */
+export interface FiscalDeadline {
+  readonly id: string;
+  readonly form_code: string;
+  readonly label: string;
+  readonly due_date: string;
+  readonly prep_date: string;
+  readonly prep_offset_days: number;
+  readonly period_id: string;
+  readonly period_start: string;
+  readonly period_end: string;
+  readonly status: string;
+}
