@@ -101,7 +101,10 @@ test("a provider of one's own answers, says what is wrong with it, and keeps its
   await first.stop();
   expect(await filesWithKey()).toEqual(["auth.json"]);
 
+  // Elsewhere than where the window was left: the shortcut has a way to go.
   const next = await start();
+  await next.page.getByRole("treeitem", { name: /^Sessions/ }).click();
+  await next.page.getByRole("treeitem", { name: "Mes premières pièces" }).click();
   await next.page.getByText("Bonjour de l’atelier").first().waitFor();
   await next.page.keyboard.press("Alt+n");
   await next.page.getByText("Échéances fiscales").waitFor();
