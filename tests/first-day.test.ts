@@ -104,7 +104,8 @@ test("from an empty machine to booked pieces, and back the next day", async () =
 
   const next = await startApplication({ home, env: french });
   onTestFinished(() => void next.stop());
+  await next.page.getByText("CA exercice").waitFor();
+  await open(next.page, /^Sessions/, "Mes premières pièces");
   await next.page.getByText("Elles concernent toutes votre activité.").waitFor();
-  await next.page.getByRole("treeitem", { name: /^Pièces/ }).click();
   expect(await next.stop()).toBe(0);
 });

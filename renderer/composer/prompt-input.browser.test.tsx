@@ -134,6 +134,7 @@ test("a model is searched, chosen and asked with its effort", async () => {
     answers: { "provider.list": () => madeProviders({ Anthropic: [sonnet, opus] }) },
   });
   await userEvent.click(button(/Claude Sonnet/));
+  await expect.element(page.getByRole("searchbox")).toHaveFocus();
   await userEvent.keyboard("opus{Enter}");
   await expect.element(field).toHaveFocus();
   await userEvent.click(button("Défaut"));

@@ -67,20 +67,28 @@ test("a prompt whose answer got lost is sent again under its id, and shown all t
 
 test("a refused prompt comes back, but not over what was written meanwhile", async () => {
   show(() => <Toast.Region />);
+  const asked: (() => void)[] = [];
+  const waitThenRefuse = () => new Promise<void>((resolve) => asked.push(resolve)).then(refuse);
+  const answerTo = async (count: number) => {
+    await vi.waitFor(() => expect(asked).toHaveLength(count));
+    asked.at(-1)?.();
+  };
   const { field, shown, sync } = await open({
     session: "ses_1",
-    answers: { "session.promptAsync": () => pause(100).then(refuse) },
+    answers: { "session.promptAsync": waitThenRefuse },
   });
   await userEvent.keyboard("Bonjour{Enter}");
   expect(shown()).toEqual(["Bonjour"]);
   expect(sync.data.session_working("ses_1")).toBe(true);
+  await answerTo(1);
   await vi.waitFor(() => expect(field.textContent).toBe("Bonjour"));
   expect(shown()).toEqual([]);
   expect(sync.data.session_working("ses_1")).toBe(false);
   await vi.waitFor(() => expect(document.body.textContent).toContain("Modèle inconnu"));
 
   await userEvent.keyboard("{Enter}Autre chose");
-  await pause(200);
+  await answerTo(2);
+  await vi.waitFor(() => expect(shown()).toEqual([]));
   expect(field.textContent).toBe("Autre chose");
 });
 

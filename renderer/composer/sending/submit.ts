@@ -172,7 +172,7 @@ export function createPromptSubmit(input: SubmitInput) {
     if (input.isLoading()) {
       await untilKnown();
       // Whoever writes on, or went elsewhere, sends it when they are done.
-      if (!isPromptEqual(prompt.current(), written)) return;
+      if (input.isBlank() || !isPromptEqual(prompt.current(), written)) return;
     }
     const choice = currentChoice();
     if (!choice) return;

@@ -82,7 +82,7 @@ test("a search keeps the popup's height, so that it stays on its side of the tri
   await expect.element(page.getByRole("combobox")).toHaveFocus();
   const opened = height();
   await userEvent.keyboard("juil");
-  expect(rows()).toHaveLength(2);
+  await expect.poll(rows).toHaveLength(2);
   expect(height()).toBe(opened);
 });
 
@@ -90,6 +90,7 @@ test("where it may be cleared, choosing the choice again does so, unless it was 
   const onSelect = vi.fn();
   show(() => <Month search clearable onSelect={onSelect} />);
   await userEvent.click(trigger());
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
   await userEvent.keyboard("FEV");
   await expect.poll(rows).toEqual(["Février"]);
   await userEvent.keyboard("{Enter}");
@@ -97,9 +98,10 @@ test("where it may be cleared, choosing the choice again does so, unless it was 
 
   await userEvent.click(trigger());
   await expect.element(page.getByRole("combobox")).toHaveValue("");
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
   await userEvent.keyboard("juil");
-  expect(rows()).toEqual(["Février", "Juillet"]);
-  expect(highlighted()).toBe("Juillet");
+  await expect.poll(rows).toEqual(["Février", "Juillet"]);
+  await expect.poll(highlighted).toBe("Juillet");
   await userEvent.keyboard("{Escape}");
   await isClosed();
   expect(onSelect).not.toHaveBeenCalled();
@@ -183,6 +185,7 @@ test("a combobox searches labels and values, and says when nothing matches", asy
   const canon = page.getByRole("button", { name: "Compte" });
   await expect.element(canon).toHaveAttribute("data-empty", "true");
   await userEvent.click(canon);
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
   await userEvent.keyboard("zzz");
   await expect.element(page.getByText("Aucun résultat")).toBeVisible();
   await userEvent.keyboard("{Backspace}{Backspace}{Backspace}411{Enter}");

@@ -69,6 +69,7 @@ test("questions are answered by keyboard alone, and kept while one is elsewhere"
   first.close();
 
   const { tell, callsOf } = await openRegion();
+  await expect.element(prompt).toBeVisible();
   tell(asked);
   await expect.element(page.getByRole("checkbox", { name: "1043" })).toBeChecked();
   await expect.element(page.getByRole("checkbox", { name: "1043" })).toHaveFocus();
@@ -83,6 +84,7 @@ test("questions are answered by keyboard alone, and kept while one is elsewhere"
 
 test("Escape leaves the own answer first, and only then the question", async () => {
   const { tell, callsOf } = await openRegion();
+  await expect.element(prompt).toBeVisible();
   tell({
     ...asked,
     properties: { ...asked.properties, id: "que_2", questions: questions.slice(0, 1) },
