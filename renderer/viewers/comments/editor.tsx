@@ -52,12 +52,12 @@ export function LineCommentEditor(props: LineCommentEditorProps) {
     const query = mention();
     if (!query || !textarea) return;
     const { text, caret } = selectMention(textarea.value, query, path);
+    // At once: whoever writes on would else find the caret before the next letters.
+    textarea.value = text;
+    textarea.setSelectionRange(caret, caret);
+    textarea.focus();
     props.onInput(text);
     setMention(undefined);
-    requestAnimationFrame(() => {
-      textarea?.focus();
-      textarea?.setSelectionRange(caret, caret);
-    });
   }
 
   function submit() {
