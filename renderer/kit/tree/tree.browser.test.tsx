@@ -91,6 +91,16 @@ test("thousands of rows open at once, and End reaches the last of them", async (
   expect(drawn()).toBeLessThan(100);
 });
 
+test("keys that come before the rows around them are drawn keep the focus", async () => {
+  show(() => <Sample files={3000} />);
+  await userEvent.click(item("Pièces 3,000"));
+  for (const key of ["End", "ArrowUp", "ArrowUp", "ArrowUp"]) {
+    document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  }
+  await expect.element(item("Facture 2990")).toBeVisible();
+  await expect.element(item("Facture 2999")).toHaveFocus();
+});
+
 test("a row is renamed in place by keyboard alone, and keeps the focus", async () => {
   show(() => <Sample />);
   await userEvent.tab();

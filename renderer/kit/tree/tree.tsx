@@ -92,9 +92,18 @@ export function Tree(props: TreeProps) {
     }),
   );
 
+  const isEdited = () => props.rows.some(({ editor }) => editor);
+  // A row that changes its place among those drawn loses the focus on the way.
+  createEffect(
+    on(range, () => {
+      if (!isFocused || isEdited() || document.activeElement !== document.body) return;
+      elementOf(entry() ?? "")?.focus({ preventScroll: true });
+    }),
+  );
+
   function focusCurrent() {
     const row = entry();
-    if (row !== undefined && !props.rows.some(({ editor }) => editor)) focus(row);
+    if (row !== undefined && !isEdited()) focus(row);
   }
 
   const menusOf = (row: string): TreeMenus => ({
