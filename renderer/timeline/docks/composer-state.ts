@@ -36,10 +36,11 @@ export function createSessionComposerState() {
 
   const todos = () => (params.id && server.data.session_todo[params.id]) || [];
   const isAtWork = () => blocked() || Boolean(params.id && data.session_working(params.id));
-  // A plan that was left unfinished isn't that of the next turn.
+  // A plan that was left unfinished isn't that of the next turn. Until the folder is read, nobody
+  // knows whether the agent has stopped.
   createEffect(() => {
     const { id } = params;
-    if (!id || isAtWork() || todos().length === 0) return;
+    if (!id || data.status !== "complete" || isAtWork() || todos().length === 0) return;
     server.todo.set(id, []);
     set("todo", id, []);
   });

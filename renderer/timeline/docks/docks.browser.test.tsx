@@ -132,7 +132,10 @@ test("a permission is given by keyboard, once, and again when the server failed"
 });
 
 test("a plan is shown while the agent works on it", async () => {
-  const { tell } = await openRegion({ "session.status": () => ({ ses: { type: "busy" } }) });
+  // The plan comes before the page knows that the agent works.
+  const { tell } = await openRegion({
+    "session.status": () => pause(300).then(() => ({ ses: { type: "busy" } })),
+  });
   const todos = (status: "pending" | "completed") => [
     { id: "1", content: "Lire les tickets", status: "completed" as const },
     { id: "2", content: "Calculer la TVA", status },
