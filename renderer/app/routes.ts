@@ -17,5 +17,9 @@ export const routes: RouteDefinition[] = [
   },
 ];
 
-/** Fetched while the splash shows, so that nothing blank follows it. */
-export const preloadStart = () => void HomeRoute.preload();
+/** Fetched while the splash shows, so that neither the start nor the last company waits for it. */
+export function preloadStart() {
+  requestIdleCallback(() => {
+    for (const screen of [HomeRoute, CompanyRoute, SessionRoute]) void screen.preload();
+  });
+}

@@ -9,6 +9,8 @@ import { startScreen } from "../lib/screen.mjs";
 import { browsers } from "../lib/setup.mjs";
 
 const RUNS = 7;
+/** How long the page shows its mark, whatever is ready before. */
+const MARK_SHOWN = 1_200;
 
 /** @typedef {import("playwright").Page} Page */
 
@@ -19,7 +21,7 @@ const RUNS = 7;
 
 /** What the application shows first, on a day with a company: its mark, text to read, a prompt to type. */
 export async function start() {
-  const limit = 2;
+  const limits = { ratio: 2, wait: 500 };
   const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
   const screen = await startScreen();
   const env = {
@@ -72,8 +74,10 @@ export async function start() {
   print("application", `${median(times.mark).toFixed(0)} ms`);
   print("first text", `${median(times.text).toFixed(0)} ms`);
   print("first prompt", `${median(times.prompt).toFixed(0)} ms`);
-  print("ratio", `${ratio.toFixed(2)} (at most ${limit})`);
-  return ratio <= limit;
+  const wait = median(times.prompt) - median(times.mark) - MARK_SHOWN;
+  print("ratio", `${ratio.toFixed(2)} (at most ${limits.ratio})`);
+  print("prompt's wait", `${wait.toFixed(0)} ms after the mark (at most ${limits.wait})`);
+  return ratio <= limits.ratio && wait <= limits.wait;
 }
 
 /**
@@ -143,5 +147,5 @@ const median = (values) => [...values].sort((a, b) => a - b)[Math.floor(values.l
 
 /** @param {string} label @param {string} value */
 function print(label, value) {
-  process.stdout.write(`  ${label.padEnd(14)}${value}\n`);
+  process.stdout.write(`  ${label.padEnd(15)}${value}\n`);
 }
