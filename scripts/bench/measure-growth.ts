@@ -27,7 +27,10 @@ interface Measure {
 const ledger = `SELECT line_id, header_id, journal_code, entry_date, account_code, account_label,
   label, debit, credit FROM v_ecritures ORDER BY entry_date, line_id`;
 
-/** What reads, imports and dumps take in books of 120 pieces, and of 80 times as many. */
+const busiestMonth = `(SELECT id FROM period WHERE type = 'TVA' ORDER BY (SELECT count(*)
+  FROM journal_entry_header WHERE entry_date BETWEEN start_date AND end_date) DESC, id LIMIT 1)`;
+
+/** What reads, forms, imports and dumps take in books of 120 pieces, and of 80 times as many. */
 export async function measureGrowth(): Promise<boolean> {
   const [company] = companies;
   const books = await openTestBooks(company.siren);
@@ -74,6 +77,16 @@ export async function measureGrowth(): Promise<boolean> {
           await client.query(text, [...values]);
         }
       },
+    },
+    {
+      name: "month's VAT",
+      most: 10,
+      whole: () => call("query", { sql: `SELECT * FROM form_values(${busiestMonth}, '{CA3}')` }),
+      bare: () =>
+        client.query(`SELECT account_code, sum(debit), sum(credit) FROM period
+          JOIN journal_entry_header h ON entry_date BETWEEN start_date AND end_date
+          JOIN journal_entry_line ON header_id = h.id
+          WHERE period.id = ${busiestMonth} GROUP BY account_code`),
     },
     {
       name: "import",
