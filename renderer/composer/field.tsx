@@ -77,7 +77,12 @@ function AttachButton(props: { isOff: boolean; onClick: () => void }) {
   const { t } = useLanguage();
   const { keybind } = useCommand();
   return (
-    <div class="tolvo-prompt-input-corner" data-side="left" data-off={props.isOff ? "" : undefined}>
+    <div
+      class="tolvo-prompt-input-corner"
+      data-side="left"
+      data-off={props.isOff ? "" : undefined}
+      aria-hidden={props.isOff}
+    >
       <TooltipKeybind
         title={t("prompt.action.attachFile")}
         keybind={keybind("file.attach")}

@@ -22,7 +22,7 @@ import { PromptTray } from "./tray";
 import "./prompt-input.css";
 
 /** A prompt that was written before and goes on being written. */
-export interface EditedPrompt {
+interface EditedPrompt {
   readonly id: string;
   readonly prompt: Prompt;
   readonly context: readonly PromptContextItem[];

@@ -166,6 +166,21 @@ test("a card opens when its call is done, unless its owner decides otherwise", (
   expect(asked).toEqual([true]);
 });
 
+test("answers to a question stand open until somebody closes them", () => {
+  const asked = vi.fn();
+  const part = call("question", {
+    input: { questions: [{ question: "Quel compte ?" }, { question: "Quand ?" }] },
+    metadata: { answers: [["606", "607"], []] },
+  });
+  const { host } = showInSession(() => (
+    <Part part={part} message={answer} onToolOpenChange={asked} />
+  ));
+  const shown = () => host.querySelector("dl")?.textContent;
+  expect(shown()).toBe("Quel compte ?606, 607Quand ?(no answer)");
+  host.querySelector<HTMLElement>("[data-slot=collapsible-trigger]")?.click();
+  expect(asked).toHaveBeenCalledExactlyOnceWith(false);
+});
+
 test("a task in the background works until its end is reported, and leads to its session", async () => {
   const task = call("task", {
     input: { description: "Lecture", subagent_type: "doc-annotator" },

@@ -124,7 +124,7 @@ export function createPromptAttachments(editor: PromptEditor) {
       event.preventDefault();
       if (dialog.active) return;
       const path = tolvoFileDropPathFromDataTransfer(data);
-      if (isOwnFile && path) editor.insertPill({ type: "file", path, content: `@${path}` });
+      if (isOwnFile && path) editor.addPill({ type: "file", path, content: `@${path}` });
       else if (path) void attachPaths([path]);
       else void attachFiles([...data.files]);
     },

@@ -135,12 +135,13 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     isImeComposing: (event: KeyboardEvent) =>
       event.isComposing || isComposing() || event.keyCode === 229,
     insertText,
-    /** A pill takes the place of the "@" and the letters that the caret stands behind. */
-    insertPill(pill: Pill): boolean {
+    /** A pill stands at the end, in the place of the "@" and the letters that were begun there. */
+    addPill(pill: Pill): boolean {
       focus();
       const editor = field();
-      const caret = editor && getCursorPosition(editor);
-      if (!editor || caret === undefined) return false;
+      if (!editor) return false;
+      setCursorPosition(editor, Number.POSITIVE_INFINITY);
+      const caret = getCursorPosition(editor) ?? 0;
       const [word = ""] = /@\S*$/.exec(promptText(shown).slice(0, caret)) ?? [];
       if (word) selectText(editor, caret - word.length, caret);
       return insert(createPill(pill), " ");

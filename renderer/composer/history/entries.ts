@@ -30,7 +30,7 @@ const copyEntry = ({ prompt, comments }: PromptHistoryEntry): PromptHistoryEntry
 
 const isBare = (entry: StoredEntry): entry is Prompt => Array.isArray(entry);
 
-export const normalizePromptHistoryEntry = (entry: StoredEntry): PromptHistoryEntry =>
+const normalizePromptHistoryEntry = (entry: StoredEntry): PromptHistoryEntry =>
   copyEntry(isBare(entry) ? { prompt: entry, comments: [] } : entry);
 
 /** What a comment says, whenever it was said. */

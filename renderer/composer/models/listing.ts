@@ -7,13 +7,13 @@ export function modelMatches({ name, id, provider }: ListedModel, query: string)
   return [name, id, provider.name, provider.id].some((text) => text.toLowerCase().includes(wanted));
 }
 
-export const modelSort = (a: ListedModel, b: ListedModel): number =>
+const modelSort = (a: ListedModel, b: ListedModel): number =>
   providerRank(a.provider.id) - providerRank(b.provider.id) ||
   a.provider.name.localeCompare(b.provider.name) ||
   a.provider.id.localeCompare(b.provider.id) ||
   a.name.localeCompare(b.name);
 
-export interface ProviderGroup {
+interface ProviderGroup {
   readonly provider: ListedModel["provider"];
   readonly models: readonly ListedModel[];
 }

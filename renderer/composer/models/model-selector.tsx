@@ -17,6 +17,7 @@ interface ModelSelectorPopoverProps {
 /** The model in use; pressed, it offers the others. */
 export function ModelSelectorPopover(props: ParentProps<ModelSelectorPopoverProps>) {
   const dialog = useDialog();
+  const { t } = useLanguage();
   const [isOpen, setOpen] = createSignal(false);
   const triggerId = createUniqueId();
 
@@ -43,6 +44,7 @@ export function ModelSelectorPopover(props: ParentProps<ModelSelectorPopoverProp
       triggerProps={{ id: triggerId }}
       trigger={props.children}
     >
+      <h2 class="sr-only">{t("dialog.model.select.title")}</h2>
       <TolvoModelSelectorList
         onSelect={() => changeOpen(false)}
         onConnectProvider={leaveFor(() => openProviderDialog(dialog))}

@@ -4,7 +4,7 @@ import type { FileSelection } from "../../state/prompt/parts";
 import { selectionFromLines } from "./file-address";
 
 /** A line comment as a message carries it beside its note, for the screens that show it again. */
-export interface CommentMetadata {
+interface CommentMetadata {
   readonly path: string;
   /** Absent for the whole file. */
   readonly selection?: FileSelection;

@@ -7,7 +7,7 @@ import { createCommentMetadata, formatCommentNote, parseCommentMentions } from "
 import { absolutePath, fileAddress } from "./file-address";
 
 /** One part of a user message; its id is the page's, so that it is known again when it comes back. */
-export type RequestPart = SentPart & { readonly id: string };
+type RequestPart = SentPart & { readonly id: string };
 
 interface RequestInput {
   readonly prompt: Prompt;

@@ -10,7 +10,7 @@ import {
 import { selectionFromFileUrl } from "./file-address";
 
 /** What the user wrote of a message: the longest text that nothing else has added. */
-export const textPartValue = (parts: readonly Part[]): TextPart | undefined =>
+const textPartValue = (parts: readonly Part[]): TextPart | undefined =>
   parts
     .filter((part) => part.type === "text")
     .filter(({ synthetic, ignored }) => !synthetic && !ignored)

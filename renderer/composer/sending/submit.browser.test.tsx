@@ -118,6 +118,21 @@ test("a new session is made once, told its period first, and gets what was typed
   expect(prompt.at({ dir }).dirty()).toBe(false);
 });
 
+test("a prompt whose session can't be made stays in the field, and can be sent again", async () => {
+  show(() => <Toast.Region />);
+  const answers = [refuse, () => madeSession({ id: "ses_2" })];
+  const { field, sent } = await open({
+    answers: { "session.create": () => answers.shift()?.() },
+  });
+  await userEvent.keyboard("Bonjour{Enter}");
+  await vi.waitFor(() => expect(document.body.textContent).toContain("Modèle inconnu"));
+  expect(document.body.textContent).toContain("Impossible de récupérer la session");
+  expect(field.textContent).toBe("Bonjour");
+
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(sent()).toMatchObject([{ sessionID: "ses_2" }]));
+});
+
 test("Escape keeps what has not left yet from the agent", async () => {
   let tellPeriod = () => {};
   const periodTold = new Promise<void>((resolve) => {

@@ -124,6 +124,11 @@ export function createPromptSubmit(input: SubmitInput) {
       return { dir: base64Encode(directory), id: session.id };
     } catch (error) {
       tell("prompt.toast.sessionCreateFailed.title", error);
+      showToast({
+        variant: "error",
+        title: t("prompt.toast.promptSendFailed.title"),
+        description: t("prompt.toast.promptSendFailed.description"),
+      });
       return undefined;
     } finally {
       isHeld = false;

@@ -1,15 +1,15 @@
 import type { Part, TextPart, ToolPart } from "../../../platform/agent-server/client";
 import { CONTEXT_GROUP_TOOLS, HIDDEN_TOOLS, isCardTool } from "../tools/names";
 
-export interface PartRef {
+interface PartRef {
   readonly messageID: string;
   readonly partID: string;
 }
 
 /** Runs of alike tool calls are told together; their key stays while they grow. */
-export type RunType = "context" | "tolvo-mcp";
+type RunType = "context" | "tolvo-mcp";
 
-export type PartGroup =
+type PartGroup =
   | { readonly key: string; readonly type: "part"; readonly ref: PartRef }
   | { readonly key: string; readonly type: RunType; readonly refs: readonly PartRef[] };
 
@@ -36,7 +36,7 @@ export function renderable(part: Part, showReasoningSummaries = true): boolean {
 }
 
 /** The run that a part belongs to. A failed call of an accounting tool stands for itself. */
-export function toolPartGroupType(part: Part): RunType | undefined {
+function toolPartGroupType(part: Part): RunType | undefined {
   if (part.type !== "tool") return undefined;
   if (CONTEXT_GROUP_TOOLS.has(part.tool)) return "context";
   return part.state.status === "error" || isCardTool(part.tool) ? undefined : "tolvo-mcp";
@@ -79,7 +79,7 @@ export const same = <Item>(a: List<Item>, b: List<Item>) => sameItems(a, b, Obje
 const refsOf = (group: PartGroup) => (group.type === "part" ? [group.ref] : group.refs);
 const sameRef = (a: PartRef, b: PartRef) => a.messageID === b.messageID && a.partID === b.partID;
 
-export const sameGroup = (a: PartGroup, b: PartGroup) =>
+const sameGroup = (a: PartGroup, b: PartGroup) =>
   a === b || (a.key === b.key && sameItems(refsOf(a), refsOf(b), sameRef));
 
 export const sameGroups = (a: List<PartGroup>, b: List<PartGroup>) => sameItems(a, b, sameGroup);

@@ -83,7 +83,7 @@ export function ContextToolGroup(props: ToolGroupProps) {
 }
 
 /** As the accounting tools name it, else the tool's own name in words. */
-export function tolvoMcpToolTitle({ tool, state }: ToolPart): string {
+function tolvoMcpToolTitle({ tool, state }: ToolPart): string {
   const presentation = "metadata" in state ? state.metadata?.presentation : undefined;
   const label = isRecord(presentation) ? presentation.label : undefined;
   if (typeof label === "string" && label.trim()) return label.trim();

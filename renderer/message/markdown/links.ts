@@ -10,7 +10,7 @@ function decode(address: string): string {
   }
 }
 
-export function classifyTolvoMarkdownHref(href: string): LinkTarget | undefined {
+function classifyTolvoMarkdownHref(href: string): LinkTarget | undefined {
   if (/^https?:\/\//.test(href)) return { type: "external", href };
   const path = /^(?:(?=~\/|\/)|file:\/\/|openfile:\/\/)(.*)$/s.exec(href)?.[1];
   return path === undefined ? undefined : { type: "file", path: decode(path) };
@@ -28,7 +28,7 @@ export function openLocalLink(event: MouseEvent) {
 }
 
 /** The address that a piece of inline code consists of. */
-export function codeUrl(text: string): string | undefined {
+function codeUrl(text: string): string | undefined {
   const address = text.trim().replace(/[),.;!?]+$/, "");
   return /^https?:\/\/[^\s<>()`"']+$/.test(address) && URL.canParse(address)
     ? new URL(address).href

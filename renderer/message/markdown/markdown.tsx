@@ -9,7 +9,7 @@ import { createGrowingLexer } from "./growing-lexer";
 import { openLocalLink } from "./links";
 import "./markdown.css";
 
-export interface MarkdownProps extends Omit<ComponentProps<"div">, "children" | "ref"> {
+interface MarkdownProps extends Omit<ComponentProps<"div">, "children" | "ref"> {
   text: string;
   /** The text may break off anywhere: more of it is on its way. */
   streaming?: boolean | undefined;

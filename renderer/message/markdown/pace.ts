@@ -6,7 +6,7 @@ const TEXT_RENDER_SNAP = /[\s.,!?;:)\]]/;
 const SNAP_REACH = 8;
 
 /** How far a text is shown after the next step: the more is hidden, the longer the step. */
-export function nextEnd(text: string, shown: number): number {
+function nextEnd(text: string, shown: number): number {
   const hidden = text.length - shown;
   const step =
     hidden <= 12 ? 2 : hidden <= 48 ? 4 : hidden <= 96 ? 8 : Math.min(24, Math.ceil(hidden / 8));

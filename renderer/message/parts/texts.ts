@@ -2,7 +2,7 @@ import type { Message, ModelRef, Part } from "../../../platform/agent-server/cli
 import type { DirectoryReader } from "../../sync/stores/directory-store";
 import { isAnswerText } from "../grouping/grouping";
 
-export type TextBearer = Extract<Part, { type: "text" | "reasoning" }>;
+type TextBearer = Extract<Part, { type: "text" | "reasoning" }>;
 
 /** What a part says so far: text on its way stands beside the part until that is complete. */
 export const readPartText = (

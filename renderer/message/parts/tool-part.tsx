@@ -82,7 +82,7 @@ export function ToolPartDisplay(props: PartProps<ToolPart>) {
     hideDetails: props.hideDetails,
     defaultOpen: props.defaultOpen,
     ...(props.onToolOpenChange && {
-      open: props.toolOpen ?? props.defaultOpen ?? false,
+      open: props.toolOpen ?? props.defaultOpen,
       onOpenChange: props.onToolOpenChange,
     }),
   });

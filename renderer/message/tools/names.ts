@@ -1,5 +1,5 @@
 /** Tools with a card of their own. */
-export const CARD_TOOLS = [
+const CARD_TOOLS = [
   "webfetch",
   "websearch",
   "task",

@@ -4,7 +4,7 @@ import { textIn } from "./tool-info";
 
 const statuses = { add: "added", update: "modified", delete: "deleted", move: "modified" } as const;
 
-export type PatchType = keyof typeof statuses;
+type PatchType = keyof typeof statuses;
 
 /** One file of a patch that the agent applied. */
 export interface PatchFileEntry {
@@ -27,7 +27,7 @@ const contentIn = (fields: Fields, name: string) => {
   return typeof value === "string" ? value : undefined;
 };
 
-export function patchFile(raw: unknown): PatchFileEntry | undefined {
+function patchFile(raw: unknown): PatchFileEntry | undefined {
   if (!isRecord(raw)) return undefined;
   const filePath = textIn(raw, "filePath");
   const patch = contentIn(raw, "patch") ?? contentIn(raw, "diff");

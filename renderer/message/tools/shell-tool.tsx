@@ -7,7 +7,7 @@ import { isRunning, type ToolRendererProps } from "./props";
 import { textIn } from "./tool-info";
 
 /** What a terminal would show: the command, then what it said. */
-export function shellText({
+function shellText({
   input,
   metadata,
   output,

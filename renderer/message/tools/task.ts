@@ -41,7 +41,7 @@ export function taskAgent(raw: unknown, list: readonly Agent[]) {
   };
 }
 
-export const currentSession = (path: string) => /\/session\/([^/?#]+)/.exec(path)?.[1];
+const currentSession = (path: string) => /\/session\/([^/?#]+)/.exec(path)?.[1];
 
 /** The session that a call opened, where the call itself doesn't name it. */
 export function taskSession(

@@ -4,7 +4,7 @@ import type { IconName } from "../../kit/icons/icon";
 import { getFilename } from "../../sync/requests/path-names";
 import { capitalise } from "../capitalise";
 
-export interface ToolInfo {
+interface ToolInfo {
   readonly icon: IconName;
   readonly title: string;
   readonly subtitle?: string | undefined;
@@ -21,7 +21,7 @@ const filenameIn = (input: Fields, name: string) => {
   return path && getFilename(path);
 };
 
-export const agentTitle = (t: Translate, type: string | undefined) =>
+const agentTitle = (t: Translate, type: string | undefined) =>
   type ? t("ui.tool.agent", { type }) : t("ui.tool.agent.default");
 
 export function webSearchProviderLabel(provider: unknown): string {

@@ -1,7 +1,7 @@
 import type { AgentPart, FilePart, Part } from "../../../platform/agent-server/client";
 import { droppedFiles } from "../../state/prompt/dropped-files";
 
-export interface Segment {
+interface Segment {
   readonly text: string;
   readonly type?: "file" | "agent" | undefined;
 }
