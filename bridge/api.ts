@@ -29,7 +29,7 @@ import type {
 import type { StoredChange } from "./stored-changes";
 import type { WslServer, WslServerEvent, WslServerState } from "./wsl";
 
-export type Unsubscribe = () => void;
+type Unsubscribe = () => void;
 
 type Subscription<Payload> = (listener: (payload: Payload) => void) => Unsubscribe;
 

@@ -51,7 +51,7 @@ export type PostgresHealthEvent =
 
 export const backupFrequencies = ["daily", "weekly", "monthly"] as const;
 
-export type BackupFrequency = (typeof backupFrequencies)[number];
+type BackupFrequency = (typeof backupFrequencies)[number];
 
 export interface AutoBackupSettings {
   readonly enabled: boolean;

@@ -62,7 +62,7 @@ export interface TitlebarTheme {
   readonly mode: "light" | "dark";
 }
 
-export const desktopMenuActions = [
+const desktopMenuActions = [
   "edit.undo",
   "edit.redo",
   "edit.cut",

@@ -5,7 +5,7 @@ import type { Platform } from "../../platform/shell/shell";
 import { configPackPhrase } from "../build-settings";
 import { runtimeConfigFolder } from "./runtime-config";
 
-export interface AgentPaths {
+interface AgentPaths {
   readonly platform: Platform;
   readonly packaged: boolean;
   readonly channel: ReleaseChannel;

@@ -18,7 +18,7 @@ export interface SourceChannel {
   readonly folders: CompanyFolders;
 }
 
-export interface ImportTarget {
+interface ImportTarget {
   readonly registry: CompanyRegistry;
   readonly databases: CompanyDatabases;
 }

@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { inspect } from "node:util";
 import { pruneOldLogs } from "./prune";
 
-export type LogLevel = "info" | "warn" | "error";
-export type LogData = Readonly<Record<string, unknown>>;
+type LogLevel = "info" | "warn" | "error";
+type LogData = Readonly<Record<string, unknown>>;
 
 export interface Logger {
   info(message: string, data?: LogData): void;
@@ -12,7 +12,7 @@ export interface Logger {
   error(message: string, data?: LogData): void;
 }
 
-export interface LogFolders {
+interface LogFolders {
   /** Holds one folder for each run. */
   readonly root: string;
   readonly currentRun: string;

@@ -1,6 +1,4 @@
-/** What the main process and the agent server's process say to each other. */
-export type SidecarMessage = ToSidecar | FromSidecar;
-
+/** What the main process says to the agent server's process. */
 export type ToSidecar =
   | {
       readonly type: "start";
@@ -14,6 +12,7 @@ export type ToSidecar =
   | { readonly type: "environment"; readonly variables: Readonly<Record<string, string>> }
   | { readonly type: "stop" };
 
+/** What it answers. */
 export type FromSidecar =
   | { readonly type: "ready" }
   | {

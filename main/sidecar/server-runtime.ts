@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
-export interface ServerRuntime {
+interface ServerRuntime {
   listen(options: {
     port: number;
     hostname: string;

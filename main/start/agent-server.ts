@@ -23,7 +23,7 @@ export interface AgentServerStart extends LoadingTask {
   readonly needsMigration: boolean;
 }
 
-export interface AgentServerEvents {
+interface AgentServerEvents {
   onSqliteProgress(progress: unknown): void;
   /** The server had ended and runs again: what it was told has to be told once more. */
   onReturn(): void;

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { ReleaseChannel } from "../../bridge/shell";
 
-export interface Identity {
+interface Identity {
   readonly name: string;
   /** Also the name of the per-user application folder. */
   readonly id: string;
@@ -34,7 +34,7 @@ export function keepGivenPaths(): void {
   }
 }
 
-export interface UserFolders {
+interface UserFolders {
   readonly userData: string;
   readonly sessionData?: string;
 }

@@ -1,6 +1,6 @@
 import { log } from "../logs/logger";
 
-export interface Services {
+interface Services {
   stopDatabase(): Promise<void>;
   stopServer(): Promise<void>;
   removeConfig(): void;

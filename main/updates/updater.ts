@@ -11,7 +11,7 @@ export interface Release {
 }
 
 /** The release storage and installer of a packaged build; unpackaged builds have none. */
-export interface ReleaseFeed {
+interface ReleaseFeed {
   /** Null when there is no newer release. */
   latest(): Promise<Release | null>;
   download(release: Release): Promise<void>;
@@ -26,7 +26,7 @@ export interface Updater {
   installDownloadedUpdate(): Promise<void>;
 }
 
-export interface UpdaterOptions {
+interface UpdaterOptions {
   readonly feed: ReleaseFeed | undefined;
   readonly currentVersion: string;
   readonly dialogs: Pick<SystemDialogs, "message">;

@@ -8,7 +8,7 @@ const batchSize = 20;
 const flushDelay = 10_000;
 const postLimit = 3_000;
 
-export interface UsageOptions {
+interface UsageOptions {
   /** The per-user application folder. */
   readonly userData: string;
   readonly channel: ReleaseChannel;

@@ -1,6 +1,6 @@
 import { PAGE_ORIGIN } from "../../platform/shell/messages";
 
-export function isAppPageUrl(address: string): boolean {
+function isAppPageUrl(address: string): boolean {
   return parse(address)?.origin === PAGE_ORIGIN;
 }
 

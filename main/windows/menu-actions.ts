@@ -2,7 +2,7 @@ import type { DesktopMenuAction } from "../../bridge/shell";
 import type { ShellWindow } from "../../platform/shell/shell";
 import { steppedZoom } from "./zoom";
 
-export interface MenuContext {
+interface MenuContext {
   openWindow(): Promise<unknown>;
   relaunch(): Promise<void>;
 }

@@ -23,7 +23,7 @@ export async function findFerrolin(
   return printedValue(await runShell(distro, script, options));
 }
 
-export async function readFerrolinVersion(
+async function readFerrolinVersion(
   path: string,
   distro: string,
   options?: CommandOptions,

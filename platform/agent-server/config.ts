@@ -8,7 +8,7 @@ import type { AgentDefinition, ConfigSource } from "./host";
 import { RequestError } from "./request-error";
 import { folderKey } from "./store/projects";
 
-export interface ConfigFiles {
+interface ConfigFiles {
   /** Ships with the application; may be absent. */
   readonly shipped: string | undefined;
   /** What the user chose. */

@@ -9,7 +9,7 @@ import { findProgram, runProgram } from "./programs";
 import { StartError } from "./start-error";
 import { requestWindow } from "./window-request";
 
-export interface BrowserOptions {
+interface BrowserOptions {
   readonly profile: string;
   readonly headless: boolean;
   readonly switches: readonly string[];
@@ -90,7 +90,7 @@ function commonSwitches({ profile, headless, switches }: BrowserOptions): string
 }
 
 /** Of several lists of features the browser obeys the last only. */
-export function mergeFeatureLists(switches: readonly string[]): string[] {
+function mergeFeatureLists(switches: readonly string[]): string[] {
   const lists = new Map<string, string[]>();
   const others = switches.filter((text) => {
     const [, name, value] = /^(--(?:disable|enable)-features)=(.*)$/.exec(text) ?? [];

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 
-export interface Lifecycle {
+interface Lifecycle {
   readonly ending: boolean;
   onQuit(listener: () => Promise<void>): void;
   /** Runs all quit listeners once, then ends the process; later calls join the first. */

@@ -13,7 +13,7 @@ import {
 import { PageZoom } from "./page-zoom";
 import type { Bounds, ShellWindow, WindowOptions } from "./shell";
 
-export interface PageWindowHost {
+interface PageWindowHost {
   readonly bridgeScript: string;
   onMessage(window: PageWindow, message: PageMessage): void;
   onConsole(level: "info" | "warn" | "error", text: string): void;

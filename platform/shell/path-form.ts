@@ -36,7 +36,7 @@ export async function askForPath(windows: Windows, request: PickerRequest): Prom
   }
 }
 
-export function problemWith(request: PickerRequest, paths: readonly string[]): string {
+function problemWith(request: PickerRequest, paths: readonly string[]): string {
   if (paths.length === 0) return "Indiquez un chemin.";
   for (const path of paths) {
     if (!isAbsolute(path)) return `Indiquez le chemin complet\u00a0: ${path}`;

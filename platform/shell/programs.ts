@@ -2,7 +2,7 @@ import { spawn } from "node:child_process";
 import { accessSync, constants, statSync } from "node:fs";
 import { delimiter, isAbsolute, join } from "node:path";
 
-export interface ProgramResult {
+interface ProgramResult {
   /** Null when the program could not be started or was ended by a signal. */
   readonly code: number | null;
   readonly output: string;

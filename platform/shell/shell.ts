@@ -13,7 +13,7 @@ export interface Shell {
 
 export type Platform = "windows" | "macos" | "linux";
 
-export interface ShellFolders {
+interface ShellFolders {
   /** Parent of the per-user application folders. */
   readonly appData: string;
   readonly resources: string;

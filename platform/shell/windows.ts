@@ -8,7 +8,7 @@ import { grantedPermissions, PageWindow } from "./page-window";
 import { relayRequest } from "./relay";
 import type { PageOptions, ShellWindows, WindowOptions } from "./shell";
 
-export interface WindowsHost {
+interface WindowsHost {
   browser(): Promise<Browser>;
   readonly messages: MessageRouter;
   openExternal(url: string): Promise<void>;

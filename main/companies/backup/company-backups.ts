@@ -12,7 +12,7 @@ import { writeBackup } from "./write-backup";
 
 const keptBackups = 3;
 
-export interface BackupsOptions {
+interface BackupsOptions {
   readonly folders: CompanyFolders;
   readonly databases: CompanyDatabases;
   readonly settings: () => SettingsStore;

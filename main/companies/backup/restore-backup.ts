@@ -25,7 +25,7 @@ import { waitingFiles, waitingPrefix } from "./waiting-files";
 const longestManifest = 100_000;
 
 /** The open company, into which backups are restored. */
-export interface RestoreTarget {
+interface RestoreTarget {
   readonly siren: string;
   readonly link: DatabaseLink;
   readonly folders: CompanyFolders;

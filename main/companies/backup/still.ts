@@ -12,7 +12,7 @@ import { waitingPrefix } from "./waiting-files";
 const patience = "60s";
 
 /** The books and the files of a company at one moment. */
-export interface Still {
+interface Still {
   /** Names the moment to `pg_dump`. */
   readonly snapshot: string;
   /** Where each file of the working folder can be read, whatever becomes of it there. */

@@ -11,7 +11,7 @@ import { isBackup, unfinishedEnding } from "./auto-backup";
 import { dumpLimit, withDumpFile } from "./dump-file";
 import { withStill } from "./still";
 
-export interface BackupSource {
+interface BackupSource {
   readonly siren: string;
   readonly link: DatabaseLink;
   readonly folders: CompanyFolders;

@@ -7,7 +7,7 @@ import { type Digests, scanPiecesFolder } from "./scan";
 const debounce = 300;
 const log = scopedLogger("companies");
 
-export interface WatchedFolder {
+interface WatchedFolder {
   readonly siren: string;
   readonly folder: string;
 }

@@ -4,7 +4,7 @@ import { delimiter, join } from "node:path";
 
 export const postgresVersion = "18.3.0";
 
-export type PostgresTool = "initdb" | "pg_ctl" | "psql" | "pg_dump";
+type PostgresTool = "initdb" | "pg_ctl" | "psql" | "pg_dump";
 
 export interface ToolOptions {
   /** Milliseconds. */

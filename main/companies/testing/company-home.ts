@@ -13,7 +13,7 @@ const tables = `
 CREATE TABLE company (id smallint PRIMARY KEY DEFAULT 1, name text NOT NULL);
 CREATE TABLE source_file (id text PRIMARY KEY, storage_url text UNIQUE);`;
 
-export interface PushedEvent {
+interface PushedEvent {
   readonly channel: string;
   readonly payload: unknown;
 }

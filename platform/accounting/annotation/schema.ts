@@ -37,7 +37,7 @@ export function reference(name: string): FieldSchema {
 }
 
 /** A field that a record must have. */
-export interface Required {
+interface Required {
   readonly required: FieldSchema;
 }
 

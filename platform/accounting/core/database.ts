@@ -5,7 +5,7 @@ import { type Selection, toSelection } from "./selection";
 import { readValues } from "./values";
 
 /** Tables whose rows the tools write; names that are built into SQL come from here only. */
-export type Table =
+type Table =
   | "bank_account"
   | "bank_transaction"
   | "commitment"
@@ -223,6 +223,6 @@ export class Database {
   }
 }
 
-export function isRetryable(error: unknown): boolean {
+function isRetryable(error: unknown): boolean {
   return error instanceof Refusal && error.details.retryable === true;
 }

@@ -5,7 +5,7 @@ import type { Reader, Transaction } from "./database";
 import { parse } from "./fields";
 
 /** Pages act for the user, the agent for itself, the calendar for nobody. */
-export type Actor = "USER" | "LLM" | "SYSTEM";
+type Actor = "USER" | "LLM" | "SYSTEM";
 
 export interface Caller {
   readonly actor: Actor;

@@ -7,7 +7,7 @@ import { writeWhole } from "../core/working-folder";
 import type { PrintedDocument } from "../printing/document";
 import { print } from "../printing/print";
 
-export const folder = "exports/declarations";
+const folder = "exports/declarations";
 
 /**
  * Keeps a declaration's PDF. The former version keeps its place until the books have changed for

@@ -5,7 +5,7 @@ import { renewVatDueDates } from "../periods/vat-due-dates";
 import { findFiling, newestDeclaration } from "./filing";
 import { prepare } from "./prepare";
 
-export interface Input {
+interface Input {
   readonly cell_ref: string;
   readonly amount?: number | null | undefined;
   readonly text_value?: string | null | undefined;

@@ -22,7 +22,7 @@ export const segment = z.object({
   allow_page_reuse: optional(boolean),
 });
 
-export type Segment = z.output<typeof segment>;
+type Segment = z.output<typeof segment>;
 
 /** Data of the former nature that the new one has no use for are dropped. */
 function keptData({ nature, extract_json }: StoredPiece, next: Nature): Data | null {

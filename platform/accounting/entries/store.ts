@@ -6,7 +6,7 @@ import { exerciseFor } from "./ledger";
 import { type Entry, type Line, refuseUnbalanced, totalOf } from "./rules/entry";
 
 /** What an entry was written from. */
-export interface Source {
+interface Source {
   readonly source_doc_id: string | null;
   readonly source_txn_id: string | null;
   /** Of a payment: digest of what explains it. */

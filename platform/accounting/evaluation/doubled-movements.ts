@@ -16,7 +16,7 @@ const key = (date: string, label: string, amount: number) =>
   [date, plainName(label), amount].join("|");
 
 /** Two statements often share a day: what both of them tell happened once, however often each tells it. */
-export function doubledOperations(
+function doubledOperations(
   operations: readonly Operation[],
   filed: readonly FiledMovement[],
 ): Operation[] {

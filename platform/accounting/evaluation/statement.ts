@@ -6,7 +6,7 @@ import { approvedOperation, deleteMovements } from "../pieces/movements";
 import { plainName } from "../pieces/names";
 import { findDoubled } from "./doubled-movements";
 
-export interface FiledStatement {
+interface FiledStatement {
   readonly accountId: string | undefined;
   /** What another statement tells too. */
   readonly doubled: readonly Operation[];
@@ -134,7 +134,7 @@ function isSame(movement: Comparable, operation: Operation): boolean {
 }
 
 /** First by what they say, then by their place: a corrected line stays the same movement. */
-export function pair<Stored extends Comparable & { readonly extract_index: number | null }>(
+function pair<Stored extends Comparable & { readonly extract_index: number | null }>(
   stored: readonly Stored[],
   operations: readonly Operation[],
 ) {

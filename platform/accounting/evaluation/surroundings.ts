@@ -60,7 +60,7 @@ export async function periodAt(tx: Reader, facts: Facts): Promise<Surroundings["
   return isPurchase && (await laterDeduction(tx, date)) ? "open" : "closed";
 }
 
-export function bearsVat(facts: Facts): boolean {
+function bearsVat(facts: Facts): boolean {
   return facts.kind === "invoice" && facts.lines.some(({ vat }) => vat !== 0);
 }
 

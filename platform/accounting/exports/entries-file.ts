@@ -32,7 +32,7 @@ const day = (date: string | null) => (date ?? "").replaceAll("-", "");
 const amount = (euros: number) => euros.toFixed(2).replace(".", ",");
 
 /** A tab or a line's end inside a text would break the file, which knows no quotation marks. */
-export function plainText(text: string | null): string {
+function plainText(text: string | null): string {
   return (text ?? "")
     .replace(/[\p{Cc}\p{Zl}\p{Zp}|]+/gu, " ")
     .replace(/ {2,}/g, " ")
@@ -98,7 +98,7 @@ function lettering({ lettering_code, lettering_date }: LegalLine): readonly [str
 }
 
 /** Entries by their numbers, each with its lines together. */
-export function inLegalOrder(lines: readonly LegalLine[]): LegalLine[] {
+function inLegalOrder(lines: readonly LegalLine[]): LegalLine[] {
   return [...lines].sort(
     (one, other) =>
       compareNumbers(one.ecriture_num, other.ecriture_num) ||

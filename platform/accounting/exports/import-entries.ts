@@ -21,7 +21,7 @@ import {
 } from "./import-targets";
 import { type FileLine, readEntries } from "./read-entries";
 
-export type ImportMode = "OPENING_ONLY" | "FULL" | "DIFF";
+type ImportMode = "OPENING_ONLY" | "FULL" | "DIFF";
 
 /** Brings in the books of another program: all of the file, or nothing. */
 export async function importEntries(

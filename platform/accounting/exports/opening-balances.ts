@@ -3,7 +3,7 @@ import { groupBy } from "../core/group";
 import { add, type Cents } from "../money";
 import type { FileLine } from "./read-entries";
 
-export interface OpeningLine {
+interface OpeningLine {
   readonly account: string;
   readonly accountLabel: string;
   readonly party: string;

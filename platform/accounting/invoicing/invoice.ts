@@ -45,7 +45,7 @@ export interface SalesInvoice {
   readonly notes: string | null;
 }
 
-export interface Totals {
+interface Totals {
   readonly net: Cents;
   readonly vat: Cents;
   readonly gross: Cents;

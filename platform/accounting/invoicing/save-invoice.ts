@@ -18,7 +18,7 @@ import {
 } from "./invoice";
 import { writeInvoice } from "./write-invoice";
 
-export interface InvoiceOrder {
+interface InvoiceOrder {
   readonly issue_date: Day;
   readonly due_date?: Day | undefined;
   readonly buyer: Buyer;

@@ -3,7 +3,7 @@ import { Refusal } from "../core/refusal";
 import { add, type Cents, formatAmount, toCents, toEuros } from "../money";
 import type { PrintedDocument, TableRow } from "../printing/document";
 
-export interface WrittenLine {
+interface WrittenLine {
   readonly compte: string;
   readonly libelle: string;
   readonly debit: number | null;

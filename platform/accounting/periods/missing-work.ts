@@ -23,7 +23,7 @@ export interface MissingWork {
 }
 
 /** Which part of the books has to be complete. */
-export type Completeness = "everything" | "vat" | "nothing";
+type Completeness = "everything" | "vat" | "nothing";
 
 /** For a period to close, or to be declared as a whole. */
 export function neededFor(type: PeriodType): Completeness {

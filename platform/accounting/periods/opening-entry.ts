@@ -8,7 +8,7 @@ import { addExercise } from "./plan";
 import { calendarRules, loadSettings } from "./settings";
 
 /** What an account holds, by third party and bank account: debits count up, credits down. */
-export interface Balance {
+interface Balance {
   readonly account_code: string;
   readonly third_party_id: string | null;
   readonly bank_account_id: string | null;

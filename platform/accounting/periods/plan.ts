@@ -24,7 +24,7 @@ interface StoredPeriod extends PlannedPeriod {
   readonly closed?: boolean;
 }
 
-export interface Plan {
+interface Plan {
   readonly add: readonly PlannedPeriod[];
   readonly remove: readonly StoredPeriod[];
 }

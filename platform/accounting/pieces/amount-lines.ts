@@ -36,7 +36,7 @@ interface EconomicLine {
   readonly accounting_category?: string | undefined;
 }
 
-export interface Amounts {
+interface Amounts {
   readonly total: Cents | undefined;
   readonly lines: readonly AmountLine[];
   /** Total less lines, in the printed currency; 0 when rounding explains it. */

@@ -59,7 +59,7 @@ export function sectionOf(code: BlockingCode): BlockingSection | undefined {
   return code in places ? places[code as PieceBlockingCode][0] : undefined;
 }
 
-export interface Choice {
+interface Choice {
   readonly value: string;
   readonly label: string;
 }

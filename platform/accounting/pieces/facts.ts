@@ -67,7 +67,7 @@ export interface InvoiceFacts extends Dated {
   readonly fiscalCategories: readonly FiscalCategory[];
 }
 
-export type SettlementChannel = "bank" | "company_cash_530" | "manager_personal_455" | "unknown";
+type SettlementChannel = "bank" | "company_cash_530" | "manager_personal_455" | "unknown";
 
 export interface Party {
   readonly name: string;
@@ -152,7 +152,7 @@ export interface EntryFacts extends Dated {
   readonly lines: readonly EntryLine[];
 }
 
-export interface EntryLine {
+interface EntryLine {
   readonly account: string;
   readonly label: string | undefined;
   readonly debit: Cents;

@@ -39,7 +39,7 @@ export interface EntryCounts {
   readonly rejected: number;
 }
 
-export interface Progress {
+interface Progress {
   readonly nature: Nature;
   readonly entryKind: string | undefined;
   readonly hasData: boolean;

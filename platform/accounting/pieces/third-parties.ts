@@ -59,7 +59,7 @@ interface StoredParty {
 }
 
 /** Whom a piece belongs to, with what is still to ask about it. */
-export interface Identified {
+interface Identified {
   readonly id: string | null;
   readonly name: string | null;
   readonly questions: readonly Raised[];
@@ -175,7 +175,7 @@ async function findOrCreate(tx: Transaction, { party, role }: Counterparty): Pro
 }
 
 /** Numbers identify; names only where one of the two has no number. */
-export function matching(stored: readonly StoredParty[], party: Party): readonly StoredParty[] {
+function matching(stored: readonly StoredParty[], party: Party): readonly StoredParty[] {
   const number = party.registrationNumber;
   const siren = sirenIn(number) ?? sirenIn(party.vatNumber);
   const vat = party.vatNumber?.toUpperCase();

@@ -12,7 +12,7 @@ import { type Data, findPiece, refuseLocked } from "./data";
 import { placeFor } from "./storage";
 
 /** A piece that comes from the company itself instead of from a file. */
-export interface WrittenPiece {
+interface WrittenPiece {
   readonly nature: Nature;
   readonly date: Day;
   readonly label: string;

@@ -25,7 +25,7 @@ export interface Table {
   readonly rows: readonly TableRow[];
 }
 
-export interface TableColumn {
+interface TableColumn {
   readonly label: string;
   readonly align: "left" | "right";
   /** Small grey text, as the codes of boxes. */

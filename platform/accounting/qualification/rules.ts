@@ -3,7 +3,7 @@ import { plainName } from "../pieces/names";
 
 type Operator = "eq" | "any" | "gt" | "gte" | "lt" | "lte" | "is_null";
 
-export interface Condition {
+interface Condition {
   /** Path in the extracted data; the kind of expense when left out. */
   readonly field?: string;
   readonly op?: Operator;
@@ -65,7 +65,7 @@ export function fits(rule: Rule, expense: Expense): boolean {
   return rule.enabled && rule.conditions.every((condition) => holds(condition, expense));
 }
 
-export function holds({ field, op = "eq", value }: Condition, expense: Expense): boolean {
+function holds({ field, op = "eq", value }: Condition, expense: Expense): boolean {
   const found = valueAt(expense, field ?? "expense_category");
   const missing = found === undefined || found === null || found === "";
   if (op === "is_null") return missing;

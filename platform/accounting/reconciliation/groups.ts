@@ -110,7 +110,7 @@ async function allowNewEntry(tx: Transaction, groupId: string): Promise<void> {
   );
 }
 
-export interface Group {
+interface Group {
   readonly id: string;
   readonly txn_id: string | null;
   readonly mode: string | null;

@@ -37,7 +37,7 @@ export interface FiscalDeclarationRow {
 }
 
 /** The forms of an annual return, in their order, by the code that stands for them all. */
-export const LIASSE_GROUP_FORMS: Readonly<Record<string, readonly string[]>> = {
+const LIASSE_GROUP_FORMS: Readonly<Record<string, readonly string[]>> = {
   LIASSE_RN: [
     ...["2050", "2051", "2052", "2053", "2054", "2054BIS", "2055", "2056", "2057"],
     ...["2058A", "2058B", "2058C"],
@@ -47,7 +47,7 @@ export const LIASSE_GROUP_FORMS: Readonly<Record<string, readonly string[]>> = {
 };
 
 /** The forms that a code stands for: several for an annual return, else itself. */
-export function declarationFormCodesForTab(formCode: string): readonly string[] {
+function declarationFormCodesForTab(formCode: string): readonly string[] {
   const code = formCode.trim().toUpperCase();
   return Object.hasOwn(LIASSE_GROUP_FORMS, code) ? (LIASSE_GROUP_FORMS[code] ?? []) : [code];
 }

@@ -1,4 +1,4 @@
-export type VehicleType = "auto" | "moto" | "cyclomoteur";
+type VehicleType = "auto" | "moto" | "cyclomoteur";
 
 /** A private vehicle whose kilometres for work the company pays. */
 export interface Vehicle {

@@ -89,7 +89,7 @@ export interface WorkflowAction {
   };
 }
 
-export interface WorkflowActionKey {
+interface WorkflowActionKey {
   readonly scope_type: "period" | "company" | "document";
   readonly scope_id: string | null;
   readonly qualifiers: readonly { readonly key: "form" | "period"; readonly value: string }[];

@@ -5,7 +5,7 @@ import { monthlyRegime, openTestBooks } from "./books";
 
 type Actor = "USER" | "LLM";
 
-export interface StoredEntry {
+interface StoredEntry {
   readonly id: string;
   readonly decision: string;
   readonly ecriture_num: string | null;

@@ -24,7 +24,7 @@ export interface Prospects {
   readonly instalments: readonly Instalment[];
 }
 
-export interface ProjectionOptions {
+interface ProjectionOptions {
   readonly months: number;
   /** Whether late instalments are told apart, or paid in the first month. */
   readonly arrears: "separate" | "first_month";

@@ -11,7 +11,7 @@ import type { Vehicle } from "../records/vehicles";
 import { type Bracket, yearlyAllowance } from "./mileage";
 import { findVehicle } from "./vehicles";
 
-export interface Claim {
+interface Claim {
   readonly id?: string | undefined;
   readonly vehicle_id: string;
   readonly km: number;

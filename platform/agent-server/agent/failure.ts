@@ -3,7 +3,7 @@ import type { ReadyModel } from "../providers";
 import { type Thrown, thrown } from "../providers/thrown";
 import { asRequestError } from "../request-error";
 
-export interface Failure {
+interface Failure {
   readonly error: MessageError;
   /** Worth another try, after the time that the provider asks for, if any. */
   readonly retry?: { readonly after?: number };

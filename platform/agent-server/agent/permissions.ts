@@ -3,7 +3,7 @@ import type { AgentHost } from "../host";
 import { newID } from "../ids";
 import { decide } from "./permission-rules";
 
-export type PermissionResponse = "once" | "always" | "reject";
+type PermissionResponse = "once" | "always" | "reject";
 
 interface Pending {
   readonly request: PermissionRequest;

@@ -1,7 +1,7 @@
 import type { PromptPart, Session, UserMessage } from "../client/records";
 import type { Conversations } from "../host";
 
-export interface Request {
+interface Request {
   readonly messageID?: string | undefined;
   readonly agent: string;
   readonly model: UserMessage["model"];

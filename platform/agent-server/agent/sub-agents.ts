@@ -3,7 +3,7 @@ import type { Conversations } from "../host";
 import { textOf, toolParts } from "./conversation";
 import type { Turn } from "./turn";
 
-export interface TaskEnd {
+interface TaskEnd {
   readonly state: "completed" | "error";
   readonly text: string;
 }

@@ -29,7 +29,7 @@ export interface TurnServices {
 type Ending = "answered" | "stopped" | "failed";
 
 /** A tool call that the user makes themselves, without the model. */
-export interface Command {
+interface Command {
   readonly request: UserMessage;
   readonly tool: RunnableTool;
   readonly input: Record<string, unknown>;

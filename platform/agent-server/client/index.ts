@@ -5,19 +5,19 @@ import type { ServerEvent } from "./records";
 export type { AnswerOf, ArgsOf, OperationName } from "./operations";
 export type * from "./records";
 
-export interface ClientOptions<Throws extends boolean = boolean> extends ServerAccess {
+interface ClientOptions<Throws extends boolean = boolean> extends ServerAccess {
   throwOnError?: Throws;
   /** Working folder of every call that names no other. */
   directory?: string;
 }
 
 /** The decoded body of an error answer. */
-export interface ErrorBody {
+interface ErrorBody {
   name: string;
   data: { message: string; [detail: string]: unknown };
 }
 
-export type Result<Answer, Throws extends boolean> =
+type Result<Answer, Throws extends boolean> =
   | { data: Answer; error: undefined; response: Response }
   | (Throws extends true ? never : { data: undefined; error: ErrorBody; response: Response });
 
@@ -57,7 +57,7 @@ export function createFerrolinClient<Throws extends boolean = false>(
 }
 
 /** An answer that says no, for callers that asked for rejections. */
-export class FerrolinError extends Error {
+class FerrolinError extends Error {
   readonly data: unknown;
 
   constructor(body: unknown, status: number) {

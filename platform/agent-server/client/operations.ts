@@ -32,7 +32,7 @@ function operation<Args, Answer>(): Signature<Args, Answer> {
 
 type Nothing = Record<never, never>;
 
-export interface PromptArgs {
+interface PromptArgs {
   sessionID: string;
   agent: string;
   model: ModelRef;

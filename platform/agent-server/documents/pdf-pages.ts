@@ -1,6 +1,6 @@
 import { heavyWork, type PageRange } from "./heavy-work";
 
-export type PagePart =
+type PagePart =
   | { readonly type: "text"; readonly text: string }
   | { readonly type: "file"; readonly mediaType: "image/png"; readonly data: Uint8Array };
 

@@ -7,7 +7,7 @@ const longestSide = 2000;
 /** Of a scan with more pages the first ones are shown. */
 const mostPages = 20;
 
-export interface Picture {
+interface Picture {
   readonly data: Uint8Array;
   readonly mediaType: string;
 }

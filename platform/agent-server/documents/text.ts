@@ -1,6 +1,6 @@
 import iconv from "iconv-lite";
 
-export interface DecodedText {
+interface DecodedText {
   readonly text: string;
   /** Otherwise writing it back would change its encoding. */
   readonly utf8: boolean;

@@ -22,7 +22,7 @@ export type Handler = (
   response: ServerResponse,
 ) => Promise<Answer | undefined>;
 
-export interface HttpListener {
+interface HttpListener {
   readonly port: number;
   /** Takes no new requests, and closes what is still open after a while. */
   close(): Promise<void>;

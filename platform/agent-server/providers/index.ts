@@ -17,7 +17,7 @@ export type ProviderOperation =
   | "auth.set"
   | "auth.remove";
 
-export interface ProvidersOptions {
+interface ProvidersOptions {
   /** The effective configuration, read anew at each use. */
   config(): Config;
   /** Takes the provider out of the stored `disabled_providers`. */

@@ -8,7 +8,7 @@ import { conversationQueries } from "./queries";
 import { RecentConversations, type StoredMessage } from "./recent-conversations";
 import { StreamedParts } from "./streamed-parts";
 
-export interface SessionFilter {
+interface SessionFilter {
   directory: string;
   roots?: boolean;
   archived?: boolean;

@@ -5,9 +5,9 @@ import { migrations } from "./migrations";
 
 export type Database = Libsql.Database;
 
-export type MigrationProgress = { type: "InProgress"; value: number } | { type: "Done" };
+type MigrationProgress = { type: "InProgress"; value: number } | { type: "Done" };
 
-export interface OpenOptions {
+interface OpenOptions {
   /** A file, or ":memory:". */
   readonly path: string;
   /** Told only when this start creates or changes the file. */

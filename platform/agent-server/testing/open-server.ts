@@ -38,7 +38,7 @@ export function makePlaces(env: Record<string, string> = {}) {
   };
 }
 
-export type TestPlaces = ReturnType<typeof makePlaces>;
+type TestPlaces = ReturnType<typeof makePlaces>;
 
 /** The server on a free port, and a client as a page has it. */
 export async function openServer(places: TestPlaces = makePlaces()) {

@@ -3,7 +3,7 @@ import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting"
 import { isRecord, isRefusal } from "./answer";
 
 /** What a page gets over HTTP. */
-export interface Reply {
+interface Reply {
   readonly status: number;
   readonly body: unknown;
 }

@@ -6,7 +6,7 @@ import { ToolServerSlot } from "./slot";
 
 export const accountingServer = "vor-evovuz";
 
-export interface PoolOptions {
+interface PoolOptions {
   config(): Config;
   /** Program of the accounting tool server. */
   readonly accounting: string | undefined;

@@ -24,7 +24,7 @@ export function createDialogs(
   };
 }
 
-export function dialogProgram(): DialogProgram | undefined {
+function dialogProgram(): DialogProgram | undefined {
   if (process.platform === "darwin") return macDialogs;
   if (process.platform === "win32") return windowsDialogs;
   const found = findProgram(["zenity"]);

@@ -8,7 +8,7 @@ interface Classes {
   classList?: Record<string, boolean | undefined> | undefined;
 }
 
-export type AccordionProps = ParentProps<KitAccordion.AccordionRootProps<HTMLDivElement>> & Classes;
+type AccordionProps = ParentProps<KitAccordion.AccordionRootProps<HTMLDivElement>> & Classes;
 
 function Root(props: AccordionProps) {
   const [local, rest] = splitProps(props, ["class", "classList"]);
@@ -17,8 +17,7 @@ function Root(props: AccordionProps) {
   );
 }
 
-export type AccordionItemProps = ParentProps<KitAccordion.AccordionItemProps<HTMLDivElement>> &
-  Classes;
+type AccordionItemProps = ParentProps<KitAccordion.AccordionItemProps<HTMLDivElement>> & Classes;
 
 function Item(props: AccordionItemProps) {
   const [local, rest] = splitProps(props, ["class", "classList"]);

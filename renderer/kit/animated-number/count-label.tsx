@@ -3,7 +3,7 @@ import { AnimatedNumber } from "./animated-number";
 import { labelParts, shownCount } from "./rules";
 import "./count-label.css";
 
-export interface AnimatedCountLabelProps {
+interface AnimatedCountLabelProps {
   count: number;
   /** Both with the place of the count in them: "{{count}} pièce", "{{count}} pièces". */
   one: string;
@@ -11,7 +11,7 @@ export interface AnimatedCountLabelProps {
   class?: string | undefined;
 }
 
-export function AnimatedCountLabel(props: AnimatedCountLabelProps) {
+function AnimatedCountLabel(props: AnimatedCountLabelProps) {
   const parts = () => labelParts(props.count, props.one, props.other);
   return (
     <span data-component="tool-count-label" class={props.class}>
@@ -27,14 +27,14 @@ export function AnimatedCountLabel(props: AnimatedCountLabelProps) {
   );
 }
 
-export interface CountItem {
+interface CountItem {
   key: string;
   count: number;
   one: string;
   other: string;
 }
 
-export interface AnimatedCountListProps {
+interface AnimatedCountListProps {
   items: CountItem[];
   /** Stands there while no item counts anything. */
   fallback?: string | undefined;

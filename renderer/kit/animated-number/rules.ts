@@ -14,7 +14,7 @@ export function rolledStep(step: number, from: number, to: number, direction: 1 
 }
 
 /** The parts of a label around the place of its count. */
-export function split(text: string): { before: string; after: string } {
+function split(text: string): { before: string; after: string } {
   const match = /\{\{\s*count\s*\}\}/.exec(text);
   if (!match) return { before: "", after: text };
   return { before: text.slice(0, match.index), after: text.slice(match.index + match[0].length) };

@@ -2,7 +2,7 @@ import { type ComponentProps, type JSX, Show, splitProps } from "solid-js";
 import { mergedClasses } from "../classes";
 import "./avatar.css";
 
-export interface AvatarProps extends Omit<ComponentProps<"div">, "children" | "style"> {
+interface AvatarProps extends Omit<ComponentProps<"div">, "children" | "style"> {
   /** Its first character stands there when there is no image. */
   fallback: string;
   src?: string | undefined;

@@ -3,7 +3,7 @@ import { mergedClasses } from "../classes";
 import { Icon, type IconName } from "../icons/icon";
 import type { Tone } from "../tone";
 
-export const TOLVO_BUTTON_ICONS = {
+const TOLVO_BUTTON_ICONS = {
   "plus-small": "plus",
   reset: "rotate-ccw",
   copy: "copy",

@@ -3,8 +3,7 @@ import { type JSX, Show, splitProps } from "solid-js";
 import type { Tone } from "../tone";
 import "./checkbox.css";
 
-export interface CheckboxProps
-  extends Omit<KitCheckbox.CheckboxRootProps<HTMLDivElement>, "children"> {
+interface CheckboxProps extends Omit<KitCheckbox.CheckboxRootProps<HTMLDivElement>, "children"> {
   /** The label. */
   children?: JSX.Element;
   /** Keeps the label for assistive technology alone. */

@@ -4,7 +4,7 @@ import { mergedClasses } from "../classes";
 import { Icon } from "../icons/icon";
 import "./collapsible.css";
 
-export interface CollapsibleProps
+interface CollapsibleProps
   extends ParentProps<KitCollapsible.CollapsibleRootProps<HTMLDivElement>> {
   variant?: "normal" | "ghost" | undefined;
   class?: string | undefined;

@@ -18,12 +18,12 @@ import { ModalLayer } from "./layer";
 /** How long a closed dialog stays on the page for its exit; `layer.css` and the frames keep to it. */
 const EXIT_MS = 100;
 
-export interface DialogOptions {
+interface DialogOptions {
   /** False leaves closing to code: Escape, the overlay and close buttons do nothing. */
   userDismissible?: boolean;
 }
 
-export interface DialogEntry {
+interface DialogEntry {
   id: string;
   node: JSX.Element;
   owner: Owner;

@@ -4,7 +4,7 @@ import { classNames } from "../classes";
 import { Dialog, type DialogProps } from "./dialog";
 import "./tolvo-dialog.css";
 
-export interface TolvoDialogProps extends DialogProps {
+interface TolvoDialogProps extends DialogProps {
   /** Stands before the title. */
   leading?: JSX.Element;
   variant?: "default" | "form" | "picker" | "onboarding" | undefined;

@@ -5,8 +5,7 @@ import { useDialogStackingOrder } from "../dialog/layer";
 import { exposeAboveDialogs } from "../popover/layers";
 import "./hover-card.css";
 
-export interface HoverCardProps
-  extends ParentProps<Omit<KitHoverCard.HoverCardRootProps, "children">> {
+interface HoverCardProps extends ParentProps<Omit<KitHoverCard.HoverCardRootProps, "children">> {
   trigger: JSX.Element;
   /** Where on the page the card is put; the body when absent. */
   mount?: Node | undefined;

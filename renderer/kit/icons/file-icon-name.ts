@@ -11,16 +11,16 @@ export const ICON_MAPS = {
   defaults: { file: "Document", folder: "Folder", folderOpen: "FolderOpen" },
 } as const;
 
-export const basenameOf = (path: string) =>
+const basenameOf = (path: string) =>
   path.replaceAll("\\", "/").split("/").filter(Boolean).at(-1) ?? "";
 
-export function folderNameVariants(name: string) {
+function folderNameVariants(name: string) {
   const key = name.toLowerCase();
   return [key, `.${key}`, `_${key}`, `__${key}__`];
 }
 
 /** The name and what follows each of its dots, longest first. */
-export function dottedSuffixesDesc(name: string) {
+function dottedSuffixesDesc(name: string) {
   const key = name.toLowerCase();
   const suffixes = [key];
   for (let dot = key.indexOf("."); dot !== -1; dot = key.indexOf(".", dot + 1)) {
@@ -29,7 +29,7 @@ export function dottedSuffixesDesc(name: string) {
   return suffixes;
 }
 
-export const toOpenVariant = (icon: string) =>
+const toOpenVariant = (icon: string) =>
   icon.startsWith("Folder") && !icon.endsWith("Open") ? `${icon}Open` : icon;
 
 const firstHit = (table: ReadonlyMap<string, string>, candidates: readonly string[]) =>

@@ -4,7 +4,7 @@ import "./file-icon.css";
 
 const SPRITE = `${import.meta.env.BASE_URL}icons/file-icons.svg`;
 
-export interface FileIconProps extends Omit<ComponentProps<"svg">, "children"> {
+interface FileIconProps extends Omit<ComponentProps<"svg">, "children"> {
   node: { path: string; type: string };
   /** Only folders show it. */
   expanded?: boolean | undefined;

@@ -4,7 +4,7 @@ import { createSprite } from "./sprite";
 
 export type IconV2Name = keyof typeof icons;
 
-export interface IconV2Props extends Omit<ComponentProps<"svg">, "children" | "viewBox"> {
+interface IconV2Props extends Omit<ComponentProps<"svg">, "children" | "viewBox"> {
   name: IconV2Name;
   size?: "small" | "normal" | "large" | undefined;
 }

@@ -2,7 +2,7 @@ import { type ComponentProps, splitProps } from "solid-js";
 import { type OutlineIconName, outlinePath } from "./outline-icons";
 import "./outline-icon.css";
 
-export interface OutlineIconProps extends Omit<ComponentProps<"svg">, "children" | "viewBox"> {
+interface OutlineIconProps extends Omit<ComponentProps<"svg">, "children" | "viewBox"> {
   name: OutlineIconName;
   /** In pixels; 16 when nothing else is said. */
   size?: number | undefined;

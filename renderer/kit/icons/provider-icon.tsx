@@ -6,7 +6,7 @@ const SPRITE = `${import.meta.env.BASE_URL}icons/provider-icons.svg`;
 
 const known = new Set(names);
 
-export interface ProviderIconProps extends Omit<ComponentProps<"svg">, "children" | "id"> {
+interface ProviderIconProps extends Omit<ComponentProps<"svg">, "children" | "id"> {
   /** The provider's; any that has no logo gets a neutral sign. */
   id: string;
 }

@@ -1,7 +1,7 @@
 import { Show } from "solid-js";
 import { ProviderIcon } from "./provider-icon";
 
-export interface TolvoProviderRowLeadProps {
+interface TolvoProviderRowLeadProps {
   id: string;
   name: string;
   description?: string | undefined;

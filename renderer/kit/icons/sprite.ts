@@ -1,6 +1,6 @@
 const SVG = "http://www.w3.org/2000/svg";
 
-export interface Drawing {
+interface Drawing {
   viewBox: string;
   /** What stands inside the symbol. */
   body: string;

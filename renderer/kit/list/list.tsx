@@ -19,7 +19,7 @@ import { Rows } from "./rows";
 import { type ListSearch, SearchField } from "./search-field";
 import "./list.css";
 
-export interface ListHandle {
+interface ListHandle {
   /** For keys that are caught elsewhere. */
   onKeyDown: (event: KeyboardEvent) => void;
   setScrollRef: (element: HTMLElement | undefined) => void;

@@ -3,7 +3,7 @@ import { type Accessor, createMemo, createSignal, For, type JSX, onCleanup, Show
 /** Also how many rows are drawn at once: more than a list shows, as a rule. */
 const BLOCK_SIZE = 40;
 
-export interface RowsProps<Item> {
+interface RowsProps<Item> {
   items: Item[];
   /** How many rows of the list stand before these. */
   offset: number;

@@ -1,7 +1,7 @@
 import { classNames } from "../classes";
 
 /** What makes an element a piece of a menu, in real menus and in surfaces that look like one. */
-export const TOLVO_MENU_CLASSES = {
+const TOLVO_MENU_CLASSES = {
   surface: "tolvo-canon-menu",
   row: "tolvo-canon-menu-row",
   search: "tolvo-canon-menu-search",

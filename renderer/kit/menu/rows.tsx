@@ -9,7 +9,7 @@ import {
 
 /* Pieces for searchable choosers that look like a menu but are none: they sit in a popover. */
 
-export interface TolvoMenuRowProps extends ComponentProps<"button"> {
+interface TolvoMenuRowProps extends ComponentProps<"button"> {
   /** The current choice. */
   active?: boolean | undefined;
   /** Offered no longer, for instance because it is chosen already. */

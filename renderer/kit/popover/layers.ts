@@ -24,11 +24,11 @@ export function trackPopoverLayer(layer: PopoverLayer, isOpen: Accessor<boolean>
   });
 }
 
-export const tolvoLayerContains = (layer: PopoverLayer, node: Node) =>
+const tolvoLayerContains = (layer: PopoverLayer, node: Node) =>
   Boolean(layer.content()?.contains(node) || layer.trigger()?.contains(node));
 
 /** Whether the node lies in a surface that was opened from inside the owner, at any depth. */
-export function tolvoDescendantPortalContains(
+function tolvoDescendantPortalContains(
   owner: PopoverLayer,
   node: Node,
   visited: Set<PopoverLayer>,

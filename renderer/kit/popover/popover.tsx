@@ -26,7 +26,7 @@ import {
 } from "./layers";
 import "./popover.css";
 
-export interface PopoverProps<Trigger extends ValidComponent = "div">
+interface PopoverProps<Trigger extends ValidComponent = "div">
   extends ParentProps<Omit<KitPopover.PopoverRootProps, "children">> {
   trigger?: JSX.Element;
   triggerAs?: Trigger | undefined;

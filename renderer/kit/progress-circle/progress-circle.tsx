@@ -2,7 +2,7 @@ import { type ComponentProps, splitProps } from "solid-js";
 import { mergedClasses } from "../classes";
 import "./progress-circle.css";
 
-export interface ProgressCircleProps extends Omit<ComponentProps<"svg">, "children"> {
+interface ProgressCircleProps extends Omit<ComponentProps<"svg">, "children"> {
   percentage?: number | undefined;
   size?: number | undefined;
   strokeWidth?: number | undefined;

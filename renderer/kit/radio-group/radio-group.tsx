@@ -3,7 +3,7 @@ import { For, type JSX, splitProps } from "solid-js";
 import { mergedClasses } from "../classes";
 import "./radio-group.css";
 
-export interface RadioGroupProps<Item>
+interface RadioGroupProps<Item>
   extends Omit<JSX.HTMLAttributes<HTMLElement>, "onSelect" | "onChange" | "children"> {
   options: readonly Item[];
   current?: Item | undefined;

@@ -21,7 +21,7 @@ export interface ResizeHandleProps extends Omit<ComponentProps<"div">, "onResize
 }
 
 /** Tells the page that a pane is being resized; embedded documents then leave the pointer alone. */
-export function setTolvoPaneResizeActive(direction?: Direction) {
+function setTolvoPaneResizeActive(direction?: Direction) {
   document.documentElement.toggleAttribute("data-tolvo-pane-resizing", direction !== undefined);
   if (direction) document.documentElement.dataset.tolvoPaneResizing = direction;
 }

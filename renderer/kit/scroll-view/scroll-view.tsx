@@ -23,7 +23,7 @@ type ViewportHandlers = {
   onKeyDown?: (event: KeyboardEvent) => void;
 };
 
-export interface ScrollViewProps
+interface ScrollViewProps
   extends Omit<ComponentProps<"div">, keyof ViewportHandlers>,
     ViewportHandlers {
   viewportRef?: (element: HTMLDivElement) => void;

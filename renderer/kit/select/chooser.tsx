@@ -31,7 +31,7 @@ import "./select.css";
 const PAGE = 8;
 
 /** What the trigger must carry, whatever it looks like. */
-export interface ChooserTrigger {
+interface ChooserTrigger {
   ref: (element: HTMLElement) => void;
   id: string;
   "aria-haspopup": "listbox";
@@ -50,7 +50,7 @@ interface ChooserSearch<Option> {
   isFound: ((option: Option) => boolean) | undefined;
 }
 
-export interface ChooserProps<Option> {
+interface ChooserProps<Option> {
   /** What the search leaves. */
   sections: ListGroup<Option>[];
   keyOf: (option: Option) => string;

@@ -6,7 +6,7 @@ export interface ComboboxOption {
   label: string;
 }
 
-export type ComboboxProps = Pick<
+type ComboboxProps = Pick<
   SelectProps<ComboboxOption>,
   | "options"
   | "current"

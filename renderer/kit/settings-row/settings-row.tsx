@@ -1,7 +1,7 @@
 import { createUniqueId, type JSX, type ParentProps, Show } from "solid-js";
 import { Select } from "../select/select";
 
-export interface SettingsRowProps extends ParentProps {
+interface SettingsRowProps extends ParentProps {
   title: JSX.Element;
   /** The id of the title, for a control that is named by it. */
   titleId?: string | undefined;
@@ -31,7 +31,7 @@ interface Choice<Value extends string> {
   label: string;
 }
 
-export interface SettingsSelectRowProps<Value extends string> {
+interface SettingsSelectRowProps<Value extends string> {
   title: JSX.Element;
   description?: JSX.Element;
   options: Choice<Value>[];

@@ -6,14 +6,14 @@ const START = 5;
 const EDGE = 32;
 const SCROLL_STEP = 8;
 
-export interface SortingOptions {
+interface SortingOptions {
   ids: () => readonly string[];
   axis: "x" | "y";
   /** Puts the item in the place of another one; called at each step while the pointer moves. */
   onMove: (id: string, over: string) => void;
 }
 
-export interface DraggedItem {
+interface DraggedItem {
   id: string;
   /** Where its picture is drawn. */
   left: number;

@@ -9,7 +9,7 @@ const isInGrid = (x: number, y: number) => x >= 0 && x < GRID && y >= 0 && y < G
  * Where one square may go next, the best first: towards its target, and round an obstacle when it
  * is in line with it. A loose attempt takes any of them and may turn back.
  */
-export function stepCandidates(cell: number, to: number, previous: number, loose: boolean) {
+function stepCandidates(cell: number, to: number, previous: number, loose: boolean) {
   const [x, y] = [columnOf(cell), rowOf(cell)];
   const [dx, dy] = [columnOf(to) - x, rowOf(to) - y];
   if (dx === 0 && dy === 0) return [];

@@ -47,7 +47,7 @@ const RAW = {
   ],
 } as const satisfies Record<string, readonly Point[]>;
 
-export type ShapeName = keyof typeof RAW;
+type ShapeName = keyof typeof RAW;
 export const NAMES = Object.keys(RAW) as ShapeName[];
 
 const largest = (points: readonly Point[], axis: 0 | 1) => Math.max(...points.map((p) => p[axis]));

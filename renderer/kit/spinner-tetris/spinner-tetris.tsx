@@ -8,7 +8,7 @@ import "./spinner-tetris.css";
 
 const MIN_TEMPO_MS = 200;
 
-export interface TolvoSpinnerTetrisProps {
+interface TolvoSpinnerTetrisProps {
   /** "pixel" jumps from cell to cell, anything else slides. */
   variant?: "manhattan" | "pixel" | undefined;
   cell?: number | undefined;

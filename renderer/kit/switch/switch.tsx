@@ -2,7 +2,7 @@ import * as KitSwitch from "@kobalte/core/switch";
 import { type JSX, Show, splitProps } from "solid-js";
 import "./switch.css";
 
-export interface SwitchProps extends Omit<KitSwitch.SwitchRootProps<HTMLDivElement>, "children"> {
+interface SwitchProps extends Omit<KitSwitch.SwitchRootProps<HTMLDivElement>, "children"> {
   /** The label. */
   children?: JSX.Element;
   /** Keeps the label for assistive technology alone. */

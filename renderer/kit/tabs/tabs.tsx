@@ -50,7 +50,7 @@ function List(props: ComponentProps<"div">) {
   return <KitTabs.List {...rest} data-slot="tabs-list" classList={mergedClasses(local)} />;
 }
 
-export interface TabsTriggerProps extends Omit<ComponentProps<"button">, "type" | "value"> {
+interface TabsTriggerProps extends Omit<ComponentProps<"button">, "type" | "value"> {
   value: string;
   /** Usually an icon button with a tooltip. */
   closeButton?: JSX.Element;
@@ -111,7 +111,7 @@ function Trigger(props: TabsTriggerProps) {
   );
 }
 
-export interface TabsContentProps extends ComponentProps<"div"> {
+interface TabsContentProps extends ComponentProps<"div"> {
   value: string;
   /** Keeps the panel's state while another one is shown. */
   forceMount?: boolean | undefined;

@@ -2,7 +2,7 @@ import { type ComponentProps, type JSX, splitProps } from "solid-js";
 import { classNames } from "../classes";
 import type { Tone } from "../tone";
 
-export interface TolvoTagProps extends ComponentProps<"span"> {
+interface TolvoTagProps extends ComponentProps<"span"> {
   variant?: Tone | undefined;
   size?: "small" | "normal" | "large" | undefined;
 }

@@ -1,7 +1,7 @@
 import { type ComponentProps, type JSX, splitProps } from "solid-js";
 import "./inline-input.css";
 
-export interface InlineInputProps extends ComponentProps<"input"> {
+interface InlineInputProps extends ComponentProps<"input"> {
   /** A CSS length; it wins over the width of `style`. */
   width?: string | undefined;
 }

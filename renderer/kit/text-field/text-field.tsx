@@ -34,8 +34,7 @@ const OWN = [
   "class",
 ] as const;
 
-export interface TextFieldProps
-  extends Omit<ComponentProps<"input">, "value" | "onChange" | "onKeyDown"> {
+interface TextFieldProps extends Omit<ComponentProps<"input">, "value" | "onChange" | "onKeyDown"> {
   value?: string | undefined;
   defaultValue?: string | undefined;
   onChange?: ((value: string) => void) | undefined;

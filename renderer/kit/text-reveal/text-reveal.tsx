@@ -1,7 +1,7 @@
 import { createEffect, createSignal, on, onCleanup, onMount } from "solid-js";
 import "./text-reveal.css";
 
-export interface TextRevealProps {
+interface TextRevealProps {
   text?: string | undefined;
   class?: string | undefined;
   /** False lets the line become shorter again. */

@@ -4,7 +4,7 @@ import "./text-shimmer.css";
 
 const SWAP_MS = 220;
 
-export interface TextShimmerProps {
+interface TextShimmerProps {
   text?: string | undefined;
   active?: boolean | undefined;
   /** Characters before it on the same line, so that one band crosses all pieces. */

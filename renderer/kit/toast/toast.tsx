@@ -15,7 +15,7 @@ const SHOWN_AT_ONCE = 20;
 /** An error is read, and often copied. */
 const ERROR_MS = 12_000;
 
-export interface ToastAction {
+interface ToastAction {
   label: string;
   onClick: (() => void) | "dismiss";
 }

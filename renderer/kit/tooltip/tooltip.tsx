@@ -184,7 +184,7 @@ function ActiveTooltip(props: TooltipProps) {
   );
 }
 
-export interface TooltipKeybindProps extends Omit<TooltipProps, "value"> {
+interface TooltipKeybindProps extends Omit<TooltipProps, "value"> {
   title: string;
   keybind: string;
 }

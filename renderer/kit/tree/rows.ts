@@ -74,7 +74,7 @@ export function placesOf(rows: readonly TreeRow[]): TreePlace[] {
   });
 }
 
-export type TreeStep = { to: number } | { toggle: number };
+type TreeStep = { to: number } | { toggle: number };
 
 /** What a key does on a row, if anything. */
 export function stepOf(rows: readonly TreeRow[], index: number, key: string): TreeStep | undefined {

@@ -23,7 +23,7 @@ export interface TreeHandle {
   focus: (id: string) => void;
 }
 
-export interface TreeProps {
+interface TreeProps {
   /** What is on show, from top to bottom. */
   rows: readonly TreeRow[];
   "aria-label": string;

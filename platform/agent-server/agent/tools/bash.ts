@@ -23,7 +23,7 @@ export function bash(environment: () => Record<string, string>, { ask = true } =
   });
 }
 
-export async function runCommand(
+async function runCommand(
   command: string,
   env: Record<string, string>,
   scope: Pick<ToolScope, "session" | "signal" | "update">,

@@ -21,7 +21,7 @@ export interface ToolScope {
   wrote(place: Place, event: "add" | "change"): void;
 }
 
-export interface ToolResult {
+interface ToolResult {
   readonly output: string;
   readonly title?: string;
   readonly metadata?: Record<string, unknown>;
