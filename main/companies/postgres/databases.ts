@@ -18,7 +18,7 @@ import type { PostgresTools } from "./tools";
 
 const ports = { first: 5433, last: 5452 };
 
-export interface DatabasesOptions {
+interface DatabasesOptions {
   readonly folders: CompanyFolders;
   readonly tools: PostgresTools;
   /** Where the folder `database` is looked for, in order. */
@@ -55,9 +55,14 @@ export class CompanyDatabases {
       if (this.running?.siren === siren && (await isAlive(this.running))) {
         return this.running.link.dsn;
       }
-      await this.stopRunning(siren);
+      // Another company's server ends while this one starts.
+      const left = this.running?.siren;
+      const leaving = this.stopRunning(siren);
+      if (left === siren) await leaving;
       await this.stopAbandoned();
-      return this.startStopped(siren);
+      const [started] = await Promise.allSettled([this.startStopped(siren), leaving]);
+      if (started.status === "rejected") throw started.reason;
+      return started.value;
     });
   }
 

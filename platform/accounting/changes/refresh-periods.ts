@@ -22,13 +22,18 @@ const calendar: SimpleTool = {
 /** Late obligations, questions of exercises that have ended, exercises that have begun. */
 export async function refreshPeriods(company: Company): Promise<void> {
   // Nobody's action, so it stays out of the history.
-  await company.database.write(async (tx) => {
+  const last = await company.database.write(async (tx) => {
     await tx.run(
       `UPDATE fiscal_obligation SET status = 'LATE'
        WHERE status = 'PENDING' AND due_date < current_date`,
     );
     await evaluatePeriods(tx);
+    return tx.first<{ is_over: boolean }>(
+      "SELECT max(end_date) < current_date AS is_over FROM period WHERE type = 'EXERCICE'",
+    );
   });
+  // A company that opens waits for this.
+  if (!last?.is_over) return;
   const caller = { actor: "SYSTEM", session: undefined } as const;
   const call = { caller, company, entity: undefined };
   await runChange(calendar, readRequest(calendar, {}, caller), openExercises, call);

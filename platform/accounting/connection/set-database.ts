@@ -18,11 +18,10 @@ export const setDatabase: SimpleTool = {
         throw new Refusal("L’adresse de la base de données n’est pas valable.");
       }
       await company.connect(dsn);
-      // What cannot be brought up to date must not keep the company closed.
-      await Promise.all([
-        refreshPeriods(company).catch(console.error),
-        repairFiles(company).catch(console.error),
-      ]);
+      // What cannot be brought up to date must not keep the company closed. One after the other is
+      // quicker: the second finds a connection that is warm.
+      await refreshPeriods(company).catch(console.error);
+      await repairFiles(company).catch(console.error);
     },
   }),
 };

@@ -1,4 +1,5 @@
-import { mkdir, readdir, rename, rm, stat } from "node:fs/promises";
+import { existsSync, readdirSync, type Stats } from "node:fs";
+import { mkdir, rename, rm, stat } from "node:fs/promises";
 import { basename, dirname, join, sep } from "node:path";
 import type { Company } from "../core/company";
 import { digest } from "../core/files";
@@ -7,6 +8,11 @@ interface StoredFile {
   readonly storage_url: string;
   readonly sha256: string | null;
   readonly size: number | null;
+}
+
+interface FoundFile {
+  readonly path: string;
+  readonly stats: Stats;
 }
 
 /** Brings the folder in line with the books after a crash, a power cut or a hand that tidied up. */
@@ -18,18 +24,23 @@ export async function repairFiles({ folder, database }: Company): Promise<void> 
     ),
   );
   const known = new Set(stored.map(({ storage_url }) => storage_url));
-  const files = new Set(await listFiles(folder));
+  const files = new Set(listFiles(folder));
   const missing = stored.filter(({ storage_url }) => !files.has(storage_url));
-  for (const path of files) {
-    if (known.has(path)) continue;
-    const found = await findOwner(join(folder, path), missing);
+  const unknown = await Promise.all(
+    [...files]
+      .filter((path) => !known.has(path))
+      .map(async (path): Promise<FoundFile> => ({ path, stats: await stat(join(folder, path)) })),
+  );
+  for (const file of unknown) {
+    const place = join(folder, file.path);
+    const found = await findOwner(place, file.stats.size, missing);
     if (found) {
       missing.splice(missing.indexOf(found), 1);
       const target = join(folder, found.storage_url);
       await mkdir(dirname(target), { recursive: true });
-      await rename(join(folder, path), target);
-    } else {
-      await removeSecondName(folder, path, stored);
+      await rename(place, target);
+    } else if (await isSecondName(folder, file.stats, stored)) {
+      await rm(place);
     }
   }
 }
@@ -37,10 +48,9 @@ export async function repairFiles({ folder, database }: Company): Promise<void> 
 /** The missing file that lies here under another name. */
 async function findOwner(
   place: string,
+  size: number,
   missing: readonly StoredFile[],
 ): Promise<StoredFile | undefined> {
-  if (missing.length === 0) return undefined;
-  const { size } = await stat(place);
   const alike = missing.filter((file) => file.size === null || Number(file.size) === size);
   if (alike.length === 0) return undefined;
   const sha256 = await digest(place);
@@ -50,32 +60,28 @@ async function findOwner(
 }
 
 /** A change that was cut off leaves the file with two names, of which the books know one. */
-async function removeSecondName(
+async function isSecondName(
   folder: string,
-  path: string,
+  { nlink, ino, dev, size }: Stats,
   stored: readonly StoredFile[],
-): Promise<void> {
-  const { nlink, ino, dev, size } = await stat(join(folder, path));
-  if (nlink < 2) return;
+): Promise<boolean> {
+  if (nlink < 2) return false;
   for (const file of stored) {
     if (Number(file.size) !== size) continue;
     const known = await stat(join(folder, file.storage_url)).catch(() => undefined);
-    if (known?.ino === ino && known.dev === dev) return rm(join(folder, path));
+    if (known?.ino === ino && known.dev === dev) return true;
   }
+  return false;
 }
 
-/** The folders in which the tools keep files, with the trash. */
-async function listFiles(folder: string): Promise<string[]> {
-  const files = await Promise.all(
-    ["pieces", "exports", ".trash"].map(async (name) => {
-      const entries = await readdir(join(folder, name), {
-        recursive: true,
-        withFileTypes: true,
-      }).catch(() => []);
-      return entries
-        .filter((entry) => entry.isFile())
-        .map((entry) => join(entry.parentPath, entry.name).slice(folder.length + 1));
-    }),
-  );
-  return files.flat().map((path) => path.split(sep).join("/"));
+/** The folders in which the tools keep files, with the trash. Read at once: an opening company waits for it. */
+function listFiles(folder: string): string[] {
+  const entries = ["pieces", "exports", ".trash"].flatMap((name) => {
+    const place = join(folder, name);
+    return existsSync(place) ? readdirSync(place, { recursive: true, withFileTypes: true }) : [];
+  });
+  return entries
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name).slice(folder.length + 1))
+    .map((path) => path.split(sep).join("/"));
 }

@@ -97,7 +97,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
       setDbReady(false);
       throw error;
     }
-    await api.startPiecesWatcher(siren).catch(() => {});
+    api.startPiecesWatcher(siren).catch(() => {});
     if (lastBootedSiren === siren) setDbReady(true);
   }
 
