@@ -44,7 +44,7 @@ test("the same days stay in sight when the column changes, or leaves the page fo
   expect(shown()).toBeCloseTo(place, 1);
 
   const chart = host.firstElementChild;
-  for (const rest of [3]) {
+  for (const rest of [0, 1, 3]) {
     chart?.remove();
     await frames(rest);
     if (chart) host.append(chart);

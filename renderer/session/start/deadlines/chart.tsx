@@ -37,6 +37,15 @@ const INDICATOR = 20;
 /** Shorter than this, a heading tells nothing. */
 const LEAST_LABEL = 40;
 
+/** Only an element of its own hears at once that it is on the page again, and scrolled back to its start. */
+class OnPage extends HTMLElement {
+  onPlaced = () => {};
+  connectedCallback() {
+    this.onPlaced();
+  }
+}
+customElements.define("fiscal-chart-on-page", OnPage);
+
 const percent = ({ left, width }: Span) => ({ left: `${left}%`, width: `${width}%` });
 const nameOf = ({ group, label }: GanttBar) => `${group} ${label}`;
 
@@ -91,7 +100,10 @@ export function FiscalGantt(props: ChartProps) {
     area.scrollLeft = place * length;
     readSoon();
   }
+  const onPage = new OnPage();
+  onPage.hidden = true;
   onMount(() => {
+    onPage.onPlaced = keepPlace;
     const sizes = new ResizeObserver(keepPlace);
     sizes.observe(area);
     sizes.observe(inner);
@@ -155,6 +167,7 @@ export function FiscalGantt(props: ChartProps) {
 
   return (
     <div class="tolvo-canon-gantt">
+      {onPage}
       <div class="tolvo-canon-gantt-frame">
         <div class="tolvo-canon-gantt-scroll" ref={area} onScroll={onScroll}>
           <div class="tolvo-canon-gantt-inner" ref={inner} style={{ width: `${axis().width}%` }}>
