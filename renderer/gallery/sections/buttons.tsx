@@ -6,6 +6,7 @@ import { TolvoButton, type TolvoButtonProps } from "../../kit/button/tolvo-butto
 import { Icon } from "../../kit/icons/icon";
 import { IconV2 } from "../../kit/icons/icon-v2";
 import type { Section } from "../section";
+import "./buttons.css";
 
 const canonVariants: TolvoButtonProps["variant"][] = [
   "primary",
@@ -82,6 +83,14 @@ function Buttons() {
           </p>
         )}
       </For>
+
+      <h2>Long labels in a narrow pane</h2>
+      <div class="buttons-narrow">
+        <Button size="large" variant="primary" icon="download">
+          Télécharger la déclaration de résultat
+        </Button>
+        <TolvoButton icon="download">Télécharger la déclaration de résultat</TolvoButton>
+      </div>
 
       <h2>Tones</h2>
       <For each={tones}>

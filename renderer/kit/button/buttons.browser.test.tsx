@@ -94,3 +94,20 @@ test("buttons of one size stand on one line, with or without an icon", () => {
   });
   expect(places).toEqual([places[0], places[0], places[0]]);
 });
+
+test.each([
+  ["button", Button],
+  ["canon button", TolvoButton],
+])("in a narrow dialog, a long label stays inside its %s", (_, Sample) => {
+  const host = show(() => (
+    <div style={{ width: "180px" }}>
+      <Sample size="large" icon="download">
+        Télécharger la déclaration de résultat de l’exercice 2026
+      </Sample>
+    </div>
+  ));
+  const [pane, button] = [host.querySelector("div"), host.querySelector("button")];
+  expect(pane?.scrollWidth).toBe(180);
+  expect(button?.scrollWidth).toBeLessThanOrEqual(button?.clientWidth ?? 0);
+  expect(button?.scrollHeight).toBeLessThanOrEqual(button?.clientHeight ?? 0);
+});
