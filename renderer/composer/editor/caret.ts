@@ -51,3 +51,22 @@ export function selectText(editor: HTMLElement, start: number, end: number): voi
 
 export const setCursorPosition = (editor: HTMLElement, position: number): void =>
   selectText(editor, position, position);
+
+/** Browsers scroll to a caret that the user moves, but not to one that was put somewhere. */
+export function revealCaret(editor: HTMLElement): void {
+  const range = selectedRange(editor);
+  const scroller = editor.parentElement;
+  if (!range || !scroller) return;
+  if (getCursorPosition(editor) === lastPlace(editor)) {
+    scroller.scrollTop = scroller.scrollHeight;
+    return;
+  }
+  const [caret = range.getBoundingClientRect()] = range.getClientRects();
+  if (caret.height === 0) return;
+  const view = scroller.getBoundingClientRect();
+  const { scrollPaddingTop, scrollPaddingBottom } = getComputedStyle(scroller);
+  const above = view.top + Number.parseFloat(scrollPaddingTop) - caret.top;
+  const below = caret.bottom - view.bottom + Number.parseFloat(scrollPaddingBottom);
+  if (above > 0) scroller.scrollTop -= above;
+  else if (below > 0) scroller.scrollTop += below;
+}

@@ -117,6 +117,27 @@ test("office text comes as plain text, however long it is", async () => {
   expect(text()).toBe("");
 });
 
+test("the caret is in sight wherever it is put", async () => {
+  const { prompt, field } = await open();
+  const content = Array.from({ length: 30 }, (_, line) => `Pièce ${line}`).join("\n");
+  const write = (cursor?: number) =>
+    prompt.set([{ type: "text", content, start: 0, end: content.length }], cursor);
+  const scroller = field.parentElement;
+  const rest = () => scroller && scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight;
+
+  write();
+  await vi.waitFor(() => expect(rest()).toBe(0));
+  prompt.reset();
+  write(content.indexOf("Pièce 20"));
+  await vi.waitFor(() => expect(scroller?.scrollTop).toBeGreaterThan(100));
+  expect(rest()).toBeGreaterThan(100);
+  prompt.reset();
+  field.blur();
+  write();
+  field.focus();
+  await vi.waitFor(() => expect(rest()).toBe(0));
+});
+
 test("each session has its own words, and undoing brings none of another one", async () => {
   const { text, go, prompt, field } = await open();
   await userEvent.keyboard("Première");

@@ -10,7 +10,14 @@ import {
   type Prompt,
   promptText,
 } from "../../state/prompt/parts";
-import { endsField, getCursorPosition, isCaret, selectText, setCursorPosition } from "./caret";
+import {
+  endsField,
+  getCursorPosition,
+  isCaret,
+  revealCaret,
+  selectText,
+  setCursorPosition,
+} from "./caret";
 import {
   createPill,
   isNormalizedEditor,
@@ -52,6 +59,11 @@ export function createPromptEditor(input: { onEdit: () => void }) {
   const images = () =>
     prompt.current().filter((part): part is ImagePromptPart => part.type === "image");
 
+  function putCaret(editor: HTMLElement, position = prompt.cursor()) {
+    setCursorPosition(editor, position ?? Number.POSITIVE_INFINITY);
+    revealCaret(editor);
+  }
+
   function show(editor: HTMLElement, next: Prompt, isSamePlace: boolean) {
     const isFocused = document.activeElement === editor;
     // A field that was sent begins anew, and undoing never brings the words of another session.
@@ -69,7 +81,7 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     isShowing = false;
     shown = next;
     lastCaret = undefined;
-    if (isFocused) setCursorPosition(editor, prompt.cursor() ?? Number.POSITIVE_INFINITY);
+    if (isFocused) putCaret(editor);
   }
 
   createEffect(() => {
@@ -164,8 +176,7 @@ export function createPromptEditor(input: { onEdit: () => void }) {
       // A browser puts the caret to the start when it wasn't a click that gave the focus.
       onFocus() {
         const editor = field();
-        if (!editor || getCursorPosition(editor) !== 0) return;
-        setCursorPosition(editor, lastCaret ?? prompt.cursor() ?? Number.POSITIVE_INFINITY);
+        if (editor && getCursorPosition(editor) === 0) putCaret(editor, lastCaret);
       },
     },
   };
