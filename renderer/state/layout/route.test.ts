@@ -35,7 +35,8 @@ test.each([
   ["table://document", "documents"],
   ["table://journal_entry_line", "accounting"],
   ["declaration-artifact://1", "declarations"],
-  ["file://views/a.mdx", "analytics"],
+  ["file://notes/a.mdx", "analytics"],
+  ["file://reports/a.pdf", "analytics"],
   ["file://pieces/A.PDF", "documents"],
   ["file://notes.md", "session"],
 ])("with the tab %s, time counts for %s", (tab, screen) => {

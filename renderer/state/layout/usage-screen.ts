@@ -14,11 +14,11 @@ const screens: readonly [form: RegExp, screen: UsageScreen][] = [
   [/^table:\/\/.*(declaration|fiscal|tax|tva)/, "declarations"],
   [/^table:\/\/.*(document|piece|invoice|facture)/, "documents"],
   [/^table:\/\//, "accounting"],
-  [/^file:\/\/.*(\/(views|reports)\/|\.mdx$)/, "analytics"],
+  [/^file:\/\/((.*\/)?(views|reports)\/|.*\.mdx$)/, "analytics"],
   [/^file:\/\/.*\.(pdf|png|jpe?g|webp|csv|xlsx?|ods|txt)$/, "documents"],
 ];
 
-export function tolvoUsageScreenFromTab(tab: string | undefined): UsageScreen | undefined {
+function tolvoUsageScreenFromTab(tab: string | undefined): UsageScreen | undefined {
   const id = tab?.toLowerCase() ?? "";
   return screens.find(([form]) => form.test(id))?.[1];
 }

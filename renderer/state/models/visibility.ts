@@ -12,16 +12,16 @@ function monthsFrom(now: Date, months: number): number {
 
 /** Models that choosers leave out unless asked: the old ones, and those with a newer one in their family. */
 export function supersededModels(models: readonly Dated[], now: Date): ReadonlySet<string> {
+  const [from, to] = [monthsFrom(now, -RECENT_MONTHS), monthsFrom(now, RECENT_MONTHS)];
   const newest = new Map<string, number>();
   const dated = models.flatMap((model) => {
     const released = Date.parse(model.release_date ?? "");
     if (Number.isNaN(released)) return [];
     const family = `${model.providerID}\n${model.family ?? model.modelID}`;
-    newest.set(family, Math.max(released, newest.get(family) ?? 0));
+    const isRecent = released > from && released < to;
+    if (isRecent) newest.set(family, Math.max(released, newest.get(family) ?? 0));
     return [{ key: modelKey(model), family, released }];
   });
-  const [from, to] = [monthsFrom(now, -RECENT_MONTHS), monthsFrom(now, RECENT_MONTHS)];
-  const isCurrent = ({ family, released }: (typeof dated)[number]) =>
-    released > from && released < to && released === newest.get(family);
-  return new Set(dated.filter((model) => !isCurrent(model)).map(({ key }) => key));
+  const superseded = dated.filter(({ family, released }) => released !== newest.get(family));
+  return new Set(superseded.map(({ key }) => key));
 }
