@@ -13,7 +13,7 @@ export interface AgentView {
 }
 
 /** One set of parameters of a view. */
-export interface AgentViewStep {
+interface AgentViewStep {
   readonly id: string;
   readonly label: string;
   readonly params: Fields;
@@ -33,7 +33,7 @@ export interface ViewSnapshot {
 }
 
 /** A step that the user picked, with the number of steps there were. */
-export interface ViewStepSelection {
+interface ViewStepSelection {
   readonly stepId: string;
   readonly atCount: number;
 }

@@ -1,7 +1,7 @@
 import type { CompanyMemory } from "./company-memory";
 
 /** Asked at the start of a read; tells at its end whether the answer still counts. */
-export type StillWanted = () => boolean;
+type StillWanted = () => boolean;
 
 export const sameCompany = (company: CompanyMemory): StillWanted => {
   const asked = company.epoch;

@@ -29,7 +29,7 @@ function splitLabel(text: string): { address: string; label?: string } {
 export const tableTab = (name: string) => `${TABLE_PREFIX}${name}`;
 export const tableFromTab = (tab: string) => after(TABLE_PREFIX, tab);
 
-export function encodeTolvoViewTab(name: string, filters: ViewFilters = {}): string {
+function encodeTolvoViewTab(name: string, filters: ViewFilters = {}): string {
   const query = new URLSearchParams();
   for (const [key, value] of Object.entries(filters)) {
     if (key.trim() && value.trim()) query.set(key.trim(), value.trim());
@@ -38,7 +38,7 @@ export function encodeTolvoViewTab(name: string, filters: ViewFilters = {}): str
   return `${VIEW_PREFIX}${view}${view && query.size > 0 ? `?${query}` : ""}`;
 }
 
-export function decodeTolvoViewTab(
+function decodeTolvoViewTab(
   tab: string,
 ): { name: string; filters: Record<string, string> } | undefined {
   const address = after(VIEW_PREFIX, tab);

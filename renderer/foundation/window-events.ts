@@ -9,7 +9,7 @@ export interface CompanyScopeDetail {
 }
 
 /** Who changed the books: the data layer has already read again what its own changes touched. */
-export interface DbChangedDetail {
+interface DbChangedDetail {
   readonly source?: "mutation" | "session" | "settings" | "settings-periods" | "onboarding-periods";
   readonly tool?: string;
   readonly path?: string;
@@ -19,7 +19,7 @@ export interface DbChangedDetail {
  * What independent screens tell each other. A screen that owns the other calls it instead; a screen
  * that only wants something shown announces it here, and whoever shows it listens.
  */
-export interface WindowEvents {
+interface WindowEvents {
   "companies-changed": undefined;
   "tolvo-company-scope-changed": CompanyScopeDetail;
   "tolvo-work-session-switch": CompanyScopeDetail;

@@ -1,4 +1,5 @@
 import { type Accessor, createRoot, getOwner, onCleanup, untrack } from "solid-js";
+import { createScopedCache } from "../sync/bundles/keyed";
 
 const MAX_LIVE = 20;
 
@@ -8,29 +9,12 @@ export function createLiveState<Place, State>(
   create: (place: Place) => State,
 ) {
   const owner = getOwner();
-  const live = new Map<string, { state: State; dispose: () => void }>();
-
-  function giveUp(key: string) {
-    live.get(key)?.dispose();
-    live.delete(key);
-  }
-  onCleanup(() => {
-    for (const key of [...live.keys()]) giveUp(key);
-  });
-
-  return (place: Place): State => {
-    const key = keyOf(place);
-    const entry =
-      live.get(key) ??
-      untrack(() => createRoot((dispose) => ({ state: create(place), dispose }), owner));
-    live.delete(key);
-    live.set(key, entry);
-    for (const oldest of live.keys()) {
-      if (live.size <= MAX_LIVE) break;
-      giveUp(oldest);
-    }
-    return entry.state;
-  };
+  const live = createScopedCache(
+    (place: Place) => createRoot((dispose) => ({ state: create(place), dispose }), owner),
+    { maxEntries: MAX_LIVE, identity: keyOf, dispose: ({ dispose }) => dispose() },
+  );
+  onCleanup(live.clear);
+  return (place: Place): State => untrack(() => live.get(place)).state;
 }
 
 type Operations = Record<string, (...args: never[]) => unknown>;

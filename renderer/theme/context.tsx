@@ -5,7 +5,7 @@ import { builtInTheme } from "./fe-2";
 import { applyThemeCss, cacheThemeVariants, clear, read, STORAGE_KEYS, write } from "./page-styles";
 import type { DesktopTheme, Mode } from "./theme";
 
-export type ColorScheme = Mode | "system";
+type ColorScheme = Mode | "system";
 
 /** Dark variants are generated and cached, but the pages are drawn for light only. */
 const forcedMode = (): Mode => "light";

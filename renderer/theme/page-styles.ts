@@ -28,7 +28,7 @@ function tolerant<Result>(access: () => Result): Result | undefined {
 export const read = (key: StorageKey) => tolerant(() => localStorage.getItem(key)) ?? undefined;
 export const write = (key: StorageKey, value: string) =>
   tolerant(() => localStorage.setItem(key, value));
-export const drop = (key: StorageKey) => tolerant(() => localStorage.removeItem(key));
+const drop = (key: StorageKey) => tolerant(() => localStorage.removeItem(key));
 
 const cssKey = (mode: Mode) =>
   mode === "dark" ? STORAGE_KEYS.THEME_CSS_DARK : STORAGE_KEYS.THEME_CSS_LIGHT;
@@ -50,7 +50,7 @@ export function cacheThemeVariants(theme: DesktopTheme, themeId: string) {
   for (const mode of ["light", "dark"] as const) write(cssKey(mode), declarations(theme, mode));
 }
 
-export function ensureThemeStyleElement() {
+function ensureThemeStyleElement() {
   const present = document.getElementById(THEME_STYLE_ID);
   if (present) return present;
   const style = document.createElement("style");

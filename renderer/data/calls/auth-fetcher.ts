@@ -4,7 +4,7 @@ import { useServer } from "../../sync/connections/context";
 
 export type AuthFetcher = (input: RequestInfo | URL, init?: RequestInit) => Promise<Response>;
 
-export function withAuthHeader(init: RequestInit | undefined, auth: string): RequestInit {
+function withAuthHeader(init: RequestInit | undefined, auth: string): RequestInit {
   const headers = new Headers(init?.headers);
   headers.set("Authorization", auth);
   return { ...init, headers };

@@ -25,7 +25,7 @@ export const isDbConnectionError = (message: string) => holds(message, lostConne
 export const errorText = (error: unknown) =>
   error instanceof Error ? error.message : String(error);
 
-export const isAbortError = (error: unknown) =>
+const isAbortError = (error: unknown) =>
   typeof error === "object" && error !== null && "name" in error && error.name === "AbortError";
 
 export function isTransientFetchError(error: unknown): boolean {

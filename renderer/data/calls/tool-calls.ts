@@ -34,7 +34,7 @@ export function recovery({ platform, sdk }: BooksRoad) {
   };
 }
 
-export interface ToolCall {
+interface ToolCall {
   readonly tool: string;
   readonly args?: Fields;
   readonly sessionId?: string | null;
@@ -72,7 +72,7 @@ export async function callTool(
   }
 }
 
-export type ActionResult = { readonly ok: boolean; readonly error?: unknown } & Fields;
+type ActionResult = { readonly ok: boolean; readonly error?: unknown } & Fields;
 
 export interface ToolCalls {
   /** Without a session of its own the call goes out for the one that the page works in. */

@@ -22,7 +22,7 @@ interface LoadState {
 type NoDetail = { readonly [Field in keyof DocumentDetail]?: undefined };
 
 /** A piece as screens know it: its detail once loaded, and how the last load went. */
-export type DocumentState = (DocumentDetail | NoDetail) & LoadState;
+type DocumentState = (DocumentDetail | NoDetail) & LoadState;
 
 function detailOf(state: DocumentState | undefined): DocumentDetail | undefined {
   if (!state?.document) return undefined;

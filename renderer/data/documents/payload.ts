@@ -1,5 +1,5 @@
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
-import { type Fields, isRecord } from "../../foundation/values";
+import { type Fields, isRecord, recordOf } from "../../foundation/values";
 
 function refuse(path: string, form: "objet" | "tableau"): never {
   throw new Error(`Réponse document invalide: ${path} doit être un ${form}.`);
@@ -63,7 +63,7 @@ function checkLinked(value: unknown) {
 
 /** The detail of a piece, with every list in place; fails where screens couldn't draw it. */
 export function normalizeDocumentDetailPayload(payload: unknown): DocumentDetail {
-  const detail = isRecord(payload) ? payload : {};
+  const detail = recordOf(payload);
   checkRecord(detail.document, "document");
   checkOptionalRecord(detail.source_file, "source_file");
   checkOptionalRecord(detail.third_party, "third_party");

@@ -26,7 +26,7 @@ interface Failed {
 
 type Done<Fields = object> = ({ readonly ok: true } & Fields) | Failed;
 
-export type PatchResult =
+type PatchResult =
   | { readonly ok: true }
   | (Failed & {
       readonly validationErrors?: readonly unknown[];

@@ -9,7 +9,7 @@ import { isMcpError, mcpErrorText } from "../calls/answers";
 import type { Queries } from "../queries/queries";
 import type { QueryKey } from "../queries/registry";
 
-export interface MutationOptions<Result> {
+interface MutationOptions<Result> {
   /** Names the change, for screens that show it under way. */
   readonly key: QueryKey;
   readonly run: () => Promise<Result>;

@@ -5,13 +5,13 @@ const slashed = (column: string) => String.raw`replace(${column}, E'\\', '/')`;
 
 const inPiecesFolder = (path: string) => `(${path} LIKE 'pieces/%' OR ${path} LIKE '%/pieces/%')`;
 
-export const TOLVO_PIECES_STORAGE_URL_EXPR = slashed("sf.storage_url");
-export const TOLVO_PIECES_STORAGE_PREDICATE = inPiecesFolder(TOLVO_PIECES_STORAGE_URL_EXPR);
-export const TOLVO_PIECES_SELECT =
+const TOLVO_PIECES_STORAGE_URL_EXPR = slashed("sf.storage_url");
+const TOLVO_PIECES_STORAGE_PREDICATE = inPiecesFolder(TOLVO_PIECES_STORAGE_URL_EXPR);
+const TOLVO_PIECES_SELECT =
   "SELECT sf.storage_url, sf.filename FROM source_file sf JOIN document d ON d.source_file_id = sf.id";
 
 /** A bank statement belongs to the month of its last movement. */
-export const TOLVO_PIECES_NAVIGATOR_DATE_EXPR = `COALESCE(
+const TOLVO_PIECES_NAVIGATOR_DATE_EXPR = `COALESCE(
   CASE WHEN d.nature = 'RELEVE_BANCAIRE' THEN (
     SELECT MAX((op->>'date_operation')::date)
     FROM jsonb_array_elements(
@@ -25,9 +25,9 @@ export const TOLVO_PIECES_NAVIGATOR_DATE_EXPR = `COALESCE(
   ) END,
   d.doc_date
 )`;
-export const TOLVO_PIECES_NAVIGATOR_BASE = `SELECT sf.storage_url, sf.filename, d.nature, ${TOLVO_PIECES_NAVIGATOR_DATE_EXPR} AS navigator_date FROM source_file sf JOIN document d ON d.source_file_id = sf.id`;
-export const TOLVO_PIECES_NAVIGATOR_STORAGE_EXPR = slashed("storage_url");
-export const TOLVO_PIECES_NAVIGATOR_STORAGE_PREDICATE = inPiecesFolder(
+const TOLVO_PIECES_NAVIGATOR_BASE = `SELECT sf.storage_url, sf.filename, d.nature, ${TOLVO_PIECES_NAVIGATOR_DATE_EXPR} AS navigator_date FROM source_file sf JOIN document d ON d.source_file_id = sf.id`;
+const TOLVO_PIECES_NAVIGATOR_STORAGE_EXPR = slashed("storage_url");
+const TOLVO_PIECES_NAVIGATOR_STORAGE_PREDICATE = inPiecesFolder(
   TOLVO_PIECES_NAVIGATOR_STORAGE_EXPR,
 );
 

@@ -1,9 +1,9 @@
-import { type Fields, isRecord } from "../../foundation/values";
+import { type Fields, isRecord, listOf, numberOf, textOf } from "../../foundation/values";
 import type { Books } from "../books";
 import { type ResolvedPage, toResolvedBlockings } from "../workflow/resolved-blockings";
 import { readView } from "./views";
 
-export const RESOLVED_HISTORY_PAGE_SIZE = 50;
+const RESOLVED_HISTORY_PAGE_SIZE = 50;
 
 interface HistoryAction {
   readonly correlationId: string;
@@ -20,18 +20,18 @@ interface HistoryAction {
 }
 
 /** An action that touched a piece. */
-export interface DocumentHistoryEntry extends HistoryAction {
+interface DocumentHistoryEntry extends HistoryAction {
   readonly inScopeCount: number;
   readonly otherEntitiesCount: number;
   readonly isCreation: boolean;
 }
 
-export interface WorkflowHistoryEntry extends HistoryAction {
+interface WorkflowHistoryEntry extends HistoryAction {
   readonly subjects: readonly WorkflowHistorySubject[];
 }
 
 /** Something that an action was about. */
-export interface WorkflowHistorySubject {
+interface WorkflowHistorySubject {
   readonly entityType: string;
   readonly entityId: string;
   readonly label: string;
@@ -41,7 +41,7 @@ export interface WorkflowHistorySubject {
   readonly target?: string;
 }
 
-export interface HistoryPage<Entry> {
+interface HistoryPage<Entry> {
   readonly entries: readonly Entry[];
   readonly hasMore: boolean;
 }
@@ -53,18 +53,15 @@ interface PageOptions {
   readonly limit?: number;
 }
 
-const text = (value: unknown) => String(value ?? "");
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
-
 const toAction = (row: Fields): HistoryAction => ({
-  correlationId: text(row.correlation_id),
-  businessAction: text(row.business_action),
-  actor: text(row.actor),
-  actionAt: Date.parse(text(row.action_at)),
-  mutationCount: Number(row.mutation_count ?? 0),
+  correlationId: textOf(row.correlation_id),
+  businessAction: textOf(row.business_action),
+  actor: textOf(row.actor),
+  actionAt: Date.parse(textOf(row.action_at)),
+  mutationCount: numberOf(row.mutation_count),
   entities: listOf(row.entities),
   operations: listOf(row.operations),
-  summary: text(row.summary),
+  summary: textOf(row.summary),
   undone: Boolean(row.undone),
 });
 
@@ -77,9 +74,9 @@ function toSubjects(value: unknown): WorkflowHistorySubject[] {
         return told === undefined || told === null ? [] : [[field, String(told)]];
       });
       return {
-        entityType: text(item.entity_type),
-        entityId: text(item.entity_id),
-        label: text(item.label).trim(),
+        entityType: textOf(item.entity_type),
+        entityId: textOf(item.entity_id),
+        label: textOf(item.label).trim(),
         ...Object.fromEntries(more),
       };
     })
@@ -111,8 +108,8 @@ export function createHistories(books: Books, boundSessionId: () => string | nul
       const { rows } = await read.catch(() => empty);
       return rows.map((row) => ({
         ...toAction(row),
-        inScopeCount: Number(row.in_scope_count ?? 0),
-        otherEntitiesCount: Number(row.other_entities_count ?? 0),
+        inScopeCount: numberOf(row.in_scope_count),
+        otherEntitiesCount: numberOf(row.other_entities_count),
         isCreation: Boolean(row.is_creation),
       }));
     },

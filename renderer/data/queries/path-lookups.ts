@@ -1,9 +1,9 @@
-import type { Fields } from "../../foundation/values";
+import { type Fields, textOf } from "../../foundation/values";
 import type { Books } from "../books";
 import { readView } from "./views";
 
 /** The piece that a file is. */
-export interface DocumentPathMatch {
+interface DocumentPathMatch {
   readonly id: string;
   readonly nature: string;
   readonly stage: string;
@@ -11,23 +11,21 @@ export interface DocumentPathMatch {
 }
 
 /** The declaration whose printed form a file is. */
-export interface DeclarationArtifactMatch {
+interface DeclarationArtifactMatch {
   readonly declarationId: string;
   readonly label: string;
 }
 
-const text = (value: unknown) => String(value ?? "");
-
 const toDocument = (row: Fields): DocumentPathMatch => ({
-  id: text(row.id),
-  nature: text(row.nature),
-  stage: text(row.stage),
-  source_file_id: text(row.source_file_id),
+  id: textOf(row.id),
+  nature: textOf(row.nature),
+  stage: textOf(row.stage),
+  source_file_id: textOf(row.source_file_id),
 });
 
-function toArtifact({ declaration_id, filename, form_label }: Fields) {
-  const declarationId = text(declaration_id);
-  const label = text(filename ?? form_label ?? "PDF déclaration");
+function toArtifact(row: Fields): DeclarationArtifactMatch | null {
+  const declarationId = textOf(row.declaration_id);
+  const label = textOf(row.filename ?? row.form_label, "PDF déclaration");
   return declarationId ? { declarationId, label } : null;
 }
 

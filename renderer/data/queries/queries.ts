@@ -11,7 +11,7 @@ import {
 } from "./registry";
 
 /** How the read under a key goes. */
-export interface QueryState {
+interface QueryState {
   /** The first load, without data to show yet. */
   readonly loading: boolean;
   /** A load while data are shown. */

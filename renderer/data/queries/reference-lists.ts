@@ -1,27 +1,27 @@
 import { createSignal, untrack } from "solid-js";
-import type { Fields } from "../../foundation/values";
+import { type Fields, textOf } from "../../foundation/values";
 import type { Books } from "../books";
 import { readTableRows, type TableRows } from "./tables";
 import { readView } from "./views";
 
-export interface AccountRow {
+interface AccountRow {
   readonly code: string;
   readonly label: string;
   readonly sens_calc: string;
 }
 
-export interface JournalRow {
+interface JournalRow {
   readonly code: string;
   readonly label: string;
 }
 
-export interface BankAccountRow {
+interface BankAccountRow {
   readonly id: string;
   readonly label: string;
   readonly account_code: string;
 }
 
-export interface FiscalFormRow {
+interface FiscalFormRow {
   readonly code: string;
   readonly label: string;
   readonly form_type: string;
@@ -30,8 +30,6 @@ export interface FiscalFormRow {
   readonly display_order: number;
   readonly regime: string;
 }
-
-const text = (value: unknown) => String(value ?? "");
 
 /** The rows as records; a table that lacks one of the columns is not the one that was meant. */
 function recordsOf({ columns, rows }: TableRows, ...required: string[]): Fields[] {
@@ -65,9 +63,9 @@ export function createReferenceLists(books: Books) {
     const read = await readTableRows(books.road, "ref_account", byCode);
     return recordsOf(read, "code", "label").map(
       ({ code, label, sens_calc }): AccountRow => ({
-        code: text(code),
-        label: text(label),
-        sens_calc: text(sens_calc),
+        code: textOf(code),
+        label: textOf(label),
+        sens_calc: textOf(sens_calc),
       }),
     );
   });
@@ -75,7 +73,7 @@ export function createReferenceLists(books: Books) {
   const [journals, journalsLoading, loadJournals] = createList(async () => {
     const read = await readTableRows(books.road, "ref_journal", byCode);
     return recordsOf(read, "code", "label").map(
-      ({ code, label }): JournalRow => ({ code: text(code), label: text(label) }),
+      ({ code, label }): JournalRow => ({ code: textOf(code), label: textOf(label) }),
     );
   });
 
@@ -85,9 +83,9 @@ export function createReferenceLists(books: Books) {
       const read = await readTableRows(books.road, "bank_account", all);
       return recordsOf(read, "id", "label").map(
         ({ id, label, fec_account }): BankAccountRow => ({
-          id: text(id),
-          label: text(label),
-          account_code: text(fec_account),
+          id: textOf(id),
+          label: textOf(label),
+          account_code: textOf(fec_account),
         }),
       );
     },
@@ -98,13 +96,13 @@ export function createReferenceLists(books: Books) {
     const { rows } = await readView(books, "formulaires");
     return rows.map(
       (row): FiscalFormRow => ({
-        code: text(row.code),
-        label: text(row.label),
-        form_type: text(row.form_type),
-        frequency: text(row.frequency),
-        cerfa: text(row.cerfa),
+        code: textOf(row.code),
+        label: textOf(row.label),
+        form_type: textOf(row.form_type),
+        frequency: textOf(row.frequency),
+        cerfa: textOf(row.cerfa),
         display_order: Number(row.display_order) || 0,
-        regime: text(row.regime),
+        regime: textOf(row.regime),
       }),
     );
   });

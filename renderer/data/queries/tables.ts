@@ -1,6 +1,6 @@
 import { ReactiveMap } from "@solid-primitives/map";
 import { createSignal, untrack } from "solid-js";
-import { isRecord } from "../../foundation/values";
+import { listOf, numberOf, recordOf } from "../../foundation/values";
 import { newestFirst } from "../answers-in-order";
 import type { Books } from "../books";
 import { type BooksRoad, folderHeader } from "../calls/tool-calls";
@@ -42,11 +42,11 @@ export async function readTableRows(
   const given = Object.entries(query).filter((entry): entry is [string, string] => !!entry[1]);
   const path = `/${encodeURIComponent(table)}/rows?${new URLSearchParams(given)}`;
   const answer = await readTables(road, path);
-  const { columns, rows, total } = isRecord(answer) ? answer : {};
+  const { columns, rows, total } = recordOf(answer);
   return {
-    columns: Array.isArray(columns) ? columns : [],
-    rows: Array.isArray(rows) ? rows : [],
-    total: Number(total ?? 0),
+    columns: listOf(columns),
+    rows: listOf(rows),
+    total: numberOf(total),
   };
 }
 
@@ -63,8 +63,7 @@ export function createTables({ road, company }: Books) {
     async loadTables(): Promise<void> {
       if (untrack(tablesLoading)) return;
       setTablesLoading(true);
-      const list = await readTables(road).catch(() => []);
-      setTables(Array.isArray(list) ? list : []);
+      setTables(listOf(await readTables(road).catch(() => [])));
       setTablesLoading(false);
     },
 

@@ -8,7 +8,7 @@ import { refuseFailedRead } from "../calls/answers";
 import { viewArgs } from "../calls/arguments";
 import { stableStringifyTolvoPg } from "./registry";
 
-export interface ViewResult {
+interface ViewResult {
   readonly columns: readonly string[];
   /** Values in the order of the columns. */
   readonly rows: readonly (readonly unknown[])[];

@@ -7,7 +7,7 @@ const page = Object.assign(new EventTarget(), { document: new EventTarget() });
 vi.stubGlobal("window", page);
 const { createDatabase } = await import("../database");
 
-export interface Request {
+interface Request {
   /** Tool of a call, else the address after "/database/". */
   readonly name: string;
   readonly args: Readonly<Record<string, unknown>>;

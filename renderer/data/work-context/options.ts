@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from "../../foundation/values";
+import { type Fields, isRecord, textOf, textOrNull } from "../../foundation/values";
 import type { WorkContext } from "./work-context";
 
 /** A period that a session may choose to work on. */
@@ -19,13 +19,11 @@ export interface WorkContextOption {
   readonly phase: string | null;
 }
 
-const textOrNull = (value: unknown) => (value ? String(value) : null);
-
 function toOption(row: Fields): WorkContextOption {
-  const periodId = String(row.period_id ?? "");
+  const periodId = textOf(row.period_id);
   return {
     periodId,
-    label: String(row.label ?? periodId),
+    label: textOf(row.label, periodId),
     exerciseId: textOrNull(row.exercise_id),
     exerciseLabel: textOrNull(row.exercise_label),
     periodType: textOrNull(row.period_type),

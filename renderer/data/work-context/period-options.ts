@@ -1,12 +1,12 @@
 import { createSignal, untrack } from "solid-js";
-import { isRecord } from "../../foundation/values";
+import { listOf, recordOf } from "../../foundation/values";
 import { sameCompany } from "../answers-in-order";
 import type { Books } from "../books";
 import { isTolvoMcpError, type McpToolResult, throwTolvoMcpError } from "../calls/answers";
 import { runTolvoQueryReload } from "../queries/registry";
 import { reconcileLoadedWorkContextOptions, sameOptions, toWorkContextOptions } from "./options";
 
-export const WORK_CONTEXT_OPTIONS_FRESH_MS = 10_000;
+const WORK_CONTEXT_OPTIONS_FRESH_MS = 10_000;
 
 interface LoadOptions {
   readonly includeClosed?: boolean;
@@ -17,8 +17,7 @@ interface LoadOptions {
 function contextsOf(answer: McpToolResult): readonly unknown[] {
   if (isTolvoMcpError(answer)) throwTolvoMcpError(answer, "Failed to load work contexts");
   const { contexts, output } = answer;
-  const found = Array.isArray(contexts) ? contexts : isRecord(output) && output.contexts;
-  return Array.isArray(found) ? found : [];
+  return listOf(Array.isArray(contexts) ? contexts : recordOf(output).contexts);
 }
 
 /** The periods that a session may work on: one list for the page. */

@@ -9,9 +9,9 @@ const titles = {
   closed: "Clôturés",
 } as const;
 
-export type WorkScopeSectionId = keyof typeof titles;
+type WorkScopeSectionId = keyof typeof titles;
 
-export interface WorkScopeSection {
+interface WorkScopeSection {
   readonly id: WorkScopeSectionId;
   readonly title: string;
   readonly items: readonly WorkContextOption[];
@@ -34,12 +34,12 @@ export function daysUntil(day: Date, today: Date): number {
   return Math.round((day.getTime() - startOf(today).getTime()) / DAY);
 }
 
-export function isWorkScopePeriodFinished(endDate: IsoDay, today = new Date()): boolean {
+function isWorkScopePeriodFinished(endDate: IsoDay, today = new Date()): boolean {
   const end = parseWorkScopeIsoDate(endDate);
   return !end || end < startOf(today);
 }
 
-export const urgencyTimestamp = (value: IsoDay): number =>
+const urgencyTimestamp = (value: IsoDay): number =>
   parseWorkScopeIsoDate(value)?.getTime() ?? Number.POSITIVE_INFINITY;
 
 /** Two missing days are equal; their difference would be no number. */
@@ -51,12 +51,12 @@ const compareDays = (left: IsoDay, right: IsoDay) => {
 const compareLabels = (left: WorkContextOption, right: WorkContextOption) =>
   left.label.localeCompare(right.label, "fr-FR");
 
-export const compareByUrgency = (left: WorkContextOption, right: WorkContextOption): number =>
+const compareByUrgency = (left: WorkContextOption, right: WorkContextOption): number =>
   compareDays(left.dueDate, right.dueDate) ||
   compareDays(left.endDate, right.endDate) ||
   compareLabels(left, right);
 
-export const compareClosedPeriods = (left: WorkContextOption, right: WorkContextOption): number =>
+const compareClosedPeriods = (left: WorkContextOption, right: WorkContextOption): number =>
   compareDays(right.endDate, left.endDate) || compareLabels(right, left);
 
 function sectionOf(option: WorkContextOption, today: Date): WorkScopeSectionId {
@@ -79,7 +79,7 @@ export function partitionWorkScopeSections(
     .filter(({ items }) => items.length > 0);
 }
 
-export interface WorkScopeDeadlineBadge {
+interface WorkScopeDeadlineBadge {
   readonly text: string;
   readonly variant: "critical" | "warning" | "neutral";
 }

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from "../../foundation/values";
+import { type Fields, isRecord, recordOf } from "../../foundation/values";
 import type { WorkContext } from "./work-context";
 
 /** The work context as a session's metadata hold it on the agent server. */
@@ -16,7 +16,7 @@ type StoredWorkContext =
 
 const textOf = (value: unknown) => (typeof value === "string" && value ? value : null);
 
-export function encodeTolvoSessionWorkContext(context: WorkContext): StoredWorkContext {
+function encodeTolvoSessionWorkContext(context: WorkContext): StoredWorkContext {
   if (context.kind === "global") return { kind: "global", label: context.label ?? "Global" };
   return {
     kind: "period",
@@ -34,9 +34,8 @@ export function mergeTolvoSessionWorkContextMetadata(
   metadata: Fields | undefined,
   context: WorkContext,
 ): Record<string, unknown> {
-  const tolvo = isRecord(metadata?.tolvo) ? metadata.tolvo : {};
   const work_context = encodeTolvoSessionWorkContext(context);
-  return { ...metadata, tolvo: { ...tolvo, work_context } };
+  return { ...metadata, tolvo: { ...recordOf(metadata?.tolvo), work_context } };
 }
 
 export function decodeTolvoSessionWorkContextMetadata(metadata: unknown): WorkContext | null {
@@ -94,7 +93,7 @@ interface ContextSession {
   readonly metadata?: unknown;
 }
 
-export type SessionWorkContextState =
+type SessionWorkContextState =
   | { readonly status: "resolved"; readonly context: WorkContext }
   /** A session that the answer hangs on isn't loaded yet. */
   | { readonly status: "pending" }

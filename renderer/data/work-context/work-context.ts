@@ -8,7 +8,7 @@ export type {
 export type WorkScope =
   { readonly kind: "global" } | { readonly kind: "period"; readonly periodId: string };
 
-export function sameTolvoWorkContextScope(left: WorkScope, right: WorkScope): boolean {
+function sameTolvoWorkContextScope(left: WorkScope, right: WorkScope): boolean {
   if (left.kind === "global" || right.kind === "global") return left.kind === right.kind;
   return left.periodId === right.periodId;
 }

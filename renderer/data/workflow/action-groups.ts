@@ -4,17 +4,17 @@ import { getWorkflowActionIssueExamples } from "./issue-examples";
 
 type Actions = readonly WorkflowAction[];
 
-export const FAMILY_GROUP_LABELS: Readonly<Record<string, string>> = {
+const FAMILY_GROUP_LABELS: Readonly<Record<string, string>> = {
   "document.collect": "Pièces à importer",
   "document.validate": "Pièces à traiter",
 };
 
-export const ALTERNATIVE_GROUP_LABELS: Readonly<Record<string, string>> = {
+const ALTERNATIVE_GROUP_LABELS: Readonly<Record<string, string>> = {
   opening_balances: "Alternatives",
 };
 
 /** Actions that are shown together. */
-export interface WorkflowActionGroup {
+interface WorkflowActionGroup {
   readonly id: string;
   readonly kind: "single" | "alternative" | "family" | "cross_period";
   readonly alternativeGroup?: string | null;
@@ -23,7 +23,7 @@ export interface WorkflowActionGroup {
   readonly actions: Actions;
 }
 
-export function familyGroupForAction({ family }: WorkflowAction) {
+function familyGroupForAction({ family }: WorkflowAction) {
   if (family.startsWith("declaration.")) {
     return { key: "declaration", label: "Déclarations", family: "declaration" };
   }
@@ -78,7 +78,7 @@ export function groupWorkflowActionsAcrossPeriods(actions: Actions): WorkflowAct
   return [...groups.values()];
 }
 
-export interface WorkflowActionGroupSharedValues {
+interface WorkflowActionGroupSharedValues {
   readonly title: string | null;
   readonly summary: string | null;
   readonly impact: string | null;

@@ -2,21 +2,18 @@ import type {
   ActionPlan,
   WorkflowAction,
 } from "../../../platform/accounting/records/workflow-actions";
-import { type Fields, isRecord } from "../../foundation/values";
+import { isRecord, listOf, numberOf, recordOf } from "../../foundation/values";
 
 const buckets = ["quick_actions", "soon", "later", "watch", "blocked"] as const;
 
-const listOf = <Item>(value: unknown) => (Array.isArray(value) ? (value as Item[]) : []);
-const numberOf = (value: unknown) => Number(value ?? 0);
-
 /** What the agent is asked in the user's name; the tool's own words to it stay out of sight. */
-export function publicWorkflowActionPrompt(action: WorkflowAction): string {
+function publicWorkflowActionPrompt(action: WorkflowAction): string {
   const title = action.title?.trim() || "cette action";
   const summary = action.summary?.trim();
   return `Aidez-moi avec l'action « ${title} ».${summary ? ` ${summary}` : ""}`;
 }
 
-export function sanitizeWorkflowAction(action: WorkflowAction): WorkflowAction {
+function sanitizeWorkflowAction(action: WorkflowAction): WorkflowAction {
   if (action.execution?.kind !== "prompt_agent") return action;
   const prompt = publicWorkflowActionPrompt(action);
   return { ...action, execution: { ...action.execution, prompt } };
@@ -27,7 +24,7 @@ export function parseActionPlan(raw: unknown): ActionPlan | null {
   if (!isRecord(raw) || !Array.isArray(raw.quick_actions)) return null;
   const actions = (bucket: (typeof buckets)[number]) =>
     listOf<WorkflowAction>(raw[bucket]).map(sanitizeWorkflowAction);
-  const summary: Fields = isRecord(raw.diagnostics_summary) ? raw.diagnostics_summary : {};
+  const summary = recordOf(raw.diagnostics_summary);
   return {
     quick_actions: actions("quick_actions"),
     soon: actions("soon"),

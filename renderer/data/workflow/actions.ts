@@ -8,7 +8,7 @@ import { flattenWorkflowActions } from "./action-plan";
 
 type Options = readonly WorkContextOption[];
 
-export const NON_EXECUTABLE_READINESS: ReadonlySet<string> = new Set([
+const NON_EXECUTABLE_READINESS: ReadonlySet<string> = new Set([
   "blocked",
   "scheduled",
   "done",
@@ -39,7 +39,7 @@ function optionOf(action: WorkflowAction, options: Options): WorkContextOption |
 }
 
 /** Actions of periods that aren't offered are left out, as long as any are. */
-export const isWorkflowActionVisibleInWorkContexts = (action: WorkflowAction, options: Options) =>
+const isWorkflowActionVisibleInWorkContexts = (action: WorkflowAction, options: Options) =>
   options.length === 0 || !getWorkflowActionPeriodId(action) || Boolean(optionOf(action, options));
 
 export const getVisibleWorkflowActions = (plan: ActionPlan | null, options: Options = []) =>
@@ -48,10 +48,10 @@ export const getVisibleWorkflowActions = (plan: ActionPlan | null, options: Opti
   );
 
 /** One subject may need an action in each of several periods: it counts once. */
-export const countVisibleWorkflowActions = (plan: ActionPlan | null, options: Options = []) =>
+const countVisibleWorkflowActions = (plan: ActionPlan | null, options: Options = []) =>
   new Set(getVisibleWorkflowActions(plan, options).map(({ subject_key }) => subject_key)).size;
 
-export interface WorkflowActionCounter {
+interface WorkflowActionCounter {
   readonly total: number;
   readonly tone: "hard" | "soft" | "neutral";
 }

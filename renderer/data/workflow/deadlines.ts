@@ -6,11 +6,11 @@ import { getWorkflowActionDueDate } from "./actions";
 type Day = string | null | undefined;
 type Period = WorkContextOption | null | undefined;
 
-export type WorkflowDeadlineBadge =
+type WorkflowDeadlineBadge =
   | { readonly text: "En retard"; readonly variant: "critical" }
   | { readonly text: "Aujourd'hui"; readonly variant: "warning" };
 
-export function getWorkflowActionDeadlineBadge(
+function getWorkflowActionDeadlineBadge(
   dueDate: Day,
   today = new Date(),
 ): WorkflowDeadlineBadge | undefined {
@@ -21,13 +21,13 @@ export function getWorkflowActionDeadlineBadge(
   return days === 0 ? { text: "Aujourd'hui", variant: "warning" } : undefined;
 }
 
-export function formatShortDeadlineLabel(dueDate: Day): string | undefined {
+function formatShortDeadlineLabel(dueDate: Day): string | undefined {
   if (!dueDate) return undefined;
   const [, month, day] = /^\d{4}-(\d{2})-(\d{2})$/.exec(dueDate) ?? [];
   return month ? `${day}/${month}` : dueDate;
 }
 
-export interface WorkflowDeadlinePresentation {
+interface WorkflowDeadlinePresentation {
   readonly key: string;
   readonly dueDate: string | null;
   readonly label: string | null;
@@ -50,7 +50,7 @@ export function getWorkflowDeadlinePresentation(
   return { key: `deadline:${dueDate}`, dueDate, label, badge };
 }
 
-export interface WorkflowDeadlineGroup extends WorkflowDeadlinePresentation {
+interface WorkflowDeadlineGroup extends WorkflowDeadlinePresentation {
   readonly actions: readonly WorkflowAction[];
   /** Whether its heading gathers several subjects. */
   readonly grouped: boolean;
@@ -83,13 +83,13 @@ const frenchDay = new Intl.DateTimeFormat("fr-FR", {
   year: "numeric",
 });
 
-export function formatWorkflowPeriodDate(value: Day): string | undefined {
+function formatWorkflowPeriodDate(value: Day): string | undefined {
   if (!value) return undefined;
   const date = parseWorkScopeIsoDate(value) ?? new Date(value);
   return Number.isNaN(date.getTime()) ? value : frenchDay.format(date);
 }
 
-export interface WorkflowPeriodHeaderMeta {
+interface WorkflowPeriodHeaderMeta {
   readonly text: string;
   readonly variant: "neutral";
   readonly muted: true;

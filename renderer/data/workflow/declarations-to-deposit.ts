@@ -1,31 +1,23 @@
 import { isDeclarationFormGroup } from "../../../platform/accounting/records/declarations";
 import type { WorkflowInventory } from "../../../platform/accounting/records/workflow";
+import { textOf } from "../../foundation/values";
 
-export const TOLVO_DECLARATION_DEPOSIT_STATES: readonly string[] = ["PREPARED", "READY"];
-export const TOLVO_DECLARATION_DEPOSIT_STATUSES: readonly string[] = [
-  "ready_to_submit",
-  "file_zero",
-];
+const TOLVO_DECLARATION_DEPOSIT_STATES: readonly string[] = ["PREPARED", "READY"];
+const TOLVO_DECLARATION_DEPOSIT_STATUSES: readonly string[] = ["ready_to_submit", "file_zero"];
 export const TOLVO_DECLARATION_DONE_STATES: readonly string[] = [
   "SUBMITTED",
   "RECTIFIED",
   "ARCHIVED",
 ];
-export const TOLVO_DECLARATION_DONE_STATUSES: readonly string[] = ["filed", "not_due", "exempt"];
-export const TOLVO_DECLARATION_DONE_OBLIGATION_STATUSES: readonly string[] = ["FILED", "EXEMPT"];
+const TOLVO_DECLARATION_DONE_STATUSES: readonly string[] = ["filed", "not_due", "exempt"];
+const TOLVO_DECLARATION_DONE_OBLIGATION_STATUSES: readonly string[] = ["FILED", "EXEMPT"];
 
-export const normalizeTolvoDeclarationCode = (value: unknown) =>
-  String(value ?? "")
-    .trim()
-    .toUpperCase();
+const normalizeTolvoDeclarationCode = (value: unknown) => textOf(value).trim().toUpperCase();
 
-export const normalizeTolvoDeclarationStatus = (value: unknown) =>
-  String(value ?? "")
-    .trim()
-    .toLowerCase();
+const normalizeTolvoDeclarationStatus = (value: unknown) => textOf(value).trim().toLowerCase();
 
 /** A declaration that only has to be filed. */
-export interface DeclarationDepositRow {
+interface DeclarationDepositRow {
   readonly code: string;
   readonly periodId: string;
 }

@@ -1,11 +1,9 @@
 import type { WorkflowInventory } from "../../../platform/accounting/records/workflow";
-import { type Fields, isRecord } from "../../foundation/values";
-
-const listOf = <Item>(value: unknown) => (Array.isArray(value) ? (value as Item[]) : []);
+import { type Fields, isRecord, listOf, numberOf } from "../../foundation/values";
 
 /** What has to be filed and what was computed, with every list in place. */
 export const parseInventory = (inventory: Fields): WorkflowInventory => ({
-  total: Number(inventory.total ?? 0),
+  total: numberOf(inventory.total),
   start_date: (inventory.start_date as string) ?? null,
   end_date: (inventory.end_date as string) ?? null,
   phases: listOf(inventory.phases),

@@ -15,7 +15,7 @@ export interface WorkflowIssueExample {
   readonly subject?: IssueExample["subject"];
 }
 
-export const joinIdentity = (...parts: (string | undefined)[]) =>
+const joinIdentity = (...parts: (string | undefined)[]) =>
   parts.map((part) => part ?? "").join("::");
 
 const json = (record: object | undefined) => JSON.stringify(record ?? {});
@@ -60,7 +60,7 @@ function examplesOf({ code, preview, examples }: WorkflowIssue): WorkflowIssueEx
   }));
 }
 
-export function collectWorkflowActionIssueExamples(action: WorkflowAction): WorkflowIssueExample[] {
+function collectWorkflowActionIssueExamples(action: WorkflowAction): WorkflowIssueExample[] {
   const examples = new Map<string, WorkflowIssueExample>();
   for (const candidate of (action.caused_by ?? []).flatMap(examplesOf)) {
     const text = candidate.text?.trim();

@@ -10,7 +10,7 @@ import {
   wholeIdentity,
 } from "./issue-examples";
 
-export const FRENCH_MONTH_INDEX: Readonly<Record<string, string>> = {
+const FRENCH_MONTH_INDEX: Readonly<Record<string, string>> = {
   janvier: "01",
   fevrier: "02",
   février: "02",
@@ -69,12 +69,12 @@ const stages: readonly (readonly IssueCode[])[] = [
 
 const lastPlace = 99;
 
-export const ISSUE_STAGE_ORDER: ReadonlyMap<string | undefined, number> = new Map(
+const ISSUE_STAGE_ORDER: ReadonlyMap<string | undefined, number> = new Map(
   stages.flatMap((codes, place) => codes.map((code) => [code, place] as const)),
 );
 
 /** "<label> sur <item>" or "<label> : <item>", cut at the last such word. */
-export function splitIssueExample(text: string): { label: string; itemText: string } | undefined {
+function splitIssueExample(text: string): { label: string; itemText: string } | undefined {
   for (const separator of [" sur ", " : "]) {
     const place = text.lastIndexOf(separator);
     if (place < 0) continue;
@@ -88,7 +88,7 @@ export function splitIssueExample(text: string): { label: string; itemText: stri
 const writtenDate = /\b(\d{1,2})\s+([A-Za-zÀ-ÿ]+)\s+(\d{4})\b/;
 
 /** Orders items by the day they tell, the undated ones last. */
-export function issueDateSortKey(itemText: string, subject?: IssueSubject): string {
+function issueDateSortKey(itemText: string, subject?: IssueSubject): string {
   const day = subject?.date?.slice(0, 10);
   if (day && /^\d{4}-\d{2}-\d{2}$/.test(day)) return day;
   const [, date = "", month = "", year] = writtenDate.exec(itemText) ?? [];
@@ -96,12 +96,12 @@ export function issueDateSortKey(itemText: string, subject?: IssueSubject): stri
   return `${year}-${FRENCH_MONTH_INDEX[month.toLowerCase()] ?? "99"}-${date.padStart(2, "0")}`;
 }
 
-export interface WorkflowIssueItem extends WorkflowIssueExample {
+interface WorkflowIssueItem extends WorkflowIssueExample {
   readonly action: WorkflowAction;
   readonly sortKey: string;
 }
 
-export interface WorkflowIssueSection {
+interface WorkflowIssueSection {
   readonly label: string;
   readonly items: readonly WorkflowIssueItem[];
 }

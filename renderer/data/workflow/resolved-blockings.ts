@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from "../../foundation/values";
+import { type Fields, isRecord, textOf, textOrNull } from "../../foundation/values";
 
 /** A point that was settled, by the user or by the agent. */
 export interface ResolvedBlocking {
@@ -25,7 +25,7 @@ export interface ResolvedPage {
 }
 
 /** Stages of a piece as older records name them. */
-export const PHASE_ALIASES: Readonly<Record<string, string>> = {
+const PHASE_ALIASES: Readonly<Record<string, string>> = {
   ingestion: "validation",
   extraction: "validation",
   rapprochement: "reconciliation",
@@ -47,13 +47,9 @@ const phasesOfCodes: Readonly<Record<string, string>> = {
 
 /** The phase under which a settled point is filed; its code counts only when it names none. */
 export function normalizeResolvedPhaseId(phaseId: unknown, code?: string): string {
-  const name = String(phaseId ?? "")
-    .trim()
-    .toLowerCase();
+  const name = textOf(phaseId).trim().toLowerCase();
   return name ? (PHASE_ALIASES[name] ?? name) : (phasesOfCodes[code ?? ""] ?? "validation");
 }
-
-const textOrNull = (value: unknown) => (value ? String(value) : null);
 
 function entityLabel({ entity_nature, entity_amount }: Fields): string | null {
   const nature = textOrNull(entity_nature)?.replaceAll("_", " ").toLowerCase();
@@ -64,13 +60,13 @@ function entityLabel({ entity_nature, entity_amount }: Fields): string | null {
 }
 
 function toResolvedBlocking(row: Fields, periodId: string | undefined): ResolvedBlocking {
-  const code = String(row.code ?? "");
+  const code = textOf(row.code);
   return {
     periodId: textOrNull(row.period_id) ?? periodId ?? null,
-    entityType: String(row.entity_type ?? "document"),
-    entityId: String(row.entity_id ?? ""),
+    entityType: textOf(row.entity_type, "document"),
+    entityId: textOf(row.entity_id),
     code,
-    label: String(row.label ?? code),
+    label: textOf(row.label, code),
     entityLabel: entityLabel(row),
     kind: row.kind === "soft" ? "soft" : "hard",
     phaseId: normalizeResolvedPhaseId(row.stage, code),

@@ -7,14 +7,14 @@ import {
 } from "./resolved-blockings";
 import { GLOBAL_WORKFLOW_ID } from "./snapshot";
 
-export interface ResolvedKey {
+interface ResolvedKey {
   readonly periodId?: string | null;
   readonly entityType?: string;
   readonly entityId?: string;
   readonly code: string;
 }
 
-export type ResolvedLoader = (page: {
+type ResolvedLoader = (page: {
   readonly periodId: string | null;
   /** Time of the last entry that is there. */
   readonly beforeTs?: string;
@@ -105,5 +105,3 @@ export function createWorkflowResolvedStore() {
     },
   };
 }
-
-export type WorkflowResolvedStore = ReturnType<typeof createWorkflowResolvedStore>;

@@ -20,7 +20,7 @@ import {
 } from "./snapshot";
 
 /** What the session page knows of its scope. */
-export interface SessionScope {
+interface SessionScope {
   readonly isCompanySession: Accessor<boolean>;
   readonly viewMode: Accessor<"global" | "period">;
   readonly selectedPeriodId: Accessor<string | null>;

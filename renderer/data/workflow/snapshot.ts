@@ -4,7 +4,15 @@ import type {
   ProjectionLane,
   ProjectionSubject,
 } from "../../../platform/accounting/records/plan-projection";
-import { type Fields, isRecord } from "../../foundation/values";
+import {
+  type Fields,
+  isRecord,
+  listOf,
+  numberOf,
+  recordOf,
+  textOf,
+  textOrNull,
+} from "../../foundation/values";
 
 /** Names the whole company wherever a period id may stand. */
 export const GLOBAL_WORKFLOW_ID = "__global__";
@@ -31,7 +39,7 @@ export interface PeriodStatus {
   readonly declarations: readonly PeriodDeclaration[];
 }
 
-export interface PeriodDeclaration {
+interface PeriodDeclaration {
   readonly declarationId: string | null;
   readonly formCode: string;
   readonly state: string | null;
@@ -47,14 +55,9 @@ export const emptyWorkflowSnapshot: WorkflowSnapshot = {
   periodStatus: null,
 };
 
-const textOrNull = (value: unknown) => (value ? String(value) : null);
-const listOf = <Item>(value: unknown) => (Array.isArray(value) ? (value as Item[]) : []);
-const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-const numberOf = (value: unknown) => Number(value ?? 0);
-
 const toDeclaration = (row: Fields): PeriodDeclaration => ({
   declarationId: textOrNull(row.declaration_id),
-  formCode: String(row.form_code ?? ""),
+  formCode: textOf(row.form_code),
   state: textOrNull(row.state),
   submittedAt: textOrNull(row.submitted_at),
   sourceFileId: textOrNull(row.source_file_id),
@@ -64,7 +67,7 @@ function parsePeriodStatus(raw: unknown): PeriodStatus | null {
   if (!isRecord(raw)) return null;
   return {
     isPartial: Boolean(raw.is_partial),
-    periodState: String(raw.period_state ?? "open"),
+    periodState: textOf(raw.period_state, "open"),
     periodEndDate: textOrNull(raw.period_end_date),
     message: textOrNull(raw.message),
     phase: textOrNull(raw.phase),

@@ -15,7 +15,7 @@ import {
 } from "./snapshot";
 
 /** Screens that open together ask for the same snapshot once. */
-export const WORKFLOW_STATUS_FRESH_MS = 5_000;
+const WORKFLOW_STATUS_FRESH_MS = 5_000;
 
 interface Scope {
   readonly boundSessionId: () => string | null;

@@ -1,7 +1,7 @@
 import type { Translate } from "../../i18n/template";
 
 /** One way to press a shortcut. */
-export interface Keybind {
+interface Keybind {
   readonly key: string;
   readonly ctrl: boolean;
   readonly meta: boolean;
@@ -11,7 +11,7 @@ export interface Keybind {
 
 type Modifier = Exclude<keyof Keybind, "key">;
 
-export const IS_MAC = /Mac|iPod|iPhone|iPad/.test(globalThis.navigator?.platform ?? "");
+const IS_MAC = /Mac|iPod|iPhone|iPad/.test(globalThis.navigator?.platform ?? "");
 
 const modifiers: Record<string, Modifier> = {
   ctrl: "ctrl",

@@ -29,11 +29,7 @@ export const DEFAULT_PALETTE_KEYBIND = "mod+shift+p";
 export const SUGGESTED_PREFIX = "suggested.";
 
 /** Commands that keep their shortcut while the user types. */
-export const EDITABLE_KEYBIND_IDS: readonly string[] = [
-  "terminal.toggle",
-  "terminal.new",
-  "file.attach",
-];
+const EDITABLE_KEYBIND_IDS: readonly string[] = ["terminal.toggle", "terminal.new", "file.attach"];
 
 /** The keyboard runs these and no others; the palette and the menu run every command. */
 export const TOLVO_ALLOWED_KEYBINDS: ReadonlySet<string> = new Set([

@@ -15,11 +15,11 @@ import {
 } from "./locales";
 
 /** How numbers and dates are written in each language. */
-export const INTL: Readonly<Record<Locale, string>> = { en: "en", fr: "fr" };
+const INTL: Readonly<Record<Locale, string>> = { en: "en", fr: "fr" };
 
 const YEAR = 31_536_000;
 
-export const cookie = (code: string) =>
+const cookie = (code: string) =>
   `fe_locale=${encodeURIComponent(code)}; Path=/; Max-Age=${YEAR}; SameSite=Lax`;
 
 export const { provider: LanguageProvider, use: useLanguage } = createSimpleContext({

@@ -17,7 +17,7 @@ const mediaTypes: Record<string, readonly string[]> = {
 };
 
 /** What the agent can read: media types, and extensions where types say too little. */
-export const ACCEPTED_FILE_TYPES: readonly string[] = (
+const ACCEPTED_FILE_TYPES: readonly string[] = (
   "image/png image/jpeg image/gif image/webp application/pdf application/zip " +
   "application/x-zip-compressed .zip .bmp .tif .tiff .heic .heif text/* application/json " +
   "application/ld+json application/toml application/x-toml application/x-yaml application/xml " +

@@ -24,7 +24,7 @@ const ATTEMPTS = 10;
 const WAIT_PER_ATTEMPT = 250;
 
 /** Asks until the server was reached: any HTTP answer counts, only undelivered requests repeat. */
-export async function fetchWithRetry(url: string, init?: RequestInit): Promise<Response> {
+async function fetchWithRetry(url: string, init?: RequestInit): Promise<Response> {
   for (let attempt = 1; attempt < ATTEMPTS; attempt++) {
     try {
       return await fetch(url, init);

@@ -9,7 +9,7 @@ export function setNavigate(handler: Navigate) {
   navigate = handler;
 }
 
-export function handleNotificationClick(href?: string) {
+function handleNotificationClick(href?: string) {
   window.focus();
   if (!href) return;
   if (navigate) {

@@ -67,7 +67,7 @@ export type UpdaterState =
   | { readonly status: "error"; readonly message: string };
 
 /** Updates at the user's wish; a desktop that looks for them by itself has none. */
-export interface Updater {
+interface Updater {
   state(): UpdaterState | undefined;
   /** Gives the state that was reached. */
   check(): Promise<UpdaterState>;

@@ -1,6 +1,6 @@
 export const monoDefault = "System Mono";
 export const sansDefault = "System Sans";
-export const terminalDefault = "JetBrainsMono Nerd Font Mono";
+const terminalDefault = "JetBrainsMono Nerd Font Mono";
 
 const monoStack =
   'ui-monospace, SFMono-Regular, Menlo, Monaco, Consolas, "Liberation Mono", "Courier New", monospace';

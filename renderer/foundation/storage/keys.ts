@@ -1,5 +1,7 @@
+import { isRecord } from "../values";
+
 /** Joins the parts of a stored key; no part may hold it, or two keys could collide. */
-export const separator = "\0";
+const separator = "\0";
 
 function checked<T extends string>(value: T, label: string): T {
   if (value.includes(separator)) throw new Error(`${label} cannot contain null bytes`);
@@ -10,7 +12,7 @@ export function isDrive(value: string): boolean {
   return /^[A-Za-z]:$/.test(value);
 }
 
-export function isWindowsPath(value: string): boolean {
+function isWindowsPath(value: string): boolean {
   return value[1] === ":" || value.startsWith("\\\\");
 }
 
@@ -67,7 +69,7 @@ export const SessionStateKey = {
 
 /** Files records of the time when sessions had no server scope under the local server. */
 export function migrateLegacySessionStateKeys(value: unknown): unknown {
-  if (typeof value !== "object" || value === null || Array.isArray(value)) return value;
+  if (!isRecord(value)) return value;
   const entries = Object.entries(value);
   const scoped = entries.filter(([key]) => key.includes(separator));
   if (scoped.length === entries.length) return value;

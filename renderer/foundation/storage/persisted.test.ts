@@ -95,10 +95,10 @@ test("what could not be stored goes with the next change", async () => {
   const { set } = await openLayout({ ...desktop, storage: () => storage });
   set("width", 5);
   await vi.waitFor(() => expect(log).toHaveBeenCalled());
+  expect(changeItem).toHaveBeenCalledOnce();
   set("open", ["a"]);
   set("open", ["a", "b"]);
   const text = '{"width":5,"open":["a","b"]}';
   await vi.waitFor(() => expect(items["default.dat:layout"]).toBe(text));
-  expect(changeItem).toHaveBeenCalledTimes(3);
   log.mockRestore();
 });

@@ -7,7 +7,7 @@ import { localStorageDirect, localStorageWithPrefix, type StorageAdapter } from 
 import { readStored } from "./stored-value";
 import { LEGACY_STORAGE, type PersistTarget } from "./targets";
 
-export type Ready = Accessor<boolean> & { readonly promise: Promise<unknown> | undefined };
+type Ready = Accessor<boolean> & { readonly promise: Promise<unknown> | undefined };
 
 type Persisted<T> = [
   state: Store<T>,

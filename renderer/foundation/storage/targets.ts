@@ -36,7 +36,7 @@ function storeName(family: "workspace" | "draft", text: string): string {
   return `ferrolin.${family}.${head}.${checksum(text) ?? "0"}.dat`;
 }
 
-export const workspaceStorage = (text: string) => storeName("workspace", text);
+const workspaceStorage = (text: string) => storeName("workspace", text);
 export const draftStorage = (draftID: string) => storeName("draft", draftID);
 
 /** Stores that older releases named after the folder as it was written. */

@@ -1,15 +1,15 @@
 import { createSignal } from "solid-js";
 import type { Api } from "../../../bridge/api";
 
-export const MIN_ZOOM_LEVEL = 0.2;
-export const MAX_ZOOM_LEVEL = 10;
+const MIN_ZOOM_LEVEL = 0.2;
+const MAX_ZOOM_LEVEL = 10;
 const KEYBOARD_STEP = 0.2;
 const WHEEL_PINCH_THRESHOLD = 20;
 const WHEEL_PINCH_STEP = 0.2;
 const WHEEL_PINCH_END_DELAY = 160;
 const PIXELS_PER_LINE = 16;
 
-export const clamp = (factor: number) => Math.min(MAX_ZOOM_LEVEL, Math.max(MIN_ZOOM_LEVEL, factor));
+const clamp = (factor: number) => Math.min(MAX_ZOOM_LEVEL, Math.max(MIN_ZOOM_LEVEL, factor));
 
 function normalizeWheelDelta(event: WheelEvent): number {
   if (event.deltaMode === WheelEvent.DOM_DELTA_LINE) return event.deltaY * PIXELS_PER_LINE;

@@ -3,6 +3,7 @@ import { batch, createSignal } from "solid-js";
 import { createStore, produce, reconcile } from "solid-js/store";
 import { persisted } from "../../foundation/storage/persisted";
 import { Persist } from "../../foundation/storage/targets";
+import { groupBy } from "../../foundation/values";
 import { uuid } from "../../sync/records/identifier";
 import { legacySessionKey } from "../live-state";
 
@@ -15,7 +16,7 @@ export interface LineCommentRecord {
   readonly comment: string;
 }
 
-export type LineCommentInput = Omit<LineCommentRecord, "id" | "time"> &
+type LineCommentInput = Omit<LineCommentRecord, "id" | "time"> &
   Partial<Pick<LineCommentRecord, "id" | "time">>;
 
 export interface CommentReference {
@@ -43,13 +44,12 @@ export function createCommentSession(scope: string, dir: string, sessionID?: str
   const list = (file: string) => store.comments[file] ?? [];
 
   function replace(comments: readonly LineCommentRecord[]) {
-    const byFile: Record<string, LineCommentRecord[]> = {};
-    for (const comment of comments) {
-      const copy = { ...comment, selection: copySelection(comment.selection) };
-      byFile[comment.file] = [...(byFile[comment.file] ?? []), copy];
-    }
+    const copies = comments.map((comment) => ({
+      ...comment,
+      selection: copySelection(comment.selection),
+    }));
     batch(() => {
-      setStore("comments", reconcile(byFile));
+      setStore("comments", reconcile(Object.fromEntries(groupBy(copies, ({ file }) => file))));
       setFocus(null);
       setActive(null);
     });

@@ -5,7 +5,7 @@ import { getFilename } from "../../sync/requests/path-names";
 import { createContentCache } from "./content-cache";
 
 /** A file that a screen asked for. */
-export interface FileState {
+interface FileState {
   readonly path: string;
   readonly name: string;
   readonly loading?: boolean;

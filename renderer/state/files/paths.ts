@@ -1,9 +1,9 @@
 const FILE_SCHEME = "file://";
 
-export const stripFileProtocol = (text: string) =>
+const stripFileProtocol = (text: string) =>
   text.startsWith(FILE_SCHEME) ? text.slice(FILE_SCHEME.length) : text;
 
-export const stripQueryAndHash = (text: string) => text.replace(/[?#].*$/s, "");
+const stripQueryAndHash = (text: string) => text.replace(/[?#].*$/s, "");
 
 /** A plain name may hold "?" and "#" itself: only what follows a file extension is no part of it. */
 const stripAfterExtension = (text: string) =>

@@ -3,7 +3,7 @@ import { createStore, produce } from "solid-js/store";
 import type { FileEntry } from "../../../platform/agent-server/client";
 
 /** What the file tree shows of one folder. */
-export interface DirectoryState {
+interface DirectoryState {
   readonly expanded: boolean;
   readonly loaded?: boolean;
   readonly loading?: boolean;

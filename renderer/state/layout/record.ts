@@ -4,10 +4,10 @@ import { type Fields, isRecord } from "../../foundation/values";
 import { normalizeStoredSessionTabs, type SessionTabs } from "../tabs/session-tabs";
 import type { ScrollPositions } from "./scroll";
 
-export const DEFAULT_SIDEBAR_WIDTH = 344;
-export const DEFAULT_TERMINAL_HEIGHT = 280;
-export const DEFAULT_FILE_TREE_WIDTH = 200;
-export const DEFAULT_SESSION_WIDTH =
+const DEFAULT_SIDEBAR_WIDTH = 344;
+const DEFAULT_TERMINAL_HEIGHT = 280;
+const DEFAULT_FILE_TREE_WIDTH = 200;
+const DEFAULT_SESSION_WIDTH =
   typeof window === "undefined" ? 600 : Math.round(window.innerWidth / 2);
 
 export type DiffStyle = "split" | "unified";
@@ -25,7 +25,7 @@ export interface SessionViewState {
 }
 
 /** Tabs that follow from a folder's new-session view into the session it became. */
-export interface TabsHandoff {
+interface TabsHandoff {
   readonly scope: string;
   readonly dir: string;
   readonly id: string;

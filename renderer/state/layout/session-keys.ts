@@ -3,6 +3,7 @@ import type { Platform } from "../../foundation/platform/platform";
 import { ServerScope, SessionStateKey } from "../../foundation/storage/keys";
 import { removePersisted } from "../../foundation/storage/persisted";
 import { Persist } from "../../foundation/storage/targets";
+import { legacySessionKey } from "../live-state";
 
 /** As many sessions keep their tabs and view. */
 export const MAX_SESSION_KEYS = 50;
@@ -42,7 +43,6 @@ export function removeSessionRecords(
     if (!directory) continue;
     removePersisted(Persist.serverScoped(scope, directory, sessionID, name), platform);
     if (scope !== ServerScope.local) continue;
-    const key = `${directory}/${legacy}${sessionID ? `/${sessionID}` : ""}.${version}`;
-    removePersisted({ key }, platform);
+    removePersisted({ key: legacySessionKey(directory, legacy, sessionID, version) }, platform);
   }
 }

@@ -1,10 +1,8 @@
 import type { Accessor } from "solid-js";
 import type { SetStoreFunction, Store } from "solid-js/store";
+import { sameList } from "../../foundation/values";
 import type { LayoutRecord, SessionViewState } from "./record";
 import type { createScrollPersistence, ScrollPosition } from "./scroll";
-
-const sameList = (a: readonly string[], b: readonly string[]) =>
-  a.length === b.length && a.every((item, index) => item === b[index]);
 
 /** Changes fields of a session's view, which may not be stored yet. */
 export const changeSessionView = (

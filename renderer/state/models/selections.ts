@@ -4,7 +4,7 @@ import type { ModelRef } from "../../../platform/agent-server/client";
 import { pathKey, ScopedKey } from "../../foundation/storage/keys";
 import { persisted } from "../../foundation/storage/persisted";
 import { Persist } from "../../foundation/storage/targets";
-import { isRecord } from "../../foundation/values";
+import { isRecord, recordOf } from "../../foundation/values";
 import { WORKSPACE_KEY } from "../live-state";
 import type { VariantChoice } from "./variants";
 
@@ -19,7 +19,7 @@ export interface Selection {
 export function migrateSelections(stored: unknown): unknown {
   if (!isRecord(stored)) return { session: {} };
   if (isRecord(stored.session)) return { session: stored.session };
-  const { [WORKSPACE_KEY]: _folder, ...session } = isRecord(stored.pick) ? stored.pick : {};
+  const { [WORKSPACE_KEY]: _folder, ...session } = recordOf(stored.pick);
   return { session };
 }
 

@@ -1,3 +1,5 @@
+import { groupBy } from "../../foundation/values";
+
 /** Tells that a session finished its turn, or failed. */
 export interface SessionNotification {
   readonly directory: string;
@@ -57,14 +59,8 @@ function summarise(
   list: Notifications,
   keyOf: (notification: SessionNotification) => string,
 ): ReadonlyMap<string, NotificationSummary> {
-  const groups = new Map<string, SessionNotification[]>();
-  for (const notification of list) {
-    const group = groups.get(keyOf(notification)) ?? [];
-    groups.set(keyOf(notification), group);
-    group.push(notification);
-  }
   return new Map(
-    [...groups].map(([key, all]) => {
+    [...groupBy(list, keyOf)].map(([key, all]) => {
       const unseen = all.filter(({ viewed }) => !viewed);
       const unseenHasError = unseen.some(({ type }) => type === "error");
       return [key, { all, unseen, unseenCount: unseen.length, unseenHasError }];

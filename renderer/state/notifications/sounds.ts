@@ -18,7 +18,7 @@ export const soundSrc = async (id: string | undefined): Promise<string | undefin
     : undefined;
 
 /** Plays an address; what it gives back ends the sound. */
-export function playSound(src: string | undefined): (() => void) | undefined {
+function playSound(src: string | undefined): (() => void) | undefined {
   if (!src || typeof Audio === "undefined") return undefined;
   const audio = new Audio(src);
   // A page that the user hasn't touched yet may be refused.

@@ -1,9 +1,9 @@
 import type { Session } from "../../../platform/agent-server/client";
 import { base64Encode } from "../../foundation/base64";
-import { isRecord } from "../../foundation/values";
+import { isRecord, recordOf } from "../../foundation/values";
 
 /** The user's switches. An absent one has no say; false is an explicit no. */
-export type AutoAccept = Readonly<Record<string, boolean | undefined>>;
+type AutoAccept = Readonly<Record<string, boolean | undefined>>;
 
 type Linked = Pick<Session, "id" | "parentID">;
 
@@ -13,7 +13,7 @@ export const acceptKey = (sessionID: string, directory?: string): string =>
 
 export const directoryAcceptKey = (directory: string): string => `${base64Encode(directory)}/*`;
 
-export const accepted = (autoAccept: AutoAccept, sessionID: string, directory?: string) =>
+const accepted = (autoAccept: AutoAccept, sessionID: string, directory?: string) =>
   autoAccept[acceptKey(sessionID, directory)] ??
   autoAccept[sessionID] ??
   (directory ? autoAccept[directoryAcceptKey(directory)] : undefined);
@@ -22,7 +22,7 @@ export const isDirectoryAutoAccepting = (autoAccept: AutoAccept, directory: stri
   autoAccept[directoryAcceptKey(directory)] ?? false;
 
 /** A session, its parent, the parent's parent and so on. */
-export function sessionLineage(sessions: readonly Linked[], sessionID: string): string[] {
+function sessionLineage(sessions: readonly Linked[], sessionID: string): string[] {
   const parents = new Map(sessions.map(({ id, parentID }) => [id, parentID]));
   const lineage = new Set<string>();
   let current: string | undefined = sessionID;
@@ -48,7 +48,7 @@ export function autoRespondsPermission(
 }
 
 /** Whether a rule of the agent's configuration can make it ask. */
-export function isNonAllowRule(rule: unknown): boolean {
+function isNonAllowRule(rule: unknown): boolean {
   if (typeof rule === "string") return rule !== "" && rule !== "allow";
   return isRecord(rule) && Object.values(rule).some((action) => action !== "allow");
 }
@@ -60,6 +60,5 @@ export const hasPermissionPromptRules = (permission: unknown): boolean =>
 
 export function migratePermissions(stored: unknown): unknown {
   if (!isRecord(stored) || "autoAccept" in stored) return stored;
-  const { autoAcceptEdits } = stored;
-  return { ...stored, autoAccept: isRecord(autoAcceptEdits) ? autoAcceptEdits : {} };
+  return { ...stored, autoAccept: recordOf(stored.autoAcceptEdits) };
 }

@@ -24,7 +24,7 @@ export type PromptScope =
 export const scopeKey = (scope: PromptScope): string =>
   "draftID" in scope ? `draft:${scope.draftID}` : `${scope.dir}:${scope.id ?? WORKSPACE_KEY}`;
 
-export function promptTarget(serverScope: string, scope: PromptScope): PersistTarget {
+function promptTarget(serverScope: string, scope: PromptScope): PersistTarget {
   if ("draftID" in scope) return Persist.draft(scope.draftID, "prompt");
   const { dir, id } = scope;
   const legacy = legacySessionKey(dir, "prompt", id, "v2");

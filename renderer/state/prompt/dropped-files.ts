@@ -12,7 +12,7 @@ const reference =
   /\[(Fichier|Dossier|Archive) déposée? : ([^\]\n]+)\](?:\n\[Dossier extrait : [^\]\n]+\])?/g;
 
 /** A reference in a text, as its user knows it: by the name of the file. */
-export interface DroppedFile {
+interface DroppedFile {
   readonly name: string;
   readonly type: "file" | "directory";
   readonly start: number;

@@ -12,7 +12,7 @@ export interface FileSelection {
   readonly endChar: number;
 }
 
-export type TextPromptPart = InText & { readonly type: "text" };
+type TextPromptPart = InText & { readonly type: "text" };
 export type FilePromptPart = InText & {
   readonly type: "file";
   readonly path: string;
@@ -42,7 +42,7 @@ const selectionText = (selection: FileSelection | undefined) =>
   selection &&
   [selection.startLine, selection.startChar, selection.endLine, selection.endChar].join();
 
-export function isPartEqual(a: PromptPart, b: PromptPart): boolean {
+function isPartEqual(a: PromptPart, b: PromptPart): boolean {
   if (a.type === "text" && b.type === "text") return a.content === b.content;
   if (a.type === "agent" && b.type === "agent") return a.name === b.name;
   if (a.type === "image" && b.type === "image") return a.id === b.id;

@@ -20,7 +20,7 @@ function byRecency(now: number, compareIds: (a: string, b: string) => number): C
 export const compareSessionsByRecency: Compare = (a, b) =>
   byRecency(Date.now(), (one, other) => one.localeCompare(other))(a, b);
 
-export const sortSessions = (now: number): Compare =>
+const sortSessions = (now: number): Compare =>
   byRecency(now, (a, b) => (a < b ? -1 : Number(a > b)));
 
 interface SessionStore {

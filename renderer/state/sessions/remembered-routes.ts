@@ -53,7 +53,7 @@ export const buildProjectSessionHref = ({ directory, id }: { directory: string; 
   sessionHref(base64Encode(directory), id);
 
 /** Where a project's entry in the sidebar leads. */
-export interface SidebarSessionTarget {
+interface SidebarSessionTarget {
   readonly href: string;
   readonly sessionKey: string;
   readonly sessionID?: string;

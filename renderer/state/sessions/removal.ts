@@ -8,7 +8,7 @@ import { removeSession } from "../../sync/stores/session-list";
 type Listed = Pick<Session, "id" | "parentID" | "time">;
 
 /** Where the window goes when a session leaves it: the next root session, else the one before it. */
-export function sessionAfter(sessions: readonly Listed[], id: string): string | undefined {
+function sessionAfter(sessions: readonly Listed[], id: string): string | undefined {
   const roots = sessions.filter(
     (session) => session.id === id || (!session.parentID && !session.time.archived),
   );
@@ -17,7 +17,7 @@ export function sessionAfter(sessions: readonly Listed[], id: string): string | 
 }
 
 /** A session with everything below it, each once. */
-export function withDescendants(sessions: readonly Listed[], id: string): string[] {
+function withDescendants(sessions: readonly Listed[], id: string): string[] {
   const found = new Set([id]);
   // The set grows while it is walked: children come after their parents.
   for (const parent of found) {

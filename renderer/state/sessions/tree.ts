@@ -3,6 +3,7 @@ import type {
   QuestionRequest,
   Session,
 } from "../../../platform/agent-server/client";
+import { groupBy } from "../../foundation/values";
 
 type Linked = Pick<Session, "id" | "parentID">;
 type BySession<Request> = Readonly<Record<string, readonly Request[] | undefined>>;
@@ -15,16 +16,13 @@ export function sessionTreeRequest<Request>(
   accepts: (request: Request) => boolean = () => true,
 ): Request | undefined {
   if (!sessionID) return undefined;
-  const children = new Map<string, string[]>();
-  for (const { id, parentID } of sessions) {
-    if (parentID) children.set(parentID, [...(children.get(parentID) ?? []), id]);
-  }
+  const children = groupBy(sessions, ({ parentID }) => parentID ?? "");
   const tree = new Set([sessionID]);
   // A set also yields what is added while it is walked.
   for (const id of tree) {
     const request = requests[id]?.find(accepts);
     if (request !== undefined) return request;
-    for (const child of children.get(id) ?? []) tree.add(child);
+    for (const child of children.get(id) ?? []) tree.add(child.id);
   }
   return undefined;
 }

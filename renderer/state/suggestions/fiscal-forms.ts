@@ -6,7 +6,7 @@ import {
 
 type Code = string | null | undefined;
 
-export const normalizeFiscalFormCode = (code: Code): string => (code ?? "").trim().toUpperCase();
+const normalizeFiscalFormCode = (code: Code): string => (code ?? "").trim().toUpperCase();
 
 const formOf = (code: string): FiscalForm | undefined =>
   Object.hasOwn(FISCAL_FORM_DISPLAY, code) ? FISCAL_FORM_DISPLAY[code] : undefined;

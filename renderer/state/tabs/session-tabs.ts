@@ -24,7 +24,7 @@ export function normalizeTolvoSessionTabHistory({
   return kept.length > 0 ? kept : undefined;
 }
 
-export function withHistory(tabs: SessionTabs): SessionTabs {
+function withHistory(tabs: SessionTabs): SessionTabs {
   const history = normalizeTolvoSessionTabHistory(tabs);
   return { all: tabs.all, active: tabs.active, ...(history && { history }) };
 }

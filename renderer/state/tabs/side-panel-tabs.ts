@@ -1,4 +1,5 @@
 import { type Accessor, createMemo } from "solid-js";
+import { sameList } from "../../foundation/values";
 
 /** Shown when no other tab can be; never stored. */
 const EMPTY_TAB = "empty";
@@ -12,9 +13,6 @@ interface SessionTabsInput {
   readonly review?: Accessor<boolean>;
   readonly hasReview?: Accessor<boolean>;
 }
-
-const sameTabs = (a: readonly string[], b: readonly string[]) =>
-  a.length === b.length && a.every((tab, index) => tab === b[index]);
 
 /** What a session's screens read of its stored tabs, so that all agree on the one that is shown. */
 export function createSessionTabs(input: SessionTabsInput) {
@@ -32,7 +30,7 @@ export function createSessionTabs(input: SessionTabsInput) {
       return [...new Set(others.map(canonical))];
     },
     [],
-    { equals: sameTabs },
+    { equals: sameList },
   );
   const activeTab = createMemo((): string => {
     const active = stored();

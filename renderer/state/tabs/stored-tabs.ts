@@ -57,5 +57,3 @@ export function createStoredTabs(
       }),
   };
 }
-
-export type StoredTabs = ReturnType<typeof createStoredTabs>;

@@ -20,7 +20,7 @@ export interface DraftTab {
   readonly directory?: string;
 }
 
-export const draftHref = (draftID: string) => `/new-session?draftId=${encodeURIComponent(draftID)}`;
+const draftHref = (draftID: string) => `/new-session?draftId=${encodeURIComponent(draftID)}`;
 
 export const tabHref = (tab: WindowTab): string =>
   tab.type === "draft" ? draftHref(tab.draftID) : `/${tab.dirBase64}/session/${tab.sessionId}`;

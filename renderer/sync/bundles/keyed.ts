@@ -34,6 +34,7 @@ interface ScopedCacheOptions<Key, Value> {
   readonly maxEntries?: number;
   readonly dispose?: (value: Value, key: Key) => void;
   readonly now?: () => number;
+  readonly identity?: (key: Key) => unknown;
 }
 
 /** Keeps values for a while after their last use, the least recently used one going first. */
@@ -42,27 +43,29 @@ export function createScopedCache<Key, Value>(
   options: ScopedCacheOptions<Key, Value> = {},
 ) {
   const { ttlMs, maxEntries = Number.POSITIVE_INFINITY, dispose, now = Date.now } = options;
-  const entries = new Map<Key, { value: Value; touched: number }>();
+  const { identity = (key) => key } = options;
+  const entries = new Map<unknown, { key: Key; value: Value; touched: number }>();
 
-  function remove(key: Key): Value | undefined {
-    const entry = entries.get(key);
+  function remove(id: unknown): Value | undefined {
+    const entry = entries.get(id);
     if (!entry) return undefined;
-    entries.delete(key);
-    dispose?.(entry.value, key);
+    entries.delete(id);
+    dispose?.(entry.value, entry.key);
     return entry.value;
   }
 
   function sweep() {
     if (ttlMs === undefined) return;
-    for (const [key, { touched }] of entries) if (now() - touched >= ttlMs) remove(key);
+    for (const [id, { touched }] of entries) if (now() - touched >= ttlMs) remove(id);
   }
 
   return {
     get(key: Key): Value {
       sweep();
-      const value = entries.has(key) ? (entries.get(key)?.value as Value) : create(key);
-      entries.delete(key);
-      entries.set(key, { value, touched: now() });
+      const id = identity(key);
+      const { value } = entries.get(id) ?? { value: create(key) };
+      entries.delete(id);
+      entries.set(id, { key, value, touched: now() });
       for (const oldest of entries.keys()) {
         if (entries.size <= maxEntries) break;
         remove(oldest);
@@ -71,11 +74,11 @@ export function createScopedCache<Key, Value>(
     },
     peek(key: Key): Value | undefined {
       sweep();
-      return entries.get(key)?.value;
+      return entries.get(identity(key))?.value;
     },
-    delete: remove,
+    delete: (key: Key) => remove(identity(key)),
     clear() {
-      for (const key of [...entries.keys()]) remove(key);
+      for (const id of [...entries.keys()]) remove(id);
     },
   };
 }

@@ -10,11 +10,7 @@ import { createProjectList } from "./project-list";
 import { createServerSdkContext, type ServerSdk } from "./server-sdk";
 
 /** The root of a listed server, with the folders that screens work in. */
-export function createServerSyncContext(
-  sdk: ServerSdk,
-  queryClient: QueryClient,
-  translate: Translate,
-) {
+function createServerSyncContext(sdk: ServerSdk, queryClient: QueryClient, translate: Translate) {
   const root = createSyncRoot({
     kind: {
       name: "ServerSync",

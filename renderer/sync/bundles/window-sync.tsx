@@ -44,7 +44,7 @@ function createGlobalSync(): SyncRoot {
 }
 
 /** Watched by screens that show a folder's session list loading. */
-export const loadSessionsQueryKey = (directory: string) => [directory, "loadSessions"] as const;
+const loadSessionsQueryKey = (directory: string) => [directory, "loadSessions"] as const;
 
 const GlobalSyncContext = createContext<SyncRoot>();
 

@@ -17,14 +17,14 @@ const pollMs = 10_000;
 const passing = ["network", "fetch", "econnreset", "econnrefused", "enotfound", "timedout"];
 
 /** Whether asking again may help: only where the server was not reached. */
-export function retryable(error: unknown, signal?: AbortSignal): boolean {
+function retryable(error: unknown, signal?: AbortSignal): boolean {
   if (signal?.aborted || !(error instanceof Error)) return false;
   if (error.name === "AbortError" || error.name === "TimeoutError") return false;
   const message = error.message.toLowerCase();
   return error instanceof TypeError || passing.some((fragment) => message.includes(fragment));
 }
 
-export function wait(ms: number, signal?: AbortSignal): Promise<void> {
+function wait(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     const abort = () => {
       clearTimeout(timer);

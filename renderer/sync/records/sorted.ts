@@ -5,7 +5,7 @@ interface Identified {
 const ownId = (item: Identified) => item.id;
 
 /** Every list of records is sorted by id, so that one search finds a record or its place. */
-export const Binary = {
+const Binary = {
   search<Item>(
     list: readonly Item[],
     id: string,

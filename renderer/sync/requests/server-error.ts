@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from "../../foundation/values";
+import { type Fields, isRecord, listOf } from "../../foundation/values";
 import type { TextKey } from "../../i18n/dictionary";
 import { appDictEn } from "../../i18n/en";
 import { resolveTemplate, type TemplateValues, type Translate } from "../../i18n/template";
@@ -16,17 +16,19 @@ function tr(
 }
 
 /** The client reports an error answer as the cause of its rejection. */
-export function unwrapNamedError(error: unknown): unknown {
+function unwrapNamedError(error: unknown): unknown {
   const cause = error instanceof Error ? error.cause : undefined;
   return isRecord(cause) && "body" in cause ? cause.body : error;
 }
 
-export function parseReadableConfigInvalidError(data: Fields, t?: Translate): string {
+function parseReadableConfigInvalidError(data: Fields, t?: Translate): string {
   const path = typeof data.path === "string" && data.path !== "" ? data.path : "config";
-  const issues = (Array.isArray(data.issues) ? data.issues : []).filter(isRecord).map((issue) => {
-    const field = Array.isArray(issue.path) ? issue.path.join(".") : "";
-    return [field, toText(issue.message)].filter(Boolean).join(": ");
-  });
+  const issues = listOf(data.issues)
+    .filter(isRecord)
+    .map((issue) => {
+      const field = Array.isArray(issue.path) ? issue.path.join(".") : "";
+      return [field, toText(issue.message)].filter(Boolean).join(": ");
+    });
   const message = issues.filter(Boolean).join("\n") || toText(data.message);
   return message
     ? tr(t, "error.chain.configInvalidWithMessage", { path, message })
@@ -35,8 +37,8 @@ export function parseReadableConfigInvalidError(data: Fields, t?: Translate): st
 
 const SUGGESTIONS_SHOWN = 5;
 
-export function parseReadableProviderModelNotFoundError(data: Fields, t?: Translate): string {
-  const suggestions = (Array.isArray(data.suggestions) ? data.suggestions : [])
+function parseReadableProviderModelNotFoundError(data: Fields, t?: Translate): string {
+  const suggestions = listOf(data.suggestions)
     .map(toText)
     .filter(Boolean)
     .slice(0, SUGGESTIONS_SHOWN);

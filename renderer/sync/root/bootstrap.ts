@@ -2,6 +2,7 @@ import type { QueryClient } from "@tanstack/solid-query";
 import { batch } from "solid-js";
 import { reconcile, unwrap } from "solid-js/store";
 import type { FerrolinClient, Project } from "../../../platform/agent-server/client";
+import { groupBy } from "../../foundation/values";
 import { searchById, sortById } from "../records/sorted";
 import { retry } from "../requests/retry";
 import { isNotFound } from "../requests/server-error";
@@ -29,7 +30,7 @@ export async function bootstrapGlobal(input: {
 }
 
 /** The project whose folder this is, or that keeps it as a further one. */
-export const projectID = (directory: string, projects: readonly Project[]): string | undefined =>
+const projectID = (directory: string, projects: readonly Project[]): string | undefined =>
   projects.find(
     (project) => project.worktree === directory || project.sandboxes?.includes(directory),
   )?.id;
@@ -39,16 +40,11 @@ interface SessionRequest {
   readonly sessionID: string;
 }
 
-export function groupBySession<Request extends SessionRequest>(
-  requests: readonly Request[],
-): Map<string, Request[]> {
-  const valid = requests.filter((request) => request.id && request.sessionID);
-  const grouped = new Map<string, Request[]>();
-  for (const request of valid) {
-    grouped.set(request.sessionID, [...(grouped.get(request.sessionID) ?? []), request]);
-  }
-  return grouped;
-}
+const groupBySession = (requests: readonly SessionRequest[]) =>
+  groupBy(
+    requests.filter(({ id, sessionID }) => id && sessionID),
+    ({ sessionID }) => sessionID,
+  );
 
 type Folder = Pick<DirectoryEventTarget, "directory" | "store" | "setStore" | "saveVcs">;
 

@@ -7,6 +7,7 @@ import type {
   PathInfo,
   Project,
 } from "../../../platform/agent-server/client";
+import { isRecord } from "../../foundation/values";
 import { sortById } from "../records/sorted";
 import { normalizeProviderList, type ProviderList } from "../requests/provider-list";
 import { retry } from "../requests/retry";
@@ -17,12 +18,10 @@ const TEST_PROJECT = "ferrolin-test";
 const modes: readonly unknown[] = ["subagent", "primary", "all"];
 
 function isAgent(value: unknown): value is Agent {
-  if (typeof value !== "object" || value === null) return false;
-  const { name, mode } = value as Partial<Agent>;
-  return typeof name === "string" && modes.includes(mode);
+  return isRecord(value) && typeof value.name === "string" && modes.includes(value.mode);
 }
 
-export function normalizeAgentList(value: unknown): Agent[] {
+function normalizeAgentList(value: unknown): Agent[] {
   if (isAgent(value)) return [value];
   if (typeof value !== "object" || value === null) return [];
   return Object.values(value).filter(isAgent);
@@ -30,7 +29,7 @@ export function normalizeAgentList(value: unknown): Agent[] {
 
 type Throwing = FerrolinClient<true>;
 
-export interface Query<Data> extends QueryObserverOptions<Data> {
+interface Query<Data> extends QueryObserverOptions<Data> {
   readonly queryKey: readonly unknown[];
   readonly queryFn: () => Promise<Data>;
 }

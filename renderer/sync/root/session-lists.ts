@@ -10,7 +10,7 @@ import type { DirectoryEventTarget } from "../stores/directory-events";
 import { listSessions } from "../stores/session-list";
 import type { ReadAnswer } from "./answers";
 
-export interface SessionListOptions {
+interface SessionListOptions {
   readonly limit?: number;
   /** Asks the server even for a list that is long enough: it may have changed unheard. */
   readonly fresh?: boolean;

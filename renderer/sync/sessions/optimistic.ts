@@ -6,7 +6,7 @@ import type { DirectoryHandle } from "../stores/directory-store";
 import { dropParts } from "./caches";
 
 /** A message shown before the server has it. */
-export interface OptimisticItem {
+interface OptimisticItem {
   readonly message: Message;
   readonly parts: readonly Part[];
 }

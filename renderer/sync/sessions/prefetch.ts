@@ -3,7 +3,7 @@ import { ScopedKey } from "../../foundation/storage/keys";
 const SESSION_PREFETCH_TTL = 15_000;
 
 /** How far a session's messages are loaded. */
-export interface SessionPrefetch {
+interface SessionPrefetch {
   readonly limit: number;
   /** Where the next older page starts. */
   readonly cursor?: string;

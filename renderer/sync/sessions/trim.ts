@@ -7,11 +7,11 @@ export const SESSION_RECENT_LIMIT = 50;
 
 const sessionUpdatedAt = (session: Session) => session.time.updated ?? session.time.created;
 
-export const compareSessionRecent = (a: Session, b: Session) =>
+const compareSessionRecent = (a: Session, b: Session) =>
   sessionUpdatedAt(b) - sessionUpdatedAt(a) || byId(a, b);
 
 /** The latest sessions that were updated after a moment, each once. */
-export function takeRecentSessions(
+function takeRecentSessions(
   sessions: readonly Session[],
   limit: number,
   cutoff: number,

@@ -17,7 +17,7 @@ import type {
 import type { ProviderList } from "../requests/provider-list";
 
 export type VcsInfo = NonNullable<AnswerOf<"vcs.get">>;
-export type Command = AnswerOf<"command.list">[number];
+type Command = AnswerOf<"command.list">[number];
 
 /** What the user set of a project. */
 export interface ProjectMeta {

@@ -1,12 +1,12 @@
 /** Channels as fractions; those computed from OKLCH may lie outside 0 to 1. */
-export interface Rgb {
+interface Rgb {
   r: number;
   g: number;
   b: number;
 }
 
 /** Lightness from 0 to 1, chroma from 0 (grey) up, hue in degrees. */
-export interface Oklch {
+interface Oklch {
   l: number;
   c: number;
   h: number;
@@ -40,13 +40,13 @@ export function rgbToHex(r: number, g: number, b: number): string {
   return `#${digits(r)}${digits(g)}${digits(b)}`;
 }
 
-export const srgbToLinear = (channel: number) =>
+const srgbToLinear = (channel: number) =>
   channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4;
 
-export const linearToSrgb = (channel: number) =>
+const linearToSrgb = (channel: number) =>
   channel <= 0.0031308 ? channel * 12.92 : 1.055 * channel ** (1 / 2.4) - 0.055;
 
-export function rgbToOklch(red: number, green: number, blue: number): Oklch {
+function rgbToOklch(red: number, green: number, blue: number): Oklch {
   const [r, g, b] = [srgbToLinear(red), srgbToLinear(green), srgbToLinear(blue)];
   const l = Math.cbrt(0.4122214708 * r + 0.5363325363 * g + 0.0514459929 * b);
   const m = Math.cbrt(0.2119034982 * r + 0.6806995451 * g + 0.1073969566 * b);
@@ -64,7 +64,7 @@ export function rgbToOklch(red: number, green: number, blue: number): Oklch {
   };
 }
 
-export function oklchToRgb({ l: lightness, c, h }: Oklch): Rgb {
+function oklchToRgb({ l: lightness, c, h }: Oklch): Rgb {
   const greenRed = c * Math.cos(radians(h));
   const blueYellow = c * Math.sin(radians(h));
 

@@ -8,7 +8,7 @@ import {
 } from "../colour/scales";
 import type { ThemeVariant } from "../theme";
 
-export interface ThemeColors {
+interface ThemeColors {
   /** Whether the variant gives a palette, from which text and code colours are derived too. */
   compact: boolean;
   neutral: string;

@@ -6,12 +6,12 @@ import { bodyColour, bodyTones, getColors, getHex } from "./ingredients";
 import { themeToCss } from "./resolve";
 import { mapV2Semantics } from "./v2-semantics";
 
-export const V2_STEPS = [100, 200, 300, 400, 500, 600, 700, 800, 900, 1000, 1100, 1200] as const;
+const V2_STEPS = [100, 200, 300, 400, 500, 600, 700, 800, 900, 1000, 1100, 1200] as const;
 
-export const assignHueRamp = (prefix: string, scale: Scale | readonly string[]): Tokens =>
+const assignHueRamp = (prefix: string, scale: Scale | readonly string[]): Tokens =>
   Object.fromEntries(V2_STEPS.map((step, index) => [`v2-${prefix}-${step}`, scale[index] ?? ""]));
 
-export function generateV2Primitives(variant: ThemeVariant, isDark: boolean): Tokens {
+function generateV2Primitives(variant: ThemeVariant, isDark: boolean): Tokens {
   const { neutral, ink, ...seeds } = getColors(variant);
   const ramps = {
     red: seeds.error,
@@ -35,9 +35,9 @@ export function generateV2Primitives(variant: ThemeVariant, isDark: boolean): To
   };
 }
 
-export const greyRef = (step: number) => `var(--v2-grey-${step})`;
+const greyRef = (step: number) => `var(--v2-grey-${step})`;
 
-export const greyHex = (primitives: Tokens, step: number) => getHex(primitives[`v2-grey-${step}`]);
+const greyHex = (primitives: Tokens, step: number) => getHex(primitives[`v2-grey-${step}`]);
 
 export function resolveGreyRef(value: string | undefined, primitives: Tokens): string {
   const step = /^var\(--v2-grey-(\d+)\)$/.exec(value ?? "")?.[1];
@@ -64,7 +64,7 @@ export function pickGrey(
     : readable.reduce((best, step) => (distance(step) < distance(best) ? step : best));
 }
 
-export function mapV2Foreground(
+function mapV2Foreground(
   ink: string,
   isDark: boolean,
   primitives: Tokens,
