@@ -47,7 +47,7 @@ const LIASSE_GROUP_FORMS: Readonly<Record<string, readonly string[]>> = {
 };
 
 /** The forms that a code stands for: several for an annual return, else itself. */
-function declarationFormCodesForTab(formCode: string): readonly string[] {
+export function declarationFormCodesForTab(formCode: string): readonly string[] {
   const code = formCode.trim().toUpperCase();
   return Object.hasOwn(LIASSE_GROUP_FORMS, code) ? (LIASSE_GROUP_FORMS[code] ?? []) : [code];
 }

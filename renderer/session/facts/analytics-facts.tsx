@@ -5,7 +5,7 @@ import { useFile } from "../../state/files/context";
 import { getFilename } from "../../sync/requests/path-names";
 import { FactSheet } from "./fact-sheet";
 
-export interface AnalyticsScreenProps {
+interface AnalyticsScreenProps {
   /** Of the view's file, below the company's folder. */
   readonly path: string;
 }

@@ -7,7 +7,7 @@ import { PlaceState } from "../../kit/place-state/place-state";
 import type { AgentCall } from "../agent/calls";
 import type { UndoChange } from "../review/undo-change";
 
-export interface ChangesScreenProps {
+interface ChangesScreenProps {
   readonly calls: readonly AgentCall[];
   readonly onUndo: UndoChange;
 }

@@ -1,15 +1,25 @@
-import { createEffect, createMemo, For, Show } from "solid-js";
-import type { FiscalObligationRow } from "../../../platform/accounting/records/declarations";
+import { createEffect, createMemo, createSignal, For, on, Show } from "solid-js";
+import {
+  declarationFormCodesForTab,
+  type FiscalObligationRow,
+} from "../../../platform/accounting/records/declarations";
 import type { WorkflowInventory } from "../../../platform/accounting/records/workflow";
+import type { ActionPlan } from "../../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../../data/context";
 import { declarationArtifactTab } from "../../data/tabs";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { formatDisplay } from "../../tables/date-field/days";
+import { tellDeclarationStep } from "../review/declaration-step";
+import type { DeclarationFocus } from "../review/review-state";
+import { canBePrepared } from "./can-be-prepared";
 import { Deadline } from "./deadline";
 
-export interface DeclarationsScreenProps {
+interface DeclarationsScreenProps {
   readonly inventory: WorkflowInventory | null;
+  readonly actionPlan: ActionPlan | null;
+  /** The declarations that were asked for. */
+  readonly focus: DeclarationFocus | null;
   readonly openTab: (tab: string) => void;
 }
 
@@ -21,9 +31,14 @@ function byUrgency(one: FiscalObligationRow, other: FiscalObligationRow): number
   return Number(isOpen(other)) - Number(isOpen(one)) || (isOpen(one) ? order : -order);
 }
 
+const isAskedFor = ({ form_code, period_id }: FiscalObligationRow, focus: DeclarationFocus) =>
+  period_id === focus.periodId &&
+  focus.formCode !== null &&
+  [form_code, ...declarationFormCodesForTab(form_code)].includes(focus.formCode);
+
 /** What is filed for a scope, with the return where it is prepared. */
 export function DeclarationFacts(props: DeclarationsScreenProps) {
-  const { workContextOptions, loadWorkContextOptions } = useDatabase();
+  const { workContextOptions, loadWorkContextOptions, declarationPrepare } = useDatabase();
   const periodOf = (id: string | null) =>
     workContextOptions().find(({ periodId }) => periodId === id)?.label;
   // Names of closed periods are read only where they are shown.
@@ -42,15 +57,39 @@ export function DeclarationFacts(props: DeclarationsScreenProps) {
       .toSorted(byUrgency)
       .map((obligation) => ({ obligation, declaration: returnOf(obligation) }));
   });
+
+  const [isPreparing, setPreparing] = createSignal(false);
+  async function prepare({ form_code, period_id }: FiscalObligationRow) {
+    setPreparing(true);
+    await tellDeclarationStep(
+      declarationPrepare(period_id ?? "", form_code),
+      "Déclaration préparée",
+    );
+    setPreparing(false);
+  }
+
+  let list: HTMLUListElement | undefined;
+  const asked = createMemo(() => {
+    const { focus } = props;
+    return focus && rows().some(({ obligation }) => isAskedFor(obligation, focus)) ? focus : null;
+  });
+  createEffect(
+    on(asked, (focus) => {
+      if (focus) list?.querySelector("[aria-current]")?.scrollIntoView({ block: "nearest" });
+    }),
+  );
+
   return (
     <Show
       when={rows().length > 0}
       fallback={<PlaceState state="empty" message="Aucune déclaration pour ce périmètre." />}
     >
-      <ul data-slot="fact-list">
+      <ul data-slot="fact-list" ref={list}>
         <For each={rows()}>
           {({ obligation, declaration }) => (
-            <li>
+            <li
+              aria-current={props.focus && isAskedFor(obligation, props.focus) ? "true" : undefined}
+            >
               <span data-slot="fact-text">
                 {obligation.form_label}
                 <small>
@@ -85,6 +124,15 @@ export function DeclarationFacts(props: DeclarationsScreenProps) {
                     Ouvrir
                   </TolvoButton>
                 )}
+              </Show>
+              <Show when={canBePrepared(obligation, props.actionPlan)}>
+                <TolvoButton
+                  size="small"
+                  disabled={isPreparing()}
+                  onClick={() => void prepare(obligation)}
+                >
+                  Préparer
+                </TolvoButton>
               </Show>
             </li>
           )}

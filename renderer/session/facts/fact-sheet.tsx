@@ -2,7 +2,7 @@ import { For, type ParentProps, Show } from "solid-js";
 import "./fact-sheet.css";
 
 /** Left out when it isn't known. */
-export type Fact = readonly [label: string, value: string | null | undefined];
+type Fact = readonly [label: string, value: string | null | undefined];
 
 /** A record in plain words: its name, and what is known of it. */
 export function FactSheet(

@@ -9,7 +9,7 @@ import { CsvViewer } from "../../viewers/csv/csv-viewer";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import { FactSheet } from "./fact-sheet";
 
-export interface PieceScreenProps {
+interface PieceScreenProps {
   readonly docId: string;
   /** The piece's file, where it is a PDF. */
   readonly pdfDataUrl: string;

@@ -15,7 +15,7 @@ import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState, type PlaceStateProps } from "../../kit/place-state/place-state";
 import { Deadline } from "./deadline";
 
-export interface PlanScreenProps {
+interface PlanScreenProps {
   /** None for the whole company. */
   readonly periodId: string | null;
   readonly actionPlan: ActionPlan | null;

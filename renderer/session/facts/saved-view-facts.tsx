@@ -6,7 +6,7 @@ import type { Fields } from "../../foundation/values";
 import { FactSheet } from "./fact-sheet";
 import { ViewFacts } from "./view-facts";
 
-export interface SavedViewScreenProps {
+interface SavedViewScreenProps {
   readonly name: string;
   readonly title: string;
   readonly filters: ViewFilters;

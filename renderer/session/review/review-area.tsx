@@ -63,7 +63,12 @@ export function ReviewArea() {
             />
           </Match>
           <Match when={current() === "declarations"}>
-            <screens.declarations inventory={inventory()} openTab={openTab} />
+            <screens.declarations
+              inventory={inventory()}
+              actionPlan={workflow.activeActionPlan()}
+              focus={review.declarationFocus()}
+              openTab={openTab}
+            />
           </Match>
           <Match when={current() === "modifications"}>
             <screens.changes calls={calls()} onUndo={undoChange} />

@@ -15,28 +15,14 @@ export function createReviewState(shown: ShownSession) {
   const [target, setTarget] = createSignal<ReviewTarget>();
   const [activityTab, setActivityTab] = createSignal<ActivityTab>("actions");
   const [declarationFocus, setDeclarationFocus] = createSignal<DeclarationFocus | null>(null);
-  const [span, setSpan] = createSignal<"session" | "turn">("session");
 
-  createEffect(
-    on(
-      shown.sessionKey,
-      () =>
-        batch(() => {
-          setTarget(undefined);
-          setSpan("session");
-        }),
-      { defer: true },
-    ),
-  );
+  createEffect(on(shown.sessionKey, () => setTarget(undefined), { defer: true }));
 
   return {
     target,
     activityTab,
     setActivityTab,
     declarationFocus,
-    /** Of the changed files: those of the whole session, or of the last turn. */
-    span,
-    setSpan,
     show(next: ReviewTarget) {
       batch(() => {
         setTarget(next);

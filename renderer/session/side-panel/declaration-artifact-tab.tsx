@@ -1,14 +1,14 @@
 import { createEffect, createSignal, on, Show } from "solid-js";
-import { isTolvoMcpError, type McpToolResult, throwTolvoMcpError } from "../../data/calls/answers";
+import { isTolvoMcpError, throwTolvoMcpError } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { isRecord } from "../../foundation/values";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { TolvoTag } from "../../kit/tag/tag";
-import { showToast } from "../../kit/toast/toast";
 import { useFile } from "../../state/files/context";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
+import { tellDeclarationStep } from "../review/declaration-step";
 import { type Artifact, nextStep, readArtifact, stateBadge } from "./declaration-artifact";
 import { pdfDataUrl } from "./pdf";
 import "./declaration-artifact-tab.css";
@@ -69,25 +69,14 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
     const current = artifact();
     if (!current || isBusy()) return;
     setBusy(true);
-    const refuse = (description: string) =>
-      showToast({ variant: "error", title: "Erreur", description });
-    try {
-      const answer: McpToolResult = await call(step, current);
-      if (isTolvoMcpError(answer)) {
-        refuse(String(answer.error ?? answer.message ?? "Action refusée"));
-        return;
-      }
-      showToast({ variant: "success", title: steps[step].done });
+    if (await tellDeclarationStep(call(step, current), steps[step].done)) {
       if (current.periodId) void database.loadInventory(current.periodId);
       await load();
       const path = artifact()?.path;
       // It may have been printed anew under its old name.
       if (path) void file.load(path, { force: true });
-    } catch (error) {
-      refuse(String(error));
-    } finally {
-      setBusy(false);
     }
+    setBusy(false);
   }
 
   const content = () => {
@@ -103,7 +92,10 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
   return (
     <div data-component="declaration-artifact" lang="fr">
       <header>
-        <Show when={artifact()} fallback={message()}>
+        <Show
+          when={artifact()}
+          fallback={status() === "loading" ? "Chargement..." : "PDF déclaration"}
+        >
           {(shown) => (
             <>
               <div data-slot="artifact-name">
