@@ -37,7 +37,6 @@ export function createPanes(shown: ShownSession) {
   return {
     isWide,
     isPanelOpen,
-    isCentred: () => isWide() && !isPanelOpen(),
     isStill: () => snaps() || sizing.active(),
     sizing,
     width: () => layout.session.width(),

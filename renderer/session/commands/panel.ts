@@ -1,6 +1,7 @@
 import { selectionFromLines } from "../../composer/request/file-address";
 import type { CommandOption } from "../../foundation/commands/registry";
 import { useLanguage } from "../../foundation/language/context";
+import { showToast } from "../../kit/toast/toast";
 import { useFile } from "../../state/files/context";
 import { usePrompt } from "../../state/prompt/context";
 import { previewSelectedLines } from "../../viewers/lines/selected-lines";
@@ -25,7 +26,11 @@ export function panelCommands(
   };
   function addSelection() {
     const selected = selection();
-    if (!selected) return;
+    if (!selected) {
+      const description = t("toast.context.noLineSelection.description");
+      showToast({ title: t("toast.context.noLineSelection.title"), description });
+      return;
+    }
     const { path, lines } = selected;
     const preview = previewSelectedLines(file.get(path)?.content?.content ?? "", lines);
     prompt.context.add({

@@ -4,7 +4,7 @@ import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
 import { useSettings } from "../../foundation/settings/context";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
-import { TooltipKeybind } from "../../kit/tooltip/tooltip";
+import { Tooltip, TooltipKeybind } from "../../kit/tooltip/tooltip";
 import { useSessionDesk } from "../desk";
 import { StatusPopover } from "./status-popover";
 import { TolvoWorkScopeSelector } from "./work-scope-selector";
@@ -14,6 +14,7 @@ import "./session-header.css";
 /** The session's controls in the window's title bar. */
 export function SessionHeader() {
   const { visibility } = useSettings();
+  const { t } = useLanguage();
   const { scope } = useSessionDesk();
   return (
     <>
@@ -29,7 +30,9 @@ export function SessionHeader() {
             <TolvoWorkScopeSelector />
           </Show>
           <Show when={visibility.status()}>
-            <StatusPopover />
+            <Tooltip placement="bottom" value={t("status.popover.trigger")}>
+              <StatusPopover />
+            </Tooltip>
           </Show>
           <ReviewToggle />
         </div>

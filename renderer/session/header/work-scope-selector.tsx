@@ -13,7 +13,7 @@ import { useSessionDesk } from "../desk";
 const GLOBAL = "global";
 
 /** Closed periods by the year of their end, the latest first. */
-export const groupByEndYear = (items: readonly WorkContextOption[]) =>
+const groupByEndYear = (items: readonly WorkContextOption[]) =>
   [...groupBy(items, ({ endDate }) => endDate?.slice(0, 4) ?? "")].sort(([a], [b]) =>
     b.localeCompare(a),
   );

@@ -5,7 +5,7 @@ import { same } from "../../message/grouping/grouping";
 const periodFields = ["exerciseId", "startDate", "endDate", "periodType"] as const;
 
 /** A period with everything that is known of it. */
-export function resolvePeriod(
+function resolvePeriod(
   requested: PeriodWorkContext,
   options: readonly WorkContextOption[],
 ): PeriodWorkContext {

@@ -61,7 +61,10 @@ function PlainFile(props: { path: string }) {
         {(error) => <PlaceState state="failed" message={error()} />}
       </Match>
       <Match when={state()?.loaded}>
-        <PlaceState state="empty" message="Fichier introuvable ou illisible." />
+        <PlaceState
+          state="empty"
+          message={/\.pdf$/i.test(props.path) ? "PDF introuvable." : "Document introuvable."}
+        />
       </Match>
     </Switch>
   );

@@ -1,4 +1,4 @@
-import { createEffect, onCleanup } from "solid-js";
+import { createEffect, createMemo, on, onCleanup } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { parseActionPlan } from "../../data/workflow/action-plan";
 import { hasTolvoWorkflowSnapshot } from "../../data/workflow/snapshot";
@@ -13,10 +13,13 @@ export function PeriodTab(props: { tab: string; periodId: string }) {
   const snapshot = () => database.workflowDataForPeriod(props.periodId);
   const isShown = () => panelTabs.activeTab() === props.tab && !scope.restoring();
 
-  createEffect(() => {
-    if (isShown() && !hasTolvoWorkflowSnapshot(snapshot()))
-      void database.loadInventory(props.periodId);
-  });
+  // Once for each time it is shown: a reading that fails isn't tried over and over.
+  createEffect(
+    on(createMemo(isShown), (shown) => {
+      if (shown && !hasTolvoWorkflowSnapshot(snapshot()))
+        void database.loadInventory(props.periodId);
+    }),
+  );
   onCleanup(
     listen("tolvo-db-changed", () => {
       if (isShown()) void database.loadInventory(props.periodId);

@@ -15,7 +15,8 @@ export function createScrollKeeper(tab: () => string) {
   let restoring = 0;
 
   function save() {
-    if (!viewport) return;
+    // A tab that was just left tells nothing of where it stood.
+    if (!viewport?.clientHeight) return;
     const x = codeColumns(viewport)[0]?.scrollLeft ?? viewport.scrollLeft;
     shown.view().setScroll(tab(), { x, y: viewport.scrollTop });
   }

@@ -12,7 +12,7 @@ import { summarizeFiscalFormCodes } from "../../state/suggestions/fiscal-forms";
 import { getFilename } from "../../sync/requests/path-names";
 
 /** What a tab shows of itself: the picture of a kind of screen, or that of a file. */
-export type TabFace = { readonly label: string } & (
+type TabFace = { readonly label: string } & (
   | { readonly icon: OutlineIconName }
   | { readonly file: string }
 );
@@ -42,7 +42,7 @@ const months = [
 ];
 
 /** "TVA, Liasse déc.": what is filed for the period, and the month in which it ends. */
-export function declarationLabel(inventory: WorkflowInventory | null): string | undefined {
+function declarationLabel(inventory: WorkflowInventory | null): string | undefined {
   if (!inventory) return undefined;
   const { declarations, obligations, start_date, end_date } = inventory;
   const filed = declarations.length > 0 ? declarations : obligations;

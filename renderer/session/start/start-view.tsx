@@ -1,4 +1,5 @@
 import { createSignal, Show } from "solid-js";
+import { useLanguage } from "../../foundation/language/context";
 import { ScrollView } from "../../kit/scroll-view/scroll-view";
 import { showToast } from "../../kit/toast/toast";
 import { useShell } from "../../layout/shell";
@@ -16,6 +17,7 @@ import "./start-view.css";
 export function TolvoNewSessionView() {
   const { directory } = useSDK();
   const { requests } = useSessionDesk();
+  const { t } = useLanguage();
   const siren = getSirenFromWorktree(directory);
   const today = todayIso();
   const [sending, setSending] = createSignal<string>();
@@ -25,7 +27,11 @@ export function TolvoNewSessionView() {
     if (sending()) return;
     setSending(prompt);
     try {
-      await requests.inNewSession(prompt, periodId);
+      if (await requests.inNewSession(prompt, periodId)) return;
+      showToast({
+        title: t("prompt.toast.modelAgentRequired.title"),
+        description: t("prompt.toast.modelAgentRequired.description"),
+      });
     } catch (error) {
       showToast({
         variant: "error",

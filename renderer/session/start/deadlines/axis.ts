@@ -1,7 +1,7 @@
 import { formatPeriodLabel } from "../../../state/suggestions/deadlines";
 import type { BarTone, GanttBar, GanttRow } from "./bars";
 
-export const VISIBLE_MONTHS = 4;
+const VISIBLE_MONTHS = 4;
 /** A bar of one day can still be seen. */
 const THINNEST = 0.3;
 
@@ -62,7 +62,7 @@ export function createAxis(bars: readonly GanttBar[], today: string) {
   };
 }
 
-export type Axis = ReturnType<typeof createAxis>;
+type Axis = ReturnType<typeof createAxis>;
 
 /** What the user sees of the axis, in pixels. */
 export interface Viewport {
@@ -72,7 +72,7 @@ export interface Viewport {
   readonly inner: number;
 }
 
-export interface HiddenBars {
+interface HiddenBars {
   readonly side: "left" | "right";
   /** The one nearest to what can be seen. */
   readonly bar: GanttBar;

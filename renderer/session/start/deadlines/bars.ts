@@ -43,7 +43,7 @@ const periodTypes: Readonly<Record<string, string>> = {
   "Solde IS": "IS_SOLDE",
 };
 
-export function toneOf({ status, due_date, prep_date }: FiscalDeadline, today: string): BarTone {
+function toneOf({ status, due_date, prep_date }: FiscalDeadline, today: string): BarTone {
   const state = status.trim().toUpperCase();
   if (state === "FILED" || state === "EXEMPT") return "done";
   if (state === "LATE" || due_date < today) return "critical";

@@ -1,7 +1,7 @@
 import { isRecord } from "../../../foundation/values";
 
 /** A period whose books somebody else keeps: what falls into it is not the company's to file here. */
-export interface ManagedExternalPeriod {
+interface ManagedExternalPeriod {
   /** "EXERCICE", or the kind of declaration that it is for. */
   readonly type: string;
   readonly startDate: string;
