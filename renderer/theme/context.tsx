@@ -1,7 +1,7 @@
 import { createEffect, createMemo, createSignal, onCleanup, onMount, untrack } from "solid-js";
 import { createSimpleContext } from "../kit/context";
-import { BUILT_IN_ID, getFiles, knownThemes, names, normalize, themeIDs } from "./catalogue";
-import { builtInTheme } from "./fe-2";
+import { BUILT_IN_ID, knownThemes, names, normalize, themeIDs } from "./catalogue";
+import { createThemeLibrary } from "./library";
 import { applyThemeCss, cacheThemeVariants, clear, read, STORAGE_KEYS, write } from "./page-styles";
 import type { DesktopTheme, Mode } from "./theme";
 
@@ -19,58 +19,19 @@ interface ThemeProviderProps {
 export const { provider: ThemeProvider, use: useTheme } = createSimpleContext({
   name: "Theme",
   init: (props: ThemeProviderProps) => {
-    const [themes, setThemes] = createSignal<Record<string, DesktopTheme>>({
-      [BUILT_IN_ID]: builtInTheme,
-    });
-    const loads = new Map<string, Promise<DesktopTheme>>();
+    const { themes, register, load, has, whenLoaded } = createThemeLibrary();
     let previewThemeId: string | undefined;
     let previewScheme: ColorScheme | undefined;
-
-    const isAcceptable = (id: string) =>
-      knownThemes().has(id) || Object.hasOwn(untrack(themes), id);
 
     /** The stored choice; a theme that no longer exists would leave the page without colours. */
     function storedTheme() {
       const stored = normalize(read(STORAGE_KEYS.THEME_ID) ?? "");
-      return isAcceptable(stored) ? stored : normalize(props.defaultTheme ?? BUILT_IN_ID);
+      return has(stored) ? stored : normalize(props.defaultTheme ?? BUILT_IN_ID);
     }
 
     const [themeId, setThemeId] = createSignal(untrack(storedTheme));
     const [mode, setMode] = createSignal(forcedMode());
     const [colorScheme, setScheme] = createSignal(forcedColorScheme());
-
-    function registerTheme(theme: DesktopTheme, id = theme.id) {
-      setThemes((held) => ({ ...held, [id]: theme }));
-    }
-
-    async function load(requested: string): Promise<DesktopTheme | undefined> {
-      const id = normalize(requested);
-      const held = untrack(themes)[id];
-      if (held) return held;
-      const pending = loads.get(id);
-      if (pending) return pending;
-      const file = getFiles()[`./themes/${id}.json`];
-      if (!file) return undefined;
-
-      const loading = file()
-        .then((theme) => {
-          registerTheme(theme, id);
-          return theme;
-        })
-        .finally(() => loads.delete(id));
-      loads.set(id, loading);
-      return loading;
-    }
-
-    /** A theme that cannot be read or resolved leaves the page as it is. */
-    async function whenLoaded(id: string, use: (theme: DesktopTheme) => void) {
-      try {
-        const theme = await load(id);
-        if (theme) use(theme);
-      } catch (error) {
-        console.error(error);
-      }
-    }
 
     function apply(theme: DesktopTheme, id: string, shown: Mode) {
       applyThemeCss(theme, id, shown);
@@ -93,7 +54,7 @@ export const { provider: ThemeProvider, use: useTheme } = createSimpleContext({
 
     function setTheme(requested: string) {
       const id = normalize(requested);
-      if (!isAcceptable(id)) {
+      if (!has(id)) {
         console.warn(`Theme "${requested}" not found`);
         return;
       }
@@ -109,7 +70,7 @@ export const { provider: ThemeProvider, use: useTheme } = createSimpleContext({
 
     function previewTheme(requested: string) {
       const id = normalize(requested);
-      if (!isAcceptable(id)) return;
+      if (!has(id)) return;
       previewThemeId = id;
       void whenLoaded(id, (theme) => {
         if (previewThemeId === id) apply(theme, id, untrack(mode));
@@ -148,7 +109,7 @@ export const { provider: ThemeProvider, use: useTheme } = createSimpleContext({
       if (key === STORAGE_KEYS.COLOR_SCHEME) pinScheme();
       if (key !== STORAGE_KEYS.THEME_ID) return;
       const id = normalize(newValue);
-      if (!isAcceptable(id)) return;
+      if (!has(id)) return;
       setThemeId(id);
       if (id === BUILT_IN_ID) clear();
       else void cacheChosen(id);
@@ -198,7 +159,7 @@ export const { provider: ThemeProvider, use: useTheme } = createSimpleContext({
       themes,
       setTheme,
       setColorScheme: (_scheme: ColorScheme) => pinScheme(),
-      registerTheme: (theme: DesktopTheme) => registerTheme(theme),
+      registerTheme: (theme: DesktopTheme) => register(theme),
       previewTheme,
       previewColorScheme,
       commitPreview,

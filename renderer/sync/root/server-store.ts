@@ -61,3 +61,5 @@ export function createServerStore(queryClient: QueryClient, queryOptions: QueryO
     loadedAt: () => untrack(loadedAt),
   };
 }
+
+export type ServerStore = ReturnType<typeof createServerStore>;

@@ -1,11 +1,7 @@
 import type { QueryClient } from "@tanstack/solid-query";
 import { getOwner, onCleanup, onMount, untrack } from "solid-js";
-import { produce, unwrap } from "solid-js/store";
-import type {
-  FerrolinClient,
-  FolderPayload,
-  ServerWideEvents,
-} from "../../../platform/agent-server/client";
+import { unwrap } from "solid-js/store";
+import type { FerrolinClient } from "../../../platform/agent-server/client";
 import { pathKey } from "../../foundation/storage/keys";
 import type { Translate } from "../../i18n/template";
 import { showToast } from "../../kit/toast/toast";
@@ -13,23 +9,20 @@ import type { ServerEvents } from "../events/event-reader";
 import { getFilename } from "../requests/path-names";
 import { retry } from "../requests/retry";
 import { formatServerError } from "../requests/server-error";
-import { dropUnwatchedLists } from "../sessions/caches";
 import { clearSessionPrefetch, clearSessionPrefetchDirectory } from "../sessions/prefetch";
-import { applyDirectoryEvent, type DirectoryEventTarget } from "../stores/directory-events";
+import type { DirectoryEventTarget } from "../stores/directory-events";
 import type { DirectoryHandle, DirectoryWriter } from "../stores/directory-store";
-import { applyGlobalEvent } from "../stores/global-events";
+import type { ServerNews } from "../stores/global-events";
 import type { ServerGlobalStore } from "../stores/global-store";
 import { afterPaint } from "./after-paint";
 import { createAnswerReader, firstConnection } from "./answers";
 import { bootstrapDirectory } from "./bootstrap";
 import { createChildStores } from "./child-stores";
+import { followEvents } from "./follow-events";
 import { makeQueryOptionsApi } from "./queries";
 import { createRefreshQueue } from "./refresh-queue";
 import { createServerStore } from "./server-store";
 import { createSessionLists } from "./session-lists";
-
-/** A reconnection right after a bootstrap has nothing new to tell. */
-const RECENT_BOOTSTRAP_MS = 1_500;
 
 /** The server's events and clients, as its bundle offers them. */
 interface ServerAccess {
@@ -39,7 +32,7 @@ interface ServerAccess {
 }
 
 /** In what the two roots of a window differ. */
-interface RootKind {
+interface RootKind extends ServerNews {
   readonly name: "ServerSync" | "GlobalSync";
   readonly scope: string;
   /** Loads commands and tool servers of every folder, not only where a screen asked for them. */
@@ -47,8 +40,6 @@ interface RootKind {
   /** A list load that finds another running waits for it and loads again; else it joins. */
   readonly reloadsAfterRunning: boolean;
   readonly sessionsKey: (directory: string) => readonly unknown[];
-  readonly onDbChanged?: (change: ServerWideEvents["db.changed"]) => void;
-  readonly onAnalyticsChanged?: (change: { action: "created"; path: string; tool: string }) => void;
 }
 
 /** Mirrors one agent server: its server-wide store, and a store for each folder in use. */
@@ -202,50 +193,15 @@ export function createSyncRoot(input: {
     },
   });
 
-  let reloadTimer: ReturnType<typeof setTimeout> | undefined;
-  /** Loads everything again, but soon after a bootstrap only once it is a while ago. */
-  function reload() {
-    clearTimeout(reloadTimer);
-    const age = Date.now() - server.loadedAt();
-    if (age < RECENT_BOOTSTRAP_MS) {
-      reloadTimer = setTimeout(reload, RECENT_BOOTSTRAP_MS - age);
-      return;
-    }
-    void server.load();
-    for (const key of children.directories()) refreshQueue.push(key);
-  }
-
-  /** Whether the server has told, before it connects again, what nobody here could hear. */
-  let missedEvents = access.event.isOpen();
-  void connected.then((heard) => {
-    if (!heard) missedEvents = true;
-  });
-
-  const stopListening = access.event.listen(({ name, details }) => {
-    if (name === "global") {
-      applyGlobalEvent(details as Parameters<typeof applyGlobalEvent>[0], {
-        project: unwrap(store).project,
-        setGlobalProject: server.setProjects,
-        refresh() {
-          if (details.type === "server.connected" && !missedEvents) {
-            missedEvents = true;
-            return;
-          }
-          // What was loaded before may have changed: who opens it next loads it again.
-          for (const key of children.directories()) {
-            clearSessionPrefetchDirectory(scope, key);
-            const target = existingTarget(key);
-            target?.setStore(produce((draft) => dropUnwatchedLists(draft, target.opened)));
-          }
-          reload();
-        },
-        onDbChanged: kind.onDbChanged,
-        onAnalyticsChanged: kind.onAnalyticsChanged,
-      });
-      return;
-    }
-    const target = existingTarget(name);
-    if (target) applyDirectoryEvent(details as FolderPayload, target);
+  followEvents({
+    scope,
+    news: kind,
+    events: access.event,
+    connected,
+    server,
+    directories: children.directories,
+    targetOf: existingTarget,
+    refresh: refreshQueue.push,
   });
 
   onMount(async () => {
@@ -254,8 +210,6 @@ export function createSyncRoot(input: {
   });
   onCleanup(() => {
     ended = true;
-    clearTimeout(reloadTimer);
-    stopListening();
     refreshQueue.dispose();
     children.disposeAll();
   });

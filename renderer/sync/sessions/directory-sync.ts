@@ -3,15 +3,11 @@ import { produce, reconcile, unwrap } from "solid-js/store";
 import type { FerrolinClient, Todo } from "../../../platform/agent-server/client";
 import { pathKey } from "../../foundation/storage/keys";
 import type { ServerEvents } from "../events/event-reader";
-import { diffs } from "../records/normalise";
 import { searchById } from "../records/sorted";
-import { retry } from "../requests/retry";
-import { isNotFound } from "../requests/server-error";
 import type { ReadAnswer } from "../root/answers";
 import type { ChildOptions } from "../root/child-stores";
 import type { DirectoryHandle } from "../stores/directory-store";
 import type { ServerGlobalStore } from "../stores/global-store";
-import { mergeSession } from "../stores/session-list";
 import {
   cleanupSessionCaches,
   dropUnwatchedLists,
@@ -22,6 +18,7 @@ import {
 import { createMessagePages } from "./message-pages";
 import { createOptimisticMessages } from "./optimistic";
 import { getSessionPrefetchPromise } from "./prefetch";
+import { createSessionReads } from "./session-reads";
 
 interface Force {
   readonly force?: boolean;
@@ -56,17 +53,10 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     handleOf: (other) =>
       other === undefined || isOwn(other) ? [store, setStore] : root.child(other),
   });
-  const { scope, read } = root;
-  const pages = createMessagePages({
-    scope,
-    directory,
-    client,
-    read,
-    store,
-    setStore,
-    optimistic,
-    isTracked,
-  });
+  const { scope, read, setSessionTodo } = root;
+  const access = { directory, client, read, store, setStore, isTracked };
+  const pages = createMessagePages({ ...access, scope, optimistic });
+  const reads = createSessionReads({ ...access, setSessionTodo });
 
   /** Two requests for one thing are one request. */
   function runInflight(key: string, task: () => Promise<void>): Promise<void> {
@@ -95,21 +85,6 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     forget(pickSessionCacheEvictions({ seen, keep: sessionID, preserve, limit }));
   }
 
-  async function loadSession(sessionID: string) {
-    try {
-      await read(
-        directory,
-        "session.",
-        () => retry(() => client.session.get({ sessionID })),
-        ({ data }) => {
-          if (isTracked(sessionID) && data) mergeSession({ store, setStore }, data);
-        },
-      );
-    } catch (error) {
-      if (isTracked(sessionID) || !isNotFound(error)) throw error;
-    }
-  }
-
   async function sync(sessionID: string, { force = false }: Force = {}) {
     root.child(directory);
     touch(sessionID);
@@ -122,7 +97,7 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
       }
       const listed = searchById(unwrap(store).session, sessionID).found;
       await Promise.all([
-        listed && !force ? undefined : loadSession(sessionID),
+        listed && !force ? undefined : reads.session(sessionID),
         pages.isLoaded(sessionID) && !force ? undefined : pages.loadNewest(sessionID),
       ]);
     });
@@ -136,17 +111,7 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
   }
 
   const loadDiff = (sessionID: string) =>
-    runInflight(`diff ${sessionID}`, () =>
-      read(
-        directory,
-        "session.",
-        () => retry(() => client.session.diff({ sessionID })),
-        ({ data }) => {
-          if (!isTracked(sessionID)) return;
-          setStore("session_diff", sessionID, reconcile(diffs(data), { key: "file" }));
-        },
-      ),
-    );
+    runInflight(`diff ${sessionID}`, () => reads.diff(sessionID));
 
   async function todo(sessionID: string, { force = false }: Force = {}) {
     root.child(directory);
@@ -154,7 +119,7 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     const own = unwrap(store).todo[sessionID];
     const shared = untrack(() => root.data.session_todo[sessionID]);
     if (own) {
-      if (!shared) root.setSessionTodo(sessionID, own);
+      if (!shared) setSessionTodo(sessionID, own);
       if (!force) return;
     }
     if (shared) setStore("todo", sessionID, reconcile(unwrap(shared), { key: "id" }));
@@ -162,19 +127,7 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
   }
 
   const loadTodo = (sessionID: string) =>
-    runInflight(`todo ${sessionID}`, () =>
-      read(
-        directory,
-        "todo.",
-        () => retry(() => client.session.todo({ sessionID })),
-        ({ data }) => {
-          if (!isTracked(sessionID)) return;
-          const todos = data ?? [];
-          setStore("todo", sessionID, reconcile(todos, { key: "id" }));
-          root.setSessionTodo(sessionID, todos);
-        },
-      ),
-    );
+    runInflight(`todo ${sessionID}`, () => reads.todo(sessionID));
 
   const isChild = (sessionID: string) => {
     const { session } = unwrap(store);
@@ -189,7 +142,7 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
       await Promise.allSettled([
         message[sessionID] && runInflight(`sync ${sessionID}`, () => pages.loadNewest(sessionID)),
         // Lists are loaded anew without the sessions of sub-agents.
-        isChild(sessionID) && loadSession(sessionID),
+        isChild(sessionID) && reads.session(sessionID),
         session_diff[sessionID] && loadDiff(sessionID),
         todos[sessionID] && loadTodo(sessionID),
       ]);

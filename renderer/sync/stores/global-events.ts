@@ -5,13 +5,17 @@ import type {
 } from "../../../platform/agent-server/client";
 import { searchById, withRecord } from "../records/sorted";
 
-interface GlobalEventTarget {
+/** Who wants to know what happened to the books. */
+export interface ServerNews {
+  readonly onDbChanged?: (change: ServerWideEvents["db.changed"]) => void;
+  readonly onAnalyticsChanged?: (change: { action: "created"; path: string; tool: string }) => void;
+}
+
+interface GlobalEventTarget extends ServerNews {
   readonly project: readonly Project[];
   readonly setGlobalProject: (projects: Project[]) => void;
   /** Loads the server-wide store again. */
   readonly refresh: () => void;
-  readonly onDbChanged?: (change: ServerWideEvents["db.changed"]) => void;
-  readonly onAnalyticsChanged?: (change: { action: "created"; path: string; tool: string }) => void;
 }
 
 /** Tools that write a view or a report file. */
