@@ -1,3 +1,6 @@
+/** How long a button says that it copied. */
+export const COPIED_MS = 2_000;
+
 /** Browsers refuse the clipboard to pages that they take for unsafe; the old way still works there. */
 function copyBySelection(text: string): boolean {
   const focused = document.activeElement;

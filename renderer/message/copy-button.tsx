@@ -2,9 +2,7 @@ import { createSignal, onCleanup } from "solid-js";
 import { useI18n } from "../i18n/ui";
 import { IconButton, type IconButtonProps } from "../kit/button/icon-button";
 import { Tooltip } from "../kit/tooltip/tooltip";
-import { writeClipboard } from "./clipboard";
-
-const COPIED_MS = 2_000;
+import { COPIED_MS, writeClipboard } from "./clipboard";
 
 interface CopyButtonProps extends Pick<IconButtonProps, "variant" | "size"> {
   /** Read at the click; an empty text copies nothing. */

@@ -6,15 +6,12 @@ import { Tooltip } from "../../kit/tooltip/tooltip";
 import { useComments } from "../../state/comments/context";
 import { usePrompt } from "../../state/prompt/context";
 import type { PromptContextItem } from "../../state/prompt/context-items";
-import type { FileSelection } from "../../state/prompt/parts";
 import { getFilenameTruncated } from "../../sync/requests/path-names";
+import { lineSuffix } from "../request/file-address";
 import { useOpenComment } from "./open-comment";
 import "./context.css";
 
 const NAME_LENGTH = 14;
-
-const linesOf = ({ startLine, endLine }: FileSelection) =>
-  startLine === endLine ? `:${startLine}` : `:${startLine}-${endLine}`;
 
 /** The lines that go with the prompt, each a chip that leads to them. */
 export function PromptContextItems(props: { items: readonly PromptContextItem[] }) {
@@ -60,7 +57,7 @@ function ContextChip(props: { item: PromptContextItem }) {
           <span>
             {getFilenameTruncated(props.item.path, NAME_LENGTH)}
             <Show when={props.item.selection}>
-              {(selection) => <span data-slot="lines">{linesOf(selection())}</span>}
+              {(selection) => <span data-slot="lines">{lineSuffix(selection())}</span>}
             </Show>
           </span>
           <Show when={props.item.comment?.trim()}>

@@ -25,6 +25,10 @@ export const selectionFromLines = ({
   endChar: 0,
 });
 
+/** ":12" or ":12-20", as it stands behind a file's name. */
+export const lineSuffix = ({ startLine, endLine }: FileSelection): string =>
+  startLine === endLine ? `:${startLine}` : `:${startLine}-${endLine}`;
+
 export function selectionFromFileUrl(url: string): FileSelection | undefined {
   const question = url.indexOf("?");
   if (question < 0) return undefined;

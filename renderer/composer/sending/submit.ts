@@ -65,12 +65,12 @@ export function createPromptSubmit(input: SubmitInput) {
   let isHeld = false;
   settleSentPrompts();
 
-  function tell(title: TextKey, error: unknown) {
-    const description = isTransientError(error)
+  const tell = (title: TextKey, description: string) =>
+    showToast({ variant: "error", title: t(title), description });
+  const reasonOf = (error: unknown) =>
+    isTransientError(error)
       ? t("prompt.toast.unreachable.description")
       : errorMessage(error, t("common.requestFailed"));
-    showToast({ variant: "error", title: t(title), description });
-  }
 
   async function runCommand(draft: PromptSession, followup: FollowupDraft) {
     const { sessionID, agent, model, prompt: written } = followup;
@@ -80,7 +80,7 @@ export function createPromptSubmit(input: SubmitInput) {
     try {
       await client.session.shell({ sessionID, agent, model, command });
     } catch (error) {
-      tell("prompt.toast.shellSendFailed.title", error);
+      tell("prompt.toast.shellSendFailed.title", reasonOf(error));
       if (draft.dirty()) return;
       draft.set(written);
       input.setMode("shell");
@@ -123,12 +123,8 @@ export function createPromptSubmit(input: SubmitInput) {
       const session = await beginSession({ model: chosen, context: workContext });
       return { dir: base64Encode(directory), id: session.id };
     } catch (error) {
-      tell("prompt.toast.sessionCreateFailed.title", error);
-      showToast({
-        variant: "error",
-        title: t("prompt.toast.promptSendFailed.title"),
-        description: t("prompt.toast.promptSendFailed.description"),
-      });
+      tell("prompt.toast.sessionCreateFailed.title", reasonOf(error));
+      tell("prompt.toast.promptSendFailed.title", t("prompt.toast.promptSendFailed.description"));
       return undefined;
     } finally {
       isHeld = false;
@@ -162,7 +158,7 @@ export function createPromptSubmit(input: SubmitInput) {
         draft.sent.forget(messageID);
       } catch (error) {
         draft.sent.takeBack(messageID);
-        if (!signal.aborted) tell("prompt.toast.promptSendFailed.title", error);
+        if (!signal.aborted) tell("prompt.toast.promptSendFailed.title", reasonOf(error));
       }
     });
   }

@@ -1,5 +1,6 @@
 import type { Part, TextPart, ToolPart } from "../../../platform/agent-server/client";
 import { CONTEXT_GROUP_TOOLS, HIDDEN_TOOLS, isCardTool } from "../tools/names";
+import { isRunning } from "../tools/props";
 
 interface PartRef {
   readonly messageID: string;
@@ -13,8 +14,7 @@ type PartGroup =
   | { readonly key: string; readonly type: "part"; readonly ref: PartRef }
   | { readonly key: string; readonly type: RunType; readonly refs: readonly PartRef[] };
 
-export const isPending = ({ state }: ToolPart) =>
-  state.status === "pending" || state.status === "running";
+export const isPending = ({ state }: ToolPart) => isRunning(state.status);
 
 /** Text that says something; the end of a background task is reported as text too. */
 export const isAnswerText = (part: Part): part is TextPart =>

@@ -1,12 +1,11 @@
 import icons from "../../kit/icons/icons.json";
-import { writeClipboard } from "../clipboard";
+import { COPIED_MS, writeClipboard } from "../clipboard";
 
 export interface CopyLabels {
   readonly copy: string;
   readonly copied: string;
 }
 
-const COPIED_MS = 2_000;
 const BUTTON = '[data-slot="markdown-copy-button"]';
 const SVG = "http://www.w3.org/2000/svg";
 

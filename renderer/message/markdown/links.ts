@@ -1,19 +1,12 @@
 import { announce } from "../../foundation/window-events";
+import { decoded } from "../../state/files/paths";
 
 type LinkTarget = { type: "external"; href: string } | { type: "file"; path: string };
-
-function decode(address: string): string {
-  try {
-    return decodeURIComponent(address);
-  } catch {
-    return address;
-  }
-}
 
 function classifyTolvoMarkdownHref(href: string): LinkTarget | undefined {
   if (/^https?:\/\//.test(href)) return { type: "external", href };
   const path = /^(?:(?=~\/|\/)|file:\/\/|openfile:\/\/)(.*)$/s.exec(href)?.[1];
-  return path === undefined ? undefined : { type: "file", path: decode(path) };
+  return path === undefined ? undefined : { type: "file", path: decoded(path) };
 }
 
 /** Files of the machine open beside the conversation; other links go their usual way. */

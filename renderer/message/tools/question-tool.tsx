@@ -1,11 +1,9 @@
 import { For } from "solid-js";
-import { isRecord } from "../../foundation/values";
+import { isRecord, listOf } from "../../foundation/values";
 import { useI18n } from "../../i18n/ui";
 import { BasicTool, ToolTitle } from "./basic-tool";
 import type { ToolRendererProps } from "./props";
 import { textIn } from "./tool-info";
-
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** What the agent asked, with what the user answered. */
 export function QuestionTool(props: ToolRendererProps) {
@@ -56,10 +54,12 @@ export function SkillTool(props: ToolRendererProps) {
       status={props.status}
       hideDetails
       trigger={
-        <ToolTitle
-          title={textIn(props.input, "name") ?? i18n.t("ui.tool.skill")}
-          status={props.status}
-        />
+        <div data-component="skill-tool">
+          <ToolTitle
+            title={textIn(props.input, "name") ?? i18n.t("ui.tool.skill")}
+            status={props.status}
+          />
+        </div>
       }
     />
   );

@@ -8,5 +8,3 @@ export const messageComments = (parts: readonly Part[]) =>
       ? (readCommentMetadata(part.metadata) ?? parseCommentNote(part.text) ?? [])
       : [],
   );
-
-export type MessageComment = ReturnType<typeof messageComments>[number];

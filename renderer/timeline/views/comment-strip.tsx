@@ -1,11 +1,9 @@
 import { For, Show } from "solid-js";
+import { lineSuffix } from "../../composer/request/file-address";
 import { FileIcon } from "../../kit/icons/file-icon";
 import { useData } from "../../message/data";
 import { getFilename } from "../../sync/requests/path-names";
-import { type MessageComment, messageComments } from "../rows/comments";
-
-const linesOf = ({ startLine, endLine }: NonNullable<MessageComment["selection"]>) =>
-  startLine === endLine ? `:${startLine}` : `:${startLine}-${endLine}`;
+import { messageComments } from "../rows/comments";
 
 /** The comments on files that went along with a question. */
 export function CommentStrip(props: { messageID: string }) {
@@ -19,7 +17,7 @@ export function CommentStrip(props: { messageID: string }) {
               <FileIcon node={{ path, type: "file" }} />
               <span data-slot="comment-strip-name">{getFilename(path)}</span>
               <Show when={selection}>
-                {(lines) => <span data-slot="comment-strip-lines">{linesOf(lines())}</span>}
+                {(lines) => <span data-slot="comment-strip-lines">{lineSuffix(lines())}</span>}
               </Show>
             </span>
             <span data-slot="comment-strip-text">{comment}</span>
