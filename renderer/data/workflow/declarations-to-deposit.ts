@@ -4,11 +4,6 @@ import { textOf } from "../../foundation/values";
 
 const TOLVO_DECLARATION_DEPOSIT_STATES: readonly string[] = ["PREPARED", "READY"];
 const TOLVO_DECLARATION_DEPOSIT_STATUSES: readonly string[] = ["ready_to_submit", "file_zero"];
-export const TOLVO_DECLARATION_DONE_STATES: readonly string[] = [
-  "SUBMITTED",
-  "RECTIFIED",
-  "ARCHIVED",
-];
 const TOLVO_DECLARATION_DONE_STATUSES: readonly string[] = ["filed", "not_due", "exempt"];
 const TOLVO_DECLARATION_DONE_OBLIGATION_STATUSES: readonly string[] = ["FILED", "EXEMPT"];
 

@@ -23,22 +23,3 @@ export function createOpenReviewFile(input: {
     });
   };
 }
-
-/** Opens whatever tab was picked in the side panel. */
-export function createOpenSessionFileTab(input: {
-  normalizeTab: (tab: string) => string;
-  openTab: (tab: string) => unknown;
-  pathFromTab: (tab: string) => string | undefined;
-  loadFile: (path: string) => unknown;
-  openReviewPanel: () => void;
-  setActive: (tab: string) => void;
-}) {
-  return (picked: string): void => {
-    const tab = input.normalizeTab(picked);
-    input.openTab(tab);
-    const path = input.pathFromTab(tab);
-    if (path) void input.loadFile(path);
-    input.openReviewPanel();
-    input.setActive(tab);
-  };
-}

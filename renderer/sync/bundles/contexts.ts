@@ -50,5 +50,3 @@ export const { provider: SDKProvider, use: useSDK } = createSimpleContext({
 });
 
 export const useSync = () => useServerSync().createDirSyncContext(useSDK().directory);
-
-export const useQueryOptions = () => useServerSync().queryOptions;
