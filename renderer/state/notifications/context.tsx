@@ -11,6 +11,7 @@ import { Persist } from "../../foundation/storage/targets";
 import { createSimpleContext } from "../../kit/context";
 import { useServerSDK, useServerSync } from "../../sync/bundles/contexts";
 import { searchById } from "../../sync/records/sorted";
+import { sessionTitle } from "../sessions/appearance";
 import {
   buildNotificationIndex,
   type NotificationSummary,
@@ -76,7 +77,7 @@ export const { provider: NotificationProvider, use: useNotification } = createSi
       append({ directory, time, type: "turn-complete", session: sessionID });
       if (!notifications.agent()) return;
       const title = t("notification.session.responseReady.title");
-      notify(title, session.title || sessionID, directory, sessionID);
+      notify(title, sessionTitle(session.title) || sessionID, directory, sessionID);
     }
 
     async function onError(directory: string, failure: { sessionID?: string; error?: unknown }) {
@@ -90,7 +91,9 @@ export const { provider: NotificationProvider, use: useNotification } = createSi
       const reason = typeof error === "string" ? error : undefined;
       notify(
         t("notification.session.error.title"),
-        session?.title || reason || t("notification.session.error.fallbackDescription"),
+        sessionTitle(session?.title) ||
+          reason ||
+          t("notification.session.error.fallbackDescription"),
         directory,
         sessionID,
       );

@@ -13,7 +13,7 @@ const dir = base64Encode(folder);
 
 const sessions: Partial<Session>[] = [
   { id: "ses_1", title: "Clôture" },
-  { id: "ses_2", title: "TVA" },
+  { id: "ses_2", title: "New session - 2026-01-02T03:04:05.678Z" },
   { id: "ses_child", parentID: "ses_1" },
 ];
 
@@ -51,7 +51,7 @@ test("a finished turn is told by sound, notice and mark; a sub-agent's is not", 
   await vi.waitFor(() => expect(play).toHaveBeenCalledTimes(2));
   expect(notify.mock.calls.toSorted()).toEqual([
     ["Réponse prête", "Clôture", `/${dir}/session/ses_1`],
-    ["Réponse prête", "TVA", `/${dir}/session/ses_2`],
+    ["Réponse prête", "New session", `/${dir}/session/ses_2`],
   ]);
   // The session on screen has been seen.
   expect([state.session.unseenCount("ses_2"), state.project.unseenCount(folder)]).toEqual([0, 1]);
