@@ -1,21 +1,13 @@
-import { batch, getOwner, onCleanup } from "solid-js";
+import { getOwner, onCleanup } from "solid-js";
 import type { FerrolinClient } from "../../../platform/agent-server/client";
 import { pause } from "../../foundation/pause";
-import { pathKey } from "../../foundation/storage/keys";
-import { createEventQueue, type DeliveredEvent } from "./event-queue";
+import { createEventDelivery, type EventListeners } from "./event-delivery";
 
-const FLUSH_FRAME_MS = 16;
-/** Text that streams in is drawn anew each time: every second frame is fluent enough. */
-const FLUSH_TEXT_MS = 2 * FLUSH_FRAME_MS;
 const STREAM_YIELD_MS = 8;
 const RECONNECT_DELAY_MS = 250;
 const HEARTBEAT_TIMEOUT_MS = 15_000;
 
-type Payload = DeliveredEvent["payload"];
-
-export interface ServerEvents {
-  on(directory: string, handler: (payload: Payload) => void): () => void;
-  listen(handler: (event: { name: string; details: Payload }) => void): () => void;
+export interface ServerEvents extends EventListeners {
   start(): Promise<void>;
   /** Whether listeners hear the server at present. */
   isOpen(): boolean;
@@ -29,49 +21,25 @@ interface EventReaderOptions {
   readonly connect: (signal: AbortSignal) => Pick<FerrolinClient, "global">;
 }
 
-/** Follows one server's events: in order, at most once a frame, over any number of lost connections. */
+/** Follows one server's events over any number of lost connections. */
 export function createEventReader(options: EventReaderOptions): ServerEvents {
   const lifetime = new AbortController();
   const client = options.connect(lifetime.signal);
-  const queue = createEventQueue();
-  /** The server names a folder as the first call for it did, with a slash at its end or without. */
-  const byDirectory = new Map<string, Set<(payload: Payload) => void>>();
-  const everything = new Set<(event: { name: string; details: Payload }) => void>();
+  const { listeners, add, flush } = createEventDelivery();
 
   let wanted = false;
   let generation = 0;
   let running: Promise<void> | undefined;
   let attempt: AbortController | undefined;
   let heartbeat: ReturnType<typeof setTimeout> | undefined;
-  let flushTimer: ReturnType<typeof setTimeout> | undefined;
-  let flushDue = Number.POSITIVE_INFINITY;
-  let lastFlush = 0;
   let lastItem = 0;
   let errorLogged = false;
   let isOpen = false;
 
-  function flush() {
-    clearTimeout(flushTimer);
-    flushDue = Number.POSITIVE_INFINITY;
-    if (queue.size === 0) return;
-    lastFlush = Date.now();
-    const events = queue.take();
-    batch(() => {
-      for (const { directory, payload } of events) {
-        if (payload.type === "server.connected") isOpen = true;
-        for (const handler of byDirectory.get(pathKey(directory)) ?? []) handler(payload);
-        for (const handler of everything) handler({ name: directory, details: payload });
-      }
-    });
-  }
-
-  function scheduleFlush({ type }: Payload) {
-    const due = lastFlush + (type === "message.part.delta" ? FLUSH_TEXT_MS : FLUSH_FRAME_MS);
-    if (due >= flushDue) return;
-    clearTimeout(flushTimer);
-    flushDue = due;
-    flushTimer = setTimeout(flush, Math.max(0, due - Date.now()));
-  }
+  // Before all others, who may ask for it when they hear the same.
+  listeners.on("global", ({ type }) => {
+    if (type === "server.connected") isOpen = true;
+  });
 
   /** Silence means a connection that died without telling: open another. */
   function watchSilence(opened: AbortController) {
@@ -99,10 +67,7 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
     for await (const { directory = "global", payload } of stream) {
       lastItem = Date.now();
       errorLogged = false;
-      if (payload.type !== "sync") {
-        queue.add({ directory, payload });
-        scheduleFlush(payload);
-      }
+      if (payload.type !== "sync") add({ directory, payload });
       if (lastItem - yielded >= STREAM_YIELD_MS) {
         await pause(0);
         yielded = Date.now();
@@ -164,19 +129,7 @@ export function createEventReader(options: EventReaderOptions): ServerEvents {
   }
 
   return {
-    on(directory, handler) {
-      const key = pathKey(directory);
-      const handlers = byDirectory.get(key) ?? new Set();
-      byDirectory.set(key, handlers.add(handler));
-      return () => {
-        handlers.delete(handler);
-        if (handlers.size === 0) byDirectory.delete(key);
-      };
-    },
-    listen(handler) {
-      everything.add(handler);
-      return () => everything.delete(handler);
-    },
+    ...listeners,
     start,
     isOpen: () => isOpen,
   };
