@@ -1,5 +1,12 @@
-import { For } from "solid-js";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { createSignal, For } from "solid-js";
+import { TolvoBreadcrumbMenuSegment } from "../../kit/work-screen/breadcrumb-menu";
+import {
+  TolvoBreadcrumb,
+  TolvoBreadcrumbSeparator,
+  TolvoWorkHead,
+  TolvoWorkScreen,
+  TolvoWorkScreenScroll,
+} from "../../kit/work-screen/work-screen";
 import type { Section } from "../section";
 import "./canon.css";
 import "./heads.css";
@@ -10,45 +17,66 @@ const tabs = [
   ["Lignes", 12, "critical"],
 ] as const;
 
-const WorkHead = () => (
-  <div class="heads-panel">
-    <div class="tolvo-canon-work-head">
-      <nav class="tolvo-canon-breadcrumb" aria-label="Emplacement">
-        <button type="button" class="tolvo-canon-breadcrumb-ancestor">
-          Déclarations
-        </button>
-        <span class="tolvo-canon-breadcrumb-sep">/</span>
-        <button type="button" class="tolvo-canon-breadcrumb-leaf" aria-haspopup="menu">
-          Exercice 2026 <OutlineIcon name="chevron-down" />
-        </button>
-      </nav>
-      <div class="tolvo-canon-segmented heads-end" data-variant="plain">
-        <button type="button" class="tolvo-canon-segmented-item" aria-pressed="true">
-          Actions
-        </button>
-        <button type="button" class="tolvo-canon-segmented-item" aria-pressed="false">
-          Historique
-        </button>
-      </div>
-    </div>
-    <div class="tolvo-canon-tabbar" role="tablist" aria-label="Parties de la pièce">
-      <For each={tabs}>
-        {([label, count, tone], index) => (
-          <button
-            type="button"
-            role="tab"
-            class="tolvo-canon-tab"
-            aria-selected={index() === 0}
-            data-tone={tone}
-          >
-            <span class="tolvo-canon-tab-label">{label}</span>
-            {count && <span class="tolvo-canon-tab-count">{count}</span>}
+const years = ["2026", "2025"].map((value) => ({ value, label: `Exercice ${value}` }));
+const returns = [
+  { value: "summary", label: "Synthèse" },
+  { value: "liasse", label: "Liasse fiscale", children: years },
+];
+
+function WorkHead() {
+  const [year, setYear] = createSignal("2026");
+  return (
+    <TolvoWorkScreen class="heads-panel">
+      <TolvoWorkHead>
+        <TolvoBreadcrumb>
+          <TolvoBreadcrumbMenuSegment
+            variant="ancestor"
+            value="liasse"
+            activeValues={[year()]}
+            label="Liasse fiscale"
+            options={returns}
+            onSelect={setYear}
+          />
+          <TolvoBreadcrumbSeparator />
+          <TolvoBreadcrumbMenuSegment
+            variant="leaf"
+            value={year()}
+            label={`Exercice ${year()}`}
+            options={years}
+            onSelect={setYear}
+          />
+        </TolvoBreadcrumb>
+        <div class="tolvo-canon-segmented heads-end" data-variant="plain">
+          <button type="button" class="tolvo-canon-segmented-item" aria-pressed="true">
+            Actions
           </button>
-        )}
-      </For>
-    </div>
-  </div>
-);
+          <button type="button" class="tolvo-canon-segmented-item" aria-pressed="false">
+            Historique
+          </button>
+        </div>
+      </TolvoWorkHead>
+      <TolvoWorkScreenScroll>
+        <div class="tolvo-canon-tabbar" role="tablist" aria-label="Parties de la pièce">
+          <For each={tabs}>
+            {([label, count, tone], index) => (
+              <button
+                type="button"
+                role="tab"
+                class="tolvo-canon-tab"
+                aria-selected={index() === 0}
+                data-tone={tone}
+              >
+                <span class="tolvo-canon-tab-label">{label}</span>
+                {count && <span class="tolvo-canon-tab-count">{count}</span>}
+              </button>
+            )}
+          </For>
+        </div>
+        <p>{"Ce qui est plus long que l’écran défile et s’efface vers le bas. ".repeat(12)}</p>
+      </TolvoWorkScreenScroll>
+    </TolvoWorkScreen>
+  );
+}
 
 const Titles = () => (
   <div class="heads-titles">

@@ -1,11 +1,10 @@
-/** As people type it: no capitals, no accents. */
-const plain = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+import { plainText } from "../plain-text";
 
 /** Whether an option has the query in one of its texts; nothing for a blank query. */
 export function searchFor<Option>(query: string, texts: (option: Option) => string[]) {
-  const needle = plain(query.trim());
+  const needle = plainText(query.trim());
   if (!needle) return undefined;
-  return (option: Option) => texts(option).some((text) => plain(text).includes(needle));
+  return (option: Option) => texts(option).some((text) => plainText(text).includes(needle));
 }
 
 /**
@@ -13,14 +12,14 @@ export function searchFor<Option>(query: string, texts: (option: Option) => stri
  * again and again walks through the texts with that letter.
  */
 export function findByLetters(texts: string[], letters: string, from: number): number {
-  const needle = plain(letters);
+  const needle = plainText(letters);
   const [first = ""] = needle;
   const isRepeated = needle.length > 1 && [...needle].every((letter) => letter === first);
   const wanted = isRepeated ? first : needle;
   const start = wanted.length === 1 ? from + 1 : Math.max(from, 0);
   for (let step = 0; step < texts.length; step++) {
     const index = (start + step) % texts.length;
-    if (plain(texts[index] ?? "").startsWith(wanted)) return index;
+    if (plainText(texts[index] ?? "").startsWith(wanted)) return index;
   }
   return -1;
 }
