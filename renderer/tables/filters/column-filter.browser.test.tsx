@@ -55,8 +55,12 @@ test("dates: a year stands for its months, and a first day brings the last one w
   await userEvent.click(box("2026"));
   expect(value()).toBeUndefined();
 
-  await userEvent.fill(page.getByLabelText("Du"), "01/12/2026");
+  const from = page.getByLabelText("Du");
+  await userEvent.fill(from, "01/12/2026");
   expect(value()).toMatchObject({ from: "2026-12-01", to: "2026-12-24" });
+  await userEvent.clear(from);
+  await userEvent.type(from, "02/11/2026");
+  expect(value()).toMatchObject({ from: "2026-11-02", to: "2026-12-24" });
 });
 
 test("values are searched, ticked by keyboard, and the last one unticked ends the filter", async () => {

@@ -17,6 +17,8 @@ interface FilterInputProps {
 }
 
 export function FilterInput(props: FilterInputProps) {
+  /** Leaving a date field tells its day once more. */
+  const change = (day: string) => day !== props.value && props.onInput(day);
   return (
     <Switch
       fallback={
@@ -38,7 +40,9 @@ export function FilterInput(props: FilterInputProps) {
           value={props.value}
           min={typeof props.min === "string" ? props.min : undefined}
           max={props.max}
-          onValueChange={props.onInput}
+          // Whoever empties it to type another day would otherwise find the data's own day there.
+          onValueChange={(day) => day && change(day)}
+          onCommit={change}
         />
       </Match>
       <Match when={props.kind === "number"}>

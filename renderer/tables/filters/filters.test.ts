@@ -61,6 +61,14 @@ test("columns filter together, and one with labels by its labels", () => {
   expect(buildAutoOptions(states, format).map(([key]) => key)).toEqual(["À payer", "Payée"]);
 });
 
+test("rows without a value are found by the label that their column gives them", () => {
+  const rows = [{ rate: 20 }, { rate: null }, {}];
+  const format = (rate: unknown) => (rate ? `${rate} %` : "Sans TVA");
+  const columns = [{ key: "rate", filter: { type: "select-auto", format } as const }];
+  const filter: ColumnFilterValue = { type: "select", selected: new Set(["Sans TVA"]) };
+  expect(applyColumnFilters(rows, { rate: filter }, columns)).toEqual([{ rate: null }, {}]);
+});
+
 test("filters that ask for nothing give back the list itself", () => {
   const rows = [{ a: 1 }];
   const idle: ColumnFilterValue[] = [

@@ -20,7 +20,7 @@ export type ColumnFilterConfig =
 export type FilterOption = readonly [key: string, label: string];
 
 /** The label of a cell, or nothing to leave it out. */
-export type CellFormat = (value: unknown) => string | null | undefined;
+type CellFormat = (value: unknown) => string | null | undefined;
 
 /** What the user asked of one column. A new record, and a new set, with each change. */
 export type ColumnFilterValue =
@@ -94,7 +94,7 @@ function keepAmounts<Row extends object>(rows: readonly Row[], key: string, filt
   });
 }
 
-/** The filter as a question to one cell, which is there. */
+/** The filter as a question to one cell. A missing one has a label only if the format gives it one. */
 function testOf(
   filter: Exclude<ColumnFilterValue, NumberFilter>,
   format: CellFormat,
@@ -134,11 +134,13 @@ export function applyColumnFilters<Row extends object>(
       continue;
     }
     const config = columns.find((column) => column.key === key)?.filter;
-    const format = config?.type === "select-auto" ? config.format : undefined;
+    const format =
+      filter.type === "select" && config?.type === "select-auto" ? config.format : undefined;
     const passes = testOf(filter, format ?? plainText);
     kept = kept.filter((row) => {
       const cell = cellOf(row, key);
-      return cell !== undefined && cell !== null && passes(cell);
+      const isMissing = cell === undefined || cell === null;
+      return (format !== undefined || !isMissing) && passes(cell);
     });
   }
   return kept;
