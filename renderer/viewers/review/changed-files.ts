@@ -30,7 +30,7 @@ export const changedLines = ({ additions, deletions }: FileChange) => additions 
 export const isTooLarge = (change: FileChange) =>
   !mediaKindFromPath(change.file) && changedLines(change) > MAX_DIFF_CHANGED_LINES;
 
-export type ChangeKind = "added" | "removed" | "modified";
+type ChangeKind = "added" | "removed" | "modified";
 
 /** The word that stands before the counts; nothing where the counts say enough. */
 export function changeKind({

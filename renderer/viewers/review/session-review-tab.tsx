@@ -4,7 +4,7 @@ import type { SessionView } from "../../state/layout/session-view";
 import { useSDK } from "../../sync/bundles/contexts";
 import { SessionReview, type SessionReviewProps } from "./session-review";
 
-export interface SessionReviewTabProps
+interface SessionReviewTabProps
   extends Omit<
     SessionReviewProps,
     "diffs" | "open" | "onOpenChange" | "readFile" | "scrollRef" | "onScroll" | "onDiffRendered"

@@ -35,7 +35,16 @@ function showReview(props: Partial<SessionReviewProps>) {
 test("entries open near the view; a large diff waits to be asked for, and stays asked for", async () => {
   const onViewFile = vi.fn();
   const far = Array.from({ length: 12 }, (_, index) => change(`vues/${index}.txt`, 12));
-  showReview({ diffs: [change("a/grand.txt", 251), ...far, { file: 7 }], onViewFile });
+  // The host remembers a file that isn't in this list.
+  const [open, setOpen] = createSignal(["ailleurs.txt"]);
+  showReview({
+    diffs: [change("a/grand.txt", 251), ...far, { file: 7 }],
+    onViewFile,
+    get open() {
+      return open();
+    },
+    onOpenChange: setOpen,
+  });
   await userEvent.click(button("Expand all"));
   await expect.element(page.getByText("Diff too large to render")).toBeVisible();
   await expect.element(page.getByText(/Current: 502/)).toBeVisible();

@@ -9,6 +9,7 @@ import {
   Show,
   splitProps,
 } from "solid-js";
+import { sameList } from "../../foundation/values";
 import { useI18n } from "../../i18n/ui";
 import { Accordion } from "../../kit/accordion/accordion";
 import { mergedClasses } from "../../kit/classes";
@@ -46,9 +47,6 @@ export interface SessionReviewProps extends ReviewOptions {
 
 const REVEAL_TRIES = 120;
 
-const sameList = (a: readonly string[], b: readonly string[]) =>
-  a.length === b.length && a.every((item, index) => item === b[index]);
-
 /** What the agent changed, file by file, to be read and commented. */
 export function SessionReview(props: SessionReviewProps) {
   const { t } = useI18n();
@@ -66,9 +64,11 @@ export function SessionReview(props: SessionReviewProps) {
     if (!props.open) setOwnOpen(next);
   }
 
+  /** The host also remembers files that are not in this list. */
+  const isAnyOpen = () => paths().some((path) => open().includes(path));
   function toggleAll() {
     const all = [...changes().values()].filter((change) => changedLines(change) > 0);
-    changeOpen(open().length > 0 ? [] : all.map(({ file }) => file));
+    changeOpen(isAnyOpen() ? [] : all.map(({ file }) => file));
   }
 
   let frame = 0;
@@ -144,7 +144,7 @@ export function SessionReview(props: SessionReviewProps) {
               onClick={toggleAll}
             >
               <Icon name="chevron-grabber-vertical" size="small" />
-              {t(`ui.sessionReview.${open().length > 0 ? "collapseAll" : "expandAll"}`)}
+              {t(`ui.sessionReview.${isAnyOpen() ? "collapseAll" : "expandAll"}`)}
             </button>
           </div>
         </Show>
