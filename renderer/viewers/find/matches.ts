@@ -3,6 +3,7 @@ import {
   type CodeViewSearchMatch,
   CodeViewSearchScan,
 } from "@pierre/diffs";
+import { groupBy } from "../../foundation/values";
 
 /** Where a searched text stands: a line, of one side of a diff, and the characters in it. */
 export type Match = CodeViewSearchMatch;
@@ -21,16 +22,11 @@ export function findMatches(item: Searchable, text: string): readonly Match[] {
 const lineKey = (line: string | number | null, isDeletion: boolean) =>
   `${isDeletion ? "-" : "+"}${line}`;
 
-/** The drawn lines by number and side. Side by side, shared lines count on the right only. */
-function drawnLines(root: ShadowRoot): Map<string, Element> {
-  const lines = new Map<string, Element>();
-  for (const line of root.querySelectorAll("[data-content] > [data-line]")) {
-    const isDeletion = line.getAttribute("data-line-type") === "change-deletion";
-    if (!isDeletion && line.closest("[data-deletions]")) continue;
-    lines.set(lineKey(line.getAttribute("data-line"), isDeletion), line);
-  }
-  return lines;
-}
+type MatchesByLine = ReadonlyMap<string, readonly Match[]>;
+
+/** Lines are drawn anew with each turn of the wheel, and a text can have matches by the thousand. */
+export const matchesByLine = (matches: readonly Match[]): MatchesByLine =>
+  groupBy(matches, ({ lineNumber, side }) => lineKey(lineNumber, side === "deletions"));
 
 /** The piece of a line between two of its characters, through all its coloured parts. */
 function rangeWithin(line: Element, start: number, end: number): Range | undefined {
@@ -54,13 +50,16 @@ function rangeWithin(line: Element, start: number, end: number): Range | undefin
 }
 
 /** Where the matches are on screen, as far as their lines are drawn. */
-export function drawnRanges(root: ShadowRoot, matches: readonly Match[]): Map<Match, Range> {
-  const lines = drawnLines(root);
+export function drawnRanges(root: ShadowRoot, matches: MatchesByLine): Map<Match, Range> {
   const ranges = new Map<Match, Range>();
-  for (const match of matches) {
-    const line = lines.get(lineKey(match.lineNumber, match.side === "deletions"));
-    const range = line && rangeWithin(line, match.startCharacter, match.endCharacter);
-    if (range) ranges.set(match, range);
+  for (const line of root.querySelectorAll("[data-content] > [data-line]")) {
+    const isDeletion = line.getAttribute("data-line-type") === "change-deletion";
+    // Side by side, lines that both have count on the right only.
+    if (!isDeletion && line.closest("[data-deletions]")) continue;
+    for (const match of matches.get(lineKey(line.getAttribute("data-line"), isDeletion)) ?? []) {
+      const range = rangeWithin(line, match.startCharacter, match.endCharacter);
+      if (range) ranges.set(match, range);
+    }
   }
   return ranges;
 }
