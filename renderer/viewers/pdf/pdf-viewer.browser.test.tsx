@@ -24,6 +24,8 @@ test("a data URI is shown as a PDF whatever it calls itself, and let go of with 
   await expect.element(page.getByText("Ce PDF est illisible.")).toBeVisible();
   setSrc("blob:http://localhost/piece");
   expect(shown()).toMatch(/^blob:http:\/\/localhost\/piece/);
+  setSrc("");
+  expect(document.querySelector("[data-component=pdf-viewer]")?.textContent).toBe("");
 });
 
 test.each([

@@ -33,7 +33,11 @@ export function PdfViewer(props: { src: string; onRendered?: (() => void) | unde
       <Show
         when={address()}
         keyed
-        fallback={<PlaceState state="failed" message="Ce PDF est illisible." />}
+        fallback={
+          <Show when={props.src}>
+            <PlaceState state="failed" message="Ce PDF est illisible." />
+          </Show>
+        }
       >
         {(url) => (
           <embed
