@@ -1,2 +1,3 @@
 /** A text as people search for it: no capitals, no accents. */
-export const plainText = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+export const plainText = (text: string) =>
+  text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();

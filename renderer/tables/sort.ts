@@ -11,7 +11,7 @@ const toNumber = (value: unknown) =>
   isRecord(value) || Array.isArray(value) ? Number.NaN : Number(value);
 
 /** Amounts by size, all else as text; missing values come last in both orders. */
-export function compareValues(a: unknown, b: unknown, order: SortOrder): number {
+function compareValues(a: unknown, b: unknown, order: SortOrder): number {
   if (isMissing(a) || isMissing(b)) return Number(isMissing(a)) - Number(isMissing(b));
   const [first, second] = order === "asc" ? [a, b] : [b, a];
   const [left, right] = [toNumber(first), toNumber(second)];

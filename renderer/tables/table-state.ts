@@ -3,7 +3,7 @@ import { createStore, produce, reconcile } from "solid-js/store";
 import type { ColumnFilters } from "./filters/filters";
 
 /** What a table remembers while its view is open, also when the view is drawn anew. */
-export interface TableUiState {
+interface TableUiState {
   readonly columnFilters: ColumnFilters;
   /** Empty when the rows stand in their own order. */
   readonly sortCol: string;

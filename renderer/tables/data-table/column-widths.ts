@@ -1,11 +1,11 @@
 import { type ColumnShape, normalizedColumnName } from "./columns";
 
 export const DEFAULT_COLUMN_WIDTH = 150;
-export const DEFAULT_COLUMN_MIN_WIDTH = 56;
-export const DATE_COLUMN_MIN_WIDTH = 124;
-export const NUMBER_COLUMN_MIN_WIDTH = 112;
-export const TAG_COLUMN_MIN_WIDTH = 88;
-export const GROW_COLUMN_MIN_WIDTH = 96;
+const DEFAULT_COLUMN_MIN_WIDTH = 56;
+const DATE_COLUMN_MIN_WIDTH = 124;
+const NUMBER_COLUMN_MIN_WIDTH = 112;
+const TAG_COLUMN_MIN_WIDTH = 88;
+const GROW_COLUMN_MIN_WIDTH = 96;
 /** Of the column with the chevrons. */
 export const GROUP_COLUMN_WIDTH = 24;
 const GROW_COLUMN_WIDTH = 240;
@@ -20,7 +20,7 @@ const tagWords = wholeWord("tag|badge|statut|status|etat");
 export const isDateColumn = (column: ColumnShape) =>
   column.filter?.type === "date" || dateWords.test(normalizedColumnName(column));
 
-export function isNumericColumn(column: ColumnShape): boolean {
+function isNumericColumn(column: ColumnShape): boolean {
   if (column.key === "__actions" || column.key === "__row") return false;
   return (
     column.filter?.type === "number" ||
@@ -30,7 +30,7 @@ export function isNumericColumn(column: ColumnShape): boolean {
   );
 }
 
-export const isTagColumn = (column: ColumnShape) =>
+const isTagColumn = (column: ColumnShape) =>
   Boolean(column.tag) || tagWords.test(normalizedColumnName(column));
 
 export function minColumnWidth(column: ColumnShape): number {
@@ -59,7 +59,7 @@ export const sumWidths = (widths: readonly number[]) =>
   widths.reduce((sum, width) => sum + width, 0);
 
 /** Narrows some columns in proportion to the room above their minimum; gives the excess left. */
-export function shrinkColumnWidthsForPriority(
+function shrinkColumnWidthsForPriority(
   widths: number[],
   minWidths: readonly number[],
   excess: number,
@@ -83,7 +83,7 @@ export function shrinkColumnWidthsForPriority(
   return left;
 }
 
-export function shrinkColumnWidths(
+function shrinkColumnWidths(
   widths: readonly number[],
   minWidths: readonly number[],
   available: number,

@@ -1,4 +1,5 @@
 import type { JSX } from "solid-js";
+import { plainText } from "../../kit/plain-text";
 import type { ColumnFilterConfig } from "../filters/filters";
 import type { TableRow } from "../row";
 
@@ -26,8 +27,4 @@ export interface DataTableColumn<Row extends object = TableRow> extends ColumnSh
   readonly render?: ((row: Row) => JSX.Element) | undefined;
 }
 
-export const normalizedColumnName = ({ key, label }: ColumnShape) =>
-  `${key} ${label}`
-    .normalize("NFD")
-    .replace(/[\u0300-\u036f]/g, "")
-    .toLowerCase();
+export const normalizedColumnName = ({ key, label }: ColumnShape) => plainText(`${key} ${label}`);

@@ -22,7 +22,7 @@ import { useColumnWidths } from "./use-column-widths";
 import { useRowWindow } from "./use-row-window";
 import "./data-table.css";
 
-export interface TolvoDataTableProps<Row extends object = TableRow, Child extends object = Row> {
+interface TolvoDataTableProps<Row extends object = TableRow, Child extends object = Row> {
   columns: readonly DataTableColumn<Row>[];
   /** As they are to be shown: sorted, filtered, grouped and cut into pages by the owner. */
   rows: readonly Row[];
@@ -140,7 +140,7 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
                       column={column()}
                       index={index}
                       widths={widths}
-                      order={column().key === props.sort ? (props.order ?? "asc") : undefined}
+                      order={column().key === props.sort ? (props.order ?? "desc") : undefined}
                       onSort={props.onSort}
                       filter={props.columnFilters?.[column().key]}
                       onFilter={props.onColumnFilter}

@@ -1,20 +1,14 @@
 import { cellOf, hasCellValue } from "../row";
 import { type ColumnShape, normalizedColumnName } from "./columns";
 
-export const DETAIL_FLEXIBLE_COLUMN_HINTS = [
-  "label",
-  "libelle",
-  "description",
-  "designation",
-  "intitule",
-];
+const DETAIL_FLEXIBLE_COLUMN_HINTS = ["label", "libelle", "description", "designation", "intitule"];
 /** As wide as the content where there is room, and narrower where there isn't. */
-export const DETAIL_PRIMARY_FLEX_TRACK = "minmax(0, max-content)";
-export const DETAIL_SECONDARY_FLEX_TRACK = "minmax(0, max-content)";
+const DETAIL_PRIMARY_FLEX_TRACK = "minmax(0, max-content)";
+const DETAIL_SECONDARY_FLEX_TRACK = "minmax(0, max-content)";
 const FIXED_TRACK = "max-content";
 
 /** The columns under an open row: those made for it, else the table's own. */
-export function detailColumns<Column extends ColumnShape>(
+function detailColumns<Column extends ColumnShape>(
   columns: readonly Column[],
   childColumns: readonly (readonly Column[])[] = [],
 ): readonly Column[] {

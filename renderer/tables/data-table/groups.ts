@@ -25,14 +25,14 @@ export interface DataTableGroup<Row extends object = TableRow, Child extends obj
   readonly level: number;
 }
 
-export interface GroupedRow<Child extends object> {
+interface GroupedRow<Child extends object> {
   readonly key: string;
   readonly level: number;
   readonly expandable: boolean;
   readonly children: readonly Child[];
 }
 
-export interface GroupedRows<Row extends object, Child extends object = Row> {
+interface GroupedRows<Row extends object, Child extends object = Row> {
   readonly rows: readonly Row[];
   /** What is known of each row, by the row itself. */
   readonly details: ReadonlyMap<Row, GroupedRow<Child>>;

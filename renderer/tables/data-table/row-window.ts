@@ -7,7 +7,7 @@ export interface RowWindow {
   readonly after: number;
 }
 
-export interface RowHeights {
+interface RowHeights {
   readonly count: number;
   readonly rowHeight: number;
   /** What open rows take besides, by row index. */

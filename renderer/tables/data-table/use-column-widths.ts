@@ -115,7 +115,7 @@ export function useColumnWidths(options: {
     const needed = cells(`:is(tr:has(> [data-column]), [data-index]) > :nth-child(${place})`).map(
       neededWidth,
     );
-    const most = Math.floor((scroller()?.clientWidth || 1600) / 2);
+    const most = Math.floor((scroller()?.clientWidth || 800) / 2);
     const width = Math.min(most, Math.max(minColumnWidth(column), ...needed));
     if (Math.abs(width - widthOf(index)) >= 1) lock(index, width);
   }

@@ -28,7 +28,7 @@ function realDay(year: number, month: number, day: number): Day | undefined {
   return isReal && day <= daysIn({ year, month }) ? { year, month, day } : undefined;
 }
 
-export function parseIsoDate(text: string): Day | undefined {
+function parseIsoDate(text: string): Day | undefined {
   const [, year, month, day] = ISO_DAY.exec(text.trim()) ?? [];
   return realDay(Number(year), Number(month), Number(day));
 }
@@ -91,7 +91,7 @@ export function moveDayByMonths(iso: string, months: number): string {
   return isoOf({ ...month, day: Math.min(from.day, daysIn(month)) });
 }
 
-export interface CalendarCell {
+interface CalendarCell {
   readonly iso: string;
   readonly day: number;
   /** It belongs to a neighbouring month. */

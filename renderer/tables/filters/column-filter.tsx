@@ -12,7 +12,7 @@ import {
 } from "./filters";
 import "./column-filter.css";
 
-export interface TolvoColumnFilterProps {
+interface TolvoColumnFilterProps {
   config: ColumnFilterConfig;
   value: ColumnFilterValue | undefined;
   onChange: (value: ColumnFilterValue | null) => void;

@@ -1,7 +1,7 @@
 import { monthTitles } from "../../../platform/accounting/records/months";
 import type { DateFilter } from "./filters";
 
-export interface MonthCount {
+interface MonthCount {
   /** As "2026-11". */
   readonly key: string;
   readonly label: string;
@@ -14,7 +14,7 @@ export interface YearCount {
   readonly count: number;
 }
 
-export interface DayRange {
+interface DayRange {
   readonly first?: string | undefined;
   readonly last?: string | undefined;
 }

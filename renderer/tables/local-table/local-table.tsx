@@ -48,7 +48,7 @@ export interface TolvoLocalDataTableProps<
 const textOf = (value: unknown) =>
   typeof value === "object" ? JSON.stringify(value) : String(value);
 
-export const defaultSearchText = (row: object) =>
+const defaultSearchText = (row: object) =>
   Object.values(row)
     .filter((value) => value !== undefined && value !== null)
     .map(textOf)

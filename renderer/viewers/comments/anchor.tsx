@@ -1,7 +1,7 @@
 import type { JSX, ParentProps } from "solid-js";
 import "./line-comment.css";
 
-export interface LineCommentAnchorProps {
+interface LineCommentAnchorProps {
   id?: string | undefined;
   variant: "default" | "editor";
   open: boolean;

@@ -88,5 +88,3 @@ export function createLineCommentState(view: LineCommentView) {
     },
   };
 }
-
-export type LineCommentState = ReturnType<typeof createLineCommentState>;

@@ -33,7 +33,7 @@ export interface SavedLineComment {
   readonly comment: string;
 }
 
-export interface LineCommentOptions<Comment extends SavedLineComment> {
+interface LineCommentOptions<Comment extends SavedLineComment> {
   comments: Accessor<readonly Comment[]>;
   /** Names the "+" button. */
   label: string;

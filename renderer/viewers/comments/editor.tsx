@@ -6,7 +6,7 @@ import { getDirectory, getFilename } from "../../sync/requests/path-names";
 import { LineCommentAnchor } from "./anchor";
 import { currentMention, type MentionQuery, type MentionSource, selectMention } from "./mentions";
 
-export interface LineCommentEditorProps {
+interface LineCommentEditorProps {
   id?: string | undefined;
   value: string;
   /** The lines in words. */

@@ -1,4 +1,5 @@
 import { createEffect, createMemo, createSignal, For, on, Show } from "solid-js";
+import { plainText } from "../../kit/plain-text";
 import type { DataTableColumn } from "../../tables/data-table/columns";
 import { TolvoDataTable } from "../../tables/data-table/data-table";
 import {
@@ -7,7 +8,6 @@ import {
   type ColumnFilters,
   type ColumnFilterValue,
 } from "../../tables/filters/filters";
-import { withoutAccents } from "./header";
 import { type ParsedCsv, parseCsv } from "./parse";
 import "../table/table-viewer.css";
 import "./csv-viewer.css";
@@ -34,9 +34,7 @@ function displayRows({ rows, hasHeader, preamble }: ParsedCsv): CsvRow[] {
 
 /** The column that holds sentences. */
 function growColumnIndex(headers: readonly string[]): number {
-  const found = headers.findIndex((name) =>
-    /libelle|description|operation/.test(withoutAccents(name)),
-  );
+  const found = headers.findIndex((name) => /libelle|description|operation/.test(plainText(name)));
   return Math.max(0, found);
 }
 

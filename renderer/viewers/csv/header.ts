@@ -1,3 +1,5 @@
+import { plainText } from "../../kit/plain-text";
+
 /** What banks and cash registers write over their columns. */
 const HEADER_KEYWORDS = [
   "date",
@@ -22,14 +24,8 @@ const HEADER_KEYWORDS = [
 /** Some export the name of the account and its balance first; the columns begin below. */
 const PREAMBLE_LINES = 15;
 
-export const withoutAccents = (text: string) =>
-  text
-    .normalize("NFD")
-    .replace(/[\u0300-\u036f]/g, "")
-    .toLowerCase();
-
 function isKnownHeader(field: string): boolean {
-  const words = withoutAccents(field).replace(/[^a-z0-9]+/g, " ");
+  const words = plainText(field).replace(/[^a-z0-9]+/g, " ");
   return HEADER_KEYWORDS.some((keyword) => words.includes(keyword));
 }
 

@@ -2,12 +2,12 @@ import { Show } from "solid-js";
 import { classNames } from "../../kit/classes";
 import "./diff-changes.css";
 
-export interface LineCounts {
+interface LineCounts {
   readonly additions?: number | undefined;
   readonly deletions?: number | undefined;
 }
 
-export interface DiffChangesProps {
+interface DiffChangesProps {
   /** Of one change, or of several together. */
   changes: LineCounts | readonly LineCounts[];
   class?: string | undefined;

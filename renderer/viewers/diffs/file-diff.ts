@@ -46,7 +46,7 @@ export const fileDiffFromContent = (file: string, before: string, after: string)
     parseDiffFromFile({ name: file, contents: before }, { name: file, contents: after }, QUICK),
   );
 
-export const emptyFileDiff = (file: string) => fileDiffFromContent(file, "", "");
+const emptyFileDiff = (file: string) => fileDiffFromContent(file, "", "");
 
 const isNamed = (patch: StructuredPatch) =>
   Boolean(patch.index || patch.oldFileName || patch.newFileName);
@@ -93,7 +93,7 @@ export function completePatchContents(patch: string): Texts | undefined {
 }
 
 /** A patch that the diff renderer reads; one without a head gets the one that is missing. */
-export function patchInput(file: string, patch: string): string | undefined {
+function patchInput(file: string, patch: string): string | undefined {
   const first = firstFile(patch);
   if (!first) return undefined;
   if (isNamed(first)) return patch;
@@ -108,7 +108,7 @@ function readPatch(file: string, patch: string): FileDiffMetadata {
   return (input && parsePatchFiles(input)[0]?.files[0]) || emptyFileDiff(file);
 }
 
-export const fileDiffFromPatch = (file: string, patch: string) =>
+const fileDiffFromPatch = (file: string, patch: string) =>
   remembered([file, patch], () => readPatch(file, patch));
 
 /** A patch with the texts that it was made from: nothing has to be compared once more. */

@@ -24,7 +24,7 @@ import { setRendererTexts } from "./renderer-texts";
 import "./code-viewer.css";
 
 /** A line by the number that it shows. */
-export interface LinePlace {
+interface LinePlace {
   readonly lineNumber: number;
   readonly side?: Side | undefined;
 }

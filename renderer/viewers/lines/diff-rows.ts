@@ -3,7 +3,7 @@ import type { CommentedRows } from "./commented-rows";
 import type { SelectedLineRange, Side } from "./selected-lines";
 
 /** The row in which a diff shows a line; lines of both sides share a row when they stand beside each other. */
-export function diffRow(
+function diffRow(
   diff: FileDiffMetadata,
   isSplit: boolean,
   line: number,

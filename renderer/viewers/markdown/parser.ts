@@ -34,7 +34,7 @@ const typography: MarkedExtension = {
   },
 };
 
-export type MarkdownParser = Marked;
+type MarkdownParser = Marked;
 
 export const createParser = (): MarkdownParser =>
   new Marked(formulas, tables, typography, { hooks: { preprocess: encodeLocalPathSpaces } });

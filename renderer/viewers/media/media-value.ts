@@ -38,7 +38,7 @@ export const isBinaryContent = (value: MediaValue | undefined) =>
 export const isEmptyValue = (value: MediaValue | undefined) =>
   !(typeof value === "object" ? value.content : value);
 
-export function validDataUrl(text: string, kind: MediaKind): string | undefined {
+function validDataUrl(text: string, kind: MediaKind): string | undefined {
   if (kind === "svg") return text.startsWith(`data:${SVG_TYPE}`) ? text : undefined;
   if (!text.startsWith(`data:${kind}/`)) return undefined;
   const [name] = text.slice("data:".length).split(";", 1);
