@@ -51,7 +51,7 @@ export function createShownSession() {
     historyLoading: () => (params.id ? sync.session.history.loading(params.id) : false),
     userMessages,
     visibleUserMessages,
-    lastUserMessage: () => visibleUserMessages().at(-1),
+    lastUserMessage: createMemo(() => visibleUserMessages().at(-1)),
     statusType: () => (params.id && data.session_status[params.id]?.type) || "idle",
   };
 }

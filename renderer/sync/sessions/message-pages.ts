@@ -1,4 +1,4 @@
-import { batch, untrack } from "solid-js";
+import { $PROXY, batch, untrack } from "solid-js";
 import { createStore, produce, reconcile, unwrap } from "solid-js/store";
 import type { FerrolinClient } from "../../../platform/agent-server/client";
 import { pathKey } from "../../foundation/storage/keys";
@@ -37,6 +37,10 @@ export async function fetchMessages(
   };
 }
 
+/** What the store holds already isn't walked through once more when the list is set. */
+const asHeld = <Item extends object>(item: Item): Item =>
+  (item as { readonly [$PROXY]?: Item })[$PROXY] ?? item;
+
 interface MessagePagesInput {
   readonly scope: string;
   readonly directory: string;
@@ -65,7 +69,7 @@ export function createMessagePages(input: MessagePagesInput) {
     );
     const state = { limit: messages.length, cursor: page.cursor, complete: page.complete };
     batch(() => {
-      setStore("message", sessionID, reconcile(messages, { key: "id" }));
+      setStore("message", sessionID, reconcile(messages.map(asHeld), { key: "id" }));
       setStore(
         produce((draft) => {
           for (const { id } of gone) dropParts(draft, id);
