@@ -1,20 +1,30 @@
 import { createSignal, onCleanup } from "solid-js";
 import { usePlatform } from "../foundation/platform/context";
 import { listen } from "../foundation/window-events";
+import { getSirenFromWorktree } from "../state/layout/company-folder";
+import { useSDK } from "../sync/bundles/contexts";
 
-/** SIREN of the company that the window works for: undefined until it is known, null without one. */
+/**
+ * SIREN of the company that the page works for: undefined until it is known, null without one. It is
+ * told again when the company's books were opened anew.
+ */
 export function followCompany() {
   const platform = usePlatform();
-  const [siren, setSiren] = createSignal<string | null>();
+  const own = getSirenFromWorktree(useSDK().directory);
+  const [siren, setSiren] = createSignal<string | null | undefined>(undefined, { equals: false });
 
   onCleanup(
     listen("tolvo-company-scope-changed", (scope) => {
-      if (scope?.mode === "company") setSiren(scope.siren ?? null);
+      if (scope?.mode !== "company") return;
+      // The page of a company that was left is about to end, and keeps what it has until then.
+      if (!own || own === scope.siren) setSiren(scope.siren ?? null);
     }),
   );
   platform.getLastSessionSiren().then(
-    // A company that was chosen meanwhile counts.
-    (last) => setSiren((known) => (known === undefined ? (last ?? null) : known)),
+    (last) => {
+      // A company that was chosen meanwhile counts.
+      if (siren() === undefined) setSiren(last ?? null);
+    },
     () => {},
   );
   return siren;

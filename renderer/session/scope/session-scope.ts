@@ -5,14 +5,14 @@ import {
   type WorkContext,
   type WorkScope,
 } from "../../data/work-context/work-context";
-import { hasTolvoWorkflowSnapshot } from "../../data/workflow/snapshot";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
-import { announce, listen } from "../../foundation/window-events";
+import { announce } from "../../foundation/window-events";
 import { showToast } from "../../kit/toast/toast";
 import { useSync } from "../../sync/bundles/contexts";
 import { formatServerError } from "../../sync/requests/server-error";
 import type { ShownSession } from "../shown-session";
+import { createScopeWork } from "./scope-work";
 import { createStoredScope } from "./stored-scope";
 import { resolveWorkContext, sameWorkContext } from "./work-context";
 
@@ -36,6 +36,7 @@ export function createSessionScope(
   const context = () => held().context;
   const isFound = () => held().sessionID === shown.id();
   const isCompanySession = () => typeof company() === "string";
+  const work = createScopeWork(shown.id, isCompanySession);
 
   // First of all: what is read from now on is read for this session.
   createEffect(() => database.bindWorkflowSession(shown.id() ?? null));
@@ -89,31 +90,20 @@ export function createSessionScope(
     }
   }
 
-  const snapshotOf = (scope: WorkScope) =>
-    untrack(() =>
-      scope.kind === "period"
-        ? database.workflowDataForPeriod(scope.periodId)
-        : database.globalWorkflowData(),
-    );
-  const loadWorkflow = (scope: WorkScope) =>
-    scope.kind === "period"
-      ? database.loadInventory(scope.periodId)
-      : database.loadGlobalWorkflowSummary();
-
   /** The user's choice. A sub-agent's session keeps the scope of its parent. */
   async function switchTo(next: WorkScope): Promise<void> {
     if (shown.isChild()) return;
     const { shouldSyncMcpContext, shouldLoadWorkflow } = resolveTolvoWorkflowContextSync(
       untrack(context),
       next,
-      hasTolvoWorkflowSnapshot(snapshotOf(next)),
+      work.has(next),
     );
     const chosen = choose(next);
     const own = turn;
     await keepWithSession(chosen);
     if (own !== turn) return;
     if (shouldSyncMcpContext && !(await tellTools(chosen))) return;
-    if (shouldLoadWorkflow) await loadWorkflow(chosen);
+    if (shouldLoadWorkflow) await work.load(chosen);
   }
 
   async function restore(isCurrent: () => boolean): Promise<void> {
@@ -129,7 +119,7 @@ export function createSessionScope(
     await database.loadWorkContextOptions({ includeClosed: true });
     if (!isCurrent()) return;
     // Now its name and days are known.
-    await loadWorkflow(take(restored));
+    await work.load(take(restored));
   }
   createEffect(
     on(
@@ -160,11 +150,10 @@ export function createSessionScope(
 
   // The list of periods tells more of this one; one that is no more leaves the whole company.
   createEffect(() => {
-    const resolved = resolveWorkContext(
-      database.currentWorkContext(),
-      database.workContextOptions(),
-    );
-    if (restoring() || !isFound()) return;
+    const periods = database.workContextOptions();
+    const resolved = resolveWorkContext(database.currentWorkContext(), periods);
+    // Without any, the data layer has just forgotten a company, and the session keeps its scope.
+    if (restoring() || !isFound() || periods.length === 0) return;
     untrack(() => {
       if (!sameWorkContext(resolved, context())) void keepWithSession(choose(resolved));
     });
@@ -175,31 +164,6 @@ export function createSessionScope(
     if (sessionID && isFound())
       announce("tolvo-work-context-changed", { sessionId: sessionID, context });
   });
-
-  async function refresh(): Promise<void> {
-    const current = database.currentWorkContext();
-    const sessionId = shown.id() ?? null;
-    try {
-      await database.ensureRemoteWorkContextSynced(current, { sessionId });
-    } catch {
-      return;
-    }
-    await database.loadWorkContextOptions({ includeClosed: true, force: true });
-    await loadWorkflow(database.currentWorkContext());
-  }
-  onCleanup(
-    listen("tolvo-db-changed", (news) => {
-      if (news?.source !== "mutation" && isCompanySession()) void untrack(refresh);
-    }),
-  );
-  onCleanup(
-    listen("tolvo-company-scope-changed", (changed) => {
-      if (changed?.mode !== "company") return;
-      const sessionID = shown.id();
-      if (sessionID) stored.forgetLocally(sessionID);
-      take(wholeCompany);
-    }),
-  );
 
   return {
     context,
@@ -214,8 +178,8 @@ export function createSessionScope(
     keepWithSession,
     tellTools,
     switchTo,
-    loadWorkflow,
-    hasWorkflow: (scope: WorkScope) => hasTolvoWorkflowSnapshot(snapshotOf(scope)),
+    loadWorkflow: work.load,
+    hasWorkflow: work.has,
   };
 }
 

@@ -42,8 +42,6 @@ export function createStoredScope() {
     keepLocally: (sessionID: string, context: WorkContext) =>
       localStorage.setItem(workContextStorageKey(sessionID), JSON.stringify(context)),
 
-    forgetLocally: (sessionID: string) => localStorage.removeItem(workContextStorageKey(sessionID)),
-
     /** One after the other: each write adds to what the last one left. False after a notice. */
     keepWithSession(sessionID: string, context: WorkContext): Promise<boolean> {
       const written = writing.then(async () => {
