@@ -62,7 +62,7 @@ export function createAxis(bars: readonly GanttBar[], today: string) {
   };
 }
 
-type Axis = ReturnType<typeof createAxis>;
+export type Axis = ReturnType<typeof createAxis>;
 
 /** What the user sees of the axis, in pixels. */
 export interface Viewport {

@@ -1,25 +1,10 @@
-import {
-  createEffect,
-  createMemo,
-  createSignal,
-  For,
-  type JSX,
-  on,
-  onCleanup,
-  onMount,
-  Show,
-} from "solid-js";
+import { createMemo, For, type JSX, Show } from "solid-js";
 import { OutlineIcon } from "../../../kit/icons/outline-icon";
 import { Tooltip } from "../../../kit/tooltip/tooltip";
 import { formatDisplay } from "../../../tables/date-field/days";
-import {
-  createAxis,
-  foldedBarIndicators,
-  type LabelledSpan,
-  type Span,
-  type Viewport,
-} from "./axis";
+import { createAxis, foldedBarIndicators, type LabelledSpan, type Span } from "./axis";
 import type { GanttBar, GanttRow } from "./bars";
+import { createChartScroll } from "./chart-scroll";
 import { barNames } from "./short-names";
 import "./chart.css";
 
@@ -36,15 +21,6 @@ const LANE = 32;
 const INDICATOR = 20;
 /** Shorter than this, a heading tells nothing. */
 const LEAST_LABEL = 40;
-
-/** Only an element of its own hears at once that it is on the page again, and scrolled back to its start. */
-class OnPage extends HTMLElement {
-  onPlaced = () => {};
-  connectedCallback() {
-    this.onPlaced();
-  }
-}
-customElements.define("fiscal-chart-on-page", OnPage);
 
 const percent = ({ left, width }: Span) => ({ left: `${left}%`, width: `${width}%` });
 const nameOf = ({ group, label }: GanttBar) => `${group} ${label}`;
@@ -66,71 +42,18 @@ interface ChartProps {
 
 /** The company's declarations on a time axis; what is late or due can be pressed. */
 export function FiscalGantt(props: ChartProps) {
-  const [viewport, setViewport] = createSignal<Viewport>({ left: 0, width: 0, inner: 0 });
   const axis = createMemo(() =>
     createAxis(
       props.rows.flatMap(({ bars }) => bars),
       props.today,
     ),
   );
-  const hidden = createMemo(() => foldedBarIndicators(props.rows, axis(), viewport()));
-  let area!: HTMLDivElement;
-  let inner!: HTMLDivElement;
-  let frame = 0;
-
-  /** What stands at the left edge, as a part of the axis, which was so wide then. */
-  let place = 0;
-  let length = 0;
-
-  const read = () =>
-    setViewport({ left: area.scrollLeft, width: area.clientWidth, inner: inner.clientWidth });
-  function readSoon() {
-    cancelAnimationFrame(frame);
-    frame = requestAnimationFrame(read);
-  }
-  function onScroll() {
-    // A change of width scrolls too, until the place is taken up again.
-    if (length > 0 && inner.clientWidth === length) place = area.scrollLeft / length;
-    readSoon();
-  }
-  /** The same days stay in sight when the column changes or is away from the page for a while. */
-  function keepPlace() {
-    length = inner.clientWidth;
-    if (length === 0) return;
-    area.scrollLeft = place * length;
-    readSoon();
-  }
-  const onPage = new OnPage();
-  onPage.hidden = true;
-  onMount(() => {
-    onPage.onPlaced = keepPlace;
-    const sizes = new ResizeObserver(keepPlace);
-    sizes.observe(area);
-    sizes.observe(inner);
-    onCleanup(() => sizes.disconnect());
-  });
-  onCleanup(() => cancelAnimationFrame(frame));
-
-  // Last month stays in sight, and three lie ahead.
-  createEffect(
-    on(
-      () => `${axis().width} ${axis().today}`,
-      () => {
-        place = (axis().today - 100 / axis().months.length) / 100;
-        keepPlace();
-      },
-    ),
-  );
-
-  function centre(bar: GanttBar) {
-    const { left, width } = axis().spanOf(bar);
-    const middle = ((left + width / 2) / 100) * inner.clientWidth;
-    area.scrollTo({ left: middle - area.clientWidth / 2, behavior: "smooth" });
-  }
+  const scroll = createChartScroll(axis);
+  const hidden = createMemo(() => foldedBarIndicators(props.rows, axis(), scroll.viewport()));
 
   /** Where a label stays in sight while its stretch is scrolled through. */
   function placeOf({ left, width }: Span, inset: number) {
-    const { inner: length, left: seen } = viewport();
+    const { inner: length, left: seen } = scroll.viewport();
     const whole = (width / 100) * length;
     const hiddenPart = Math.min(whole, Math.max(0, Math.round(seen - (left / 100) * length)));
     const room = Math.max(0, whole - hiddenPart - 2 * inset);
@@ -142,7 +65,7 @@ export function FiscalGantt(props: ChartProps) {
   function widthOf(text: string): number {
     const known = widths.get(text);
     if (known !== undefined || !pen) return known ?? 0;
-    pen.font = getComputedStyle(area).font;
+    pen.font = getComputedStyle(scroll.marker).font;
     const width = Math.ceil(pen.measureText(text).width);
     if (document.fonts.status === "loaded") widths.set(text, width);
     return width;
@@ -167,10 +90,14 @@ export function FiscalGantt(props: ChartProps) {
 
   return (
     <div class="tolvo-canon-gantt">
-      {onPage}
+      {scroll.marker}
       <div class="tolvo-canon-gantt-frame">
-        <div class="tolvo-canon-gantt-scroll" ref={area} onScroll={onScroll}>
-          <div class="tolvo-canon-gantt-inner" ref={inner} style={{ width: `${axis().width}%` }}>
+        <div class="tolvo-canon-gantt-scroll" ref={scroll.area} onScroll={scroll.onScroll}>
+          <div
+            class="tolvo-canon-gantt-inner"
+            ref={scroll.inner}
+            style={{ width: `${axis().width}%` }}
+          >
             <div class="tolvo-canon-gantt-today" style={{ left: `${axis().today}%` }}>
               <span class="tolvo-canon-gantt-today-dot" />
               <span class="tolvo-canon-gantt-today-line" />
@@ -224,7 +151,7 @@ export function FiscalGantt(props: ChartProps) {
                   data-tone={bar.tone}
                   style={{ top: `${HEAD + lane * LANE + (LANE - INDICATOR) / 2}px` }}
                   aria-label={`Recentrer ${nameOf(bar)}`}
-                  onClick={() => centre(bar)}
+                  onClick={() => scroll.centre(axis().spanOf(bar))}
                 >
                   <Show when={count === 1} fallback={count}>
                     <OutlineIcon name={side === "left" ? "chevron-left" : "chevron-right"} />
