@@ -1,17 +1,10 @@
 import type { Reader } from "../core/database";
 import { groupBy } from "../core/group";
 import { entryOrder } from "../entries/store";
+import type { EntryLine } from "../records/entries";
 
-interface EntryLine {
-  readonly header_id: string;
-  readonly id: string;
-  readonly account_code: string;
-  readonly account_label: string;
-  readonly label: string;
-  readonly debit: number;
-  readonly credit: number;
-  readonly third_party_name: string | null;
-}
+type StoredLine = EntryLine & { readonly header_id: string };
+type WrittenLine = Pick<EntryLine, "account_code" | "label" | "debit" | "credit">;
 
 /** The entries of a piece and, for a statement, those of its movements. */
 export async function loadEntries(tx: Reader, documentId: string) {
@@ -40,7 +33,7 @@ export async function loadEntries(tx: Reader, documentId: string) {
   }));
 }
 
-function loadLines(tx: Reader, headerIds: readonly string[]): Promise<EntryLine[]> {
+function loadLines(tx: Reader, headerIds: readonly string[]): Promise<StoredLine[]> {
   return tx.all(
     `SELECT line.id, header_id, account_code, account.label AS account_label, line.label, debit,
        credit, third_party.name AS third_party_name
@@ -53,7 +46,7 @@ function loadLines(tx: Reader, headerIds: readonly string[]): Promise<EntryLine[
 
 /** Lines of the entries that a generated piece stands for, by piece. */
 export async function loadLinesOfPieces(tx: Reader, documentIds: readonly unknown[]) {
-  const lines = await tx.all<EntryLine & { document_id: string }>(
+  const lines = await tx.all<WrittenLine & { document_id: string }>(
     `SELECT source_doc_id AS document_id, account_code, line.label, debit, credit
      FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
      WHERE source_doc_id = ANY ($1) ORDER BY header_id, line_no`,

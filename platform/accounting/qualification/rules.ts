@@ -1,40 +1,14 @@
 import type { Reader } from "../core/database";
 import { plainName } from "../pieces/names";
+import type { DeductibilityRule, RatePattern, RuleCondition } from "../records/qualification";
 
-type Operator = "eq" | "any" | "gt" | "gte" | "lt" | "lte" | "is_null";
-
-interface Condition {
-  /** Path in the extracted data; the kind of expense when left out. */
-  readonly field?: string;
-  readonly op?: Operator;
-  readonly value?: unknown;
-}
-
-export interface Rule {
-  readonly key: string;
-  readonly title: string;
-  readonly description: string;
-  readonly source: "factory" | "user";
-  readonly enabled: boolean;
-  readonly priority: number;
-  readonly deduction_mode: "rate" | "bracket";
-  readonly default_rate: number;
-  readonly bracket_floor: number | null;
-  readonly bracket_ceiling: number | null;
-  readonly tva_deductible: boolean;
-  readonly requires_validation: boolean;
-  readonly default_memo: boolean;
+export interface Rule extends Omit<DeductibilityRule, "patterns"> {
+  /** Recoverable part of the VAT, in percent. */
   readonly vat_share: number;
-  readonly conditions: readonly Condition[];
 }
 
-/** A rate that someone chose for a supplier's expenses of one kind. */
-interface Pattern {
-  readonly pattern_id: string;
+interface Pattern extends RatePattern {
   readonly rule_key: string;
-  readonly supplier: string;
-  readonly category: string;
-  readonly rate: number;
 }
 
 export interface RuleBook {
@@ -65,7 +39,7 @@ export function fits(rule: Rule, expense: Expense): boolean {
   return rule.enabled && rule.conditions.every((condition) => holds(condition, expense));
 }
 
-function holds({ field, op = "eq", value }: Condition, expense: Expense): boolean {
+function holds({ field, op = "eq", value }: RuleCondition, expense: Expense): boolean {
   const found = valueAt(expense, field ?? "expense_category");
   const missing = found === undefined || found === null || found === "";
   if (op === "is_null") return missing;
