@@ -2,7 +2,7 @@
 
 const SCHEME = "tolvo://";
 
-export interface NewSessionDeepLink {
+interface NewSessionDeepLink {
   readonly directory: string;
   readonly prompt?: string;
 }

@@ -3,7 +3,7 @@ import { tolvoGlobal } from "../../foundation/platform/local-server";
 import { announce } from "../../foundation/window-events";
 
 /** Tells the screens of new links; a screen that mounts later finds them in the queue. */
-export function emitDeepLinks(urls: readonly string[]) {
+function emitDeepLinks(urls: readonly string[]) {
   if (urls.length === 0) return;
   const page = tolvoGlobal();
   page.deepLinks = [...(page.deepLinks ?? []), ...urls];

@@ -18,7 +18,7 @@ interface Issue {
   readonly path: readonly string[];
 }
 
-export function isIssue(value: unknown): value is Issue {
+function isIssue(value: unknown): value is Issue {
   return (
     isRecord(value) &&
     typeof value.message === "string" &&
@@ -44,7 +44,7 @@ export function safeJson(value: unknown, circular: string): string {
   return text ?? String(value);
 }
 
-export function formatInitError({ name, data }: InitError, t: Translate): string {
+function formatInitError({ name, data }: InitError, t: Translate): string {
   const json = (value: unknown) => safeJson(value, t("error.page.circular"));
   const text = (value: unknown) => (typeof value === "string" ? value : json(value));
   const provider = typeof data.providerID === "string" ? data.providerID : t("common.unknown");
@@ -122,7 +122,7 @@ function stackPart(error: Error, duplicate: boolean): string {
   return duplicate ? stack.split("\n").slice(1).join("\n").trim() : stack;
 }
 
-export function formatErrorChain(
+function formatErrorChain(
   error: unknown,
   t: Translate,
   depth = 0,

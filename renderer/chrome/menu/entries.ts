@@ -14,7 +14,7 @@ export interface DesktopMenuItem {
 export type DesktopMenuEntry =
   DesktopMenuItem | { readonly type: "separator"; readonly platforms?: undefined };
 
-export interface DesktopMenuSpec {
+interface DesktopMenuSpec {
   readonly id: string;
   readonly label: string;
   readonly platforms?: readonly string[];

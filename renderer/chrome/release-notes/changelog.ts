@@ -13,7 +13,7 @@ export interface ReleaseMedia {
   readonly alt: string;
 }
 
-export interface ChangelogRelease {
+interface ChangelogRelease {
   readonly tag: string | undefined;
   readonly highlights: readonly ReleaseHighlight[];
 }
@@ -27,14 +27,14 @@ const textOf = (value: unknown) => {
   return (typeof value === "string" && value.trim()) || undefined;
 };
 
-export function parseMedia(media: unknown, alt: string): ReleaseMedia | undefined {
+function parseMedia(media: unknown, alt: string): ReleaseMedia | undefined {
   if (!isRecord(media)) return undefined;
   const type = textOf(media.type)?.toLowerCase();
   const src = textOf(media.src) ?? textOf(media.url);
   return src && (type === "image" || type === "video") ? { type, src, alt } : undefined;
 }
 
-export function parseHighlight(record: Fields): ReleaseHighlight | undefined {
+function parseHighlight(record: Fields): ReleaseHighlight | undefined {
   const title = textOf(record.title);
   const description = textOf(record.description) ?? textOf(record.shortDescription);
   if (!title || !description) return undefined;
@@ -50,7 +50,7 @@ function highlightsOf(entry: Fields): ReleaseHighlight[] {
   return records.flatMap((record) => parseHighlight(record) ?? []);
 }
 
-export function parseRelease(release: Fields): ChangelogRelease {
+function parseRelease(release: Fields): ChangelogRelease {
   const version = textOf(release.version);
   const tag = textOf(release.tag) ?? textOf(release.tag_name) ?? textOf(release.name);
   const { highlights } = release;
@@ -68,11 +68,10 @@ export function parseChangelog(document: unknown): ChangelogRelease[] | undefine
   return Array.isArray(releases) ? parseChangelog(releases) : [parseRelease(document)];
 }
 
-export const normalizeVersion = (text: string | undefined) =>
-  text?.trim().replace(/^v/i, "") || undefined;
+const normalizeVersion = (text: string | undefined) => text?.trim().replace(/^v/i, "") || undefined;
 
 /** What came since the previous version, up to the current one; releases stand newest first. */
-export function sliceHighlights(
+function sliceHighlights(
   releases: readonly ChangelogRelease[],
   current: string | undefined,
   previous: string | undefined,

@@ -6,26 +6,18 @@ export interface TitlebarHistory {
   readonly action?: "back" | "forward" | undefined;
 }
 
-export const MAX_TITLEBAR_HISTORY = 100;
+const LONGEST = 100;
 
 export const emptyHistory: TitlebarHistory = { stack: [], index: 0 };
 
-export function trimHistory(
-  stack: readonly string[],
-  index: number,
-  cap = MAX_TITLEBAR_HISTORY,
-): Pick<TitlebarHistory, "stack" | "index"> {
-  const excess = Math.max(0, stack.length - cap);
-  return { stack: stack.slice(excess), index: Math.max(0, index - excess) };
-}
-
-export function pushPath(history: TitlebarHistory, path: string, cap?: number): TitlebarHistory {
-  const stack = [...history.stack.slice(0, history.index + 1), path];
-  return trimHistory(stack, stack.length - 1, cap);
+/** What lay ahead is forgotten, and so are the oldest addresses. */
+function pushPath({ stack, index }: TitlebarHistory, path: string): TitlebarHistory {
+  const shown = [...stack.slice(0, index + 1), path].slice(-LONGEST);
+  return { stack: shown, index: shown.length - 1 };
 }
 
 /** Takes in what the window shows now; the same record when nothing changed. */
-export function applyPath(history: TitlebarHistory, path: string, cap?: number): TitlebarHistory {
+export function applyPath(history: TitlebarHistory, path: string): TitlebarHistory {
   const { stack, index, action } = history;
   // The start page stands before whatever a window opens on, so that one can always go back to it.
   if (stack.length === 0) {
@@ -34,7 +26,7 @@ export function applyPath(history: TitlebarHistory, path: string, cap?: number):
   }
   // A step that landed elsewhere, after a redirect, counts as arrived where it aimed.
   if (action) return { stack, index };
-  return path === stack[index] ? history : pushPath(history, path, cap);
+  return path === stack[index] ? history : pushPath(history, path);
 }
 
 export interface HistoryStep {

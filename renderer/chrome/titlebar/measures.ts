@@ -6,7 +6,7 @@ const WINDOWS_BUTTONS = 138;
 /** Below this zoom the system's own buttons no longer shrink with the page. */
 const LEAST_ZOOM = 0.25;
 
-export interface TitlebarMeasures {
+interface TitlebarMeasures {
   readonly minHeight?: number;
   /** Room for the buttons that the system draws over the page. */
   readonly left?: number;

@@ -1,6 +1,6 @@
 import { getSirenFromWorktree } from "../../state/layout/company-folder";
 
-export interface FirstCompany {
+interface FirstCompany {
   readonly siren: string;
   /** The window's address names it already: nothing has to move. */
   readonly isRouted: boolean;

@@ -2,7 +2,7 @@ import { Progress as Primitive, type ProgressRootProps } from "@kobalte/core/pro
 import { type ComponentProps, type JSX, Show, splitProps } from "solid-js";
 import "./progress.css";
 
-export type ProgressProps = Omit<ComponentProps<"div">, "children"> &
+type ProgressProps = Omit<ComponentProps<"div">, "children"> &
   ProgressRootProps & {
     readonly children?: JSX.Element;
     /** The label is read aloud only. */

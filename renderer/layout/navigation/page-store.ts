@@ -7,7 +7,7 @@ import {
 } from "../../state/sessions/remembered-routes";
 
 /** Where each project was left, and how its folders are named, ordered and unfolded. */
-export interface LayoutPage {
+interface LayoutPage {
   lastProjectRoute: Record<string, RememberedProjectRoute | undefined>;
   activeProject?: string;
   activeWorkspace?: string;

@@ -10,7 +10,7 @@ import type { PageStore } from "./page-store";
 
 const MINUTE = 60_000;
 
-export interface WorkspaceProject {
+interface WorkspaceProject {
   readonly worktree: string;
   readonly sandboxes?: readonly string[] | undefined;
 }

@@ -60,5 +60,3 @@ export function createAnalyticsDocuments(workdir: string, directory: AnalyticsDi
     },
   };
 }
-
-export type AnalyticsDocuments = ReturnType<typeof createAnalyticsDocuments>;

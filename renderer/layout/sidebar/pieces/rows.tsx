@@ -11,7 +11,7 @@ import type { PiecesState } from "./pieces";
 
 const SECTION = "pieces";
 
-export function piecesLabel(context: WorkContext): string {
+function piecesLabel(context: WorkContext): string {
   if (context.kind === "global") return "Pièces (Global)";
   const { label, startDate, endDate } = context;
   if (label) return `Pièces (${label})`;

@@ -35,7 +35,7 @@ export function heroPhi(t: number): number {
   return -WOBBLE_LAUNCH + turn * easeInOutCubic((u - WOBBLE_TOTAL) / SPIN_DURATION);
 }
 
-export function heroNod(t: number): number {
+function heroNod(t: number): number {
   const u = placeInCycle(t);
   const phase =
     u < WOBBLE_TOTAL

@@ -42,7 +42,7 @@ function turnCells({ cells }: HeroModel, strength: number, matrices: Float32Arra
   }
 }
 
-export interface HeroFrame {
+interface HeroFrame {
   readonly figure: string;
   readonly ambient: string;
 }
