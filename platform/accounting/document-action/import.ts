@@ -50,5 +50,6 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
     page_count: kind.type === "PDF" ? await countPages(await readFile(path)) : undefined,
   });
   const id = await tx.insert("document", { source_file_id, nature, doc_date });
+  call.detail(filename);
   return { id, source_file_id, relative_path };
 }

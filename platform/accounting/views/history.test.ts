@@ -55,7 +55,7 @@ test("the history of a piece tells its own actions, the newest first", async () 
   await act("ANNOTATE", { document_id, nature: "FRAIS", extract_json: {} });
   expect(await read("audit-document-history", { doc_id: document_id })).toMatchObject([
     { summary: "Pièce annotée", is_creation: false, in_scope_count: 2, undone: false },
-    { summary: "Pièce importée", is_creation: true, actor: "USER" },
+    { summary: "Pièce importée · facture.pdf", is_creation: true, actor: "USER" },
   ]);
 });
 
