@@ -8,6 +8,7 @@ import { formatDisplay } from "../../tables/date-field/days";
 import { CsvViewer } from "../../viewers/csv/csv-viewer";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import { FactSheet } from "./fact-sheet";
+import { plainReason } from "./plain-reason";
 
 interface PieceScreenProps {
   readonly docId: string;
@@ -72,7 +73,9 @@ export function PieceFacts(props: PieceScreenProps) {
         )}
       </Match>
       <Match when={detail()?.error}>
-        <PlaceState state="failed" title="Pièce illisible" message={detail()?.error} />
+        {(error) => (
+          <PlaceState state="failed" title="Pièce illisible" message={plainReason(error())} />
+        )}
       </Match>
     </Switch>
   );

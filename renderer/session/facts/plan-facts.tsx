@@ -14,6 +14,7 @@ import { GLOBAL_WORKFLOW_ID } from "../../data/workflow/snapshot";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState, type PlaceStateProps } from "../../kit/place-state/place-state";
 import { Deadline } from "./deadline";
+import { plainReason } from "./plain-reason";
 
 interface PlanScreenProps {
   /** None for the whole company. */
@@ -40,8 +41,7 @@ export function PlanFacts(props: PlanScreenProps) {
     if (props.actionPlan) return { state: "empty", message: "Rien à faire pour le moment." };
     const error = reading()?.error;
     if (!error) return { state: "waiting", message: "Chargement..." };
-    const message = error.replace(/^Error: /, "");
-    return { state: "failed", title: "Actions illisibles", message };
+    return { state: "failed", title: "Actions illisibles", message: plainReason(error) };
   };
   return (
     <Show when={actions().length > 0} fallback={<PlaceState {...missing()} />}>

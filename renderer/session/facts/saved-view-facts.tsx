@@ -16,11 +16,14 @@ interface SavedViewScreenProps {
 const meets = (row: Fields, filters: ViewFilters) =>
   Object.entries(filters).every(([name, value]) => !(name in row) || String(row[name]) === value);
 
+/** Tabs may name it as they name the other views. */
+const savedName = (name: string) => (name === "grand-livre" ? "grand_livre" : name);
+
 /** A saved view of the books, read anew whenever they change. */
 export function SavedViewFacts(props: SavedViewScreenProps) {
   const database = useDatabase();
-  const data = () => database.viewData(viewKey(props.name, props.filters));
-  createEffect(() => void database.loadView(props.name, props.filters));
+  const data = () => database.viewData(viewKey(savedName(props.name), props.filters));
+  createEffect(() => void database.loadView(savedName(props.name), props.filters));
   const rows = createMemo(() => {
     const { columns = [], rows: values = [] } = data() ?? {};
     return values

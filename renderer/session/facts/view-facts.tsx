@@ -5,6 +5,7 @@ import { formatAmount } from "../../tables/amount";
 import type { DataTableColumn } from "../../tables/data-table/columns";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { cellOf, hasCellValue, type TableRow } from "../../tables/row";
+import { plainReason } from "./plain-reason";
 import { readableColumns, textOf, titleOf } from "./view-columns";
 
 const isAmount = (name: string) =>
@@ -34,7 +35,9 @@ export function ViewFacts(props: {
   return (
     <Show
       when={!props.error}
-      fallback={<PlaceState state="failed" title="Vue illisible" message={props.error} />}
+      fallback={
+        <PlaceState state="failed" title="Vue illisible" message={plainReason(props.error ?? "")} />
+      }
     >
       <TolvoLocalDataTable
         rows={props.rows as readonly TableRow[]}

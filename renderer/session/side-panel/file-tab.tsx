@@ -45,9 +45,9 @@ export function FileTab(props: { tab: string; path: string }) {
   onCleanup(() => window.removeEventListener("keydown", onKeyDown, true));
 
   return (
-    <ScrollView viewportRef={keeper.setViewport} onScroll={keeper.onScroll}>
-      <Switch fallback={<PlaceState state="waiting" message={`${t("common.loading")}...`} />}>
-        <Match when={state()?.loaded}>
+    <Switch fallback={<PlaceState state="waiting" message={`${t("common.loading")}...`} />}>
+      <Match when={state()?.loaded}>
+        <ScrollView viewportRef={keeper.setViewport} onScroll={keeper.onScroll}>
           <Viewer
             mode="text"
             file={{ name: props.path, contents: text(), cacheKey: sampledChecksum(text()) }}
@@ -78,11 +78,11 @@ export function FileTab(props: { tab: string; path: string }) {
               },
             }}
           />
-        </Match>
-        <Match when={state()?.error}>
-          {(error) => <PlaceState state="failed" message={error()} />}
-        </Match>
-      </Switch>
-    </ScrollView>
+        </ScrollView>
+      </Match>
+      <Match when={state()?.error}>
+        {(error) => <PlaceState state="failed" message={error()} />}
+      </Match>
+    </Switch>
   );
 }
