@@ -72,7 +72,7 @@ test("questions are answered by keyboard alone, and kept while one is elsewhere"
   await expect.element(prompt).toBeVisible();
   tell(asked);
   await expect.element(page.getByRole("checkbox", { name: "1043" })).toBeChecked();
-  await expect.element(page.getByRole("checkbox", { name: "1043" })).toHaveFocus();
+  await expect.element(page.getByRole("checkbox", { name: /La 1051 aussi/ })).toHaveFocus();
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
   await expect
     .poll(() => callsOf("question.reply"))
@@ -96,6 +96,44 @@ test("Escape leaves the own answer first, and only then the question", async () 
   expect(callsOf("question.reject")).toEqual([]);
   await userEvent.keyboard("{Escape}");
   await expect.poll(() => callsOf("question.reject")).toEqual([{ requestID: "que_2" }]);
+});
+
+test("own words are written on by a click, and taken back by their check box alone", async () => {
+  let isDown = true;
+  const { tell, callsOf } = await openRegion({
+    "question.reply": () => {
+      if (isDown) throw new Error("Base occupée");
+      return null;
+    },
+  });
+  await expect.element(prompt).toBeVisible();
+  tell({
+    ...asked,
+    properties: { ...asked.properties, id: "que_3", questions: questions.slice(1) },
+  } as FolderPayload);
+  const own = page.getByRole("checkbox", { name: /Saisir votre propre réponse/ });
+  const field = page.getByRole("textbox");
+  const box = () => document.querySelectorAll(".tolvo-canon-checkbox-box")[2] as HTMLElement;
+  await userEvent.click(own);
+  await userEvent.keyboard("La 1051{Enter}");
+  await userEvent.click(page.getByText("La 1051"));
+  await expect.element(field).toHaveFocus();
+  await userEvent.click(box());
+  await expect.element(own).not.toBeChecked();
+  await userEvent.click(box());
+  await expect.element(field).toHaveValue("La 1051");
+  await userEvent.click(page.getByRole("checkbox", { name: "0987" }));
+  await expect.element(own).toBeChecked();
+
+  // Refused once: the keyboard is still where it was.
+  const send = "{Control>}{Enter}{/Control}";
+  await userEvent.keyboard(send);
+  await expect.element(page.getByText(/Base occupée/)).toBeVisible();
+  await expect.element(own).toHaveFocus();
+  isDown = false;
+  await userEvent.keyboard(send);
+  await expect.poll(() => callsOf("question.reply")).toHaveLength(2);
+  expect(callsOf("question.reply")[1]).toMatchObject({ answers: [["0987", "La 1051"]] });
 });
 
 test("a permission is given by keyboard, once, and again when the server failed", async () => {

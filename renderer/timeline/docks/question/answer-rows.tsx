@@ -1,6 +1,8 @@
-import { createEffect, createSignal, on, Show } from "solid-js";
+import { Show } from "solid-js";
 import { useLanguage } from "../../../foundation/language/context";
 import { OutlineIcon } from "../../../kit/icons/outline-icon";
+
+const CHECK_BOX = ".tolvo-canon-checkbox-box";
 
 interface AnswerRowProps {
   /** Several answers may be chosen. */
@@ -47,51 +49,44 @@ export function OptionRow(
 
 interface OwnAnswerRowProps extends AnswerRowProps {
   text: string;
+  isWriting: boolean;
   onWrite: (text: string) => void;
+  /** The words are written for now. */
+  onEnd: () => void;
+  /** It is no answer any more; its words stay for later. */
   onLeave: () => void;
 }
 
 /** The last row: an answer in the user's own words. */
 export function OwnAnswerRow(props: OwnAnswerRowProps) {
   const { t } = useLanguage();
-  const [isWriting, setWriting] = createSignal(false);
   let row: HTMLButtonElement | undefined;
-  // Another answer was chosen meanwhile.
-  createEffect(
-    on(
-      () => props.isChosen,
-      (isChosen) => isChosen || setWriting(false),
-    ),
-  );
 
-  function open() {
-    props.onChoose();
-    setWriting(true);
-  }
-
-  /** The check box alone takes the answer back; its words stay for later. */
+  /** The check box alone takes the answer back. */
   function press(event: MouseEvent) {
-    const isOnMark = event.target instanceof Element && event.target.closest("span") !== null;
-    if (props.multiple && props.isChosen && isOnMark) props.onLeave();
-    else open();
-  }
-
-  function close() {
-    setWriting(false);
+    const isOnBox = event.target instanceof Element && event.target.closest(CHECK_BOX) !== null;
+    if (!isOnBox || !props.isChosen) {
+      props.onChoose();
+      return;
+    }
+    event.preventDefault();
+    props.onLeave();
     row?.focus();
   }
 
   function onKeyDown(event: KeyboardEvent) {
     const isCommand = event.ctrlKey || event.metaKey || event.altKey;
     const isEnd = event.key === "Enter" && !event.shiftKey && !isCommand;
-    if (!isEnd && event.key !== "Escape") return;
+    // Both keys also end what an input method puts together.
+    if (event.isComposing || (!isEnd && event.key !== "Escape")) return;
     event.preventDefault();
-    close();
+    props.onEnd();
+    row?.focus();
   }
 
   return (
     <Show
-      when={isWriting()}
+      when={props.isWriting}
       fallback={
         <button
           ref={row}
@@ -112,7 +107,13 @@ export function OwnAnswerRow(props: OwnAnswerRowProps) {
         </button>
       }
     >
-      <label class="tolvo-canon-question-option" data-selected="true" data-checked="true">
+      <label
+        class="tolvo-canon-question-option"
+        data-selected="true"
+        data-checked="true"
+        onClick={press}
+        onKeyDown={onKeyDown}
+      >
         <Mark multiple={props.multiple} />
         <span class="tolvo-canon-question-option-label">
           {t("ui.messagePart.option.typeOwnAnswer")}
@@ -125,7 +126,6 @@ export function OwnAnswerRow(props: OwnAnswerRowProps) {
           value={props.text}
           disabled={props.disabled}
           onInput={(event) => props.onWrite(event.currentTarget.value)}
-          onKeyDown={onKeyDown}
         />
       </label>
     </Show>

@@ -1,7 +1,17 @@
-import { createSignal, createUniqueId, For, onCleanup, onMount, Show } from "solid-js";
+import {
+  createEffect,
+  createSignal,
+  createUniqueId,
+  For,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+} from "solid-js";
 import type { QuestionRequest } from "../../../../platform/agent-server/client";
 import { useLanguage } from "../../../foundation/language/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { takeFreeFocus } from "../focus";
 import { OptionRow, OwnAnswerRow } from "./answer-rows";
 import { answerOf, chooseOption, chooseOwn, type DraftAnswer, noAnswer } from "./answers";
 import { createQuestionReply } from "./send-answers";
@@ -41,6 +51,7 @@ export function SessionQuestionDock(props: QuestionDockProps) {
   const [draft, setDraft] = createSignal<Draft>(
     begun.get(request.id) ?? { tab: 0, answers: questions.map(() => noAnswer) },
   );
+  const [isWriting, setWriting] = createSignal(false);
   let list: HTMLFieldSetElement | undefined;
   let isAnswered = false;
 
@@ -54,27 +65,27 @@ export function SessionQuestionDock(props: QuestionDockProps) {
   const isLast = () => draft().tab >= questions.length - 1;
 
   const rows = () => [...(list?.querySelectorAll<HTMLElement>("[data-answer-row]") ?? [])];
-  const focusRow = (index: number) => rows()[index]?.focus();
-  function focusChosen() {
-    const chosen = rows().findIndex((row) => row.ariaChecked === "true");
-    focusRow(Math.max(0, chosen));
-  }
-  onMount(() => {
-    const frame = requestAnimationFrame(focusChosen);
-    onCleanup(() => cancelAnimationFrame(frame));
-  });
+  const chosenRow = () =>
+    answer().isOwnChosen
+      ? rows().at(-1)
+      : (rows().find((row) => row.ariaChecked === "true") ?? rows()[0]);
+  onMount(() => takeFreeFocus(chosenRow));
+  // Rows that were out of use have lost the focus.
+  createEffect(on(isSending, (isNow) => isNow || takeFreeFocus(chosenRow), { defer: true }));
   onCleanup(() => {
     if (isAnswered) begun.delete(request.id);
     else begun.set(request.id, draft());
   });
 
   function show(tab: number) {
+    setWriting(false);
     setDraft(({ answers }) => ({ tab, answers }));
-    focusChosen();
+    chosenRow()?.focus();
   }
 
   async function next() {
     if (isSending()) return;
+    setWriting(false);
     if (!isLast()) show(draft().tab + 1);
     else isAnswered = await reply(draft().answers.map(answerOf));
   }
@@ -84,7 +95,7 @@ export function SessionQuestionDock(props: QuestionDockProps) {
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    if (event.defaultPrevented || event.altKey) return;
+    if (event.defaultPrevented || event.isComposing || event.altKey) return;
     const isCommand = event.ctrlKey || event.metaKey;
     const row = rows().indexOf(event.target as HTMLElement);
     const step = isCommand || row < 0 ? undefined : steps[event.key];
@@ -92,7 +103,7 @@ export function SessionQuestionDock(props: QuestionDockProps) {
     else if (event.key === "Enter" && isCommand && !event.repeat) void next();
     else if (step) {
       const last = rows().length - 1;
-      focusRow(Math.min(last, Math.max(0, step(row, last))));
+      rows()[Math.min(last, Math.max(0, step(row, last)))]?.focus();
     } else return;
     event.preventDefault();
     event.stopPropagation();
@@ -144,7 +155,10 @@ export function SessionQuestionDock(props: QuestionDockProps) {
                     multiple={current.multiple}
                     isChosen={answer().chosen.includes(option.label)}
                     disabled={isSending()}
-                    onChoose={() => setAnswer(chooseOption(answer(), option.label, current))}
+                    onChoose={() => {
+                      setWriting(false);
+                      setAnswer(chooseOption(answer(), option.label, current));
+                    }}
                   />
                 )}
               </For>
@@ -153,8 +167,16 @@ export function SessionQuestionDock(props: QuestionDockProps) {
                 isChosen={answer().isOwnChosen}
                 text={answer().own}
                 disabled={isSending()}
-                onChoose={() => setAnswer(chooseOwn(answer(), current))}
-                onLeave={() => setAnswer({ ...answer(), isOwnChosen: false })}
+                isWriting={isWriting()}
+                onChoose={() => {
+                  setAnswer(chooseOwn(answer(), current));
+                  setWriting(true);
+                }}
+                onEnd={() => setWriting(false)}
+                onLeave={() => {
+                  setWriting(false);
+                  setAnswer({ ...answer(), isOwnChosen: false });
+                }}
                 onWrite={(own) => setAnswer({ ...answer(), own })}
               />
             </fieldset>
