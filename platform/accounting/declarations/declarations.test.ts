@@ -201,6 +201,28 @@ test.each(["DAS2", "DECLOYER", "DEPOT_COMPTES", "REVENU_DIRIGEANT", "2065"])(
   },
 );
 
+test("an account that the annual return has no line for is told", async () => {
+  const entry = await desk.bring("OD", {
+    ...{ type_od: "autre", date_piece: `${desk.year}-05-05`, libelle: "Répartition" },
+    lignes: [
+      { compte: "48", debit: 50 },
+      { compte: "455", credit: 50 },
+    ],
+  });
+  await desk.approve(entry);
+  const { to_check } = await prepare("EXERCICE 12", "LIASSE_RSI");
+  expect(to_check).toContainEqual(expect.stringContaining("ne compte le compte 48"));
+  const [{ id = "" } = {}] = await desk.entriesOf(entry);
+  await desk.done("accounting_action", "REVERSE_ENTRY", {
+    header_id: id,
+    date_piece: `${desk.year}-05-05`,
+  });
+  await desk.approveAll();
+  expect((await prepare("EXERCICE 12", "LIASSE_RSI")).to_check).not.toContainEqual(
+    expect.stringContaining("ne compte"),
+  );
+});
+
 test("an exercise may choose the normal regime", async () => {
   const exercise = period("EXERCICE 12");
   const choice = { period_id: exercise, regime_fiscal: "RN" };

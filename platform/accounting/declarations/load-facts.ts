@@ -5,7 +5,7 @@ import type { ReturnFacts } from "./remarks";
 
 export async function loadFacts(
   tx: Reader,
-  { period_id, code, end_date }: Filing,
+  { period_id, code, end_date, members }: Filing,
   cells: readonly FormCell[],
 ): Promise<ReturnFacts> {
   const known = await tx.first<
@@ -33,5 +33,32 @@ export async function loadFacts(
     reduced_rate_told: known?.reduced_rate_told ?? false,
     foreign_goods: known?.foreign_goods ?? false,
     vat_in_books: known?.vat_in_books ?? 0,
+    unplaced_accounts: code.startsWith("LIASSE")
+      ? await unplacedAccounts(tx, period_id, members)
+      : [],
   };
+}
+
+/**
+ * Accounts with a balance that no line of the balance sheet or of the result counts: books of other
+ * programs know more accounts than the forms.
+ */
+async function unplacedAccounts(
+  tx: Reader,
+  periodId: string,
+  forms: readonly string[],
+): Promise<string[]> {
+  const found = await tx.all<{ account_code: string }>(
+    `SELECT account_code FROM form_lines($1, true)
+     WHERE account_code ~ '^[1-7]' AND NOT EXISTS (
+       SELECT 1 FROM ref_fiscal_form_cell cell
+       WHERE form_code = ANY ($2) AND form_code ~ '^(2033[AB]|205[0-3])$'
+         AND EXISTS (SELECT 1 FROM jsonb_array_elements_text(rule->'prefixes') AS prefix
+                     WHERE account_code LIKE prefix || '%')
+         AND NOT EXISTS (SELECT 1 FROM jsonb_array_elements_text(rule->'except') AS prefix
+                         WHERE account_code LIKE prefix || '%'))
+     GROUP BY account_code HAVING sum(balance) <> 0 ORDER BY account_code`,
+    [periodId, forms],
+  );
+  return found.map(({ account_code }) => account_code);
 }

@@ -15,6 +15,8 @@ export interface ReturnFacts {
   readonly foreign_goods: boolean;
   /** VAT on the accounts that the return counts: owed above 0. */
   readonly vat_in_books: number;
+  /** Accounts that an annual return lacks, though they have a balance. */
+  readonly unplaced_accounts: readonly string[];
 }
 
 /** What the user has to look at before filing: everything that the books can't know for sure. */
@@ -71,6 +73,8 @@ export function remarksOn(facts: ReturnFacts): string[] {
           ? [amount("982", "2033D"), amount("460", "2033C") + amount("466", "2033C")]
           : [amount("deficits_anterieurs", "2058A"), amount("AT", "2050")];
       remarks.push(
+        facts.unplaced_accounts.length > 0 &&
+          `Aucune ligne du bilan ni du résultat ne compte ${accountNames(facts.unplaced_accounts)}\u00a0: passez leur solde à un compte plus précis, puis préparez à nouveau la liasse.`,
         losses === 0 &&
           facts.history_unknown &&
           "Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici.",
@@ -95,6 +99,9 @@ export function remarksOn(facts: ReturnFacts): string[] {
   }
   return remarks.filter((remark) => remark !== false);
 }
+
+const accountNames = (codes: readonly string[]) =>
+  `${codes.length > 1 ? "les comptes" : "le compte"} ${codes.join(", ")}`;
 
 const euros = (amount: number) => formatAmount(toCents(amount)).replace(",00", "");
 
