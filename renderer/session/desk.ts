@@ -61,6 +61,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
 
     const handToParent = createParentSession(shown);
     const tabs = createTabOpeners(shown, panes, handToParent);
+    const quickOpen = useQuickOpen(panelTabs, tabs.openTab);
     const reviews = createReviewOpeners({ shown, panes, review, scope, handToParent });
     const requests = createAgentRequests();
     const askAgent = createPromptInjection(shown, scope, requests);
@@ -87,7 +88,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     typeIntoPrompt(prompt.focus, docks.blocked);
     registerCommands([
       conversationCommands(shown, messages, rollback),
-      panelCommands(shown, panelTabs, useQuickOpen(panelTabs, tabs.openTab), prompt.focus),
+      panelCommands(shown, panelTabs, () => quickOpen("all"), prompt.focus),
       agentCommands(shown),
     ]);
     onMount(() => announce("tolvo-route-content-ready"));
@@ -102,6 +103,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
       scope,
       workflow,
       ...tabs,
+      searchFiles: () => quickOpen("files"),
       ...reviews,
       requests,
       askAgent,

@@ -1,3 +1,5 @@
+import { plainText } from "../../kit/plain-text";
+
 /** A row of the quick-open list. */
 export interface OpenEntry {
   readonly kind: "file" | "piece" | "analytics" | "session";
@@ -11,6 +13,8 @@ export interface OpenEntry {
 }
 
 const SHOWN_AT_FIRST = 5;
+
+export const isFile = ({ kind }: OpenEntry) => kind === "file" || kind === "piece";
 
 /** A piece that is open as a file too is listed once. */
 export function uniqueEntries(entries: readonly OpenEntry[]): OpenEntry[] {
@@ -29,12 +33,10 @@ export function limitByGroup(entries: readonly OpenEntry[]): OpenEntry[] {
   });
 }
 
-const plain = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
-
 /** Whether all words stand somewhere in the title or the path, with or without accents. */
 export function matches({ id, title }: OpenEntry, query: string): boolean {
-  const text = plain(`${title} ${id}`);
-  return plain(query)
+  const text = plainText(`${title} ${id}`);
+  return plainText(query)
     .split(/\s+/)
     .every((word) => text.includes(word));
 }

@@ -6,14 +6,17 @@ import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { isRecord } from "../../foundation/values";
 import { useFile } from "../../state/files/context";
-import { sortedRootSessions } from "../../state/sessions/order";
+import { roots } from "../../state/sessions/order";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { getFilename } from "../../sync/requests/path-names";
 import type { PanelTabs } from "../side-panel/panel-tabs";
 import { limitByGroup, matches, type OpenEntry, uniqueEntries } from "./entries";
 
-/** Searches what a session can open: files, pieces, views, reports, and other sessions. */
-export function createEntrySearch(panelTabs: PanelTabs) {
+/** What is searched: all that the books know with the sessions, or any file of the folder. */
+export type SearchScope = "all" | "files";
+
+/** Searches what a session can open. */
+export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
   const { directory } = useSDK();
   const { t } = useLanguage();
   const platform = usePlatform();
@@ -31,6 +34,12 @@ export function createEntrySearch(panelTabs: PanelTabs) {
     [panelTabs.activeFileTab(), ...panelTabs.openedTabs()]
       .flatMap((tab) => (tab && file.pathFromTab(tab)) || [])
       .map(toFile);
+  const rootFiles = () =>
+    file.tree
+      .children("")
+      .filter(({ type }) => type === "file")
+      .map(({ path }) => toFile(path))
+      .sort((a, b) => a.id.localeCompare(b.id));
 
   async function pieces(): Promise<OpenEntry[]> {
     const sql = buildTolvoPiecesQuery(database.currentWorkContext());
@@ -66,8 +75,9 @@ export function createEntrySearch(panelTabs: PanelTabs) {
   };
 
   const sessions = () =>
-    sortedRootSessions(data, Date.now())
+    roots(data)
       .filter(({ title }) => title)
+      .sort((a, b) => b.time.updated - a.time.updated)
       .map(
         ({ id, title, time }): OpenEntry => ({
           kind: "session",
@@ -80,13 +90,14 @@ export function createEntrySearch(panelTabs: PanelTabs) {
 
   return async function find(text: string): Promise<OpenEntry[]> {
     const query = text.trim();
+    const known = [...(await companyEntries()), ...(scope === "all" ? sessions() : [])];
     if (!query) {
-      return limitByGroup(
-        uniqueEntries([...recentFiles(), ...(await companyEntries()), ...sessions()]),
-      );
+      const files = scope === "all" ? recentFiles() : [...recentFiles(), ...rootFiles()];
+      return limitByGroup(uniqueEntries([...files, ...known]));
     }
-    const [known, files] = await Promise.all([companyEntries(), file.searchFiles(query)]);
-    const found = [...known, ...sessions()].filter((entry) => matches(entry, query));
+    const found = known.filter((entry) => matches(entry, query));
+    // A piece lies in the folder twice as a rule: as it came, and where the books keep it.
+    const files = scope === "files" ? await file.searchFiles(query) : [];
     return uniqueEntries([...found, ...files.map(toFile)]);
   };
 }

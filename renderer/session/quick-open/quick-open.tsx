@@ -1,5 +1,5 @@
 import { useNavigate, useParams } from "@solidjs/router";
-import { Match, Switch } from "solid-js";
+import { Match, Show, Switch } from "solid-js";
 import { analyticsTab } from "../../data/tabs";
 import { useLanguage } from "../../foundation/language/context";
 import { CutName } from "../../kit/cut-name/cut-name";
@@ -10,11 +10,15 @@ import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { resolveIcon } from "../../kit/icons/outline-icons";
 import { List } from "../../kit/list/list";
 import { useFile } from "../../state/files/context";
+import { sessionTitle } from "../../state/sessions/appearance";
 import type { PanelTabs } from "../side-panel/panel-tabs";
-import type { OpenEntry } from "./entries";
-import { createEntrySearch } from "./find-entries";
+import { isFile, type OpenEntry } from "./entries";
+import { createEntrySearch, type SearchScope } from "./find-entries";
+import { relativeTime } from "./relative-time";
+import "./quick-open.css";
 
 interface QuickOpenProps {
+  readonly scope: SearchScope;
   readonly panelTabs: PanelTabs;
   readonly openTab: (tab: string) => void;
 }
@@ -22,7 +26,8 @@ interface QuickOpenProps {
 /** Opens the field in which anything of the company is found. */
 export function useQuickOpen(panelTabs: PanelTabs, openTab: (tab: string) => void) {
   const dialog = useDialog();
-  return () => dialog.show(() => <QuickOpen panelTabs={panelTabs} openTab={openTab} />);
+  return (scope: SearchScope) =>
+    dialog.show(() => <QuickOpen scope={scope} panelTabs={panelTabs} openTab={openTab} />);
 }
 
 function QuickOpen(props: QuickOpenProps) {
@@ -31,7 +36,9 @@ function QuickOpen(props: QuickOpenProps) {
   const file = useFile();
   const navigate = useNavigate();
   const params = useParams<{ dir: string }>();
-  const find = createEntrySearch(props.panelTabs);
+  const find = createEntrySearch(props.panelTabs, props.scope);
+  const placeholder = () =>
+    props.scope === "all" ? t("palette.search.placeholder") : t("session.header.searchFiles");
 
   function open(entry: OpenEntry | undefined) {
     if (!entry) return;
@@ -48,8 +55,9 @@ function QuickOpen(props: QuickOpenProps) {
           items={find}
           key={({ id }) => id}
           groupBy={({ group }) => group}
-          skipFilter={() => true}
-          search={{ placeholder: t("palette.search.placeholder"), autofocus: true }}
+          filterKeys={["title", "group"]}
+          skipFilter={isFile}
+          search={{ placeholder: placeholder(), autofocus: true, hideIcon: true }}
           emptyMessage={t("palette.empty")}
           loadingMessage={t("common.loading")}
           onSelect={open}
@@ -62,21 +70,35 @@ function QuickOpen(props: QuickOpenProps) {
 }
 
 function Row(props: { entry: OpenEntry }) {
-  const isFile = () => props.entry.kind === "file" || props.entry.kind === "piece";
+  const { t } = useLanguage();
   return (
     <Switch>
-      <Match when={isFile()}>
-        <FileIcon node={{ path: props.entry.id, type: "file" }} />
-        <CutName>{props.entry.title}</CutName>
+      <Match when={isFile(props.entry)}>
+        <FileIcon node={{ path: props.entry.id, type: "file" }} mono />
+        <Path path={props.entry.id} />
       </Match>
       <Match when={props.entry.kind === "analytics"}>
         <OutlineIcon name={resolveIcon(props.entry.icon) ?? "list"} />
-        {props.entry.title}
+        <span class="quick-open-title">{props.entry.title}</span>
       </Match>
       <Match when={props.entry.kind === "session"}>
         <OutlineIcon name="message-circle" />
-        {props.entry.title}
+        <span class="quick-open-title">{sessionTitle(props.entry.title)}</span>
+        <Show when={props.entry.updated}>
+          {(time) => <small>{relativeTime(time(), Date.now(), t)}</small>}
+        </Show>
       </Match>
     </Switch>
+  );
+}
+
+/** Where a file is, then its name, which is the last to give way. */
+function Path(props: { path: string }) {
+  const nameAt = () => props.path.lastIndexOf("/") + 1;
+  return (
+    <span class="quick-open-path">
+      <span>{props.path.slice(0, nameAt())}</span>
+      <CutName>{props.path.slice(nameAt())}</CutName>
+    </span>
   );
 }

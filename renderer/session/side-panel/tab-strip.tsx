@@ -44,7 +44,10 @@ export function TabStrip() {
 
   return (
     <div data-slot="session-strip">
-      <Tabs.List data-tolvo-session-tabs-empty={hasClosable() ? undefined : "true"}>
+      <Tabs.List
+        data-tolvo-session-tabs-empty={hasClosable() ? undefined : "true"}
+        onFocusIn={focusShownTab}
+      >
         <PanelTab tab="review">
           <span>{t("session.tab.review")}</span>
           <Show when={files()}>
@@ -88,6 +91,14 @@ export function TabStrip() {
       </DraggedPicture>
     </div>
   );
+}
+
+/** The keyboard comes back to the tab that is shown: another may have opened while it was away. */
+function focusShownTab(event: FocusEvent & { currentTarget: HTMLElement; target: Element }) {
+  const { currentTarget: list, target, relatedTarget } = event;
+  if (relatedTarget instanceof Node && list.contains(relatedTarget)) return;
+  if (!target.matches("[role=tab]:focus-visible:not([data-selected])")) return;
+  list.querySelector<HTMLElement>("[role=tab][data-selected]")?.focus();
 }
 
 interface PanelTabProps {
@@ -172,8 +183,7 @@ function TabVisual(props: { tab: string }) {
 function StripActions(props: { hasClosable: boolean }) {
   const { t } = useLanguage();
   const command = useCommand();
-  const { shown } = useSessionDesk();
-  const openFile = () => command.trigger("file.open");
+  const { shown, searchFiles } = useSessionDesk();
 
   function closeAll() {
     shown.tabs().setAll([]);
@@ -195,7 +205,7 @@ function StripActions(props: { hasClosable: boolean }) {
             class="tolvo-canon-iconbtn"
             data-variant="ghost"
             aria-label={t("command.file.open")}
-            onClick={openFile}
+            onClick={searchFiles}
           >
             <OutlineIcon name="plus" />
           </button>
@@ -212,7 +222,7 @@ function StripActions(props: { hasClosable: boolean }) {
         </DropdownMenu.Trigger>
         <DropdownMenu.Portal>
           <DropdownMenu.Content>
-            <DropdownMenu.Item onSelect={openFile}>
+            <DropdownMenu.Item onSelect={searchFiles}>
               <DropdownMenu.ItemLabel>{t("command.file.open")}</DropdownMenu.ItemLabel>
               <span class="tolvo-canon-menu-end">{command.keybind("file.open")}</span>
             </DropdownMenu.Item>
