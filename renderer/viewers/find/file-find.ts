@@ -39,7 +39,7 @@ export function createFileFind(options: FindOptions) {
   let input: HTMLInputElement | undefined;
 
   /** Painted anew whenever lines were: others are drawn then. */
-  function paint(): Range | undefined {
+  function paint(): StaticRange | undefined {
     const root = options.root();
     if (!open() || !root) return undefined;
     clearPainting();

@@ -28,21 +28,21 @@ type MatchesByLine = ReadonlyMap<string, readonly Match[]>;
 export const matchesByLine = (matches: readonly Match[]): MatchesByLine =>
   groupBy(matches, ({ lineNumber, side }) => lineKey(lineNumber, side === "deletions"));
 
-/** The piece of a line between two of its characters, through all its coloured parts. */
-function rangeWithin(line: Element, start: number, end: number): Range | undefined {
-  const range = document.createRange();
+/**
+ * The piece of a line between two of its characters, through all its coloured parts. A static one:
+ * each live range would make every change of the drawn lines slower.
+ */
+function rangeWithin(line: Element, start: number, end: number): StaticRange | undefined {
   const texts = document.createTreeWalker(line, NodeFilter.SHOW_TEXT);
   let passed = 0;
-  let hasStart = false;
+  let first: { startContainer: Node; startOffset: number } | undefined;
   for (let node = texts.nextNode(); node; node = texts.nextNode()) {
     const length = node.textContent?.length ?? 0;
-    if (!hasStart && start < passed + length) {
-      range.setStart(node, start - passed);
-      hasStart = true;
-    }
-    if (hasStart && end <= passed + length) {
-      range.setEnd(node, end - passed);
-      return range;
+    if (start < passed + length) {
+      first ??= { startContainer: node, startOffset: start - passed };
+      if (end <= passed + length) {
+        return new StaticRange({ ...first, endContainer: node, endOffset: end - passed });
+      }
     }
     passed += length;
   }
@@ -50,8 +50,8 @@ function rangeWithin(line: Element, start: number, end: number): Range | undefin
 }
 
 /** Where the matches are on screen, as far as their lines are drawn. */
-export function drawnRanges(root: ShadowRoot, matches: MatchesByLine): Map<Match, Range> {
-  const ranges = new Map<Match, Range>();
+export function drawnRanges(root: ShadowRoot, matches: MatchesByLine): Map<Match, StaticRange> {
+  const ranges = new Map<Match, StaticRange>();
   for (const line of root.querySelectorAll("[data-content] > [data-line]")) {
     const isDeletion = line.getAttribute("data-line-type") === "change-deletion";
     // Side by side, lines that both have count on the right only.
