@@ -1,0 +1,60 @@
+import type { Component, ParentProps } from "solid-js";
+import { madeSession } from "../../composer/testing/open-composer";
+import { DatabaseProvider } from "../../data/context";
+import { base64Encode } from "../../foundation/base64";
+import { CommandProvider } from "../../foundation/commands/context";
+import { UiI18nBridge } from "../../foundation/language/context";
+import { SettingsProvider } from "../../foundation/settings/context";
+import { DialogProvider } from "../../kit/dialog/stack";
+import { CommentsProvider } from "../../state/comments/context";
+import { FileProvider } from "../../state/files/context";
+import { LayoutProvider } from "../../state/layout/context";
+import { ModelsProvider } from "../../state/models/context";
+import { LocalProvider } from "../../state/models/local";
+import { PermissionProvider } from "../../state/permissions/context";
+import { PromptProvider } from "../../state/prompt/context";
+import { openState } from "../../state/testing/open-state";
+import { SDKProvider } from "../../sync/bundles/contexts";
+import { SessionDeskProvider, useSessionDesk } from "../desk";
+
+const directory = "/books/552100554";
+const november = { period_id: "november", label: "TVA novembre 2026", start_date: "2026-11-01" };
+const sessions = [madeSession(), madeSession({ id: "ses_child", parentID: "ses_1" })];
+const find = (sessionID: unknown) => sessions.find(({ id }) => id === sessionID);
+export const addressOf = (id: string) => `/${base64Encode(directory)}/session/${id}`;
+
+interface DeskInput {
+  /** Screens to draw, in the page. */
+  readonly screens?: Component<ParentProps>;
+  readonly files?: Readonly<Record<string, string>>;
+}
+
+/** The page of a session, without its screens unless some are asked for. */
+export function openDesk(id: string, { screens, files = {} }: DeskInput = {}) {
+  const host = document.createElement("div");
+  if (screens) document.body.append(host);
+  const Folder = (props: ParentProps) => (
+    <SDKProvider directory={directory}>{props.children}</SDKProvider>
+  );
+  return openState({
+    path: addressOf(id),
+    platform: { dbReady: () => true, getLastSessionSiren: async () => "552100554" },
+    providers: [
+      ...[UiI18nBridge, DialogProvider, SettingsProvider, PermissionProvider, LayoutProvider],
+      ...[ModelsProvider, CommandProvider, Folder, LocalProvider, FileProvider, PromptProvider],
+      ...[DatabaseProvider, CommentsProvider, SessionDeskProvider],
+      ...(screens ? [screens] : []),
+    ],
+    host,
+    use: useSessionDesk,
+    answers: {
+      "session.list": () => sessions,
+      "session.get": ({ sessionID }) => find(sessionID),
+      "session.messages": () => [],
+      "file.read": ({ path }) => ({ type: "text", content: files[String(path)] }),
+      "/database/mcp-call": ({ tool }) =>
+        tool === "work_contexts" ? { contexts: [november] } : { presentation: {} },
+      "session.update": ({ sessionID, metadata }) => ({ ...find(sessionID), metadata }),
+    },
+  });
+}
