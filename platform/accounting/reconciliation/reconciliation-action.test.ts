@@ -253,3 +253,15 @@ test("an entry that leaves no debt cannot be paid", async () => {
     message: expect.stringContaining("rien à payer"),
   });
 });
+
+test("an invoice that was paid twice says how much there is to get back", async () => {
+  const doc_id = await desk.invoice();
+  const told: unknown[] = [];
+  for (const amount of [100, 50]) {
+    const { txn_id } = await desk.movement("11", -amount);
+    const lignes = [{ type: "TXN", txn_id, amount }];
+    const answer = await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+    told.push(answer.to_check);
+  }
+  expect(told).toEqual([undefined, ["30,00\u00a0€ réglés en trop"]]);
+});

@@ -1,7 +1,16 @@
 import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { type Cents, formatAmount, negate, subtract, toCents, toEuros } from "../money";
+import {
+  add,
+  type Cents,
+  formatAmount,
+  negate,
+  noCents,
+  subtract,
+  toCents,
+  toEuros,
+} from "../money";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import type { Nature } from "../records/labels";
@@ -78,15 +87,24 @@ export async function settleByMovements(
 ) {
   const { tx } = call;
   const groups: string[] = [];
+  let tooMuch = noCents;
   for (const { txn_id, amount } of shares) {
     const { piece, open } = await findOpenPiece(tx, documentId);
     const movement = await findMovement(tx, txn_id);
-    const paid = toCents(amount);
-    const items = await itemsFor(tx, piece, Math.abs(open) as Cents, paid);
+    const [paid, left] = [toCents(amount), Math.abs(open) as Cents];
+    const items = await itemsFor(tx, piece, left, paid);
     groups.push(await explainMovement(call, movement, items, { justification }));
+    const isForeign = piece.facts.kind === "invoice" && piece.facts.foreign;
+    if (amountDue(piece.facts) !== 0 && !isForeign && paid > left) {
+      tooMuch = add(tooMuch, subtract(paid, left));
+    }
   }
   call.detail(`${groups.length} rapprochement${groups.length > 1 ? "s" : ""}`);
-  return { group_id: groups[0] };
+  if (tooMuch === 0) return { group_id: groups[0] };
+  // An invoice that was paid twice: somebody has to ask for the money.
+  const remark = `${formatAmount(tooMuch)} réglés en trop`;
+  call.detail(remark);
+  return { group_id: groups[0], to_check: [remark] };
 }
 
 /** A foreign piece is paid at another rate than it was booked: the difference is a gain or loss. */
