@@ -34,13 +34,14 @@ test("the arrows bring back what was sent, comments included, and then what was 
     .element(page.getByRole("textbox", { name: "Résumer le commentaire…" }))
     .toBeVisible();
   await userEvent.keyboard("Un{Enter}");
-  expect(prompt.context.items()).toEqual([]);
+  expect([prompt.context.items(), comments.all()]).toEqual([[], []]);
   await userEvent.keyboard("Deux{Enter}");
 
   await userEvent.keyboard("{ArrowUp}");
   expect(text()).toBe("Deux");
   await userEvent.keyboard("{ArrowUp}");
   expect([text(), prompt.context.items()[0]?.comment]).toEqual(["Un", "Faux"]);
+  expect(comments.list("a.csv")).toMatchObject([{ comment: "Faux" }]);
   await userEvent.keyboard("{ArrowDown}{ArrowDown}");
   expect([text(), prompt.context.items()]).toEqual(["", []]);
   await userEvent.keyboard("Trois{ArrowUp}");

@@ -55,6 +55,19 @@ async function openTimeline(count: number) {
       set("part", made.messages.at(-1)?.id ?? "", 0, {
         text: "Une ligne de plus.\n\n".repeat(lines),
       } as object),
+    /** A question comes, and a moment later its whole answer. */
+    async add(turn: number) {
+      const { questions: added, messages, part } = madeConversation(2, 1_000 + 100 * turn);
+      const [question, answer] = messages;
+      if (!question || !answer) return;
+      set("part", question.id, [...(part[question.id] ?? [])]);
+      set("message", "ses", (before = []) => [...before, question]);
+      setQuestions((before) => [...before, ...added]);
+      await frames(1);
+      const text = "Une ligne de plus.\n\n".repeat(20);
+      set("part", answer.id, [{ ...part[answer.id]?.[0], text } as never]);
+      set("message", "ses", (before = []) => [...before, answer]);
+    },
     asked,
     setQuestions,
     toGo: () => pane.scrollHeight - pane.clientHeight - pane.scrollTop,
@@ -85,6 +98,17 @@ test("a long conversation opens at its end and stays there while the agent write
   await userEvent.click(page.getByRole("button", { name: "Aller au plus récent" }));
   await expect.poll(toGo).toBeLessThan(1);
   expect(scroll.userScrolled()).toBe(false);
+});
+
+test("answers that arrive whole are followed to their end", async () => {
+  const { scroll, toGo, add } = await openTimeline(40);
+  for (let turn = 1; turn <= 4; turn += 1) {
+    scroll.resume();
+    await add(turn);
+    await frames(10);
+    expect(scroll.userScrolled()).toBe(false);
+    expect(toGo()).toBeLessThan(1);
+  }
 });
 
 test("the end stays in sight while docks below it come and go", async () => {

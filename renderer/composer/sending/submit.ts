@@ -6,6 +6,7 @@ import { pause } from "../../foundation/pause";
 import { sendWaiting } from "../../foundation/storage/change-writer";
 import type { TextKey } from "../../i18n/dictionary";
 import { showToast } from "../../kit/toast/toast";
+import { useComments } from "../../state/comments/context";
 import { useLocal } from "../../state/models/local";
 import { usePrompt } from "../../state/prompt/context";
 import { isCommentItem } from "../../state/prompt/context-items";
@@ -56,6 +57,7 @@ export function createPromptSubmit(input: SubmitInput) {
   const serverSync = useServerSync();
   const local = useLocal();
   const prompt = usePrompt();
+  const comments = useComments();
   const database = useDatabase();
   const { t } = useLanguage();
   const navigate = useNavigate();
@@ -198,6 +200,8 @@ export function createPromptSubmit(input: SubmitInput) {
       variant,
     };
     input.onSubmit();
+    // They stand in the conversation now, and no longer in their files.
+    if (!isCommand) comments.clear();
     const sending = isCommand ? runCommand(draft, followup) : sendPrompt(draft, followup, choice);
     if (draft !== here) {
       takeRestAlong(here, draft, followup);

@@ -38,6 +38,10 @@ export function RowList(props: RowListProps) {
   const { sessionKey, scroll } = props;
   let room: HTMLDivElement | undefined;
   let block: HTMLDivElement | undefined;
+  /** Rows that came need their room before one can scroll to them or past them. */
+  function makeRoom(height: number) {
+    if (room) room.style.height = `${height}px`;
+  }
 
   // Before the list listens itself: it draws rows, and who measures the pane after that waits for their
   // layout.
@@ -62,9 +66,8 @@ export function RowList(props: RowListProps) {
       return (index: number) => known[index] as string;
     },
     getScrollElement: () => props.pane,
-    // Rows that came above need their room before one can scroll past them.
     scrollToFn(offset, options, instance) {
-      if (room) room.style.height = `${instance.getTotalSize()}px`;
+      makeRoom(instance.getTotalSize());
       elementScroll(offset, options, instance);
     },
     estimateSize: (index) => estimates[rows()[index]?._tag ?? "Thinking"] ?? 40,
@@ -117,7 +120,15 @@ export function RowList(props: RowListProps) {
   );
 
   createEffect(on(keys, scroll.rowsChanged));
-  createEffect(on(() => list.getTotalSize(), scroll.resized));
+  createEffect(
+    on(
+      () => list.getTotalSize(),
+      (height) => {
+        makeRoom(height);
+        scroll.resized();
+      },
+    ),
+  );
 
   // Again when the reader goes on scrolling there: a load that failed isn't repeated by itself.
   const isNearStart = createMemo(() => first()?.index === 0);
