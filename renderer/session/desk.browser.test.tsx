@@ -31,4 +31,9 @@ test("a session keeps its period when the user goes on to another company", asyn
   announce("tolvo-company-scope-changed", { mode: "company", siren: "732829320" });
   expect(scope.selectedPeriodId()).toBe("november");
   expect(localStorage.getItem("tolvo-work-context:ses_1")).toContain("november");
+
+  // The same company again: its database was opened anew.
+  announce("tolvo-company-scope-changed", { mode: "company", siren: "552100554" });
+  await vi.waitFor(() => expect(scope.restoring()).toBe(false));
+  expect(scope.context()).toMatchObject({ label: "TVA novembre 2026" });
 });
