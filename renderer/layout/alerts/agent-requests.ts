@@ -7,6 +7,7 @@ import { pathKey } from "../../foundation/storage/keys";
 import { showToast, toaster } from "../../kit/toast/toast";
 import { playSoundById } from "../../state/notifications/sounds";
 import { usePermission } from "../../state/permissions/context";
+import { sessionTitle } from "../../state/sessions/appearance";
 import { buildProjectSessionHref } from "../../state/sessions/remembered-routes";
 import { useGlobalSDK, useGlobalSync } from "../../sync/bundles/window-sync";
 import { getFilename } from "../../sync/requests/path-names";
@@ -49,7 +50,7 @@ export function alertAgentRequests({ params, currentDir }: Place, { navigate }: 
     const kind = isPermission ? "permission" : "question";
     const title = t(`notification.${kind}.title`);
     const description = t(`notification.${kind}.description`, {
-      sessionTitle: session?.title ?? t("command.session.new"),
+      sessionTitle: session ? sessionTitle(session.title) : t("command.session.new"),
       projectName: getFilename(directory),
     });
     const href = buildProjectSessionHref({ directory, id: sessionID });

@@ -9,11 +9,13 @@ const DialogTolvoBetaWelcome = lazy(() => import("./dialog"));
 const STORE = "ferrolin.settings.dat";
 const DISMISSED = "tolvo.beta.welcome.dismissed";
 
+/** Of the window: everything else here is built anew when it changes its agent server. */
+let isOffered = false;
+
 /** Greets the users of a beta once a window, over the first company that it opens. */
 export function offerBetaWelcome({ active, isLoading }: CompanyScope) {
   const dialog = useDialog();
   const settings = usePlatform().storage(STORE);
-  let isOffered = false;
 
   async function offer() {
     const dismissed = await settings.getItem(DISMISSED).catch(() => null);

@@ -1,11 +1,14 @@
 import { createMemo, createResource, lazy, onCleanup } from "solid-js";
 import { usePlatform } from "../../foundation/platform/context";
+import type { Platform } from "../../foundation/platform/platform";
 import { announce, listen } from "../../foundation/window-events";
 import { useDialog } from "../../kit/dialog/stack";
 import { getSirenFromWorktree } from "../../state/layout/company-folder";
 import { getFilename } from "../../sync/requests/path-names";
 
 const DialogAddCompany = lazy(() => import("../../settings/add-company/dialog"));
+
+type Companies = Awaited<ReturnType<Platform["listCompanies"]>>;
 
 interface Named {
   readonly siren: string;
@@ -18,13 +21,14 @@ export const companyLabel = ({ siren, name }: Named) => name || `Entreprise ${si
 export function createCompanyList() {
   const platform = usePlatform();
   const dialog = useDialog();
-  const [companies, { refetch }] = createResource(() => platform.listCompanies(), {
-    initialValue: [],
-  });
+  // A failed read leaves the list as it was: the registry itself is not gone.
+  const [companies, { refetch }] = createResource<Companies, unknown>(
+    (_, { value = [] }) => platform.listCompanies().catch(() => value),
+    { initialValue: [] },
+  );
   onCleanup(listen("companies-changed", () => void refetch()));
 
-  // A failed read leaves the list as it was: the registry itself is not gone.
-  const list = createMemo(() => (companies.error ? [] : companies.latest));
+  const list = () => companies.latest;
   const bySiren = createMemo(() => new Map(list().map((company) => [company.siren, company])));
 
   /** Asks for a new company, then leads the window to it. */

@@ -2,6 +2,7 @@ import type { Session } from "../../../platform/agent-server/client";
 import { showToast } from "../../kit/toast/toast";
 import { useLayout } from "../../state/layout/context";
 import { useNotification } from "../../state/notifications/context";
+import { sessionTitle } from "../../state/sessions/appearance";
 import { createSessionRemoval } from "../../state/sessions/removal";
 import { useGlobalSync } from "../../sync/bundles/window-sync";
 import { errorMessage } from "../../sync/requests/server-error";
@@ -14,7 +15,7 @@ import { nextMatching, stepAround } from "./moves";
 async function told(session: Session, done: string, failed: string, work: () => Promise<unknown>) {
   try {
     if ((await work()) === false) return;
-    showToast({ variant: "success", title: done, description: session.title });
+    showToast({ variant: "success", title: done, description: sessionTitle(session.title) });
   } catch (error) {
     const description = errorMessage(error, "Erreur inconnue");
     showToast({ variant: "error", title: failed, description });

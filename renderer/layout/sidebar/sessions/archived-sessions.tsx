@@ -2,6 +2,7 @@ import { createResource } from "solid-js";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { useDialog } from "../../../kit/dialog/stack";
 import { showToast } from "../../../kit/toast/toast";
+import { sessionTitle } from "../../../state/sessions/appearance";
 import { filterArchivedSessions } from "../../../state/sessions/filters";
 import { useGlobalSync } from "../../../sync/bundles/window-sync";
 import { errorMessage } from "../../../sync/requests/server-error";
@@ -43,7 +44,7 @@ export function DialogArchivedSessions(props: {
       filter={filterArchivedSessions}
       row={(session) => (
         <RestoreRow
-          label={session.title || session.id.slice(0, 8)}
+          label={sessionTitle(session.title) || session.id.slice(0, 8)}
           description={new Date(session.time.archived ?? 0).toLocaleDateString()}
         >
           <TolvoButton

@@ -7,6 +7,7 @@ import { LoadingBlocks } from "../../../kit/loading-blocks/loading-blocks";
 import { DropdownMenu } from "../../../kit/menu/menus";
 import type { TreeRow } from "../../../kit/tree/rows";
 import { useLayout } from "../../../state/layout/context";
+import { sessionTitle } from "../../../state/sessions/appearance";
 import { compareSessionsByRecency, isRootVisibleSession } from "../../../state/sessions/order";
 import { useGlobalSync } from "../../../sync/bundles/window-sync";
 import { useShell } from "../../shell";
@@ -45,7 +46,7 @@ export function createSessionRows(worktree: string, slug: string, open: OpenRows
     dialog.show(() => (
       <TolvoDialog title="Supprimer la session" variant="form" fit>
         <TolvoDialogBody>
-          <p>{`Supprimer "${session.title}" ? Cette action est irréversible.`}</p>
+          <p>{`Supprimer "${sessionTitle(session.title)}" ? Cette action est irréversible.`}</p>
         </TolvoDialogBody>
         <TolvoDialogActions>
           <TolvoButton variant="ghost" onClick={() => dialog.close()}>
@@ -72,7 +73,7 @@ export function createSessionRows(worktree: string, slug: string, open: OpenRows
   const sessionRow = (session: Session, list: readonly Session[]): TreeRow => ({
     id: `session:${session.id}`,
     level: 1,
-    label: session.title,
+    label: sessionTitle(session.title),
     isActive: place.params.dir === slug && place.params.id === session.id,
     draw: (attributes) => (
       <SessionLink
