@@ -13,6 +13,7 @@ import {
   createDebouncedCompanySearch,
 } from "../../forms/company-search/search";
 import { usePlatform } from "../../foundation/platform/context";
+import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
@@ -73,13 +74,21 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
   const isManual = () => found() !== undefined && !found()?.siren;
   const tvaIntra = () => found()?.tvaIntra ?? computeTvaIntra(identity.siren);
 
-  // Making a company stops the database of the one in use: it comes back when nothing came of it.
   const registration: { registered?: string } = {};
+  let making: Promise<unknown> | undefined;
   let former: string | null | undefined;
   let isDone = false;
   onCleanup(() => {
-    if (!isDone && former) void platform.bootDatabase(former).catch(() => {});
+    if (making && !isDone) void goBack(making);
   });
+
+  /** Making a company stops the database of the one in use, which goes on when the user leaves. */
+  async function goBack(made: Promise<unknown>) {
+    await made.catch(() => {});
+    if (former) await platform.bootDatabase(former).catch(() => {});
+    // What was made stays: it can be opened and finished.
+    if (registration.registered) announce("companies-changed");
+  }
 
   function begin(company: Partial<CompanySearchResult>) {
     setFound(company);
@@ -132,7 +141,9 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
         tvaIntra: tvaIntra(),
         fiscal: { ...fiscal },
       };
-      setWorkdir(await createCompany(platform, company, registration));
+      const made = createCompany(platform, company, registration);
+      making = made;
+      setWorkdir(await made);
       setStep("prior_declarations");
     } catch (failure) {
       const text = failure instanceof Error && failure.message;
