@@ -7,15 +7,16 @@ import {
   createUniqueId,
   type JSX,
   on,
-  onCleanup,
   Show,
 } from "solid-js";
-import { Icon, type IconName } from "../icons/icon";
+import type { IconName } from "../icons/icon";
 import { isResting } from "../resting-pointer";
 import type { ListGroup } from "./filter";
 import { type FilteredListProps, isEnter, stepOf, useFilteredList } from "./filtered-list";
+import { ItemRow } from "./item-row";
 import { EmptyMessage, GroupHeader, Groups } from "./parts";
 import { Rows } from "./rows";
+import { createListScrolling } from "./scrolling";
 import { type ListSearch, SearchField } from "./search-field";
 import "./list.css";
 
@@ -92,43 +93,7 @@ export function List<Item>(props: ListProps<Item>) {
     list.onInput(filter);
   });
 
-  const findByKey = (key: string) =>
-    scroller()?.querySelector<HTMLElement>(
-      `[data-slot="list-item"][data-key="${CSS.escape(key)}"]`,
-    );
-
-  function centre(key: string) {
-    const area = scroller();
-    const row = findByKey(key);
-    if (!area || !row) return;
-    const [frame, box] = [area.getBoundingClientRect(), row.getBoundingClientRect()];
-    area.scrollTop += box.top - frame.top - (area.clientHeight - box.height) / 2;
-  }
-
-  createEffect(
-    on([list.flat, list.active, scroller], ([items, key, area]) => {
-      const [first] = items;
-      if (first === undefined || !area || mouseActive()) return;
-      if (key === props.key(first)) area.scrollTop = 0;
-      else if (key) centre(key);
-    }),
-  );
-  createEffect(() => {
-    const { current } = props;
-    if (!scroller() || current === undefined) return;
-    const frame = requestAnimationFrame(() => centre(props.key(current)));
-    onCleanup(() => cancelAnimationFrame(frame));
-  });
-  createEffect(
-    on(
-      list.filter,
-      () => {
-        const area = scroller();
-        if (area) area.scrollTop = 0;
-      },
-      { defer: true },
-    ),
-  );
+  const findByKey = createListScrolling(props, list, scroller, mouseActive);
   createEffect(on([list.active, list.flat], () => props.onMove?.(activeItem())));
 
   function onKeyDown(event: KeyboardEvent) {
@@ -176,17 +141,16 @@ export function List<Item>(props: ListProps<Item>) {
 
   const row = (item: Item, index: number, place: number, isLast: boolean) => {
     const key = props.key(item);
+    const isEntry = () => isActive(key) || (place === 0 && list.activeIndex() < 0);
     return (
-      <button
-        type="button"
-        role="option"
+      <ItemRow
         id={rowId(place)}
-        data-slot="list-item"
         data-key={key}
-        data-active={isActive(key)}
-        data-selected={item === props.current}
-        aria-selected={item === props.current}
-        tabIndex={!search() && (isActive(key) || (place === 0 && list.activeIndex() < 0)) ? 0 : -1}
+        isActive={isActive(key)}
+        isChosen={item === props.current}
+        activeIcon={props.activeIcon}
+        hasDivider={Boolean(props.divider) && !isLast}
+        tabIndex={!search() && isEntry() ? 0 : -1}
         onClick={() => props.onSelect?.(item, index)}
         onKeyDown={onKeyDown}
         onMouseMove={(event) => onPointerMove(event, item)}
@@ -195,22 +159,7 @@ export function List<Item>(props: ListProps<Item>) {
         }}
       >
         {props.children(item)}
-        <Show when={item === props.current}>
-          <span data-slot="list-item-selected-icon">
-            <Icon name="check-small" />
-          </span>
-        </Show>
-        <Show when={props.activeIcon}>
-          {(name) => (
-            <span data-slot="list-item-active-icon">
-              <Icon name={name()} />
-            </span>
-          )}
-        </Show>
-        <Show when={props.divider && !isLast}>
-          <span data-slot="list-item-divider" />
-        </Show>
-      </button>
+      </ItemRow>
     );
   };
 

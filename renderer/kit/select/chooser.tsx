@@ -7,25 +7,19 @@ import {
   type JSX,
   on,
   onCleanup,
-  Show,
 } from "solid-js";
 import { useDialogStackingOrder } from "../dialog/layer";
-import type { ListGroup } from "../list/filter";
-import { Groups } from "../list/parts";
-import { Rows } from "../list/rows";
-import { tolvoMenuLabelClass, tolvoMenuSurfaceClass } from "../menu/classes";
-import { TolvoMenuEmpty } from "../menu/rows";
+import { tolvoMenuSurfaceClass } from "../menu/classes";
 import {
   exposeAboveDialogs,
   type PopoverLayer,
   trackPopoverLayer,
   watchOutside,
 } from "../popover/layers";
-import { isResting } from "../resting-pointer";
 import type { Tone } from "../tone";
 import { isLetter } from "../typed-word";
 import { createHighlight } from "./highlight";
-import { OptionRow, SearchField } from "./parts";
+import { ChooserPopup, type PopupContent } from "./popup";
 import "./select.css";
 
 const PAGE = 8;
@@ -43,36 +37,15 @@ interface ChooserTrigger {
   onKeyDown: (event: KeyboardEvent) => void;
 }
 
-interface ChooserSearch<Option> {
-  text: string;
-  onInput: (text: string) => void;
-  /** Nothing while the text is blank; a chosen option stays in the list without being found. */
-  isFound: ((option: Option) => boolean) | undefined;
-}
-
-interface ChooserProps<Option> {
-  /** What the search leaves. */
-  sections: ListGroup<Option>[];
-  keyOf: (option: Option) => string;
+interface ChooserProps<Option> extends PopupContent<Option> {
   textOf: (option: Option) => string;
-  isChosen: (option: Option) => boolean;
   onChoose: (option: Option) => void;
-  /** Several can be chosen, one after the other. */
-  multiple?: boolean | undefined;
   /** Called when the user points at an option, but not for the one on which the list opens. */
   onPoint?: ((option: Option) => void) | undefined;
   onOpenChange?: ((open: boolean) => void) | undefined;
-  /** Present when there is a search field. */
-  search?: ChooserSearch<Option> | undefined;
-  row: (option: Option) => JSX.Element;
-  label: string | undefined;
-  /** The id of what names the list; the trigger does where there is none. */
-  labelledBy: string | undefined;
   disabled: boolean | undefined;
   tone: Tone | undefined;
   triggerStyle: string | undefined;
-  class?: string | undefined;
-  classList?: Record<string, boolean | undefined> | undefined;
   children: (trigger: ChooserTrigger) => JSX.Element;
 }
 
@@ -181,96 +154,6 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     ),
   );
 
-  /** The option under the pointer. */
-  function optionAt(event: Event) {
-    const element = event.target instanceof Element && event.target.closest('[role="option"]');
-    if (!element) return undefined;
-    const key = element.getAttribute("data-key");
-    return options().find((option) => props.keyOf(option) === key);
-  }
-
-  const row = (option: Option, place: number) => {
-    const key = props.keyOf(option);
-    return (
-      <OptionRow
-        id={highlight.rowId(place)}
-        key={key}
-        isHighlighted={highlight.isAt(key)}
-        isChosen={props.isChosen(option)}
-        class={props.class}
-        classList={props.classList}
-      >
-        {props.row(option)}
-      </OptionRow>
-    );
-  };
-
-  const Sections = () => (
-    <Groups groups={props.sections}>
-      {(section, offset) => (
-        <>
-          <Show when={section.category}>
-            <div role="presentation" data-slot="select-section" class={tolvoMenuLabelClass()}>
-              {section.category}
-            </div>
-          </Show>
-          <Rows
-            items={section.items}
-            offset={offset}
-            total={options().length}
-            needed={[highlight.index()]}
-            scroller={list()}
-          >
-            {(option, index) => row(option, offset + index())}
-          </Rows>
-        </>
-      )}
-    </Groups>
-  );
-
-  const Popup = () => (
-    <>
-      <Show when={props.search}>
-        {(search) => (
-          <SearchField
-            ref={setField}
-            listId={listId}
-            activeRowId={highlight.activeRowId()}
-            text={search().text}
-            onInput={search().onInput}
-            onKeyDown={onListKeyDown}
-          />
-        )}
-      </Show>
-      <div
-        ref={setList}
-        id={listId}
-        role="listbox"
-        aria-label={props.label}
-        aria-labelledby={props.label ? undefined : (props.labelledBy ?? trigger()?.id)}
-        aria-multiselectable={props.multiple}
-        aria-activedescendant={props.search ? undefined : highlight.activeRowId()}
-        tabIndex={props.search ? -1 : 0}
-        data-slot="select-select-content-list"
-        data-keys={highlight.isByKey() ? "" : undefined}
-        onKeyDown={onListKeyDown}
-        onPointerMove={(event) => {
-          if (!isResting(event)) highlight.point(optionAt(event));
-        }}
-        // The focus stays where the keys are read.
-        onMouseDown={(event) => event.preventDefault()}
-        onClick={(event) => choose(optionAt(event))}
-      >
-        <Sections />
-      </div>
-      <Show when={options().length === 0}>
-        <TolvoMenuEmpty data-slot="select-empty" role="status">
-          Aucun résultat
-        </TolvoMenuEmpty>
-      </Show>
-    </>
-  );
-
   return (
     <KitPopover.Root
       open={isOpen()}
@@ -321,7 +204,18 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
           onInteractOutside={(event: Event) => event.preventDefault()}
           onEscapeKeyDown={() => trigger()?.focus({ preventScroll: true })}
         >
-          <Popup />
+          <ChooserPopup
+            content={props}
+            options={options()}
+            highlight={highlight}
+            listId={listId}
+            triggerId={id}
+            listRef={setList}
+            list={list()}
+            fieldRef={setField}
+            onKeyDown={onListKeyDown}
+            onChoose={choose}
+          />
         </KitPopover.Content>
       </KitPopover.Portal>
     </KitPopover.Root>
