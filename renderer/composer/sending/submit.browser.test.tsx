@@ -73,17 +73,21 @@ test("a refused prompt comes back, but not over what was written meanwhile", asy
     await vi.waitFor(() => expect(asked).toHaveLength(count));
     asked.at(-1)?.();
   };
-  const { field, shown, sync } = await open({
+  const { field, shown, sync, state } = await open({
     session: "ses_1",
     answers: { "session.promptAsync": waitThenRefuse },
   });
+  const { comments } = state;
+  comments.add({ file: "a.csv", selection: { start: 1, end: 2 }, comment: "Faux" });
   await userEvent.keyboard("Bonjour{Enter}");
+  expect(comments.all()).toEqual([]);
   expect(shown()).toEqual(["Bonjour"]);
   expect(sync.data.session_working("ses_1")).toBe(true);
   await answerTo(1);
   await vi.waitFor(() => expect(field.textContent).toBe("Bonjour"));
   expect(shown()).toEqual([]);
   expect(sync.data.session_working("ses_1")).toBe(false);
+  expect(comments.list("a.csv")).toMatchObject([{ comment: "Faux" }]);
   await vi.waitFor(() => expect(document.body.textContent).toContain("Modèle inconnu"));
 
   await userEvent.keyboard("{Enter}Autre chose");

@@ -146,6 +146,9 @@ export function createPromptSubmit(input: SubmitInput) {
     const sent = { prompt: followup.prompt, comments: followup.context.filter(isCommentItem) };
     const messageID = messageIDFor(draft, sent, sync.data.message[sessionID]);
     draft.sent.add(messageID, sent);
+    // They stand in the conversation now, and no longer in their files.
+    const marks = comments.all();
+    comments.clear();
     // Whatever dies from here on, the prompt is written down.
     sendWaiting();
 
@@ -160,6 +163,7 @@ export function createPromptSubmit(input: SubmitInput) {
         draft.sent.forget(messageID);
       } catch (error) {
         draft.sent.takeBack(messageID);
+        if (params.id === sessionID) comments.replace([...comments.all(), ...marks]);
         if (!signal.aborted) tell("prompt.toast.promptSendFailed.title", reasonOf(error));
       }
     });
@@ -200,8 +204,6 @@ export function createPromptSubmit(input: SubmitInput) {
       variant,
     };
     input.onSubmit();
-    // They stand in the conversation now, and no longer in their files.
-    if (!isCommand) comments.clear();
     const sending = isCommand ? runCommand(draft, followup) : sendPrompt(draft, followup, choice);
     if (draft !== here) {
       takeRestAlong(here, draft, followup);
