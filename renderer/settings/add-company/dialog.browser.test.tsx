@@ -1,0 +1,46 @@
+import { expect, onTestFinished, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { listen } from "../../foundation/window-events";
+import { openSettings } from "../testing/open-settings";
+import DialogAddCompany from "./dialog";
+
+test("whoever leaves while a company is made gets the former books back after it, and finds both", async () => {
+  const steps: string[] = [];
+  let start = () => {};
+  const database = new Promise<void>((resolve) => {
+    start = resolve;
+  });
+  onTestFinished(listen("companies-changed", () => steps.push("listed")));
+  await openSettings(() => <DialogAddCompany onCreated={() => steps.push("opened")} />, {
+    host: document.body.appendChild(document.createElement("div")),
+    platform: {
+      getLastSessionSiren: async () => "552100554",
+      createCompany: async (siren, name) => {
+        steps.push("registered");
+        return { siren, name, workdir: `/books/${siren}`, pieces_folder: null, created_at: "" };
+      },
+      startPostgresServer: async () => {
+        await database;
+        steps.push("started");
+        return "postgresql://";
+      },
+      setMcpDatabase: async () => {
+        throw new Error("Base arrêtée");
+      },
+      bootDatabase: async (siren) => {
+        steps.push(`back to ${siren}`);
+      },
+    },
+  });
+  const next = page.getByRole("button", { name: "Suivant" });
+  await page.getByRole("button", { name: "Continuer sans préremplissage" }).click();
+  await page.getByRole("textbox", { name: "SIREN" }).fill("443 061 841");
+  await page.getByRole("textbox", { name: "Raison sociale" }).fill("Garage du Pont");
+  await next.click();
+  await next.click();
+  await expect.element(page.getByRole("button", { name: "Création..." })).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  start();
+  await expect.poll(() => steps).toEqual(["registered", "started", "back to 552100554", "listed"]);
+});
