@@ -36,7 +36,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "command.permissions.autoaccept.description": "Choisir si l'agent demande avant d'agir",
   "command.workspace.toggle": "Basculer les espaces de travail",
   "command.workspace.toggle.description":
-    "Afficher plusieurs espaces de travail dans la barre latérale, ou un seul",
+    "Activer ou désactiver plusieurs espaces de travail dans la barre latérale",
   "command.category.suggested": "Suggéré",
   "command.category.view": "Affichage",
   "command.category.project": "Projet",
@@ -914,8 +914,8 @@ export const appDictFr = translation<typeof appDictEn>()({
   "workspace.reset.archived.many": "{{count}} sessions seront archivées.",
   "workspace.reset.note":
     "Cela réinitialisera l'espace de travail pour correspondre à la branche par défaut.",
-  "workspace.status.checking": "Recherche de modifications non fusionnées...",
-  "workspace.status.error": "L'état Git n'a pas pu être lu.",
-  "workspace.status.clean": "Aucune modification non fusionnée.",
-  "workspace.status.dirty": "Modifications non fusionnées dans cet espace de travail.",
+  "workspace.status.checking": "Vérification des modifications non fusionnées...",
+  "workspace.status.error": "Impossible de vérifier le statut git.",
+  "workspace.status.clean": "Aucune modification non fusionnée détectée.",
+  "workspace.status.dirty": "Modifications non fusionnées détectées dans cet espace de travail.",
 });
