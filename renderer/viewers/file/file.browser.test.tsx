@@ -2,6 +2,7 @@ import { createSignal } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../kit/testing";
+import type { FindHandle } from "../find/file-find";
 import type { SelectedLineRange } from "../lines/selected-lines";
 import { File } from "./file";
 import type { FileProps, LineAnnotation } from "./props";
@@ -101,6 +102,28 @@ test("find counts all places of a long text and goes to lines that were not draw
   await userEvent.keyboard("{Escape}");
   await expect.element(field).not.toBeInTheDocument();
   expect(CSS.highlights.size).toBe(0);
+});
+
+test("side by side, find marks what it counts, also in lines that didn't change", async () => {
+  let find: FindHandle | null = null;
+  const contents = numbered(8);
+  await showFile({
+    mode: "diff",
+    diffStyle: "split",
+    before: { name: "a.txt", contents: contents.replace("ligne 3\n", "") },
+    after: { name: "a.txt", contents },
+    search: {
+      register: (handle) => {
+        find = handle;
+      },
+    },
+  });
+  (find as FindHandle | null)?.focus();
+  await userEvent.keyboard("ligne 5");
+  await expect.element(page.getByText("1/2")).toBeVisible();
+  const sizes = () =>
+    ["-current", ""].map((end) => CSS.highlights.get(`ferrolin-find${end}`)?.size);
+  await expect.poll(sizes).toEqual([1, 1]);
 });
 
 test("a row of ours keeps its element and its caret while the code is drawn anew", async () => {

@@ -1,6 +1,6 @@
 import { batch, createEffect, createMemo, createSignal, onCleanup } from "solid-js";
 import { scrollParent } from "../file/virtualizers";
-import { drawnRanges, findMatches, type Match, matchesByLine, type Searchable } from "./matches";
+import { drawnRanges, findMatches, lineStarts, type Match, type Searchable } from "./matches";
 import { type FindHost, pageFinds } from "./page-finds";
 
 /** What a viewer's caller can do with its find. */
@@ -33,7 +33,7 @@ export function createFileFind(options: FindOptions) {
   const [open, setOpen] = createSignal(false);
   const [query, setQuery] = createSignal("");
   const [matches, setMatches] = createSignal<readonly Match[]>([]);
-  const byLine = createMemo(() => matchesByLine(matches()));
+  const starts = createMemo(() => lineStarts(matches()));
   const [index, setIndex] = createSignal(0);
   const [pos, setPos] = createSignal({ top: BAR_GAP, right: BAR_GAP });
   let input: HTMLInputElement | undefined;
@@ -43,7 +43,7 @@ export function createFileFind(options: FindOptions) {
     const root = options.root();
     if (!open() || !root) return undefined;
     clearPainting();
-    const ranges = drawnRanges(root, byLine());
+    const ranges = drawnRanges(root, matches(), starts());
     const current = matches()[index()];
     const currentRange = current && ranges.get(current);
     if (current) ranges.delete(current);

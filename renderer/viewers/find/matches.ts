@@ -3,7 +3,6 @@ import {
   type CodeViewSearchMatch,
   CodeViewSearchScan,
 } from "@pierre/diffs";
-import { groupBy } from "../../foundation/values";
 
 /** Where a searched text stands: a line, of one side of a diff, and the characters in it. */
 export type Match = CodeViewSearchMatch;
@@ -19,14 +18,19 @@ export function findMatches(item: Searchable, text: string): readonly Match[] {
   return scan.getMatches();
 }
 
-const lineKey = (line: string | number | null, isDeletion: boolean) =>
-  `${isDeletion ? "-" : "+"}${line}`;
+/** Lines of the old text count below zero: both sides of a diff begin with line 1. */
+const numberOf = (line: number, isOld: boolean) => (isOld ? -line : line);
+const lineOf = ({ lineNumber, side }: Match) => numberOf(lineNumber, side === "deletions");
 
-type MatchesByLine = ReadonlyMap<string, readonly Match[]>;
-
-/** Lines are drawn anew with each turn of the wheel, and a text can have matches by the thousand. */
-export const matchesByLine = (matches: readonly Match[]): MatchesByLine =>
-  groupBy(matches, ({ lineNumber, side }) => lineKey(lineNumber, side === "deletions"));
+/** Where the matches of each line begin among all; those of one line follow each other. */
+export function lineStarts(matches: readonly Match[]): ReadonlyMap<number, number> {
+  const starts = new Map<number, number>();
+  for (const [index, match] of matches.entries()) {
+    const line = lineOf(match);
+    if (!starts.has(line)) starts.set(line, index);
+  }
+  return starts;
+}
 
 /**
  * The piece of a line between two of its characters, through all its coloured parts. A static one:
@@ -49,15 +53,25 @@ function rangeWithin(line: Element, start: number, end: number): StaticRange | u
   return undefined;
 }
 
-/** Where the matches are on screen, as far as their lines are drawn. */
-export function drawnRanges(root: ShadowRoot, matches: MatchesByLine): Map<Match, StaticRange> {
+/**
+ * Where the matches are on screen, as far as their lines are drawn. Others are drawn with each turn of
+ * the wheel, and a text can have a hundred thousand matches.
+ */
+export function drawnRanges(
+  root: ShadowRoot,
+  matches: readonly Match[],
+  starts: ReadonlyMap<number, number>,
+): Map<Match, StaticRange> {
   const ranges = new Map<Match, StaticRange>();
-  for (const line of root.querySelectorAll("[data-content] > [data-line]")) {
-    const isDeletion = line.getAttribute("data-line-type") === "change-deletion";
-    // Side by side, lines that both have count on the right only.
-    if (!isDeletion && line.closest("[data-deletions]")) continue;
-    for (const match of matches.get(lineKey(line.getAttribute("data-line"), isDeletion)) ?? []) {
-      const range = rangeWithin(line, match.startCharacter, match.endCharacter);
+  for (const element of root.querySelectorAll("[data-content] > [data-line]")) {
+    const isOld =
+      element.getAttribute("data-line-type") === "change-deletion" ||
+      element.closest("[data-deletions]") !== null;
+    const line = numberOf(Number(element.getAttribute("data-line")), isOld);
+    for (let index = starts.get(line) ?? matches.length; index < matches.length; index++) {
+      const match = matches[index];
+      if (!match || lineOf(match) !== line) break;
+      const range = rangeWithin(element, match.startCharacter, match.endCharacter);
       if (range) ranges.set(match, range);
     }
   }
