@@ -1,19 +1,46 @@
 import { createSignal, Show } from "solid-js";
+import { type FileChange, normalize } from "../../viewers/diffs/file-diff";
 import { File } from "../../viewers/file/file";
 import type { SelectedLineRange } from "../../viewers/lines/selected-lines";
 import type { Section } from "../section";
 import { changedRules, rules } from "./files-data";
 import "./files.css";
 
-const entries = (count: number, mark = (_line: number) => "") =>
+const entries = (count: number) =>
   Array.from(
     { length: count },
-    (_, line) => `${line + 1};2026-11-24;601100;Moulins de Kerouzic;${line * 3},50${mark(line)}\n`,
-  ).join("");
+    (_, line) => `${line + 1};2026-11-24;601100;Moulins de Kerouzic;${line * 3},50\n`,
+  );
+
+/** As the agent server tells it: 8 of 40 lines are others, with four around them. */
+function longChange(): FileChange {
+  const before = entries(10_000);
+  const after = before.map((line, index) => (index % 40 < 8 ? line.replace("\n", " €\n") : line));
+  const hunks = Array.from({ length: 250 }, (_, index) => {
+    const [from, start, end, to] = [-4, 0, 8, 12].map((line) => Math.max(0, index * 40 + line));
+    const lines = [
+      ...before.slice(from, start).map((line) => ` ${line}`),
+      ...before.slice(start, end).map((line) => `-${line}`),
+      ...after.slice(start, end).map((line) => `+${line}`),
+      ...before.slice(end, to).map((line) => ` ${line}`),
+    ];
+    const range = `${Number(from) + 1},${Number(to) - Number(from)}`;
+    return `@@ -${range} +${range} @@\n${lines.join("")}`;
+  });
+  return {
+    file: "ecritures.csv",
+    patch: `--- ecritures.csv\t\n+++ ecritures.csv\t\n${hunks.join("")}`,
+    before: before.join(""),
+    after: after.join(""),
+    additions: 2_000,
+    deletions: 2_000,
+  };
+}
 
 function Files() {
   const [selected, setSelected] = createSignal<SelectedLineRange | null>(null);
   const [long, setLong] = createSignal<"text" | "diff">();
+  const change = longChange();
   return (
     <>
       <h2>Text</h2>
@@ -47,20 +74,12 @@ function Files() {
         <Show when={long() === "text"}>
           <File
             mode="text"
-            file={{ name: "ecritures.csv", contents: entries(50_000) }}
+            file={{ name: "ecritures.csv", contents: entries(50_000).join("") }}
             enableLineSelection
           />
         </Show>
         <Show when={long() === "diff"}>
-          <File
-            mode="diff"
-            before={{ name: "ecritures.csv", contents: entries(10_000) }}
-            after={{
-              name: "ecritures.csv",
-              contents: entries(10_000, (line) => (line % 40 < 8 ? " €" : "")),
-            }}
-            enableLineSelection
-          />
+          <File mode="diff" fileDiff={normalize(change).fileDiff} enableLineSelection />
         </Show>
       </div>
     </>

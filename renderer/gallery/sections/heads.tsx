@@ -6,6 +6,7 @@ import {
   TolvoWorkHead,
   TolvoWorkScreen,
   TolvoWorkScreenScroll,
+  TolvoWorkScreenSurface,
 } from "../../kit/work-screen/work-screen";
 import type { Section } from "../section";
 import "./canon.css";
@@ -27,53 +28,55 @@ function WorkHead() {
   const [year, setYear] = createSignal("2026");
   return (
     <TolvoWorkScreen class="heads-panel">
-      <TolvoWorkHead>
-        <TolvoBreadcrumb>
-          <TolvoBreadcrumbMenuSegment
-            variant="ancestor"
-            value="liasse"
-            activeValues={[year()]}
-            label="Liasse fiscale"
-            options={returns}
-            onSelect={setYear}
-          />
-          <TolvoBreadcrumbSeparator />
-          <TolvoBreadcrumbMenuSegment
-            variant="leaf"
-            value={year()}
-            label={`Exercice ${year()}`}
-            options={years}
-            onSelect={setYear}
-          />
-        </TolvoBreadcrumb>
-        <div class="tolvo-canon-segmented heads-end" data-variant="plain">
-          <button type="button" class="tolvo-canon-segmented-item" aria-pressed="true">
-            Actions
-          </button>
-          <button type="button" class="tolvo-canon-segmented-item" aria-pressed="false">
-            Historique
-          </button>
-        </div>
-      </TolvoWorkHead>
-      <TolvoWorkScreenScroll>
-        <div class="tolvo-canon-tabbar" role="tablist" aria-label="Parties de la pièce">
-          <For each={tabs}>
-            {([label, count, tone], index) => (
-              <button
-                type="button"
-                role="tab"
-                class="tolvo-canon-tab"
-                aria-selected={index() === 0}
-                data-tone={tone}
-              >
-                <span class="tolvo-canon-tab-label">{label}</span>
-                {count && <span class="tolvo-canon-tab-count">{count}</span>}
-              </button>
-            )}
-          </For>
-        </div>
-        <p>{"Ce qui est plus long que l’écran défile et s’efface vers le bas. ".repeat(12)}</p>
-      </TolvoWorkScreenScroll>
+      <TolvoWorkScreenSurface>
+        <TolvoWorkHead>
+          <TolvoBreadcrumb>
+            <TolvoBreadcrumbMenuSegment
+              variant="ancestor"
+              value="liasse"
+              activeValues={[year()]}
+              label="Liasse fiscale"
+              options={returns}
+              onSelect={setYear}
+            />
+            <TolvoBreadcrumbSeparator />
+            <TolvoBreadcrumbMenuSegment
+              variant="leaf"
+              value={year()}
+              label={`Exercice ${year()}`}
+              options={years}
+              onSelect={setYear}
+            />
+          </TolvoBreadcrumb>
+          <div class="tolvo-canon-segmented heads-end" data-variant="plain">
+            <button type="button" class="tolvo-canon-segmented-item" aria-pressed="true">
+              Actions
+            </button>
+            <button type="button" class="tolvo-canon-segmented-item" aria-pressed="false">
+              Historique
+            </button>
+          </div>
+        </TolvoWorkHead>
+        <TolvoWorkScreenScroll>
+          <div class="tolvo-canon-tabbar" role="tablist" aria-label="Parties de la pièce">
+            <For each={tabs}>
+              {([label, count, tone], index) => (
+                <button
+                  type="button"
+                  role="tab"
+                  class="tolvo-canon-tab"
+                  aria-selected={index() === 0}
+                  data-tone={tone}
+                >
+                  <span class="tolvo-canon-tab-label">{label}</span>
+                  {count && <span class="tolvo-canon-tab-count">{count}</span>}
+                </button>
+              )}
+            </For>
+          </div>
+          <p>{"Ce qui est plus long que l’écran défile et s’efface vers le bas. ".repeat(12)}</p>
+        </TolvoWorkScreenScroll>
+      </TolvoWorkScreenSurface>
     </TolvoWorkScreen>
   );
 }
