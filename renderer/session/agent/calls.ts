@@ -2,7 +2,7 @@ import { createMemo, mapArray } from "solid-js";
 import type { TableMutations } from "../../../platform/accounting/records/changes";
 import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
 import type { AssistantMessage, ToolPart } from "../../../platform/agent-server/client";
-import { type Fields, isRecord } from "../../foundation/values";
+import { type Fields, isRecord, listOf } from "../../foundation/values";
 import { useSync } from "../../sync/bundles/contexts";
 import type { ShownSession } from "../shown-session";
 
@@ -22,8 +22,6 @@ export interface AgentCall {
   /** As the tool answered it: may be long, and is parsed only by who shows it. */
   readonly output: string;
 }
-
-const listOf = <Item>(value: unknown) => (Array.isArray(value) ? (value as Item[]) : []);
 
 function toCall({ parentID }: AssistantMessage, part: ToolPart): AgentCall | undefined {
   const { state } = part;

@@ -1,5 +1,6 @@
 import { natureLabel } from "../../../platform/accounting/records/labels";
 import type { Fields } from "../../foundation/values";
+import { capitalise } from "../../message/capitalise";
 import { formatDisplay } from "../../tables/date-field/days";
 import { hasCellValue } from "../../tables/row";
 
@@ -43,8 +44,7 @@ const titles: Readonly<Record<string, string>> = {
   vat_number: "N° de TVA",
 };
 
-export const titleOf = (name: string) =>
-  titles[name] ?? name.charAt(0).toUpperCase() + name.slice(1).replaceAll("_", " ");
+export const titleOf = (name: string) => titles[name] ?? capitalise(name.replaceAll("_", " "));
 
 const roles = { CLIENT: "Client", SUPPLIER: "Fournisseur", BOTH: "Client et fournisseur" };
 const stages = {

@@ -1,3 +1,4 @@
+import { capitalise } from "../../../message/capitalise";
 import { formatPeriodLabel } from "../../../state/suggestions/deadlines";
 import type { BarTone, GanttBar, GanttRow } from "./bars";
 
@@ -19,7 +20,7 @@ const isoOf = (time: number) => new Date(time).toISOString().slice(0, 10);
 
 function monthName(day: string): string {
   const [name = ""] = formatPeriodLabel({ period_start: day, period_end: day }).split(" ");
-  return name.charAt(0).toUpperCase() + name.slice(1);
+  return capitalise(name);
 }
 
 /** Whole months, from the earliest bar or today to the last bar; never less than can be seen. */
