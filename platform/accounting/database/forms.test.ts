@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { isUnplaced } from "../declarations/load-facts";
 import { approve, book, type Entry, enter, type Ledger, openLedger } from "./testing/ledger";
 
 let ledger: Ledger;
@@ -198,6 +199,19 @@ test("losses of former years come off the profit until they are used up", async 
     ...{ XL: 7900, XN: 0, deficits_restants: 2100 },
   });
 });
+
+test.each([[["2033A", "2033B"]], [["2050", "2051", "2052", "2053"]]])(
+  "every account stands in the annual return, but for those that only group others: %s",
+  async (forms) => {
+    const missing = await ledger.rows<{ account_code: string }>(
+      `SELECT account_code FROM (SELECT code AS account_code FROM ref_account) AS account
+       WHERE account_code ~ '^[1-7]' AND ${isUnplaced} ORDER BY account_code`,
+      [forms],
+    );
+    const groups = ["10", "28", "29", "48", "68", "78"];
+    expect(missing.map(({ account_code }) => account_code)).toEqual(groups);
+  },
+);
 
 test("every sum names cells that exist", async () => {
   const lost = await ledger.rows(

@@ -39,26 +39,26 @@ export async function loadFacts(
   };
 }
 
-/**
- * Accounts with a balance that no line of the balance sheet or of the result counts: books of other
- * programs know more accounts than the forms.
- */
+/** True for an account that no line of the balance sheet or of the result counts, of the forms in $1. */
+export const isUnplaced = `NOT EXISTS (
+  SELECT 1 FROM ref_fiscal_form_cell cell
+  WHERE form_code = ANY ($1) AND form_code ~ '^(2033[AB]|205[0-3])$'
+    AND EXISTS (SELECT 1 FROM jsonb_array_elements_text(rule->'prefixes') AS prefix
+                WHERE account_code LIKE prefix || '%')
+    AND NOT EXISTS (SELECT 1 FROM jsonb_array_elements_text(rule->'except') AS prefix
+                    WHERE account_code LIKE prefix || '%'))`;
+
+/** With a balance, they are missing from the return: books of other programs know more accounts. */
 async function unplacedAccounts(
   tx: Reader,
   periodId: string,
   forms: readonly string[],
 ): Promise<string[]> {
   const found = await tx.all<{ account_code: string }>(
-    `SELECT account_code FROM form_lines($1, true)
-     WHERE account_code ~ '^[1-7]' AND NOT EXISTS (
-       SELECT 1 FROM ref_fiscal_form_cell cell
-       WHERE form_code = ANY ($2) AND form_code ~ '^(2033[AB]|205[0-3])$'
-         AND EXISTS (SELECT 1 FROM jsonb_array_elements_text(rule->'prefixes') AS prefix
-                     WHERE account_code LIKE prefix || '%')
-         AND NOT EXISTS (SELECT 1 FROM jsonb_array_elements_text(rule->'except') AS prefix
-                         WHERE account_code LIKE prefix || '%'))
+    `SELECT account_code FROM form_lines($2, true)
+     WHERE account_code ~ '^[1-7]' AND ${isUnplaced}
      GROUP BY account_code HAVING sum(balance) <> 0 ORDER BY account_code`,
-    [periodId, forms],
+    [forms, periodId],
   );
   return found.map(({ account_code }) => account_code);
 }
