@@ -16,11 +16,13 @@ import { FileSearchBar } from "../find/find-bar";
 import type { Match, Searchable } from "../find/matches";
 import { type CommentedRows, markCommentedRows } from "../lines/commented-rows";
 import { useLinePress } from "../lines/line-press";
-import { isSingleLineSelection, type Side } from "../lines/selected-lines";
+import type { Side } from "../lines/selected-lines";
 import { CODE_STYLES } from "./code-styles";
 import { holdPlace } from "./hold-place";
+import { placeRows } from "./place-rows";
 import type { FileProps, GetHoveredLine, LineAnnotation } from "./props";
 import { setRendererTexts } from "./renderer-texts";
+import { createSelection } from "./selection";
 import "./code-viewer.css";
 
 /** A line by the number that it shows. */
@@ -75,7 +77,6 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
   const [code, setCode] = createSignal<DrawnCode>();
   /** From the first drawn lines on; before them no line has a place. */
   const [isShown, setIsShown] = createSignal(false);
-  let lastSelection: SelectedLineRange | null = null;
 
   const host = () => mount()?.querySelector("diffs-container") ?? undefined;
   const root = () => host()?.shadowRoot ?? undefined;
@@ -87,39 +88,18 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
     scrollToLine: (match) => code()?.scrollToLine(match),
   });
 
-  function select(range: SelectedLineRange | null) {
-    lastSelection = range && props.order(range);
-    code()?.showSelection(lastSelection);
-    return lastSelection;
-  }
-
-  let isNumberDrag = false;
-  const numberSelection = {
-    onLineSelectionStart(range: SelectedLineRange | null) {
-      isNumberDrag = false;
-      lastSelection = range && props.order(range);
-      props.file.onLineSelected?.(lastSelection);
-    },
-    onLineSelectionChange(range: SelectedLineRange | null) {
-      isNumberDrag = true;
-      lastSelection = range && props.order(range);
-      props.file.onLineSelected?.(lastSelection);
-    },
-    onLineSelectionEnd(range: SelectedLineRange | null) {
-      lastSelection = range && props.order(range);
-      props.file.onLineSelectionEnd?.(lastSelection);
-      const dragged = lastSelection;
-      if (!isNumberDrag || !dragged || isSingleLineSelection(dragged)) return;
-      requestAnimationFrame(() => props.file.onLineNumberSelectionEnd?.(dragged));
-    },
-  };
+  const selection = createSelection({
+    file: props.file,
+    order: (range) => props.order(range),
+    show: (range) => code()?.showSelection(range),
+  });
 
   useLinePress({
     mount,
     isEnabled: () => props.file.enableLineSelection,
     isDiff: props.mode === "diff",
-    onSelect: select,
-    onEnd: () => props.file.onLineSelectionEnd?.(lastSelection),
+    onSelect: selection.select,
+    onEnd: () => props.file.onLineSelectionEnd?.(selection.last()),
   });
 
   /** Also after scrolling and when colours arrive: the renderer drew these lines anew. */
@@ -146,7 +126,7 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
     let isReady = false;
     const { renderHoverUtility } = props.file;
     const drawn = props.draw(element, {
-      ...numberSelection,
+      ...selection.byNumbers,
       enableLineSelection: Boolean(props.file.enableLineSelection),
       enableGutterUtility: Boolean(props.file.enableGutterUtility && renderHoverUtility),
       ...(renderHoverUtility && {
@@ -162,7 +142,7 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
         isReady = true;
         frame = requestAnimationFrame(() => {
           release();
-          code()?.showSelection(lastSelection);
+          code()?.showSelection(selection.last());
           find.refresh({ reset: true });
           setIsShown(true);
           props.file.onRendered?.();
@@ -181,22 +161,13 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
     });
   });
 
-  /** Our rows keep their elements, and an open editor its caret, whatever is drawn around them. */
   createEffect(() => {
     const annotations = props.file.annotations ?? [];
     const slots = code()?.annotate(annotations) ?? [];
     const parent = host();
     if (!parent) return;
     const rows = annotations.map((annotation) => props.file.renderAnnotation?.(annotation));
-    for (const [index, row] of rows.entries()) {
-      if (!row) continue;
-      row.slot = slots[index] ?? "";
-      if (row.parentNode !== parent) parent.append(row);
-    }
-    for (const child of [...parent.children]) {
-      const isOurs = child instanceof HTMLElement && child.slot.startsWith("annotation-");
-      if (isOurs && !rows.includes(child)) child.remove();
-    }
+    placeRows(parent, rows, slots);
     if (focused?.isConnected) focused.focus({ preventScroll: true });
     focused = undefined;
   });
@@ -204,7 +175,7 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
   createEffect(
     on(
       () => props.file.selectedLines,
-      (range) => select(range ?? null),
+      (range) => selection.select(range ?? null),
     ),
   );
   createEffect(() => {
