@@ -104,7 +104,12 @@ function PlainRow(props: DrawnRowProps) {
         onClick={() => props.row.onPress?.()}
       >
         <RowIcon icon={props.row.icon} isOpen={props.row.isOpen} />
-        <span class="tolvo-canon-sidebar-label">{props.row.text?.() ?? props.row.label}</span>
+        <span
+          class="tolvo-canon-sidebar-label"
+          title={props.row.text ? undefined : props.row.label}
+        >
+          {props.row.text?.() ?? props.row.label}
+        </span>
         <Show when={count()}>
           {(text) => <span class="tolvo-canon-sidebar-meta">{text()}</span>}
         </Show>

@@ -183,6 +183,7 @@ export function createAnalyticsRows(input: {
     };
     if (!isOpen) return [head];
     const content = [
+      // A search leaves out folders in which it found nothing: they would hide what it found.
       ...folders
         .map((folder) => [folder, kept.filter((entry) => entry.folder === folder)] as const)
         .filter(([, held]) => isNamed || held.length > 0)
