@@ -70,17 +70,29 @@ export function createFileComments(path: string, text: () => string, isShown: ()
     ),
   });
 
-  // Whoever chose the comment beside the prompt is led to it.
+  /** Where the user was led, until they go on by themselves or leave the tab. */
+  const [revealed, setRevealed] = createSignal<SelectedLineRange>();
+  const goOn = () => setRevealed(undefined);
   createEffect(() => {
+    if (!isShown()) goOn();
+  });
+  // Whoever chose the comment beside the prompt is led to it; who has just written it is there.
+  createEffect<readonly string[] | undefined>((before) => {
     const focus = comments.focus();
-    const comment = comments.list(path).find(({ id }) => id === focus?.id);
-    if (!isShown() || focus?.file !== path || !comment) return;
+    const list = comments.list(path);
+    const known = list.map(({ id }) => id);
+    const comment = list.find(({ id }) => id === focus?.id);
+    if (!isShown() || focus?.file !== path || !comment) return known;
+    if (!before || before.includes(comment.id)) setRevealed({ ...comment.selection });
     controller.note.openComment(comment.id, comment.selection, { cancelDraft: true });
     requestAnimationFrame(comments.clearFocus);
+    return known;
   });
 
   return {
     selection,
+    revealed,
+    goOn,
     commented: () => comments.list(path).map((comment) => comment.selection),
     controller,
   };

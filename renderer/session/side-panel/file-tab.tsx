@@ -20,8 +20,15 @@ export function FileTab(props: { tab: string; path: string }) {
   const state = () => file.get(props.path);
   const text = () => state()?.content?.content ?? "";
   const isShown = () => panelTabs.activeFileTab() === props.tab;
-  const keeper = createScrollKeeper(() => props.tab);
-  const { controller, selection, commented } = createFileComments(props.path, text, isShown);
+  const { controller, selection, commented, revealed, goOn } = createFileComments(
+    props.path,
+    text,
+    isShown,
+  );
+  const keeper = createScrollKeeper(
+    () => props.tab,
+    () => revealed() !== undefined,
+  );
 
   // A file that wasn't shown for long may have left the memory.
   createEffect(() => {
@@ -47,7 +54,13 @@ export function FileTab(props: { tab: string; path: string }) {
   return (
     <Switch fallback={<PlaceState state="waiting" message={`${t("common.loading")}...`} />}>
       <Match when={state()?.loaded}>
-        <ScrollView viewportRef={keeper.setViewport} onScroll={keeper.onScroll}>
+        <ScrollView
+          viewportRef={keeper.setViewport}
+          onScroll={keeper.onScroll}
+          onWheel={goOn}
+          onPointerDown={goOn}
+          onKeyDown={goOn}
+        >
           <Viewer
             mode="text"
             file={{ name: props.path, contents: text(), cacheKey: sampledChecksum(text()) }}
@@ -55,6 +68,7 @@ export function FileTab(props: { tab: string; path: string }) {
             enableGutterUtility
             selectedLines={selection()}
             commentedLines={commented()}
+            revealedLines={revealed()}
             annotations={controller.annotations()}
             renderAnnotation={controller.renderAnnotation}
             renderHoverUtility={controller.renderHoverUtility}

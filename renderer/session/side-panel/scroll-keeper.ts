@@ -7,8 +7,8 @@ function codeColumns(viewport: HTMLElement): HTMLElement[] {
   return roots.flatMap((root) => [...root.querySelectorAll<HTMLElement>("[data-code]")]);
 }
 
-/** Brings a tab back to where it was left in the session. */
-export function createScrollKeeper(tab: () => string) {
+/** Brings a tab back to where it was left in the session, unless the user was led elsewhere in it. */
+export function createScrollKeeper(tab: () => string, isLed: () => boolean) {
   const { shown } = useSessionDesk();
   let viewport: HTMLElement | undefined;
   let saving = 0;
@@ -22,7 +22,7 @@ export function createScrollKeeper(tab: () => string) {
   }
   function restore() {
     const position = shown.view().scroll(tab());
-    if (!viewport || !position) return;
+    if (!viewport || !position || isLed()) return;
     const columns = codeColumns(viewport);
     for (const column of columns) column.scrollLeft = position.x;
     if (columns.length === 0) viewport.scrollLeft = position.x;
