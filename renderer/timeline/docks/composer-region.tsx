@@ -82,7 +82,7 @@ function PromptWithDocks(props: ParentProps<ComposerRegionProps>) {
 function WayBack(props: { href: string }) {
   const navigate = useNavigate();
   return (
-    <button type="button" class="tolvo-canon-btn" onClick={() => navigate(props.href)}>
+    <button type="button" class="tolvo-canon-btn" lang="fr" onClick={() => navigate(props.href)}>
       <OutlineIcon name="arrow-left" />
       Retour à la session maître
     </button>

@@ -102,7 +102,7 @@ test("own words are written on by a click, and taken back by their check box alo
   let isDown = true;
   const { tell, callsOf } = await openRegion({
     "question.reply": () => {
-      if (isDown) throw new Error("Base occupée");
+      if (isDown) throw new Error("Disque plein");
       return null;
     },
   });
@@ -128,7 +128,7 @@ test("own words are written on by a click, and taken back by their check box alo
   // Refused once: the keyboard is still where it was.
   const send = "{Control>}{Enter}{/Control}";
   await userEvent.keyboard(send);
-  await expect.element(page.getByText(/Base occupée/)).toBeVisible();
+  await expect.element(page.getByText(/Disque plein/)).toBeVisible();
   await expect.element(own).toHaveFocus();
   isDown = false;
   await userEvent.keyboard(send);
@@ -160,7 +160,9 @@ test("a permission is given by keyboard, once, and again when the server failed"
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
   await expect.element(page.getByText(/Base occupée/)).toBeVisible();
   isDown = false;
-  await userEvent.dblClick(page.getByRole("button", { name: "Autoriser une fois" }));
+  // Pressed twice, and without a pointer: the notice may lie over it.
+  const allow = page.getByRole("button", { name: "Autoriser une fois" }).element();
+  for (const _ of [1, 2]) (allow as HTMLButtonElement).click();
   await expect.poll(() => callsOf("permission.respond")).toHaveLength(2);
   expect(callsOf("permission.respond")[1]).toEqual({
     sessionID: "ses",

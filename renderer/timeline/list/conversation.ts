@@ -88,7 +88,10 @@ export const { provider: ConversationProvider, use: useConversation } = createSi
       status,
       answersTo,
       isWorking,
-      question: (id: string) => props.userMessages.find((message) => message.id === id),
+      question(id: string) {
+        const { found, index } = searchById(props.userMessages, id);
+        return found ? props.userMessages[index] : undefined;
+      },
       get actions() {
         return props.actions;
       },

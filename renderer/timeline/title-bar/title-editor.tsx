@@ -49,7 +49,7 @@ export function TitleEditor(props: TitleEditorProps) {
 
   function onKeyDown(event: KeyboardEvent & { currentTarget: HTMLInputElement }) {
     event.stopPropagation();
-    if (event.key !== "Enter" && event.key !== "Escape") return;
+    if (event.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
     event.preventDefault();
     if (event.key === "Enter") void save(event.currentTarget.value.trim());
     else props.onClose();
