@@ -64,9 +64,9 @@ test("a company opened in a second window is closed in the first, and stays away
   await second.evaluate(() => window.platform.bootDatabase("732829320"));
   const shown = () => page.evaluate(() => [window.platform.dbReady(), window.platform.dbError()]);
   await expect.poll(shown).toEqual([false, "Cette société n’est plus ouverte."]);
-  await expect.poll(() => toolServers().length).toBe(1);
 
   await second.evaluate(() => window.platform.deleteCompany("552100554"));
+  await expect.poll(() => toolServers().length).toBe(1);
   const refusal = page.evaluate(() => window.platform.bootDatabase("552100554").catch(String));
   expect(await refusal).toContain("Aucune entreprise trouvee pour le SIREN 552100554");
 

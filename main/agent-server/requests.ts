@@ -11,6 +11,8 @@ export interface AgentServerRequests {
   renew(): Promise<void>;
   /** Connects a company's folder to its database. */
   openBooks(directory: string, dsn: string): Promise<void>;
+  /** A company that was left keeps its tool server for a while: whoever returns waits for the database alone. */
+  leaveBooks(directory: string): Promise<void>;
   /** Ends the tool server of a company whose database is closed. */
   closeBooks(directory: string): Promise<void>;
 }
@@ -25,21 +27,23 @@ export function agentServerRequests(url: string, password: string): AgentServerR
       log.warn(`agent server: ${what} failed`, { error });
     }
   };
+  const setDatabase = (directory: string, dsn: string, signal: AbortSignal) =>
+    fetch(new URL("/database/mcp-call", url), {
+      method: "POST",
+      headers: {
+        ...headers,
+        "content-type": "application/json",
+        "x-ferrolin-directory": directoryHeader(directory),
+      },
+      body: JSON.stringify({ tool: "set_database", args: { dsn } }),
+      signal,
+    });
   return {
     renew: () => ask("renewal", (signal) => client.global.dispose({}, { signal })),
     openBooks: (directory, dsn) =>
-      ask("opening of books", (signal) =>
-        fetch(new URL("/database/mcp-call", url), {
-          method: "POST",
-          headers: {
-            ...headers,
-            "content-type": "application/json",
-            "x-ferrolin-directory": directoryHeader(directory),
-          },
-          body: JSON.stringify({ tool: "set_database", args: { dsn } }),
-          signal,
-        }),
-      ),
+      ask("opening of books", (signal) => setDatabase(directory, dsn, signal)),
+    leaveBooks: (directory) =>
+      ask("leaving of books", (signal) => setDatabase(directory, "", signal)),
     closeBooks: (directory) =>
       ask("closing of books", (signal) =>
         client.mcp.disconnect({ name: toolServer, directory }, { signal }),

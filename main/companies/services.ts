@@ -34,7 +34,10 @@ export class CompanyServices {
   constructor(
     private readonly application: Pick<Application, "shell" | "channel" | "stores">,
     programFolder: string,
-    private readonly agentServer: Pick<AgentServerRequests, "openBooks" | "closeBooks">,
+    private readonly agentServer: Pick<
+      AgentServerRequests,
+      "openBooks" | "leaveBooks" | "closeBooks"
+    >,
   ) {
     const { shell, channel, stores } = application;
     const push = (event: string) => (payload: unknown) => {
@@ -52,7 +55,10 @@ export class CompanyServices {
       tools: new PostgresTools(postgresHomes(resourceFolders)),
       resourceFolders,
       onHealth: push(subscriptions.onTolvoPostgresHealth),
-      onClosed: (siren) => agentServer.closeBooks(this.folders.workdir(siren)),
+      onClosed: (siren, next) => {
+        const directory = this.folders.workdir(siren);
+        return next ? agentServer.leaveBooks(directory) : agentServer.closeBooks(directory);
+      },
     });
     this.backups = new CompanyBackups({
       folders: this.folders,

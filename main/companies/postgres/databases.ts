@@ -24,8 +24,8 @@ interface DatabasesOptions {
   /** Where the folder `database` is looked for, in order. */
   readonly resourceFolders: readonly string[];
   readonly onHealth: (event: PostgresHealthEvent) => void;
-  /** The company has no database any more, until somebody opens it again. */
-  readonly onClosed: (siren: string) => Promise<void>;
+  /** The company has no database any more, until somebody opens it again; another one may open instead. */
+  readonly onClosed: (siren: string, next?: string) => Promise<void>;
   readonly healthTimes?: typeof healthTimes;
 }
 
@@ -120,6 +120,7 @@ export class CompanyDatabases {
   remove(siren: string): Promise<void> {
     return this.changes.run(async () => {
       if (this.running?.siren === siren) await this.stopRunning();
+      else await this.options.onClosed(siren);
       const cluster = this.cluster(siren);
       await cluster.stop().catch(() => undefined);
       await discardFolder(cluster.folder);
@@ -156,7 +157,7 @@ export class CompanyDatabases {
     const { siren, link } = running;
     if (siren === next || this.closed) return;
     this.options.onHealth({ status: "closed", siren, port: link.port });
-    await this.options.onClosed(siren);
+    await this.options.onClosed(siren, next);
   }
 
   /** Servers outlive an application that was killed. */

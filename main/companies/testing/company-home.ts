@@ -90,7 +90,11 @@ export function openServices(
     windows: { all: () => [window] },
   } as unknown as Application["shell"];
   const stores = settingsStores(join(folder, "settings"));
-  const agentServer = { openBooks: async () => {}, closeBooks: async () => {} };
+  const agentServer = {
+    openBooks: async () => {},
+    leaveBooks: async () => {},
+    closeBooks: async () => {},
+  };
   const application = { shell, channel: "beta", stores } as const;
   return new CompanyServices(application, join(folder, "program/main"), agentServer);
 }

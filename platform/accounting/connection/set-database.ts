@@ -13,8 +13,10 @@ export const setDatabase: SimpleTool = {
     label: "Base de données ouverte",
     params: z.object({ dsn: verbatim }),
     run: async ({ dsn }, { company }) => {
+      // Without an address the company only lets go of its database.
       if (!isAddress(dsn)) {
         await company.disconnect();
+        if (dsn === "") return;
         throw new Refusal("L’adresse de la base de données n’est pas valable.");
       }
       await company.connect(dsn);
