@@ -66,6 +66,20 @@ test("toasts end by themselves unless persistent, also after one was closed by h
   await expect.element(toasts).toHaveTextContent(/^Durable$/);
 });
 
+test("the same refusal again takes the place of the first, and comes back once that is gone", async () => {
+  const refuse = () =>
+    showToast({ title: "Erreur", description: "IBAN invalide.", variant: "error" });
+  for (let time = 0; time < 3; time += 1) refuse();
+  showToast({ title: "Erreur", description: "Base arrêtée", variant: "error" });
+  await expect.element(page.getByText("Base arrêtée")).toBeVisible();
+  expect(page.getByText("IBAN invalide.").elements()).toHaveLength(1);
+
+  await userEvent.click(page.getByRole("button", { name: "Dismiss" }).first());
+  await expect.element(page.getByText("IBAN invalide.")).not.toBeInTheDocument();
+  refuse();
+  await expect.element(page.getByText("IBAN invalide.")).toBeVisible();
+});
+
 test("lasting toasts hide no error, and only errors interrupt a screen reader", async () => {
   for (let index = 0; index < 8; index += 1)
     showToast({ title: `Import ${index}`, persistent: true });

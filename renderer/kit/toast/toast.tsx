@@ -1,5 +1,5 @@
 import * as KitToast from "@kobalte/core/toast";
-import { type ComponentProps, For, type JSX, Show, splitProps } from "solid-js";
+import { type ComponentProps, For, type JSX, onCleanup, Show, splitProps } from "solid-js";
 import { Portal } from "solid-js/web";
 import { useI18n } from "../../i18n/ui";
 import { mergedClasses } from "../classes";
@@ -141,37 +141,65 @@ function ActionButton(props: ToastAction): JSX.Element {
 const iconOf = ({ icon, variant }: ToastOptions): IconName | undefined =>
   icon ?? (variant === "error" ? "warning" : variant === "success" ? "circle-check" : undefined);
 
-/** Works from any code of the page; returns the id that `toaster.dismiss` takes. */
+/** Ids of the notices on show, by what they say. */
+const told = new Map<string, number>();
+
+/** What a notice says, if saying it twice tells nothing more. */
+function wordsOf({ variant, title, description, actions, persistent }: ToastOptions) {
+  if (persistent || actions?.length || variant === "loading") return undefined;
+  return JSON.stringify([variant, title, description]);
+}
+
+/** Keeps a notice among those on show for as long as it is there. */
+function remember(words: string, id: number) {
+  told.set(words, id);
+  onCleanup(() => told.delete(words));
+}
+
+/**
+ * Works from any code of the page; returns the id that `toaster.dismiss` takes. The same notice again
+ * takes the place of the first.
+ */
 export function showToast(options: ToastOptions | string) {
   const toast: ToastOptions = typeof options === "string" ? { description: options } : options;
   const isError = toast.variant === "error";
-  return KitToast.toaster.show((shown) => (
-    <Toast
-      toastId={shown.toastId}
-      duration={toast.duration ?? (isError ? ERROR_MS : undefined)}
-      persistent={toast.persistent}
-      // Only an error interrupts what a screen reader is saying.
-      priority={isError ? "high" : "low"}
-      data-variant={toast.variant ?? "default"}
-    >
-      <Show when={toast.variant === "loading" && !toast.icon}>
-        <div data-slot="toast-icon">
-          <Spinner />
-        </div>
-      </Show>
-      <Show when={iconOf(toast)}>{(name) => <Toast.Icon name={name()} />}</Show>
-      <Toast.Content>
-        <Show when={toast.title}>{(title) => <Toast.Title>{title()}</Toast.Title>}</Show>
-        <Show when={toast.description}>
-          {(description) => <Toast.Description>{description()}</Toast.Description>}
+  const words = wordsOf(toast);
+
+  const draw = (shown: { toastId: number }) => {
+    if (words) remember(words, shown.toastId);
+    return (
+      <Toast
+        toastId={shown.toastId}
+        duration={toast.duration ?? (isError ? ERROR_MS : undefined)}
+        persistent={toast.persistent}
+        // Only an error interrupts what a screen reader is saying.
+        priority={isError ? "high" : "low"}
+        data-variant={toast.variant ?? "default"}
+      >
+        <Show when={toast.variant === "loading" && !toast.icon}>
+          <div data-slot="toast-icon">
+            <Spinner />
+          </div>
         </Show>
-        <Show when={toast.actions?.length}>
-          <Toast.Actions>
-            <For each={toast.actions}>{(action) => <ActionButton {...action} />}</For>
-          </Toast.Actions>
-        </Show>
-      </Toast.Content>
-      <Toast.CloseButton />
-    </Toast>
-  ));
+        <Show when={iconOf(toast)}>{(name) => <Toast.Icon name={name()} />}</Show>
+        <Toast.Content>
+          <Show when={toast.title}>{(title) => <Toast.Title>{title()}</Toast.Title>}</Show>
+          <Show when={toast.description}>
+            {(description) => <Toast.Description>{description()}</Toast.Description>}
+          </Show>
+          <Show when={toast.actions?.length}>
+            <Toast.Actions>
+              <For each={toast.actions}>{(action) => <ActionButton {...action} />}</For>
+            </Toast.Actions>
+          </Show>
+        </Toast.Content>
+        <Toast.CloseButton />
+      </Toast>
+    );
+  };
+
+  const before = words === undefined ? undefined : told.get(words);
+  if (before === undefined) return KitToast.toaster.show(draw);
+  KitToast.toaster.update(before, draw);
+  return before;
 }
