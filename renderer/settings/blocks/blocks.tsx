@@ -94,7 +94,7 @@ export function SettingsEmpty(props: {
   );
 }
 
-export function SettingsSearch(props: {
+function SettingsSearch(props: {
   label: string;
   placeholder?: string;
   value: string;

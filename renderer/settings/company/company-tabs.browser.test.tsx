@@ -86,6 +86,9 @@ test("rules are made and changed for one company, and a refused choice goes back
   });
   await button("Nouvelle règle").click();
   await textbox("Titre").fill("Repas d’affaires");
+  await choose("Mode", "Tranche €");
+  await choose("Mode", "Taux %");
+  await expect.element(textbox("Taux")).toHaveValue("20");
   await button("Ajouter une condition").click();
   await textbox("Valeur").fill("150,5");
   await button("Créer").click();

@@ -118,6 +118,8 @@ test("a bank account takes only what can be one", async () => {
     },
   });
   await button("Détail").click();
+  await page.getByRole("tab", { name: "Banques" }).click();
+  await button("Détail").click();
   await textbox("IBAN").fill("FR76");
   await userEvent.tab();
   await expect.element(text("IBAN invalide.")).toBeVisible();

@@ -1,4 +1,4 @@
-import { type Component, createEffect, For } from "solid-js";
+import { type Component, createEffect, createSignal, For } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import type { TextKey } from "../../i18n/dictionary";
@@ -10,6 +10,7 @@ import { SettingsFixedAssets } from "../company/assets/assets-tab";
 import { SettingsBanks } from "../company/bank-accounts/banks-tab";
 import { SettingsCompany } from "../company/identity/company-tab";
 import { SettingsPeriods } from "../company/periods/periods-tab";
+import { TabPresses } from "../company/record/part";
 import { SettingsQualification } from "../company/rules/rules-tab";
 import { SettingsVehicles } from "../company/vehicles/vehicles-tab";
 import { warmCompany } from "../company-reads";
@@ -114,6 +115,7 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
   const { version } = usePlatform();
   const company = useSettingsMcp();
   createEffect(() => warmCompany(company));
+  const [presses, setPresses] = createSignal(0);
   const textOf = (label: Label) => ("key" in label ? t(label.key) : label.text);
 
   return (
@@ -131,7 +133,10 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
                 <Tabs.SectionTitle>{textOf(section.title)}</Tabs.SectionTitle>
                 <For each={section.tabs}>
                   {(tab) => (
-                    <Tabs.Trigger value={tab.value}>
+                    <Tabs.Trigger
+                      value={tab.value}
+                      onClick={() => setPresses((count) => count + 1)}
+                    >
                       <OutlineIcon name={tab.icon} size={20} />
                       {textOf(tab.label)}
                     </Tabs.Trigger>
@@ -145,13 +150,15 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
             <span>v{version}</span>
           </footer>
         </Tabs.List>
-        <For each={sections.flatMap(({ tabs }) => tabs)}>
-          {({ value, page: Page }) => (
-            <Tabs.Content value={value}>
-              <Page />
-            </Tabs.Content>
-          )}
-        </For>
+        <TabPresses.Provider value={presses}>
+          <For each={sections.flatMap(({ tabs }) => tabs)}>
+            {({ value, page: Page }) => (
+              <Tabs.Content value={value}>
+                <Page />
+              </Tabs.Content>
+            )}
+          </For>
+        </TabPresses.Provider>
       </Tabs>
     </TolvoSettingsDialog>
   );

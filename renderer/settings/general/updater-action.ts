@@ -1,7 +1,7 @@
 import type { UpdaterState } from "../../foundation/platform/platform";
 import type { TextKey } from "../../i18n/dictionary";
 
-export interface UpdaterAction {
+interface UpdaterAction {
   readonly label: TextKey;
   readonly run?: "check" | "install";
 }

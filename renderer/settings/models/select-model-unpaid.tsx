@@ -10,6 +10,7 @@ import { TolvoTag } from "../../kit/tag/tag";
 import { Tooltip } from "../../kit/tooltip/tooltip";
 import type { useLocal } from "../../state/models/local";
 import { providerRank, useProviders } from "../../state/models/providers";
+import { ReadyList } from "../blocks/ready-list";
 import { openProviderDialog } from "../providers/provider-dialog";
 import { ModelTooltip } from "./model-tooltip";
 import { readableModels, referenceOf } from "./readable-models";
@@ -27,7 +28,7 @@ export default function DialogSelectModelUnpaid(props: {
     <TolvoDialog title={t("dialog.model.select.title")} variant="picker">
       <TolvoDialogBody>
         <h3 class="tolvo-canon-section-title">{t("dialog.model.unpaid.freeModels.title")}</h3>
-        <List
+        <ReadyList
           items={() => readableModels(props.model.list())}
           key={(model) => `${model.provider.id}:${model.id}`}
           current={props.model.current()}
@@ -48,7 +49,7 @@ export default function DialogSelectModelUnpaid(props: {
               {model.latest && <TolvoTag data-plain="true">{t("model.tag.latest")}</TolvoTag>}
             </>
           )}
-        </List>
+        </ReadyList>
       </TolvoDialogBody>
       <TolvoDialogBody>
         <h3 class="tolvo-canon-section-title">{t("dialog.model.unpaid.addMore.title")}</h3>

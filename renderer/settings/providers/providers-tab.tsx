@@ -57,7 +57,7 @@ export function SettingsProviders() {
       entry?.npm === OPENAI_COMPATIBLE && Object.keys(entry.models ?? {}).length > 0;
     try {
       if (isDeclared) {
-        // Its entry stays in the configuration: connecting it again needs no typing.
+        // Its entry stays in the configuration, for the day when it is connected again.
         await client.auth.remove({ providerID }).catch(() => {});
         const disabled = new Set(sync.data.config.disabled_providers).add(providerID);
         await sync.updateConfig({ disabled_providers: [...disabled] });

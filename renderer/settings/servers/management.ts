@@ -80,6 +80,8 @@ export function useServerManagementController(options: { onSelect: () => void })
     setBusy(true);
     const { healthy } = await check(connection.http);
     setBusy(false);
+    // Who went back meanwhile wants none of it.
+    if (form() !== values) return;
     if (!healthy) setError(t("dialog.server.add.error"));
     else if (old) await change(old, connection);
     else add(connection);

@@ -21,7 +21,7 @@ export interface Shortcut {
 }
 
 const GROUPS = ["general", "session", "navigation", "modelAndAgent"] as const;
-export type ShortcutGroup = (typeof GROUPS)[number];
+type ShortcutGroup = (typeof GROUPS)[number];
 
 /** By the first word of the commands' ids; all others are general ones. */
 const groupOf: Readonly<Record<string, ShortcutGroup>> = {

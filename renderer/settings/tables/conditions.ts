@@ -3,6 +3,7 @@ import type {
   RuleCondition,
   RuleOperator,
 } from "../../../platform/accounting/records/qualification";
+import { plainText } from "../../kit/plain-text";
 
 export const OP_LABELS: Readonly<Record<RuleOperator, string>> = {
   eq: "=",
@@ -23,11 +24,7 @@ export function formatValue(value: unknown): string {
 
 /** The key of a user's rule, from its title: "Frais de réception" gives "frais_de_reception". */
 export function generateKey(title: string): string {
-  const words = title
-    .toLowerCase()
-    .normalize("NFD")
-    .replace(/\p{M}/gu, "")
-    .match(/[a-z0-9]+/g);
+  const words = plainText(title).match(/[a-z0-9]+/g);
   return words?.join("_") ?? "custom_rule";
 }
 

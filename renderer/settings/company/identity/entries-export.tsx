@@ -60,7 +60,7 @@ export function EntriesExport(props: { siren: string; caller: SettingsMcp }) {
         showToast({
           variant: "success",
           title: "FEC exporté",
-          description: `${rows} écritures${included}`,
+          description: `${rows} ${rows > 1 ? "écritures" : "écriture"}${included}`,
         });
       } else {
         showToast({

@@ -32,7 +32,7 @@ const targets: Readonly<Record<NewPeriodType, { month: string; target(month: str
   },
 };
 
-export function previousMonth(now = new Date()): { year: string; month: string } {
+function previousMonth(now = new Date()): { year: string; month: string } {
   const before = new Date(now.getFullYear(), now.getMonth() - 1);
   return {
     year: String(before.getFullYear()),

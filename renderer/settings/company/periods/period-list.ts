@@ -51,7 +51,7 @@ export function readPeriodRows(rows: readonly Fields[]): SettingsPeriod[] {
 }
 
 /** In the order in which they are to be declared. */
-export const comparePeriodsWithinExercise = (left: SettingsPeriod, right: SettingsPeriod) =>
+const comparePeriodsWithinExercise = (left: SettingsPeriod, right: SettingsPeriod) =>
   compareIsoAsc(left.due_date ?? left.end_date, right.due_date ?? right.end_date) ||
   compareIsoAsc(left.start_date, right.start_date) ||
   (FALLBACK_TYPE_ORDER[left.type] ?? 0) - (FALLBACK_TYPE_ORDER[right.type] ?? 0) ||

@@ -41,6 +41,8 @@ export function ListTab(
     on(
       [props.part.isNew, shown],
       ([isNew], before) => {
+        // Who came back by the tab itself goes on from there.
+        if (document.activeElement?.matches("[role=tab]")) return;
         const left = before?.[1];
         const control = isNew
           ? firstFocusable(host.querySelector(".tolvo-settings-section") ?? undefined)

@@ -1,7 +1,10 @@
-import { createEffect, createSignal, on } from "solid-js";
+import { type Accessor, createContext, createEffect, createSignal, on, useContext } from "solid-js";
 import type { SettingsMcp } from "../../tool-caller";
 
 type Shown = { readonly kind: "list" | "new" } | { readonly kind: "record"; readonly id: string };
+
+/** Grows with each press on a tab of the settings, also on the one that is open. */
+export const TabPresses = createContext<Accessor<number>>(() => 0);
 
 export type Part = ReturnType<typeof createPart>;
 
@@ -10,7 +13,7 @@ export function createPart({ currentWorkdir }: SettingsMcp) {
   const [shown, setShown] = createSignal<Shown>({ kind: "list" });
   const showList = () => setShown({ kind: "list" });
   // What was begun for one company isn't for the next.
-  createEffect(on(currentWorkdir, showList, { defer: true }));
+  createEffect(on([currentWorkdir, useContext(TabPresses)], showList, { defer: true }));
   return {
     isNew: () => shown().kind === "new",
     /** The id of the record on show. */

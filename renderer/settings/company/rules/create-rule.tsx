@@ -13,7 +13,7 @@ import type { CompanyReading } from "../record/company-read";
 import { tellFailure } from "../record/failure";
 import { createTask } from "../record/task";
 import { ConditionBuilder } from "./condition-builder";
-import { RuleForm } from "./rule-form";
+import { changeMode, RuleForm } from "./rule-form";
 
 const newRule: DeductibilityRule = {
   key: "",
@@ -54,7 +54,10 @@ export function CreateRule(props: {
         props.reading.caller,
         "qualification/rules",
         ({ mcpCall }) =>
-          mcpCall("qualification_action", { action: "UPSERT_RULE", params: { ...rule, key } }),
+          mcpCall("qualification_action", {
+            action: "UPSERT_RULE",
+            params: { ...rule, ...changeMode(rule), key },
+          }),
       );
       if (!answer) return;
       // The list that comes next has it.

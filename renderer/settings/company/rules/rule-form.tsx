@@ -13,9 +13,9 @@ const MODES = [
   { value: "bracket", label: "Tranche €" },
 ] as const;
 
-/** A change of mode with the figures that go with it. */
-function changeMode(rule: DeductibilityRule, mode: "rate" | "bracket"): Change {
-  if (mode === "rate") {
+/** A mode with the figures that go with it. */
+export function changeMode(rule: DeductibilityRule, mode = rule.deduction_mode): Change {
+  if (mode !== "bracket") {
     return { deduction_mode: mode, bracket_floor: null, bracket_ceiling: null };
   }
   return {
@@ -102,7 +102,10 @@ export function RuleForm(props: RuleFormProps) {
         description="Calcul de la part déductible"
         options={[...MODES]}
         current={props.rule.deduction_mode === "bracket" ? "bracket" : "rate"}
-        onSelect={(mode) => props.onChoose(changeMode(props.rule, mode))}
+        onSelect={(mode) =>
+          // What a new rule isn't made with yet stays for whoever goes back to the other mode.
+          props.onChoose(props.isNew ? { deduction_mode: mode } : changeMode(props.rule, mode))
+        }
       />
       <Show
         when={props.rule.deduction_mode === "bracket"}

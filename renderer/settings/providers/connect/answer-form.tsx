@@ -1,4 +1,4 @@
-import { createSignal } from "solid-js";
+import { createSignal, onMount } from "solid-js";
 import { useLanguage } from "../../../foundation/language/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TextField } from "../../../kit/text-field/text-field";
@@ -20,6 +20,9 @@ export function AnswerForm(props: {
   const [text, setText] = createSignal("");
   const [error, setError] = createSignal<string>();
   const [sending, setSending] = createSignal(false);
+  let field: HTMLInputElement | undefined;
+  // The dialog is often open by the time that something is asked.
+  onMount(() => field?.focus());
 
   async function submit(event: SubmitEvent) {
     event.preventDefault();
@@ -42,6 +45,9 @@ export function AnswerForm(props: {
   return (
     <form class="connect-provider-form" onSubmit={submit}>
       <TextField
+        ref={(element: HTMLInputElement) => {
+          field = element;
+        }}
         name={props.name}
         type={props.isSecret ? "password" : "text"}
         autocomplete="off"

@@ -43,6 +43,52 @@ test("the only way in is taken at once: the dialog waits for the browser, and cl
   expect(callsOf("global.dispose")).toHaveLength(1);
 });
 
+test("the keyboard alone gets through: the methods, a question, and the code", async () => {
+  const { callsOf } = await connect(
+    [
+      { type: "api", label: "Clé" },
+      {
+        type: "oauth",
+        label: "Compte",
+        prompts: [
+          {
+            type: "select",
+            key: "plan",
+            message: "Offre",
+            options: [
+              { value: "solo", label: "Solo" },
+              { value: "equipe", label: "Équipe" },
+            ],
+          },
+          { type: "text", key: "host", message: "Adresse" },
+        ],
+      },
+    ],
+    {
+      "provider.oauth.authorize": () => ({
+        url: "https://atelier.test",
+        method: "code",
+        instructions: "",
+      }),
+      "provider.oauth.callback": () => null,
+    },
+  );
+  const option = (name: string) => page.getByRole("option", { name });
+  await expect.element(option("Clé API")).toHaveFocus();
+  await userEvent.keyboard("{ArrowDown}{Enter}");
+  await expect.element(option("Solo")).toHaveFocus();
+  await userEvent.keyboard("{ArrowDown}{Enter}");
+  await expect.element(page.getByLabelText("Adresse")).toHaveFocus();
+  await userEvent.keyboard("a.test{Enter}");
+  await expect.element(page.getByRole("textbox")).toHaveFocus();
+  await userEvent.keyboard("1234{Enter}");
+  await connected();
+  expect(callsOf("provider.oauth.authorize")[0]).toMatchObject({
+    method: 1,
+    inputs: { plan: "equipe", host: "a.test" },
+  });
+});
+
 test("a key that can't be stored stays in its field, with the reason", async () => {
   let isFull = true;
   const methods: AuthMethod[] = [

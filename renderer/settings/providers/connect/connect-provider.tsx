@@ -15,11 +15,11 @@ import { useDialog } from "../../../kit/dialog/stack";
 import { TolvoDialog } from "../../../kit/dialog/tolvo-dialog";
 import { Icon } from "../../../kit/icons/icon";
 import { ProviderIcon } from "../../../kit/icons/provider-icon";
-import { List } from "../../../kit/list/list";
 import { Spinner } from "../../../kit/spinner/spinner";
 import { useProviders } from "../../../state/models/providers";
 import { useServerSDK, useServerSync } from "../../../sync/bundles/contexts";
 import { BackButton } from "../../blocks/back-button";
+import { ReadyList } from "../../blocks/ready-list";
 import { providerConnected } from "../notices";
 import type { ProviderViewProps } from "../view";
 import { ApiKeyView } from "./api-key";
@@ -135,7 +135,7 @@ export default function DialogConnectProvider(props: ProviderViewProps & { provi
             <Switch fallback={waiting}>
               <Match when={signIn().state === "choosing"}>
                 <p>{t("provider.connect.selectMethod", { provider: name() })}</p>
-                <List<AuthMethod>
+                <ReadyList<AuthMethod>
                   items={list()}
                   key={({ label }) => label}
                   onSelect={(chosen) => void choose(list().indexOf(chosen))}
@@ -143,7 +143,7 @@ export default function DialogConnectProvider(props: ProviderViewProps & { provi
                   {({ type, label }) =>
                     type === "api" ? t("provider.connect.method.apiKey") : label
                   }
-                </List>
+                </ReadyList>
               </Match>
               <Match when={signIn().state === "key"}>
                 <ApiKeyView provider={props.provider} name={name()} onStored={complete} />

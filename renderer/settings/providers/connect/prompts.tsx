@@ -1,7 +1,7 @@
 import { createSignal, Show } from "solid-js";
 import type { AuthPrompt } from "../../../../platform/agent-server/client";
 import { useLanguage } from "../../../foundation/language/context";
-import { List } from "../../../kit/list/list";
+import { ReadyList } from "../../blocks/ready-list";
 import { AnswerForm } from "./answer-form";
 import { type Answers, nextPrompt } from "./sign-in";
 
@@ -39,7 +39,7 @@ export function PromptsView(props: {
           }
         >
           <p>{asked.message}</p>
-          <List
+          <ReadyList
             items={asked.options ?? []}
             key={({ value }) => value}
             onSelect={({ value }) => void answer(asked.key, value)}
@@ -49,7 +49,7 @@ export function PromptsView(props: {
                 {label} <small>{hint}</small>
               </>
             )}
-          </List>
+          </ReadyList>
         </Show>
       )}
     </Show>

@@ -22,7 +22,7 @@ export interface CustomProviderForm {
   headers: HeaderRow[];
 }
 
-export interface CustomProviderResult {
+interface CustomProviderResult {
   readonly providerID: string;
   readonly name: string;
   readonly key?: string;
@@ -61,7 +61,7 @@ export function validateCustomProvider(input: {
   for (const { row, ...model } of form.models) {
     const [id, label] = [model.id.trim(), model.name.trim()];
     if (!id) errors[`${row}.id`] = "provider.custom.error.required";
-    else if (id in models) errors[`${row}.id`] = "provider.custom.error.duplicate";
+    else if (Object.hasOwn(models, id)) errors[`${row}.id`] = "provider.custom.error.duplicate";
     if (!label) errors[`${row}.name`] = "provider.custom.error.required";
     if (id) models[id] ??= { name: label };
   }
