@@ -21,7 +21,7 @@ export function ensureBrowser() {
   const installed =
     mayInstall &&
     run("apt-get", ["update", "-qq"]) === 0 &&
-    run("apt-get", ["install", "-y", "-qq", "chromium"]) === 0;
+    run("apt-get", ["install", "-y", "-qq", "-o", "DPkg::Lock::Timeout=300", "chromium"]) === 0;
   if (!installed) {
     fail("Aucun navigateur trouvé\u00a0: installez Chromium ou indiquez-le dans TOLVO_BROWSER.");
   }
