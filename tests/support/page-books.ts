@@ -18,6 +18,7 @@ export interface Company {
 export interface Change {
   readonly name: string;
   readonly done: boolean;
+  readonly error?: string;
 }
 
 interface Report {

@@ -74,11 +74,13 @@ export async function finishRestore({
 }: Omit<RestoreTarget, "migrate">): Promise<void> {
   const waiting = await waitingFiles(folders, siren);
   if (waiting.length === 0) return;
-  const restored = await link.query("SELECT obj_description('public'::regnamespace)");
+  const restored = await link.query<{ name: string | null }>(
+    "SELECT obj_description('public'::regnamespace) AS name",
+  );
   const workdir = folders.workdir(siren);
   for (const name of waiting) {
     const folder = join(folders.workingFolders, name);
-    if (name === restored) {
+    if (name === restored?.name) {
       await moveInto(folder, workdir);
       await rewriteStorageUrls(link, workdir);
       await link.query(unmarkSchema);

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { link, mkdir, rm } from "node:fs/promises";
 import { dirname, isAbsolute, join, sep } from "node:path";
+import type { Client } from "pg";
 import { forEachFile } from "../files";
 import type { CompanyFolders } from "../folders";
 import type { DatabaseLink } from "../postgres/database-link";
@@ -29,22 +30,25 @@ export async function withStill<Result>(
 ): Promise<Result> {
   const { siren, link: database, folders } = company;
   const names = join(folders.workingFolders, waitingPrefix(siren) + randomUUID());
-  const [changes, reading] = [database.connect(), database.connect()];
+  const workdir = folders.workdir(siren);
+  /** The moment lasts as long as the connection that reads in it. */
+  const capture = (reading: Client): Promise<Still> =>
+    database.connect(async (changes) => {
+      await changes.query(`SET lock_timeout = '${patience}'`);
+      await changes.query("BEGIN; LOCK source_file IN SHARE MODE");
+      await reading.query("BEGIN ISOLATION LEVEL REPEATABLE READ");
+      const { rows } = await reading.query<{ snapshot: string; addresses: string[] }>(
+        `SELECT pg_export_snapshot() AS snapshot,
+           ARRAY(SELECT storage_url FROM source_file WHERE storage_url IS NOT NULL) AS addresses`,
+      );
+      const [{ snapshot, addresses } = { snapshot: "", addresses: [] }] = rows;
+      const files = await nameFiles(workdir, names);
+      addNamed(files, workdir, addresses);
+      return { snapshot, files };
+    });
   try {
-    await changes.query(`SET lock_timeout = '${patience}'; BEGIN; LOCK source_file IN SHARE MODE`);
-    const snapshot = await reading.query(
-      "BEGIN ISOLATION LEVEL REPEATABLE READ; SELECT pg_export_snapshot()",
-    );
-    const addresses = await reading.query(
-      "SELECT coalesce(json_agg(storage_url), '[]') FROM source_file WHERE storage_url IS NOT NULL",
-    );
-    const workdir = folders.workdir(siren);
-    const files = await nameFiles(workdir, names);
-    addNamed(files, workdir, JSON.parse(addresses));
-    await changes.close();
-    return await work({ snapshot, files });
+    return await database.connect(async (reading) => work(await capture(reading)));
   } finally {
-    await Promise.all([changes.close(), reading.close()]);
     await rm(names, { recursive: true, force: true });
   }
 }

@@ -89,6 +89,8 @@ async function addFiles(
 }
 
 async function companyName(link: DatabaseLink): Promise<string | null> {
-  const name = await link.query("SELECT name FROM company LIMIT 1").catch(() => "");
-  return name || null;
+  const company = await link
+    .query<{ name: string }>("SELECT name FROM company LIMIT 1")
+    .catch(() => undefined);
+  return company?.name || null;
 }

@@ -1,3 +1,5 @@
+import type { Client } from "pg";
+
 /** The same in every release channel, which read each other's clusters. */
 export const databaseName = "tolvo";
 
@@ -19,32 +21,38 @@ export const clientRules = ["127.0.0.1/32", "::1/128"]
   .map((address) => `host all ${users} ${address} scram-sha-256\n`)
   .join("");
 
+/** The password must reach no log, and the next start does all of this again. */
+const settings = "SET log_min_error_statement = panic; SET synchronous_commit = off";
+
+/** Each finds the commands that a start needs: hardly ever one, after the first. */
+const repairs = [
+  `SELECT 'CREATE ROLE ${owner}' AS command
+   WHERE NOT EXISTS (SELECT FROM pg_roles WHERE rolname = '${owner}')`,
+  `SELECT 'CREATE DATABASE ${databaseName} OWNER ${owner}
+     TEMPLATE template0 LOCALE_PROVIDER builtin BUILTIN_LOCALE "C.UTF-8" LOCALE "C"' AS command
+   WHERE NOT EXISTS (SELECT FROM pg_database WHERE datname = '${databaseName}')`,
+  `SELECT concat_ws(' ', 'ALTER',
+     'ROLE ' || quote_ident(rolname) || CASE WHEN datname IS NULL THEN '' ELSE ' IN' END,
+     'DATABASE ' || quote_ident(datname), 'RESET ALL') AS command
+   FROM pg_db_role_setting
+   LEFT JOIN pg_roles ON pg_roles.oid = setrole
+   LEFT JOIN pg_database ON pg_database.oid = setdatabase`,
+  `SELECT format('ALTER ROLE %I CONNECTION LIMIT -1 VALID UNTIL ''infinity''', rolname) AS command
+   FROM pg_roles WHERE rolconnlimit <> -1 OR rolvaliduntil < 'infinity'`,
+];
+
 /**
  * Makes the owner and the database where they are missing, gives the owner a password for this run,
  * and lifts what a foreign backup may have left behind: settings and limits that lock the books.
  */
-export function openAccess(password: string): string {
-  return String.raw`
-SET client_min_messages = warning;
-SET log_min_error_statement = panic;
--- The next start does all of this again.
-SET synchronous_commit = off;
-SELECT 'CREATE ROLE ${owner}'
- WHERE NOT EXISTS (SELECT FROM pg_roles WHERE rolname = '${owner}') \gexec
-ALTER ROLE ${owner} LOGIN CREATEROLE PASSWORD '${password}';
-GRANT pg_read_all_data, pg_signal_backend TO ${owner} WITH ADMIN OPTION;
-SELECT 'CREATE DATABASE ${databaseName} OWNER ${owner}
-        TEMPLATE template0 LOCALE_PROVIDER builtin BUILTIN_LOCALE "C.UTF-8" LOCALE "C"'
- WHERE NOT EXISTS (SELECT FROM pg_database WHERE datname = '${databaseName}') \gexec
-SELECT concat_ws(' ', 'ALTER',
-         'ROLE ' || quote_ident(rolname) || CASE WHEN datname IS NULL THEN '' ELSE ' IN' END,
-         'DATABASE ' || quote_ident(datname), 'RESET ALL')
-  FROM pg_db_role_setting
-  LEFT JOIN pg_roles ON pg_roles.oid = setrole
-  LEFT JOIN pg_database ON pg_database.oid = setdatabase \gexec
-SELECT format('ALTER ROLE %I CONNECTION LIMIT -1 VALID UNTIL ''infinity''', rolname)
-  FROM pg_roles WHERE rolconnlimit <> -1 OR rolvaliduntil < 'infinity' \gexec
-ALTER DATABASE ${databaseName} ALLOW_CONNECTIONS true CONNECTION LIMIT -1;
-GRANT ALL ON DATABASE ${databaseName} TO ${owner};
-`;
+export async function openAccess(server: Client, password: string): Promise<void> {
+  const answers = await server.query<{ command: string }>([settings, ...repairs].join(";"));
+  for (const { rows } of [answers].flat()) {
+    for (const { command } of rows) await server.query(command);
+  }
+  await server.query(`
+    ALTER ROLE ${owner} LOGIN CREATEROLE PASSWORD '${password}';
+    GRANT pg_read_all_data, pg_signal_backend TO ${owner} WITH ADMIN OPTION;
+    ALTER DATABASE ${databaseName} ALLOW_CONNECTIONS true CONNECTION LIMIT -1;
+    GRANT ALL ON DATABASE ${databaseName} TO ${owner}`);
 }

@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { chmod, mkdir, readdir, readFile, rm, rmdir, statfs, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { setInterval } from "node:timers/promises";
 import { promisify } from "node:util";
 import { keepNames, renameWhenFree, replaceFile } from "../files";
 import { administrator, clientRules } from "./access";
@@ -92,12 +93,15 @@ export class Cluster {
     // A log of its own for each start: `pg_ctl` only says that the reason stands there.
     const log = join(this.folder, "start.log");
     await rm(log, { force: true });
+    const watch = new AbortController();
+    const former = await this.readLock();
     try {
-      await this.tools.run(
+      const started = this.tools.run(
         "pg_ctl",
         ["-D", this.folder, "-l", log, "-o", `${options} -p ${port}`.trim(), "-w", "start"],
         { timeLimit: startLimit, env: { PGCTLTIMEOUT: String(startLimit / 1000) } },
       );
+      await Promise.race([started, this.becomeReady(former, watch.signal)]);
     } catch (error) {
       const told = await readFile(log, "utf8").catch(() => "");
       const reasons = told.match(/(FATAL|PANIC): .*|[^:]*: No space left on device/g) ?? [];
@@ -111,11 +115,25 @@ export class Cluster {
       // On a full disk there is no log either.
       const { bavail, bsize } = await statfs(this.folder);
       throw bavail * bsize < 1_000_000 ? new Error("No space left on device") : error;
+    } finally {
+      watch.abort();
     }
     const password = await readFile(join(this.folder, passwordFile), "utf8");
     const link = new DatabaseLink(this.tools, port, password.trim());
     await link.openAccess();
     return link;
+  }
+
+  /** `pg_ctl` looks ten times a second, and a company that opens waits for it. */
+  private async becomeReady(formerLock: string | undefined, signal: AbortSignal): Promise<void> {
+    for await (const _ of setInterval(5, undefined, { signal })) {
+      const lock = await this.readLock();
+      if (lock !== formerLock && lock?.split("\n")[7]?.trim() === "ready") return;
+    }
+  }
+
+  private readLock(): Promise<string | undefined> {
+    return readFile(this.lockFile, "utf8").catch(() => undefined);
   }
 
   private beyondRepair(state: string, reason = ""): Error {
@@ -124,7 +142,7 @@ export class Cluster {
   }
 
   async stop(): Promise<void> {
-    const lock = await readFile(this.lockFile, "utf8").catch(() => undefined);
+    const lock = await this.readLock();
     if (lock === undefined) return;
     if (process.platform !== "win32" && !(await this.isServer(Number.parseInt(lock, 10)))) {
       // The number may be any other program's by now, which must not be ended. The rest of the lock
@@ -136,7 +154,7 @@ export class Cluster {
 
   /** Whether the server that was started last still runs. */
   async isServed(): Promise<boolean> {
-    const pid = Number.parseInt(await readFile(this.lockFile, "utf8").catch(() => ""), 10);
+    const pid = Number.parseInt((await this.readLock()) ?? "", 10);
     return process.platform === "win32" ? isRunning(pid) : this.isServer(pid);
   }
 

@@ -1,8 +1,11 @@
 import { randomUUID } from "node:crypto";
+import type { Client, QueryResultRow } from "pg";
 import type { PostgresDsn } from "../../../bridge/companies";
+import { ProvenClient } from "../../../platform/accounting/core/proven-client";
 import { administrator, databaseName, openAccess, owner } from "./access";
-import { Session } from "./session";
 import type { PostgresTools, ToolOptions } from "./tools";
+
+const questionLimit = 30_000;
 
 /** A running company database. Its address ends with this run of the server. */
 export class DatabaseLink {
@@ -19,42 +22,60 @@ export class DatabaseLink {
   }
 
   /** Lets the owner of the books in, at each start and after SQL that came from elsewhere. */
-  async openAccess(): Promise<void> {
-    const target = this.target(administrator, "postgres");
-    await this.tools.run("psql", [...target, "-X", "-q", "-v", "ON_ERROR_STOP=1", "-f", "-"], {
-      password: this.administratorPassword,
-      input: openAccess(this.password),
-    });
+  openAccess(): Promise<void> {
+    const { port, administratorPassword: password } = this;
+    const login = `postgresql://${administrator}:${password}@localhost:${port}/postgres`;
+    return connected(login, (server) => openAccess(server, this.password));
   }
 
+  /** A connection for the length of the work, which ends the transaction that is left open. */
+  connect<Result>(work: (books: Client) => Promise<Result>): Promise<Result> {
+    return connected(this.dsn, work);
+  }
+
+  /** The first row that the last statement gives. */
+  query<Row extends QueryResultRow>(text: string, values?: unknown[]): Promise<Row | undefined> {
+    const ask = async (books: Client) => {
+      const answers = await books.query<Row>(text, values);
+      return [answers].flat().at(-1)?.rows[0];
+    };
+    return connected(this.dsn, ask, questionLimit);
+  }
+
+  /** Runs files of SQL. */
   psql(args: readonly string[], options?: ToolOptions): Promise<string> {
     return this.client("psql", ["-X", ...args], options);
   }
 
-  /** Bare values, one row a line. */
-  query(...statements: string[]): Promise<string> {
-    const commands = statements.flatMap((sql) => ["-c", sql]);
-    return this.psql(["-q", "-t", "-A", "-v", "ON_ERROR_STOP=1", ...commands]);
-  }
-
-  connect(): Session {
-    const args = ["-X", "-q", "-t", "-A", "-v", "ON_ERROR_STOP=1"];
-    const { password } = this;
-    return new Session(this.tools.start("psql", [...this.target(), ...args], { password }));
-  }
-
-  /** The books as they are now, or as a snapshot shows them that a session exported. */
+  /** The books as a snapshot shows them that a connection exported, or as they are now. */
   async dump(file: string, timeLimit: number, snapshot?: string): Promise<void> {
     const moment = snapshot === undefined ? [] : ["--snapshot", snapshot];
     await this.client("pg_dump", ["--clean", "--if-exists", ...moment, "-f", file], { timeLimit });
   }
 
   private client(tool: "psql" | "pg_dump", args: readonly string[], options?: ToolOptions) {
-    const { password } = this;
-    return this.tools.run(tool, [...this.target(), ...args], { ...options, password });
+    const target = ["-h", "localhost", "-p", String(this.port), "-U", owner, "-d", databaseName];
+    return this.tools.run(tool, [...target, ...args], { ...options, password: this.password });
   }
+}
 
-  private target(role = owner, database = databaseName): string[] {
-    return ["-h", "localhost", "-p", String(this.port), "-U", role, "-d", database];
+async function connected<Result>(
+  connectionString: string,
+  work: (client: Client) => Promise<Result>,
+  query_timeout?: number,
+): Promise<Result> {
+  const client = new ProvenClient({
+    connectionString,
+    connectionTimeoutMillis: questionLimit,
+    query_timeout,
+  });
+  // Whoever asks next is told of a lost connection; without a listener it would end the program.
+  client.on("error", () => undefined);
+  try {
+    await client.connect();
+    return await work(client);
+  } finally {
+    // Nobody needs to wait for the goodbye: an opening company would, at each question.
+    void client.end();
   }
 }

@@ -207,7 +207,7 @@ test("the password stands in no command line, error or log, and changes with eac
   const calls = await noteCalls(async (databases) => {
     for (const _start of [1, 2]) {
       passwords.push(new URL(await databases.start(first)).password);
-      texts.push(await databases.current().link.query("SELECT wrong").catch(String));
+      texts.push(String(await databases.current().link.query("SELECT wrong").catch(String)));
       texts.push(await readFile(join(cluster, "start.log"), "utf8"));
       await databases.stop();
     }
@@ -222,11 +222,12 @@ test("the password stands in no command line, error or log, and changes with eac
   expect(await readdir(join(cluster, ".."))).toEqual([first]);
 });
 
-test("opening a company costs its server's start and two questions", async () => {
+test("opening a company starts its server and no other program", async () => {
   await prepared();
   const { databases } = home.open();
   await databases.start(first);
   await databases.stop();
   const calls = await noteCalls((databases) => databases.start(first));
-  expect(calls.map((call) => call.split(" ")[0])).toEqual(["pg_ctl", "psql", "psql"]);
+  // Where another program was quicker to take the port, the server starts twice.
+  expect(new Set(calls.map((call) => call.split(" ")[0]))).toEqual(new Set(["pg_ctl"]));
 });

@@ -92,7 +92,7 @@ export class CompanyDatabases {
   async test(): Promise<PostgresConnectionTest> {
     if (!this.running) throw new Error("PostgreSQL embedded not running");
     const { link } = this.running;
-    const version = await link.query("SELECT version()");
+    const { version = "" } = (await link.query<{ version: string }>("SELECT version()")) ?? {};
     return { success: true, version, error: null, dsn: link.dsn };
   }
 

@@ -11,10 +11,17 @@ const changeLimit = 600_000;
 const migrationsTable = `CREATE TABLE IF NOT EXISTS schema_migrations
   (version INTEGER PRIMARY KEY, name TEXT, applied_at TIMESTAMPTZ NOT NULL DEFAULT now())`;
 
-/** Whether the tables are there, the digest of what stands on them, and the migrations that ran. */
-const readState = `SELECT to_regclass('public.company') IS NOT NULL,
-  obj_description('schema_migrations'::regclass),
-  (SELECT string_agg(version::text, ' ') FROM schema_migrations)`;
+interface SchemaState {
+  readonly hasTables: boolean;
+  /** Of what stands on the tables. */
+  readonly digest: string | null;
+  /** The migrations that ran. */
+  readonly versions: readonly number[];
+}
+
+const readState = `SELECT to_regclass('public.company') IS NOT NULL AS "hasTables",
+  obj_description('schema_migrations'::regclass) AS digest,
+  ARRAY(SELECT version FROM schema_migrations) AS versions`;
 
 /**
  * Brings a database to the schema that the application ships, be it new, older or restored. Tables
@@ -29,15 +36,13 @@ export async function prepareSchema(
 ): Promise<void> {
   const tables = resourceFolders.map((path) => join(path, "database/tables")).find(existsSync);
   if (!tables) throw new Error("database/tables introuvable");
-  // One run of the client tells all: an opened company waits for this at every start.
   const [state, shipped] = await Promise.all([
-    database.query(migrationsTable, readState),
+    database.query<SchemaState>(`${migrationsTable}; ${readState}`),
     readShipped(dirname(tables)),
   ]);
-  const [hasTables, digest, versions = ""] = state.split("|");
-  const applied = new Set(versions.split(" ").filter(Boolean).map(Number));
+  const applied = new Set(state?.versions);
   const waiting = shipped.migrations.filter(({ version }) => !applied.has(version));
-  if (waiting.length === 0 && digest === shipped.digest && trusted) return;
+  if (waiting.length === 0 && state?.digest === shipped.digest && trusted) return;
 
   const newest = Math.max(0, ...shipped.migrations.map(({ version }) => version));
   // A newer application wrote these books: what stands on its tables is not ours to replace.
@@ -47,7 +52,7 @@ export async function prepareSchema(
   const sql = (text: string) => ["-c", text];
   const commands = [
     ...sql(holdBooks),
-    ...(hasTables === "t" ? [] : shipped.tables.flatMap(file)),
+    ...(state?.hasTables ? [] : shipped.tables.flatMap(file)),
     ...sql(clearTables),
     ...waiting.flatMap(({ path, version, name }) => [
       ...file(path),

@@ -63,13 +63,18 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
       body: { tool: "set_database", args: { dsn } },
     });
 
+  async function connectTools(siren: string): Promise<string> {
+    const directory = await api.getCompanyWorkingDir(siren);
+    await connect("vor-evovuz", directory);
+    return directory;
+  }
+
   /** Why the company's books can't be used, or nothing when they can. */
   async function openBooks(siren: string): Promise<string | undefined> {
-    const directory = await api.getCompanyWorkingDir(siren);
     // The tools come up while their database does.
-    const [dsn] = await Promise.all([
+    const [dsn, directory] = await Promise.all([
       api.startPostgresServer(siren),
-      connect("vor-evovuz", directory),
+      connectTools(siren),
     ]);
     await setDatabase(dsn, directory);
     return troubleOf(directory);

@@ -76,7 +76,6 @@ export function ScrollView(props: ScrollViewProps) {
     observer.observe(viewport);
     if (viewport.firstElementChild) observer.observe(viewport.firstElementChild);
     onCleanup(() => observer.disconnect());
-    updateThumb();
   });
 
   function onKeyDown(event: KeyboardEvent) {

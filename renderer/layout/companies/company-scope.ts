@@ -65,8 +65,10 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     }
     setSwitching(true);
     try {
-      await platform.bootDatabase(siren);
-      const folder = await platform.getCompanyWorkingDir(siren);
+      const [folder] = await Promise.all([
+        platform.getCompanyWorkingDir(siren),
+        platform.bootDatabase(siren),
+      ]);
       if (folder) layout.projects.open(folder);
       commitCompanyScope({ mode: "company", siren });
       if (arrive) arrive();

@@ -15,10 +15,12 @@ import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { showToast } from "../../kit/toast/toast";
 import { DataProvider } from "../../message/data";
+import { getSirenFromWorktree } from "../../state/layout/company-folder";
 import { LocalProvider } from "../../state/models/local";
 import { SuggestionsProvider, TolvoFiscalSuggestions } from "../../state/suggestions/context";
 import { SDKProvider, useSync } from "../../sync/bundles/contexts";
 import { TolvoFullscreenLoadingState } from "../loading-state/loading-state";
+import { useShell } from "../shell";
 import { resolveCompanyRoute } from "./resolve";
 
 /** The workspace of one company: its folder, its database, and what its screens share. */
@@ -26,6 +28,13 @@ export default function CompanyRouteLayout(props: ParentProps) {
   const params = useParams<{ dir: string }>();
   const navigate = useNavigate();
   const platform = usePlatform();
+  const { scope } = useShell();
+
+  /** Whoever has just switched to a company doesn't wait until the register has named it once more. */
+  function isOpen(path: string): boolean {
+    const siren = getSirenFromWorktree(path);
+    return siren !== path && siren === scope.active() && platform.dbReady() === true;
+  }
 
   onCleanup(
     listen("tolvo-toast", (toast) => {
@@ -36,10 +45,11 @@ export default function CompanyRouteLayout(props: ParentProps) {
   return (
     <Show when={params.dir} keyed>
       {(segment) => {
+        const path = decode64(segment) ?? "";
         const [folder, { refetch }] = createResource(() =>
-          resolveCompanyRoute(decode64(segment) ?? "", platform, () =>
-            navigate("/", { replace: true }),
-          ),
+          isOpen(path)
+            ? path
+            : resolveCompanyRoute(path, platform, () => navigate("/", { replace: true })),
         );
         return (
           <Switch fallback={<TolvoFullscreenLoadingState label="Chargement de la base..." />}>
