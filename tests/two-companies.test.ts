@@ -33,7 +33,10 @@ function killDatabase() {
       // The lock outlives its server, and the number may be another program's by then.
       const [pid = "", folder = ""] = readFileSync(lock, "utf8").split("\n");
       const program = readFileSync(`/proc/${pid}/cmdline`, "utf8");
-      if (program.includes(folder)) process.kill(Number(pid), "SIGKILL");
+      if (!program.includes(folder)) continue;
+      // A connection that outlives its server may end in the middle of a commit.
+      const connections = readFileSync(`/proc/${pid}/task/${pid}/children`, "utf8").trim();
+      for (const one of [pid, ...connections.split(" ")]) process.kill(Number(one), "SIGKILL");
     } catch {
       // It ended meanwhile.
     }

@@ -42,6 +42,11 @@ export function endOfMonth(day: Day): Day {
   return dayOf(Number(day.slice(0, 4)), Number(day.slice(5, 7)), 31);
 }
 
+/** Negative when `to` comes first. */
+export function daysBetween(from: Day, to: Day): number {
+  return (utc(to).getTime() - utc(from).getTime()) / 86_400_000;
+}
+
 /** "31/12/2026" */
 export function formatDay(day: Day): string {
   return `${day.slice(8, 10)}/${day.slice(5, 7)}/${day.slice(0, 4)}`;

@@ -1,5 +1,5 @@
 import { mkdir, realpath, rename, rm, writeFile } from "node:fs/promises";
-import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
 import { exists } from "./files";
 import { Refusal } from "./refusal";
 
@@ -19,6 +19,20 @@ export async function placeInFolder(folder: string, path: string): Promise<strin
 function isInside(root: string, path: string): boolean {
   const way = relative(root, path);
   return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+/** A text as the name of a file, on every system. */
+export const fileNameOf = (text: string) =>
+  text.replace(/[\p{Cc}<>:"/\\|?*]+/gu, "-").replace(/^[. ]+/, "");
+
+/** The place of a new file: where another has its name already, a number comes behind it. */
+export async function freePlace(folder: string, path: string): Promise<string> {
+  const { dir, name, ext } = parse(path);
+  for (let number = 1; ; number += 1) {
+    const file = `${name}${number > 1 ? ` (${number})` : ""}${ext}`;
+    const place = await placeInFolder(folder, join(dir, file));
+    if (!(await exists(place))) return place;
+  }
 }
 
 /** Path as records and answers hold it: relative, with slashes on every system. */

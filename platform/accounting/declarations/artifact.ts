@@ -1,9 +1,8 @@
 import { rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Transaction } from "../core/database";
-import { exists } from "../core/files";
 import type { ChangeCall } from "../core/tool";
-import { writeWhole } from "../core/working-folder";
+import { fileNameOf, freePlace, relativePath, writeWhole } from "../core/working-folder";
 import type { PrintedDocument } from "../printing/document";
 import { print } from "../printing/print";
 
@@ -25,13 +24,15 @@ export async function saveArtifact(
         known,
       ])
     : undefined;
-  const path = stored?.storage_url ?? (await freePlace(company.folder, safe(name)));
-  const place = join(company.folder, path);
+  const place = stored
+    ? join(company.folder, stored.storage_url)
+    : await freePlace(company.folder, `${folder}/${fileNameOf(name)}.pdf`);
   const draft = `${place}.draft`;
   await writeWhole(draft, await print(document));
   call.onFailure(() => rm(draft, { force: true }));
   call.onSuccess(() => rename(draft, place));
   if (known && stored) return known;
+  const path = await relativePath(company.folder, place);
   return tx.insert("source_file", {
     filename: path.slice(folder.length + 1),
     type: "PDF",
@@ -40,12 +41,3 @@ export async function saveArtifact(
     metadata: { generated: true, declaration: true },
   });
 }
-
-async function freePlace(root: string, name: string): Promise<string> {
-  for (let number = 1; ; number += 1) {
-    const path = `${folder}/${name}${number > 1 ? ` (${number})` : ""}.pdf`;
-    if (!(await exists(join(root, path)))) return path;
-  }
-}
-
-const safe = (name: string) => name.replace(/[\p{Cc}<>:"/\\|?*]+/gu, "-");

@@ -1,4 +1,4 @@
-import type { Day } from "../core/days";
+import { type Day, daysBetween } from "../core/days";
 import { type Cents, subtract } from "../money";
 import { plainName } from "../pieces/names";
 
@@ -79,8 +79,4 @@ export function isNamed(
     telling.some((word) => words.has(word)) ||
     (reference.length > 3 && compact(text).includes(reference))
   );
-}
-
-function daysBetween(from: Day, to: Day): number {
-  return Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000);
 }

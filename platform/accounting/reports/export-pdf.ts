@@ -2,10 +2,9 @@ import { basename } from "node:path";
 import { z } from "zod";
 import { formatDay, isDay } from "../core/days";
 import { parse, verbatim } from "../core/fields";
-import { exists } from "../core/files";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
-import { placeInFolder, relativePath, writeWhole } from "../core/working-folder";
+import { fileNameOf, freePlace, relativePath, writeWhole } from "../core/working-folder";
 import { print } from "../printing/print";
 import { pdfPayload } from "./pdf-payload";
 import { printedSection } from "./printed-report";
@@ -29,7 +28,8 @@ export const reportExportPdf: SimpleTool = {
       const day = generated_date.slice(0, 10);
       const madeOn = formatDay(isDay(day) ? day : new Date().toISOString().slice(0, 10));
       const pdf = await print({ title, company, period, madeOn, parts });
-      const place = await freePlace(folder, filename);
+      const name = fileNameOf(basename(filename.replaceAll("\\", "/")).replace(/\.pdf$/i, ""));
+      const place = await freePlace(folder, `exports/${name || "rapport"}.pdf`);
       await writeWhole(place, pdf);
       return { path: await relativePath(folder, place) };
     },
@@ -41,18 +41,5 @@ function readJson(text: string): unknown {
     return JSON.parse(text);
   } catch {
     throw new Refusal("Ce rapport ne peut pas être lu. Rouvrez-le, puis recommencez.");
-  }
-}
-
-/** Never over a file that is there already. */
-async function freePlace(folder: string, filename: string): Promise<string> {
-  const name = basename(filename.replaceAll("\\", "/"))
-    .replace(/\.pdf$/i, "")
-    .replace(/[\p{Cc}<>:"|?*]+/gu, "-")
-    .replace(/^[. ]+/, "");
-  for (let number = 1; ; number += 1) {
-    const path = `exports/${name || "rapport"}${number > 1 ? ` (${number})` : ""}.pdf`;
-    const place = await placeInFolder(folder, path);
-    if (!(await exists(place))) return place;
   }
 }

@@ -1,12 +1,17 @@
 import { readFile } from "node:fs/promises";
-import { join } from "node:path";
 import { parse as parseYaml, stringify } from "yaml";
 import { z } from "zod";
 import { optional, record, text, verbatim } from "../core/fields";
 import { codeOf, exists } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import { type Call, plain, type SimpleTool } from "../core/tool";
-import { placeInFolder, relativePath, writeWhole } from "../core/working-folder";
+import {
+  fileNameOf,
+  freePlace,
+  placeInFolder,
+  relativePath,
+  writeWhole,
+} from "../core/working-folder";
 import { findPeriod, resolveScope, type Scope } from "../periods/scope";
 import { savedViews } from "../views/index";
 import { fillMarkers } from "./markers";
@@ -42,13 +47,11 @@ export const reportGenerate: SimpleTool = {
         "---",
         fillMarkers(fill(body, values), texts),
       ].join("\n");
-      const path = await freePlace(
-        call,
-        fill(titleOf(template.header), values),
-        scopes.period.label,
-      );
-      await writeWhole(path, content);
-      return { relative_path: await relativePath(call.company.folder, path) };
+      const { folder } = call.company;
+      const name = fileNameOf(`${fill(titleOf(template.header), values)} - ${scopes.period.label}`);
+      const place = await freePlace(folder, `reports/${name}.mdx`);
+      await writeWhole(place, content);
+      return { relative_path: await relativePath(folder, place) };
     },
   }),
 };
@@ -223,13 +226,4 @@ function dataBlocks(data: readonly DataBlock[]): string {
     ].join("\n"),
   );
   return ["data:", ...blocks].join("\n");
-}
-
-async function freePlace({ company }: Call, title: string, label: string): Promise<string> {
-  const name = `${title} - ${label}`.replace(/[\p{Cc}<>:"/\\|?*]+/gu, "-").replace(/^\.+/, "");
-  for (let number = 1; ; number += 1) {
-    const path = join("reports", `${name}${number > 1 ? ` (${number})` : ""}.mdx`);
-    const place = await placeInFolder(company.folder, path);
-    if (!(await exists(place))) return place;
-  }
 }

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { addDays, type Day } from "../core/days";
+import { addDays, type Day, daysBetween } from "../core/days";
 import {
   type ActionPlan,
   PROJECTION_STAGES,
@@ -107,10 +107,6 @@ export function byPriority(one: WorkflowAction, other: WorkflowAction): number {
     (one.due_date ?? late).localeCompare(other.due_date ?? late) ||
     one.title.localeCompare(other.title)
   );
-}
-
-function daysBetween(from: Day, to: Day): number {
-  return (Date.parse(to) - Date.parse(from)) / 86_400_000;
 }
 
 type Bucket = Exclude<keyof ActionPlan, "diagnostics_summary">;
