@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { chmod, mkdir, readdir, readFile, rm, rmdir, statfs, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { setInterval } from "node:timers/promises";
+import { setInterval, setTimeout as wait } from "node:timers/promises";
 import { promisify } from "node:util";
 import { keepNames, renameWhenFree, replaceFile } from "../files";
 import { administrator, clientRules } from "./access";
@@ -82,7 +82,12 @@ export class Cluster {
   }
 
   /** Starts the server on the first port that it gets. */
-  async start(ports: PortRange, options = "", first = ports.first): Promise<DatabaseLink> {
+  async start(
+    ports: PortRange,
+    options = "",
+    first = ports.first,
+    deadline = Date.now() + startLimit,
+  ): Promise<DatabaseLink> {
     await this.checkVersion();
     // The server refuses a folder that others may read, as copies to a new computer often are.
     await chmod(this.folder, 0o700);
@@ -107,7 +112,12 @@ export class Cluster {
       const reasons = told.match(/(FATAL|PANIC): .*|[^:]*: No space left on device/g) ?? [];
       // Another program was quicker to take the port.
       if (reasons.some((reason) => /PGSQL|TCP\/IP/.test(reason))) {
-        return this.start(ports, options, port + 1);
+        return this.start(ports, options, port + 1, deadline);
+      }
+      // Connections outlive a server that was killed, until their work is done.
+      if (/pre-existing shared memory/.test(reasons.join()) && Date.now() < deadline) {
+        await wait(200);
+        return this.start(ports, options, port, deadline);
       }
       const reason = reasons.join("\n") || String(error);
       if (damage.test(reason)) throw this.beyondRepair("endommagée", reason);

@@ -63,6 +63,12 @@ test("starts that overlap leave one server, and one that died is started again",
   expect(await serverPid(first)).toBe(0);
   expect(databases.status()?.siren).toBe(second);
 
+  // A connection in the middle of its work outlives the server.
+  const work = query(address, "SELECT count(*) FROM generate_series(1, 20000000)");
+  work.catch(() => undefined);
+  await expect
+    .poll(() => query(address, "SELECT FROM pg_stat_activity WHERE query ~ '^SELECT count'"))
+    .toHaveLength(1);
   process.kill(await serverPid(second), "SIGKILL");
   await expect.poll(() => query(address, "SELECT 1").catch(() => "gone")).toBe("gone");
   expect(await query(await databases.start(second), "SELECT 1 AS alive")).toEqual([{ alive: 1 }]);

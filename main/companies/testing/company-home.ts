@@ -105,6 +105,8 @@ export async function query(
   values: unknown[] = [],
 ): Promise<Record<string, unknown>[]> {
   const client = new pg.Client(address);
+  // A server that ends between the answer and the goodbye is no failure.
+  client.on("error", () => undefined);
   await client.connect();
   try {
     return (await client.query(sql, values)).rows;
