@@ -11,7 +11,7 @@ import { useSDK } from "../sync/bundles/contexts";
 export function followCompany() {
   const platform = usePlatform();
   const own = getSirenFromWorktree(useSDK().directory);
-  const [siren, setSiren] = createSignal<string | null | undefined>(undefined, { equals: false });
+  const [siren, setSiren] = createSignal<string | null | undefined>(own, { equals: false });
 
   onCleanup(
     listen("tolvo-company-scope-changed", (scope) => {
@@ -20,6 +20,7 @@ export function followCompany() {
       if (!own || own === scope.siren) setSiren(scope.siren ?? null);
     }),
   );
+  if (own) return siren;
   platform.getLastSessionSiren().then(
     (last) => {
       // A company that was chosen meanwhile counts.

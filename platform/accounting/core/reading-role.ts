@@ -162,11 +162,11 @@ export async function openReadingRole(
 ): Promise<ReadingRole> {
   const password = randomBytes(24).toString("hex");
   await database.write(async (tx) => {
-    // The next start does this again: an opening company waits for no disk.
-    await tx.run("SET LOCAL synchronous_commit = off");
     const exists = await tx.first("SELECT 1 FROM pg_roles WHERE rolname = $1", [role]);
-    await tx.run(`${exists ? "ALTER" : "CREATE"} ROLE ${role} LOGIN PASSWORD '${password}'`);
-    await tx.run(`GRANT pg_read_all_data TO ${role}`);
+    // The next start does this again: an opening company waits for no disk.
+    await tx.run(`SET LOCAL synchronous_commit = off;
+      ${exists ? "ALTER" : "CREATE"} ROLE ${role} LOGIN PASSWORD '${password}';
+      GRANT pg_read_all_data TO ${role}`);
   });
   return new ReadingRole(database, address, password, limit);
 }

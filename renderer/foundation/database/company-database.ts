@@ -1,6 +1,5 @@
-import { createSignal, untrack } from "solid-js";
+import { createEffect, createRoot, createSignal, untrack } from "solid-js";
 import type { Api } from "../../../bridge/api";
-import { pause } from "../pause";
 import {
   callLocalServer,
   resolveTolvoSidecarDirectory,
@@ -17,7 +16,6 @@ const WAKE_GAP = 30_000;
 const AUTO_BACKUP_PERIOD = 3_600_000;
 const CHANGES_LIMIT = 10_000;
 const READY_LIMIT = 30_000;
-const READY_POLL = 100;
 
 type DatabaseBridge = Pick<
   Api,
@@ -32,12 +30,19 @@ type CompanyDatabase = Pick<
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Waits for the company booted last, but not for ever: what comes after tells what is wrong. */
-export async function waitForDesktopDbReady(
-  { dbReady }: Pick<Platform, "dbReady">,
-  limit = READY_LIMIT,
-): Promise<void> {
-  const start = Date.now();
-  while (untrack(dbReady) !== true && Date.now() - start <= limit) await pause(READY_POLL);
+export async function waitForDesktopDbReady({ dbReady }: Pick<Platform, "dbReady">): Promise<void> {
+  if (untrack(dbReady) === true) return;
+  await new Promise<void>((resolve) =>
+    createRoot((dispose) => {
+      const end = () => {
+        clearTimeout(limit);
+        dispose();
+        resolve();
+      };
+      const limit = setTimeout(end, READY_LIMIT);
+      createEffect(() => dbReady() && end());
+    }),
+  );
 }
 
 /** Brings a company's database up behind the accounting tools, and keeps it there. */
@@ -70,13 +75,15 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   }
 
   /** Why the company's books can't be used, or nothing when they can. */
-  async function openBooks(siren: string): Promise<string | undefined> {
+  async function openBooks(siren: string, onStarted?: () => void): Promise<string | undefined> {
     // The tools come up while their database does.
     const [dsn, directory] = await Promise.all([
       api.startPostgresServer(siren),
       connectTools(siren),
     ]);
-    await setDatabase(dsn, directory);
+    const told = setDatabase(dsn, directory);
+    onStarted?.();
+    await told;
     return troubleOf(directory);
   }
 
@@ -86,12 +93,12 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     return health.healthy === true ? undefined : (health.error ?? "DB unhealthy after boot");
   }
 
-  async function run(siren: string) {
+  async function run(siren: string, onStarted?: () => void) {
     lastBootedSiren = siren;
     setDbReady(undefined);
     setDbError(undefined);
     try {
-      const error = await openBooks(siren);
+      const error = await openBooks(siren, onStarted);
       if (error !== undefined) {
         setDbError(error);
         setDbReady(false);
@@ -109,10 +116,10 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   const boot = createTolvoBootCoordinator(run);
 
   /** Only one company's books are open at a time: what was begun on others is finished first. */
-  async function bootDatabase(siren: string): Promise<void> {
+  async function bootDatabase(siren: string, onStarted?: () => void): Promise<void> {
     const leaves = siren !== lastBootedSiren && untrack(dbReady) !== false;
     if (leaves) await changesMade(CHANGES_LIMIT);
-    return boot(siren);
+    return boot(siren, onStarted);
   }
 
   /** Whoever lost the open company's books gets them back, with a new server where the old one died. */

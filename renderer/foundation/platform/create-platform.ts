@@ -35,8 +35,11 @@ export function createPlatform(api: Api, zoom: Zoom): Platform {
   const settings = storage(SETTINGS_STORE);
 
   async function startPostgresServer(siren: string) {
-    await settings.setItem(ACTIVE_SIREN, siren);
-    return api.startPostgresServer(siren);
+    const [dsn] = await Promise.all([
+      api.startPostgresServer(siren),
+      settings.setItem(ACTIVE_SIREN, siren),
+    ]);
+    return dsn;
   }
   const { forget, ...database } = createCompanyDatabase({
     getCompanyWorkingDir: api.getCompanyWorkingDir,

@@ -45,7 +45,6 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     batch(() => {
       setActive(detail.siren);
       setResolved(true);
-      setSwitching(false);
     });
     announce("tolvo-company-scope-changed", detail);
   }
@@ -64,29 +63,47 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
       return;
     }
     setSwitching(true);
+    const folder = workingDir(siren);
+    let shown: Promise<void> | undefined;
+    const show = () => (shown ??= enter(siren, folder, arrive));
     try {
-      const [folder] = await Promise.all([
-        platform.getCompanyWorkingDir(siren),
-        platform.bootDatabase(siren),
-      ]);
-      if (folder) layout.projects.open(folder);
-      commitCompanyScope({ mode: "company", siren });
-      if (arrive) arrive();
-      else if (folder) await navigation.navigateToProject(folder);
+      // The company's first screen is drawn under the cover, while the tools come to its books.
+      await platform.bootDatabase(siren, () => void show().catch(() => {}));
+      await show();
     } catch (error) {
       // The window stays with the former company, whose database the attempt has stopped.
-      if (previous && previous !== siren) await platform.bootDatabase(previous).catch(() => {});
-      batch(() => {
-        setActive(previous);
-        setResolved(true);
-        setSwitching(false);
-      });
+      if (previous !== siren) {
+        if (previous) await platform.bootDatabase(previous).catch(() => {});
+        if (shown) await shown.then(() => goBack(previous)).catch(() => {});
+      }
       showToast({
         variant: "error",
         title: "Impossible de charger la société",
         description: errorMessage(error, "Erreur inconnue"),
       });
     }
+    batch(() => {
+      setResolved(true);
+      setSwitching(false);
+    });
+  }
+
+  async function enter(
+    siren: string,
+    found: Promise<string | undefined>,
+    arrive?: () => void,
+  ): Promise<void> {
+    const folder = await found;
+    if (folder) layout.projects.open(folder);
+    commitCompanyScope({ mode: "company", siren });
+    if (arrive) arrive();
+    else if (folder) await navigation.navigateToProject(folder);
+  }
+
+  async function goBack(previous: string | null | undefined): Promise<void> {
+    if (previous) return enter(previous, workingDir(previous));
+    setActive(previous);
+    navigation.navigateWithSidebarReset("/");
   }
 
   onMount(() => {

@@ -30,10 +30,11 @@ export default function CompanyRouteLayout(props: ParentProps) {
   const platform = usePlatform();
   const { scope } = useShell();
 
-  /** Whoever has just switched to a company doesn't wait until the register has named it once more. */
+  /** The window has chosen the company, and sees to its database itself. */
   function isOpen(path: string): boolean {
     const siren = getSirenFromWorktree(path);
-    return siren !== path && siren === scope.active() && platform.dbReady() === true;
+    const isSeenTo = scope.switching() || platform.dbReady() === true;
+    return siren !== path && siren === scope.active() && isSeenTo;
   }
 
   onCleanup(
