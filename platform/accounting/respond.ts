@@ -26,7 +26,6 @@ async function carryOut(
   caller: Caller,
   company: Company,
 ): Promise<Answer> {
-  if (!tool.precedesUpkeep) await company.becomeUpToDate();
   const request = readRequest(tool, withoutNul(args), caller);
   const { operation, entity, params } = request;
   const call = { caller, company, entity };

@@ -6,7 +6,6 @@ export const databaseHealth: SimpleTool = {
   name: "database_health",
   description: "Tells whether the company's database answers.",
   domain: "workflow",
-  precedesUpkeep: true,
   operation: plain({
     label: "État de la base de données",
     params: z.object({}),

@@ -1,6 +1,5 @@
 import { z } from "zod";
 import { refreshPeriods } from "../changes/refresh-periods";
-import type { Company } from "../core/company";
 import { verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
@@ -10,7 +9,6 @@ export const setDatabase: SimpleTool = {
   name: "set_database",
   description: "Connects this folder's company to its database.",
   domain: "workflow",
-  precedesUpkeep: true,
   operation: plain({
     label: "Base de données ouverte",
     params: z.object({ dsn: verbatim }),
@@ -22,17 +20,13 @@ export const setDatabase: SimpleTool = {
         throw new Refusal("L’adresse de la base de données n’est pas valable.");
       }
       await company.connect(dsn);
-      company.expectUpkeep(() => bringUpToDate(company));
+      // What cannot be brought up to date must not keep the company closed. One after the other is
+      // quicker: the second finds a connection that is warm.
+      await refreshPeriods(company).catch(console.error);
+      await repairFiles(company).catch(console.error);
     },
   }),
 };
-
-/** What fails must not keep the company closed. */
-async function bringUpToDate(company: Company): Promise<void> {
-  // One after the other is quicker: the second finds a connection that is warm.
-  await refreshPeriods(company).catch(console.error);
-  await repairFiles(company).catch(console.error);
-}
 
 function isAddress(text: string): boolean {
   return URL.canParse(text) && /^postgres(ql)?:$/.test(new URL(text).protocol);

@@ -15,8 +15,6 @@ interface Books {
 /** The one company that this program serves: its folder, its database, its sessions. */
 export class Company {
   private open: Books | undefined;
-  private upkeep: Promise<void> = Promise.resolve();
-  private dueUpkeep: (() => Promise<void>) | undefined;
   private connecting: Promise<void> = Promise.resolve();
   private readonly contexts = new Map<string | undefined, WorkContext>();
 
@@ -61,18 +59,6 @@ export class Company {
       }
       throw error;
     }
-  }
-
-  /** Leaves to the first call what opened books need: the window draws its first screen meanwhile. */
-  expectUpkeep(work: () => Promise<void>): void {
-    this.dueUpkeep = work;
-  }
-
-  becomeUpToDate(): Promise<void> {
-    const { dueUpkeep } = this;
-    this.dueUpkeep = undefined;
-    if (dueUpkeep) this.upkeep = this.upkeep.then(dueUpkeep);
-    return this.upkeep;
   }
 
   async disconnect(): Promise<void> {

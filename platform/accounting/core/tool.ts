@@ -107,8 +107,6 @@ interface ToolBase {
   readonly description: string;
   /** Under which the activity list files its actions. */
   readonly domain: ActivityDomain;
-  /** Belongs to the opening of a company; all others wait until its books are up to date. */
-  readonly precedesUpkeep?: true;
 }
 
 /** A tool with plain arguments. */
