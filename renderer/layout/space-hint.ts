@@ -8,6 +8,7 @@ const LONGEST_MS = 2_500;
 export function createSpaceHint(scope: CompanyScope, isExpected: () => boolean) {
   const [visible, setVisible] = createSignal(false);
   let isReady = false;
+  let left: string | null | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function hide() {
@@ -19,8 +20,10 @@ export function createSpaceHint(scope: CompanyScope, isExpected: () => boolean) 
     on(scope.isLoading, (isLoading, wasLoading) => {
       if (isLoading) {
         isReady = false;
+        left = scope.active();
         hide();
-      } else if (wasLoading && isExpected() && !isReady) {
+        // Whoever stays with a company, since the other one can't be opened, has its screen already.
+      } else if (wasLoading && isExpected() && !isReady && scope.active() !== left) {
         setVisible(true);
         timer = setTimeout(hide, LONGEST_MS);
       }

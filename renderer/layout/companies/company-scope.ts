@@ -42,11 +42,16 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
   }
 
   function commitCompanyScope(detail: CompanyScopeDetail) {
-    batch(() => {
-      setActive(detail.siren);
-      setResolved(true);
-    });
+    settle(detail.siren);
     announce("tolvo-company-scope-changed", detail);
+  }
+
+  function settle(siren: string | null | undefined) {
+    batch(() => {
+      setActive(siren);
+      setResolved(true);
+      setSwitching(false);
+    });
   }
 
   /** Arrives where the company was left, unless told where to go. */
@@ -64,28 +69,22 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     }
     setSwitching(true);
     const folder = workingDir(siren);
-    let shown: Promise<void> | undefined;
-    const show = () => (shown ??= enter(siren, folder, arrive));
+    let entered: Promise<void> | undefined;
+    const enterOnce = () => (entered ??= enter(siren, folder, arrive));
     try {
-      // The company's first screen is drawn under the cover, while the tools come to its books.
-      await platform.bootDatabase(siren, () => void show().catch(() => {}));
-      await show();
+      // The first screen is drawn while the tools come to the company's books, and waits for them.
+      await platform.bootDatabase(siren, () => void enterOnce().catch(() => {}));
+      await enterOnce();
     } catch (error) {
-      // The window stays with the former company, whose database the attempt has stopped.
-      if (previous !== siren) {
-        if (previous) await platform.bootDatabase(previous).catch(() => {});
-        if (shown) await shown.then(() => goBack(previous)).catch(() => {});
-      }
+      await entered?.catch(() => {});
+      const hasMovedOn = entered && (switching() || active() !== siren);
+      if (!hasMovedOn) await goBack(previous, siren, entered !== undefined);
       showToast({
         variant: "error",
         title: "Impossible de charger la société",
         description: errorMessage(error, "Erreur inconnue"),
       });
     }
-    batch(() => {
-      setResolved(true);
-      setSwitching(false);
-    });
   }
 
   async function enter(
@@ -100,10 +99,15 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     else if (folder) await navigation.navigateToProject(folder);
   }
 
-  async function goBack(previous: string | null | undefined): Promise<void> {
-    if (previous) return enter(previous, workingDir(previous));
-    setActive(previous);
-    navigation.navigateWithSidebarReset("/");
+  /** The window stays with the former company, whose database the attempt has stopped. */
+  async function goBack(previous: string | null | undefined, failed: string, hasLeft: boolean) {
+    setSwitching(true);
+    if (previous && previous !== failed) {
+      await platform.bootDatabase(previous).catch(() => {});
+      if (hasLeft) return enter(previous, workingDir(previous));
+    }
+    settle(previous);
+    if (hasLeft && !previous) navigation.navigateWithSidebarReset("/");
   }
 
   onMount(() => {

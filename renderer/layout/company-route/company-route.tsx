@@ -33,8 +33,7 @@ export default function CompanyRouteLayout(props: ParentProps) {
   /** The window has chosen the company, and sees to its database itself. */
   function isOpen(path: string): boolean {
     const siren = getSirenFromWorktree(path);
-    const isSeenTo = scope.switching() || platform.dbReady() === true;
-    return siren !== path && siren === scope.active() && isSeenTo;
+    return siren !== path && siren === scope.active() && platform.dbReady() !== false;
   }
 
   onCleanup(
