@@ -450,7 +450,7 @@ test("a year with quarterly VAT and the normal regime", async () => {
     ...{ 486: 297.5, 512: 42_284.84 },
   });
   await shop.desk.books.close();
-}, 120_000);
+});
 
 test("the same year with yearly VAT and the simplified regime", async () => {
   const shop = await keepYear("SIMPLIFIE", "RSI");
@@ -476,4 +476,4 @@ test("the same year with yearly VAT and the simplified regime", async () => {
   });
   expect(await shop.close()).toMatchObject({ 120: -23_254.46, 44551: -3409, 512: 43_613.24 });
   await shop.desk.books.close();
-}, 120_000);
+});

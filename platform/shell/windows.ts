@@ -31,7 +31,7 @@ interface Expected {
 }
 
 /** Time that the browser has to show a window that it was asked for. */
-const OPEN_LIMIT = 20_000;
+const OPEN_LIMIT = 60_000;
 
 export function createWindows(host: WindowsHost): Windows {
   const windows = new Map<string, PageWindow>();

@@ -54,7 +54,7 @@ beforeAll(async () => {
   await purchase("Assureur", "07-01", "assurance", {
     montants: { ttc: 20_015, has_taxes: false },
   });
-}, 120_000);
+});
 afterAll(() => desk.books.close());
 
 const period = (name: string) => periods.get(name) ?? "";

@@ -44,7 +44,8 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
   async function pieces(): Promise<OpenEntry[]> {
     const sql = buildTolvoPiecesQuery(database.currentWorkContext());
     const { rows } = await database.mcpCall("query", { sql, limit: 0 });
-    return (Array.isArray(rows) ? rows : []).filter(isRecord).flatMap((row) => {
+    if (!Array.isArray(rows)) throw new Error("The books gave no answer.");
+    return rows.filter(isRecord).flatMap((row) => {
       const id = normalizeTolvoPiecePath(String(row.storage_url ?? ""));
       const title = String(row.filename || getFilename(id));
       return id ? [{ kind: "piece", id, title, group: "Pièces" }] : [];
@@ -62,8 +63,12 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
     }));
   }
 
-  const none = () => [];
   let company: Promise<OpenEntry[]> | undefined;
+  /** The next letter asks again. */
+  const none = () => {
+    company = undefined;
+    return [];
+  };
   /** Read once for each opening of the list. */
   const companyEntries = () => {
     company ??= Promise.all([
