@@ -47,7 +47,7 @@ const onPath = [
 ];
 
 /** Time that a browser has to write down what its pages stored, before it is made to end. */
-const CLOSE_LIMIT = 20_000;
+const CLOSE_LIMIT = 45_000;
 
 function browserProgram(): string {
   const wanted = process.env.TOLVO_BROWSER;
