@@ -28,6 +28,8 @@ export async function switching() {
       await page.locator("[contenteditable]").waitFor();
       await page.waitForTimeout(3_000);
       await page.keyboard.press("Escape");
+      const open = await page.evaluate(() => window.api.getPostgresStatus());
+      if (open?.siren === companies[0]) companies.reverse();
       for (let run = 0; run < RUNS; run += 1) {
         const time = await switchTo(page, companies[run % 2] ?? "");
         // The tools of each company come up with its first opening.
