@@ -56,7 +56,6 @@ export async function withPage(describe, work) {
 
 /** @param {Page} page @param {string} siren */
 export async function createCompany(page, siren) {
-  await page.waitForFunction(() => "api" in window);
   await page.evaluate(async (siren) => {
     await window.api.createCompany(siren, `Atelier ${siren}`);
     await window.api.startPostgresServer(siren);

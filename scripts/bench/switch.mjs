@@ -29,15 +29,15 @@ export async function switching() {
       await page.waitForTimeout(3_000);
       await page.keyboard.press("Escape");
       const open = await page.evaluate(() => window.api.getPostgresStatus());
-      if (open?.siren === companies[0]) companies.reverse();
+      const turns = open?.siren === companies[0] ? [...companies].reverse() : companies;
       for (let run = 0; run < RUNS; run += 1) {
-        const time = await switchTo(page, companies[run % 2] ?? "");
+        const time = await switchTo(page, turns[run % 2] ?? "");
         // The tools of each company come up with its first opening.
         if (run > 1) sidebars.push(time);
       }
       for (let run = 0; run < RUNS; run += 1) {
         await page.waitForTimeout(REST);
-        servers.push(await startServer(page, companies[run % 2] ?? ""));
+        servers.push(await startServer(page, turns[run % 2] ?? ""));
       }
     });
   } finally {
