@@ -8,7 +8,8 @@ import { companies } from "../scripts/company/companies";
 import { firstScreen, type RunningApplication, startApplication } from "./support/application";
 
 const [first, second = first] = companies;
-const MOST_STEPS = 80;
+/** Each declaration that is due is a stop: their number grows with the days of the year. */
+const MOST_STEPS = 300;
 
 let home: string;
 let application: RunningApplication;
