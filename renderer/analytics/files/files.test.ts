@@ -58,6 +58,22 @@ test("files are listed with their folder, renamed and moved without touching the
   vi.unstubAllGlobals();
 });
 
+test("a view that was written since it was listed keeps its new text when it is renamed", async () => {
+  vi.stubGlobal("window", new EventTarget());
+  const files: Record<string, string> = {
+    "/c/views/a.mdx": "---\ntitle: A\n---\nAvant",
+    "/c/views/b.mdx": "---\ntitle: B\n---\n",
+  };
+  const views = new AnalyticsFiles(folderOf(files), "/c", "views");
+  const [a, b] = (await views.scan()).entries;
+  if (!a || !b) throw new Error("No view was found.");
+  files["/c/views/a.mdx"] = "---\ntitle: A\n---\nAprès";
+  delete files["/c/views/b.mdx"];
+  expect([await views.rename(a, "C"), await views.changeIcon(b, "Receipt")]).toEqual([true, false]);
+  expect(files).toEqual({ "/c/views/a.mdx": '---\ntitle: "C"\n---\nAprès' });
+  vi.unstubAllGlobals();
+});
+
 test("a header takes new lines below its title, and a text without one gets it", async () => {
   expect(setFrontmatterField("---\ntitle: A\n---\nB", "icon", "Receipt")).toBe(
     "---\ntitle: A\nicon: Receipt\n---\nB",

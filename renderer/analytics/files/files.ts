@@ -139,17 +139,18 @@ export class AnalyticsFiles {
     ];
   }
 
-  private rewrite(
-    { path, content }: AnalyticsEntry,
+  /** The agent or an editor may have changed the file since it was listed. */
+  private async rewrite(
+    { path }: AnalyticsEntry,
     field: string,
     value: string,
     action: "restored" | "reordered",
   ): Promise<boolean> {
-    if (!content) return Promise.resolve(false);
+    const file = `${this.workdir}/${path}`;
+    const content = await this.platform.readTextFile(file).catch(() => null);
+    if (!content) return false;
     const text = setFrontmatterField(content, field, value);
-    return this.attempt(path, action, () =>
-      this.platform.writeTextFile(`${this.workdir}/${path}`, text),
-    );
+    return this.attempt(path, action, () => this.platform.writeTextFile(file, text));
   }
 
   private async attempt(
