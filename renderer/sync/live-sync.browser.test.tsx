@@ -79,6 +79,10 @@ test("two windows follow one conversation, also over a restart of the server", a
   }
 });
 
+test("screens learn when what the server holds for all folders is there", async () => {
+  await vi.waitFor(() => expect(windows.map(({ root }) => root.ready)).toEqual([true, true]));
+});
+
 test("a session begun while the page was away is listed when it comes back", async () => {
   const [window] = windows;
   dispatchEvent(new PageTransitionEvent("pagehide"));

@@ -39,7 +39,15 @@ function createServerSyncContext(sdk: ServerSdk, queryClient: QueryClient, trans
     (key) => root.disableMcp(String(key)),
     pathKey,
   );
-  return { ...root, createDirSyncContext, mcp: { toggle: root.toggleMcp } };
+  return {
+    ...root,
+    // Copied with the others it would stay false for ever.
+    get ready() {
+      return root.ready;
+    },
+    createDirSyncContext,
+    mcp: { toggle: root.toggleMcp },
+  };
 }
 
 /** Everything of one listed server; it lives while the server is listed. */

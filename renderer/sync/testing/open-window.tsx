@@ -10,6 +10,7 @@ import {
   ServerSDKProvider,
   ServerSyncProvider,
   useSDK,
+  useServerSync,
   useSync,
 } from "../bundles/contexts";
 import { GlobalProvider } from "../bundles/global";
@@ -49,6 +50,8 @@ export function Providers(props: ParentProps<{ server: ServerAddress; directory:
 export interface TestWindow {
   /** What the screens of the folder read. */
   readonly sync: DirectorySync;
+  /** What they read of the whole server. */
+  readonly root: ReturnType<typeof useServerSync>;
   readonly client: FerrolinClient<true>;
   close(): void;
 }
@@ -66,7 +69,7 @@ export async function openWindow(
   let close = () => {};
   const screen = await new Promise<Omit<TestWindow, "close">>((resolve) => {
     const Screen = () => {
-      resolve({ sync: useSync(), client: useSDK().client });
+      resolve({ sync: useSync(), root: useServerSync(), client: useSDK().client });
       return null;
     };
     close = render(
