@@ -31,7 +31,7 @@ export function paymentItems(
 const understood: ReadonlySet<string> = new Set([...ready, "reversed"]);
 
 function pieceItem(
-  { id, doc_id, role, ...item }: SettledItem,
+  { id, doc_id, gives_back, ...item }: SettledItem,
   moved: Cents,
   { label: text }: Settlement,
   work: Work,
@@ -51,7 +51,7 @@ function pieceItem(
     account,
     thirdPartyId,
     label: booked.label,
-    opposite: role !== "REFUND" && due !== 0 && due < 0 !== moved < 0,
+    opposite: !gives_back && due !== 0 && due < 0 !== moved < 0,
     vat:
       progress && piece.stage !== "reversed"
         ? releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents })

@@ -32,6 +32,8 @@ export interface SettledItem {
   readonly amount: number;
   readonly doc_id: string | null;
   readonly direct_category: string | null;
+  /** Money that was paid for its piece went back. */
+  readonly gives_back: boolean;
 }
 
 /** The movements of these statements, and every settlement of these pieces. */
@@ -62,8 +64,10 @@ export async function loadItems(
   settlements: readonly Settlement[],
 ): Promise<ReadonlyMap<string, SettledItem[]>> {
   const items = await tx.all<SettledItem>(
-    `SELECT id, group_id, role, amount, doc_id, metadata->>'direct_category' AS direct_category
-     FROM reconciliation_item WHERE group_id = ANY ($1) ORDER BY item_no`,
+    `SELECT item.id, item.group_id, role, item.amount, item.doc_id,
+       metadata->>'direct_category' AS direct_category, coalesce(gives_back, false) AS gives_back
+     FROM reconciliation_item item LEFT JOIN v_doc_payment payment ON payment.id = item.id
+     WHERE item.group_id = ANY ($1) ORDER BY item_no`,
     [settlements.flatMap(({ group_id }) => group_id ?? [])],
   );
   return groupBy(items, ({ group_id }) => group_id);
@@ -81,13 +85,13 @@ export async function loadPaymentProgress(
   pieceIds: readonly string[],
 ): Promise<ReadonlyMap<string, PaymentProgress>> {
   const items = await tx.all<{ id: string; doc_id: string; amount: number }>(
-    `SELECT item.id, doc_id, item.amount FROM reconciliation_item item
+    `SELECT item.id, doc_id, item.amount FROM v_doc_payment item
      JOIN reconciliation_group recon ON recon.id = group_id
      LEFT JOIN bank_transaction txn ON txn.id = txn_id
      LEFT JOIN journal_entry_header header
        ON header.id = coalesce(txn.header_id, recon.metadata->>'entry_id')
        AND NOT ${isReversed("header.id")}
-     WHERE doc_id = ANY ($1) AND role IN ('PAYMENT', 'CREDIT_NOTE', 'ADVANCE', 'MAIN')
+     WHERE doc_id = ANY ($1)
      ORDER BY approved_at NULLS LAST, coalesce(value_date, recon.created_at::date), item.id`,
     [pieceIds],
   );

@@ -72,7 +72,10 @@ export async function checkedItems(
     if (mode === "WAITING_471" || mode === "LOST_DOC") return item;
     throw wrong("metadata", "Catégorie attendue");
   });
-  await refuseUnknownPieces(tx, items);
+  await refuseUnknownPieces(
+    tx,
+    items.flatMap(({ doc_id }) => doc_id ?? []),
+  );
   await refuseUnknownCategories(tx, items);
   return items;
 }
@@ -81,8 +84,8 @@ function includes<Value extends string>(values: readonly Value[], value: string)
   return (values as readonly string[]).includes(value);
 }
 
-async function refuseUnknownPieces(tx: Reader, items: readonly Item[]): Promise<void> {
-  const ids = new Set(items.flatMap(({ doc_id }) => doc_id ?? []));
+export async function refuseUnknownPieces(tx: Reader, wanted: readonly string[]): Promise<void> {
+  const ids = new Set(wanted);
   const known = await tx.all<{ payable: boolean }>(
     // Of the entries written by hand only those are paid that leave a debt with someone.
     `SELECT nature <> 'OD' OR coalesce(extract_json @? '$.lignes[*].compte ? (@ starts with "4")', false)

@@ -106,6 +106,34 @@ test("the cash box pays a piece once", async () => {
   expect(await desk.entriesOf(id)).toMatchObject([...entries, ...entries]);
 });
 
+test("money that goes back undoes its payment, with the VAT", async () => {
+  const id = await desk.invoice({ date_facture: `${desk.year}-09-01`, numero_facture: "R-1" });
+  const settle = async (month: string, moved: number, amount = Math.abs(moved)) => {
+    const { statement, txn_id } = await desk.movement(month, moved);
+    const lignes = [{ type: "TXN", txn_id, amount }];
+    const answer = await desk.call("reconciliation_action", "RECONCILE_DOC", {
+      doc_id: id,
+      lignes,
+    });
+    return { statement, answer };
+  };
+  // A movement pays no more than it moved.
+  expect((await settle("09", -60, 120)).answer).toMatchObject({ status: "ERROR" });
+  await settle("10", -150);
+  const surplus = await settle("11", 30);
+  expect(surplus.answer).not.toHaveProperty("to_check");
+  const half = await settle("12", 60);
+  expect(await desk.entriesOf(surplus.statement)).toMatchObject([{ lines: ["512 30", "401 -30"] }]);
+  expect(await desk.entriesOf(half.statement)).toMatchObject([
+    { lines: ["512 60", "401 -60", "44566 -10", "4458 10"] },
+  ]);
+  expect(
+    await desk.books.rows("SELECT open_balance_eur AS open FROM v_open_doc_balance WHERE id = $1", [
+      id,
+    ]),
+  ).toEqual([{ open: 60 }]);
+});
+
 test("a payment settles the instalment of its commitment, until it is cancelled", async () => {
   const { txn_id } = await desk.movement("08", -120);
   const id = await desk.invoice({ date_facture: `${desk.year}-08-01` });

@@ -16,7 +16,7 @@ import { loadPieces } from "../pieces/load";
 import type { Nature } from "../records/labels";
 import { findCandidates } from "./candidates";
 import { decisionOf, explainMovement, findMovement } from "./groups";
-import type { Item } from "./items";
+import { type Item, refuseUnknownPieces } from "./items";
 import { amountDue, rateTolerance } from "./settlement";
 
 interface OpenPiece {
@@ -30,10 +30,8 @@ async function findOpenPiece(tx: Reader, id: string): Promise<OpenPiece> {
   const [piece] = await loadPieces(tx, [id]);
   if (!piece) throw notFound("Cette pièce n’existe pas, ou n’existe plus.");
   const state = await tx.first<{ settled: number; name: string | null; amount: number | null }>(
-    `SELECT document.amount, coalesce((SELECT sum(abs(item.amount)) FROM reconciliation_item item
-                      WHERE doc_id = document.id
-                        AND role IN ('PAYMENT', 'CREDIT_NOTE', 'ADVANCE', 'MAIN')), 0) AS settled,
-       name
+    `SELECT document.amount, name, coalesce(
+       (SELECT sum(amount) FROM v_doc_payment WHERE doc_id = document.id), 0) AS settled
      FROM document LEFT JOIN third_party ON third_party.id = third_party_id WHERE document.id = $1`,
     [id],
   );
@@ -86,16 +84,28 @@ export async function settleByMovements(
   justification: string | undefined,
 ) {
   const { tx } = call;
+  await refuseUnknownPieces(tx, [documentId]);
   const groups: string[] = [];
   let tooMuch = noCents;
-  for (const { txn_id, amount } of shares) {
+  for (const [index, { txn_id, amount }] of shares.entries()) {
     const { piece, open } = await findOpenPiece(tx, documentId);
     const movement = await findMovement(tx, txn_id);
     const [paid, left] = [toCents(amount), Math.abs(open) as Cents];
-    const items = await itemsFor(tx, piece, left, paid);
+    const moved = Math.abs(toCents(movement.amount)) as Cents;
+    if (paid > moved) {
+      throw new Refusal(
+        `Le mouvement «\u00a0${movement.label}\u00a0» n’est que de ${formatAmount(moved)}.`,
+        { validation_errors: [{ loc: ["lignes", index, "amount"], msg: "Montant trop élevé" }] },
+      );
+    }
+    const due = amountDue(piece.facts);
+    const givesBack = due !== 0 && due > 0 !== movement.amount > 0;
+    const items = givesBack
+      ? [{ role: "PAYMENT", amount: toEuros(paid), doc_id: piece.id } as const]
+      : await itemsFor(tx, piece, left, paid);
     groups.push(await explainMovement(call, movement, items, { justification }));
     const isForeign = piece.facts.kind === "invoice" && piece.facts.foreign;
-    if (amountDue(piece.facts) !== 0 && !isForeign && paid > left) {
+    if (due !== 0 && !givesBack && !isForeign && paid > left) {
       tooMuch = add(tooMuch, subtract(paid, left));
     }
   }

@@ -44,8 +44,7 @@ export async function loadSettlementState(
 ): Promise<SettlementState> {
   const due = amountDue(facts);
   const items = await tx.first<{ settled: number }>(
-    `SELECT coalesce(sum(abs(amount)), 0) AS settled FROM reconciliation_item
-     WHERE doc_id = $1 AND role IN ('PAYMENT', 'CREDIT_NOTE', 'ADVANCE', 'MAIN')`,
+    "SELECT coalesce(sum(amount), 0) AS settled FROM v_doc_payment WHERE doc_id = $1",
     [id],
   );
   const settled = toCents(items?.settled ?? 0);

@@ -5,10 +5,7 @@ SELECT d.id,
     * CASE WHEN d.nature LIKE 'AVOIR_%' THEN -1 ELSE 1 END AS open_balance_eur
 FROM document d
 LEFT JOIN (
-  SELECT doc_id, sum(abs(amount)) AS amount
-  FROM reconciliation_item
-  WHERE role IN ('PAYMENT', 'CREDIT_NOTE', 'ADVANCE', 'MAIN')
-  GROUP BY doc_id
+  SELECT doc_id, sum(amount) AS amount FROM v_doc_payment GROUP BY doc_id
 ) settled ON settled.doc_id = d.id
 WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
   AND (d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT', 'AVOIR_FOURNISSEUR', 'AVOIR_CLIENT',

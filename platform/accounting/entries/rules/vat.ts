@@ -84,7 +84,8 @@ export function releasedVat(
   }: { readonly before: Cents; readonly after: Cents; readonly total: Cents },
 ): Line[] {
   if (total <= 0) return [];
-  const soFar = (whole: Cents, paid: Cents) => share(whole, (100 * Math.min(paid, total)) / total);
+  const soFar = (whole: Cents, paid: Cents) =>
+    share(whole, (100 * Math.max(0, Math.min(paid, total))) / total);
   const part = (whole: Cents) => subtract(soFar(whole, after), soFar(whole, before));
   return waiting.flatMap((line) => {
     const amount = part(line.amount);
