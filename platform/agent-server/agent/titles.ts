@@ -4,6 +4,8 @@ const request = `Donne un titre à cette conversation : six mots au plus, dans l
 
 `;
 
+const longest = 80;
+
 /** The name that a session bears until its first turn gives it a better one. */
 export function isDefaultTitle(title: string): boolean {
   return /^(New|Child) session - \d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/.test(title);
@@ -23,5 +25,13 @@ export async function inventTitle(
     onError: () => {},
   });
   const [title = ""] = (await result.text).trim().split("\n");
-  return title.replace(/^["«\s]+|["».\s]+$/g, "").slice(0, 80) || undefined;
+  return shortened(title.replace(/^["«\s]+|["».\s]+$/g, "")) || undefined;
+}
+
+/** Not every model keeps to six words. */
+function shortened(title: string): string {
+  if (title.length <= longest) return title;
+  const start = title.slice(0, longest);
+  const end = start.search(/[\s,;:]+\S*$/);
+  return `${start.slice(0, end > 0 ? end : -1)}…`;
 }

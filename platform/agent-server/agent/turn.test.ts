@@ -247,3 +247,14 @@ test("the first turn that can names the conversation, unless the user did", asyn
   await agent.ask("Encore");
   expect(agent.conversations.session(agent.sessionID)?.title).toBe("À moi");
 });
+
+test("a long title is cut between two words", async () => {
+  const title =
+    "Vérifier les déclarations de TVA de l’année dernière, puis préparer celle du trimestre";
+  agent.script({ title, answers: ["Oui."] });
+  const named = agent.next("session.updated", ({ info }) => info.title.startsWith("Vérifier"));
+  await agent.ask("Bonjour");
+  expect((await named).info.title).toBe(
+    "Vérifier les déclarations de TVA de l’année dernière, puis préparer celle du…",
+  );
+});
