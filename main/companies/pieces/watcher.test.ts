@@ -1,3 +1,4 @@
+import { writeFileSync } from "node:fs";
 import { mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -59,4 +60,12 @@ test("a burst of new files gives one more list, until the watcher stops", async 
   await expect(watcher.start("123456789", join(folder, "none"))).rejects.toThrow(
     "Dossier introuvable:",
   );
+});
+
+test("a piece that comes right after the first list is found too", async () => {
+  watcher = new PiecesWatcher((event) => {
+    if (events.push(event) === 1) writeFileSync(join(folder, "late.pdf"), "");
+  });
+  await watcher.start("123456789", folder);
+  await expect.poll(() => names(events.at(-1))).toEqual(["late.pdf"]);
 });

@@ -33,11 +33,11 @@ export class PiecesWatcher {
       await this.close();
       if (folder === null) return;
       if (!existsSync(folder)) throw new Error(`Dossier introuvable: ${folder}`);
-      this.current = { siren, folder, digests: new Map(), close: async () => undefined };
+      // Before the first list, or it would miss what comes meanwhile.
+      const close = await watchFolder(folder, () => this.onChange());
+      this.current = { siren, folder, digests: new Map(), close };
       try {
         await this.rescan();
-        const close = await watchFolder(folder, () => this.onChange());
-        this.current = { ...this.current, close };
       } catch (error) {
         await this.close();
         throw error;
