@@ -19,8 +19,9 @@ test.skipIf(process.platform === "win32").each([
   ["refuses to be interactive", '[ "$1" = -il ] && exit 1; export KEY=login; run "$@"', "login"],
   ["hangs when interactive", '[ "$1" = -il ] && sleep 60; export KEY=login; run "$@"', undefined],
   ["always fails", "exit 1", undefined],
+  ["leaves a program behind", 'setsid sleep 20 & export KEY=told; run "$@"', "told"],
 ])("a login shell that %s", async (_name, script, expected) => {
-  expect((await loadShellEnv(shell(script), 500))?.KEY).toBe(expected);
+  expect((await loadShellEnv(shell(script), 2_000))?.KEY).toBe(expected);
 });
 
 test("a shell that speaks another language, or is missing, is no reason not to start", async () => {

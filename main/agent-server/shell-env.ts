@@ -62,7 +62,19 @@ function probeShellEnv(shell: string, flags: string, limit: number): Promise<Pro
       child.stdout.destroy();
       resolve(result);
     };
+    const finish = (code: number | null) => {
+      if (code !== 0) {
+        log.warn(`[server] Shell env probe exited with non-zero status for ${shell} ${flags}`);
+        return settle({ kind: "unavailable" });
+      }
+      const env = parseEnv(Buffer.concat(chunks).toString("utf8"));
+      if (Object.keys(env).length > 0) return settle({ kind: "loaded", env });
+      log.warn(`[server] Shell env probe returned empty env for ${shell} ${flags}`);
+      settle({ kind: "unavailable" });
+    };
     const timer = setTimeout(() => {
+      // A program that the profile left behind may hold the output open: all was said before.
+      if (child.exitCode !== null) return finish(child.exitCode);
       // Its group: what the profile started would live on.
       if (child.pid) process.kill(-child.pid, "SIGKILL");
       settle({ kind: "timeout" });
@@ -70,19 +82,10 @@ function probeShellEnv(shell: string, flags: string, limit: number): Promise<Pro
     child.stdout.on("data", (chunk: Buffer) => chunks.push(chunk));
     child.on("error", (error) => {
       child.removeAllListeners("close");
-      console.warn(`[server] Shell env probe failed for ${shell} ${flags}: ${error.message}`);
+      log.warn(`[server] Shell env probe failed for ${shell} ${flags}: ${error.message}`);
       settle({ kind: "unavailable" });
     });
-    child.on("close", (code) => {
-      if (code !== 0) {
-        console.warn(`[server] Shell env probe exited with non-zero status for ${shell} ${flags}`);
-        return settle({ kind: "unavailable" });
-      }
-      const env = parseEnv(Buffer.concat(chunks).toString("utf8"));
-      if (Object.keys(env).length > 0) return settle({ kind: "loaded", env });
-      console.warn(`[server] Shell env probe returned empty env for ${shell} ${flags}`);
-      settle({ kind: "unavailable" });
-    });
+    child.on("close", finish);
   });
 }
 
