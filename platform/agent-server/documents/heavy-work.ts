@@ -67,7 +67,11 @@ function start(): Worker {
     else call?.resolve(reply.result);
     if (waiting.size > 0) return;
     started.unref();
-    end = setTimeout(() => started.terminate(), idleFor).unref();
+    end = setTimeout(() => {
+      // It takes a moment to end, in which it must get no more work.
+      worker = undefined;
+      void started.terminate();
+    }, idleFor).unref();
   });
   // A file that fills the memory ends the thread, and nothing else.
   started.on("error", () => {});
