@@ -23,6 +23,12 @@ export class FolderWatcher {
     await Promise.all([...this.watched.values()].map(async (end) => (await end)()));
   }
 
+  private async forget(directory: string): Promise<void> {
+    const end = this.watched.get(directory);
+    this.watched.delete(directory);
+    await (await end)?.();
+  }
+
   private async subscribe(directory: string): Promise<() => Promise<void>> {
     try {
       const { subscribe } = await import("@parcel/watcher");
@@ -35,7 +41,11 @@ export class FolderWatcher {
       const subscription = await subscribe(
         folder,
         (_error, changes) => {
-          for (const { path, type } of changes ?? []) told(path, events[type]);
+          for (const { path, type } of changes ?? []) {
+            told(path, events[type]);
+            // Made again under its name, it is another folder.
+            if (path === folder && type === "delete") void this.forget(directory);
+          }
         },
         { ignore },
       );
@@ -43,6 +53,7 @@ export class FolderWatcher {
     } catch (error) {
       // Gone, or more files than the system watches: pages read again when they need to.
       this.log.failure("folder not watched", error);
+      this.watched.delete(directory);
       return async () => {};
     }
   }

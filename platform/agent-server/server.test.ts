@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { join } from "node:path";
 import sharp from "sharp";
@@ -101,22 +101,29 @@ test("files are read in the working folder only, links followed", async () => {
   expect(await server.client.find.files({ query: "piece" })).toMatchObject({ data: ["pièce.pdf"] });
 });
 
-test("pages hear of files that others change in their folder", async () => {
+test("pages hear of files that others change in their folder, also when it was made anew", async () => {
   const watching = await openServer(makePlaces({ FERROLIN_EXPERIMENTAL_FILEWATCHER: "true" }));
   const heard = await follow(watching);
-  await watching.client.project.current();
-  let version = 0;
-  const writing = setInterval(() => {
-    version += 1;
-    writeFileSync(join(watching.directory, "notes.md"), `Version ${version}`);
-  }, 100);
-  await heard.until(
-    ({ directory, payload }) =>
-      directory === watching.directory &&
-      payload.type === "file.watcher.updated" &&
-      payload.properties.file === "notes.md",
-  );
-  clearInterval(writing);
+  const hear = (file: string) =>
+    heard.until(
+      ({ directory, payload }) =>
+        directory === watching.directory &&
+        payload.type === "file.watcher.updated" &&
+        payload.properties.file === file,
+    );
+  for (const name of ["notes.md", "others.md"]) {
+    await watching.client.project.current();
+    let version = 0;
+    const writing = setInterval(() => {
+      version += 1;
+      writeFileSync(join(watching.directory, name), `Version ${version}`);
+    }, 100);
+    await hear(name);
+    clearInterval(writing);
+    rmSync(watching.directory, { recursive: true });
+    await hear("");
+    mkdirSync(watching.directory);
+  }
   heard.stop();
   await watching.close();
 });
