@@ -97,7 +97,7 @@ export interface PageOptions {
   /** Beginnings of addresses that do not let pages call them: the main process asks in their place. */
   readonly interceptRequests: readonly string[];
   readonly onConsole: (level: "info" | "warn" | "error", text: string) => void;
-  readonly onZoomGesture: (window: ShellWindow, direction: "in" | "out") => void;
+  readonly onZoomGesture: (window: ShellWindow, direction: "in" | "out") => void | Promise<void>;
 }
 
 export interface ShellWindow {

@@ -6,7 +6,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { startScreen } from "../../scripts/lib/screen.mjs";
 import { type Browser, startBrowser } from "./browser";
-import type { Session } from "./connection";
+import type { Connection, Session } from "./connection";
 import { bundle } from "./fixtures/bundle";
 import { createMessageRouter } from "./page-messages";
 import type { PageWindow } from "./page-window";
@@ -341,4 +341,38 @@ test("without a dialog program a small window asks for the path", async () => {
   );
   await submit(folder);
   expect(await chosen).toEqual([folder]);
+});
+
+test("an only window that its user closes before it is complete ends the application", async () => {
+  const listeners = new Map<string, (event: object) => void>();
+  const tell = (event: string, payload: object) => listeners.get(event)?.(payload);
+  const connection = {
+    on: (event: string, listener: () => void) => listeners.set(event, listener),
+    send: async () => ({}),
+    session: () => ({ on: () => {}, send: async () => tell("Target.detachedFromTarget", {}) }),
+    release: () => {},
+  } as unknown as Connection;
+  const onLastClosed = vi.fn();
+  const closing = createWindows({
+    messages,
+    browser: async () => ({
+      connection,
+      ended: new Promise(() => {}),
+      openWindow: async (url) => tell("Target.attachedToTarget", { targetInfo: { url } }),
+      close: async () => {},
+    }),
+    openExternal,
+    onLastClosed,
+    isEnding: () => false,
+  });
+  closing.configure({
+    folder,
+    bridgeScript: "",
+    interceptRequests: [],
+    isExternalUrl: () => false,
+    onConsole: () => {},
+    onZoomGesture,
+  });
+  await closing.open({ page: "index.html", bounds: { width: 640, height: 480 } });
+  await vi.waitFor(() => expect(onLastClosed).toHaveBeenCalledOnce());
 });

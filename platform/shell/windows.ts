@@ -52,6 +52,11 @@ export function createWindows(host: WindowsHost): Windows {
     if (configured().isExternalUrl(url)) host.openExternal(url).catch(() => {});
   };
 
+  /** An application without a window would go on unseen. */
+  const endWhenAllClosed = () => {
+    if (windows.size === 0 && opening === 0) host.onLastClosed();
+  };
+
   const prepare = async (connection: Connection) => {
     connection.on("Fetch.requestPaused", (event) => {
       answer(connection, event).catch(() => {});
@@ -63,7 +68,7 @@ export function createWindows(host: WindowsHost): Windows {
       if (!window) return;
       windows.delete(sessionId);
       window.markClosed();
-      if (windows.size === 0 && opening === 0) host.onLastClosed();
+      endWhenAllClosed();
     });
     const relayed = configured().interceptRequests.map((start) => ({ urlPattern: `${start}*` }));
     await Promise.all([
@@ -155,7 +160,7 @@ export function createWindows(host: WindowsHost): Windows {
       const value = await caller.filePath(message.id).catch(() => null);
       caller.deliver({ type: "answer", id: message.id, value });
     } else if (message.type === "zoom-gesture") {
-      configured().onZoomGesture(caller, message.direction);
+      await configured().onZoomGesture(caller, message.direction);
     } else if (message.type === "open-external") {
       openOutside(message.url);
     }
@@ -197,6 +202,8 @@ export function createWindows(host: WindowsHost): Windows {
         .catch(() => {})
         .then(() => {
           opening -= 1;
+          // Whoever asked for the first window tells why there is none.
+          if (lastId > 0) endWhenAllClosed();
         });
       return opened;
     },
