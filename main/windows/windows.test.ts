@@ -36,3 +36,18 @@ test("the next run opens its window where the last one was left, on the same col
     background: "#101010",
   });
 });
+
+test("a window that closes while it is moved is no failure", async () => {
+  let moved = () => {};
+  const window = {
+    bounds: () => Promise.reject(new Error("The browser window is gone.")),
+    on: (_event: string, listener: () => void) => {
+      moved = listener;
+    },
+  } as unknown as ShellWindow;
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-windows-"));
+  const windows = { open: async () => window } as unknown as ShellWindows;
+  await createAppWindows(windows, settingsStores(folder)).createMainWindow();
+  moved();
+  await new Promise(setImmediate);
+});

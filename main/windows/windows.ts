@@ -1,4 +1,5 @@
 import type { Bounds, Shell, ShellWindow } from "../../platform/shell/shell";
+import { log } from "../logs/logger";
 import type { SettingsStores } from "../settings/stores";
 
 export interface AppWindows {
@@ -27,7 +28,10 @@ export function createAppWindows(windows: Shell["windows"], stores: SettingsStor
         ...background(),
       });
       window.on("moved", () => {
-        void window.bounds().then((bounds) => state().set("bounds", bounds));
+        window
+          .bounds()
+          .then((bounds) => state().set("bounds", bounds))
+          .catch((error: unknown) => log.warn("window's place not kept", { error }));
       });
       return window;
     },
