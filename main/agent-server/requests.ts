@@ -27,8 +27,8 @@ export function agentServerRequests(url: string, password: string): AgentServerR
       log.warn(`agent server: ${what} failed`, { error });
     }
   };
-  const setDatabase = (directory: string, dsn: string, signal: AbortSignal) =>
-    fetch(new URL("/database/mcp-call", url), {
+  const setDatabase = async (directory: string, dsn: string, signal: AbortSignal) => {
+    const response = await fetch(new URL("/database/mcp-call", url), {
       method: "POST",
       headers: {
         ...headers,
@@ -38,6 +38,9 @@ export function agentServerRequests(url: string, password: string): AgentServerR
       body: JSON.stringify({ tool: "set_database", args: { dsn } }),
       signal,
     });
+    await response.body?.cancel();
+    if (!response.ok) throw new Error(`The agent server answered ${response.status}`);
+  };
   return {
     renew: () => ask("renewal", (signal) => client.global.dispose({}, { signal })),
     openBooks: (directory, dsn) =>

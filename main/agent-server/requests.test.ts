@@ -1,0 +1,25 @@
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { initLogger, logFolders } from "../logs/logger";
+import { agentServerRequests } from "./requests";
+
+test("a company that the agent server could not open is noted, without its address", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-requests-"));
+  initLogger(folder);
+  const server = createServer((_request, response) => response.writeHead(503).end("{}"));
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => {
+    server.close();
+    rmSync(folder, { recursive: true });
+  });
+  const { port } = server.address() as AddressInfo;
+  const requests = agentServerRequests(`http://127.0.0.1:${port}`, "secret");
+  await requests.openBooks("/books", "postgresql://owner:secret@localhost/tolvo");
+  const log = readFileSync(join(logFolders()?.currentRun ?? "", "main.log"), "utf8");
+  expect(log).toContain("opening of books failed");
+  expect(log).not.toContain("secret");
+});
