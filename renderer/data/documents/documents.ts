@@ -5,6 +5,7 @@ import type { DocumentDetail } from "../../../platform/accounting/records/docume
 import { isRecord } from "../../foundation/values";
 import { newestFirst } from "../answers-in-order";
 import type { Books } from "../books";
+import { createAudience } from "../queries/audience";
 import { normalizeDocumentDetailPayload } from "./payload";
 import { DocumentRequestError, readDocument } from "./request";
 
@@ -42,6 +43,9 @@ function rests(state: DocumentState | undefined): boolean {
 export function createDocuments({ road, company, queries }: Books) {
   const documents = new ReactiveMap<string, DocumentState>();
   const underWay = new Map<string, Promise<void>>();
+  /** Pieces that no screen showed when the books changed. */
+  const outdated = new Set<string>();
+  const audience = createAudience();
   const request = newestFirst(company);
   const stateOf = (docId: string) => untrack(() => documents.get(docId));
 
@@ -53,6 +57,7 @@ export function createDocuments({ road, company, queries }: Books) {
   async function read(docId: string): Promise<void> {
     const query = ["document", docId];
     const isWanted = request(docId);
+    outdated.delete(docId);
     const known = detailOf(stateOf(docId));
     queries.started(query, known !== undefined);
     show(docId, known, { loading: true });
@@ -78,10 +83,13 @@ export function createDocuments({ road, company, queries }: Books) {
     docId: string,
     { force = false }: { readonly force?: boolean } = {},
   ): Promise<void> {
-    queries.registerQuery(["document", docId], () => loadDocument(docId, { force: true }));
+    queries.registerQuery(["document", docId], async () => {
+      if (audience.hasLeft(docId)) outdated.add(docId);
+      else await loadDocument(docId, { force: true });
+    });
     const running = underWay.get(docId);
     if (!force && running) return running;
-    if (!force && rests(stateOf(docId))) return;
+    if (!force && !outdated.has(docId) && rests(stateOf(docId))) return;
     const load = read(docId).finally(() => {
       if (underWay.get(docId) === load) underWay.delete(docId);
     });
@@ -90,7 +98,10 @@ export function createDocuments({ road, company, queries }: Books) {
   }
 
   return {
-    documentDetail: (docId: string) => documents.get(docId),
+    documentDetail(docId: string) {
+      audience.join(docId);
+      return documents.get(docId);
+    },
     loadDocument,
     /** Shows a detail that came another way, until the load brings its own. */
     primeDocument(docId: string, payload: unknown): void {

@@ -1,3 +1,4 @@
+import { createEffect, createRoot } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { announce } from "../../foundation/window-events";
 import { openDatabase, refused } from "../testing/open-database";
@@ -110,4 +111,23 @@ test("a history goes on from page to page, that of a period for the bound sessio
     params: { limit: 51, period_id: "P1", session_id: "ses_1", before_ts: "2025" },
     limit: 0,
   });
+});
+
+test("what no screen shows any more is read again when it is opened, not with every change", async () => {
+  const { database, requests } = openDatabase({ "document/d1": { document: { id: "d1" } } });
+  const load = () => Promise.all([database.loadDocument("d1"), database.loadView("tiers")]);
+  const readBy = async (work: () => Promise<unknown>) => {
+    requests.length = 0;
+    await work();
+    return requests.length;
+  };
+  const change = () => database.revalidateQueries([["document"], ["view"]]);
+  const close = createRoot((dispose) => {
+    createEffect(() => [database.documentDetail("d1"), database.viewData("tiers")]);
+    return dispose;
+  });
+
+  expect([await readBy(load), await readBy(change)]).toEqual([2, 2]);
+  close();
+  expect([await readBy(change), await readBy(load)]).toEqual([0, 2]);
 });

@@ -6,6 +6,7 @@ import { newestFirst, sameCompany } from "../answers-in-order";
 import type { Books } from "../books";
 import { refuseFailedRead } from "../calls/answers";
 import { viewArgs } from "../calls/arguments";
+import { createAudience } from "./audience";
 import { stableStringifyTolvoPg } from "./registry";
 
 interface ViewResult {
@@ -54,12 +55,15 @@ export function createViews(books: Books) {
   const { queries, company } = books;
   const views = new ReactiveMap<string, ViewResult>();
   const request = newestFirst(company);
+  const audience = createAudience();
 
   async function loadView(name: string, params?: Fields, stableKey?: string): Promise<void> {
     const key = viewKey(name, params, stableKey);
     const query = ["view", key];
     const isWanted = request(key);
-    queries.registerQuery(query, () => loadView(name, params, stableKey));
+    queries.registerQuery(query, async () => {
+      if (!audience.hasLeft(key)) await loadView(name, params, stableKey);
+    });
     const known = untrack(() => views.get(key));
     const { columns, rows, total } = known ?? nothing;
     queries.started(query, known !== undefined);
@@ -83,7 +87,10 @@ export function createViews(books: Books) {
   }
 
   return {
-    viewData: (key: string) => views.get(key),
+    viewData(key: string) {
+      audience.join(key);
+      return views.get(key);
+    },
     loadView,
     reset: () => views.clear(),
   };
