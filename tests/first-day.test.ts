@@ -78,6 +78,10 @@ async function lookAround(page: Page) {
   await panel.getByText("Facture fournisseur", { exact: true }).waitFor();
   await open(page, "Relevés bancaires", /^Relev.*\.csv/);
   await panel.getByRole("table").getByText("Libellé").waitFor();
+  await page.setViewportSize({ width: 900, height: 800 });
+  await button(page, "Basculer le menu").waitFor();
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await page.getByRole("treeitem", { name: "Relevés bancaires" }).waitFor();
   await button(page, "Nouvelle session").click();
   await page.getByText("CA exercice").waitFor();
   await page.getByText("Échéances fiscales").waitFor();

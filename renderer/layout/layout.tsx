@@ -36,7 +36,6 @@ export function Layout2(props: ParentProps) {
 function Frame(props: ParentProps) {
   const { store, place, navigation, companies, scope } = useShell();
   const layout = useLayout();
-  const { t } = useLanguage();
 
   setNavigate(navigation.navigate);
   followDeepLinks(navigation);
@@ -81,17 +80,7 @@ function Frame(props: ParentProps) {
       <TolvoCompanyNav />
       <div data-slot="app-work">
         <Show when={!isWithoutCompany()}>
-          <Show when={!isNarrow()}>
-            <nav
-              data-component="sidebar-nav-desktop"
-              class="app-shell-sidebar"
-              aria-label={t("sidebar.nav.projectsAndSessions")}
-              // Kept while it is closed, so that it opens as it was left.
-              inert={!layout.sidebar.opened()}
-            >
-              <SidebarPanel />
-            </nav>
-          </Show>
+          <Sidebar isNarrow={isNarrow()} />
           <Show when={layout.sidebar.opened()}>
             <div data-slot="app-sidebar-edge">
               <ResizeHandle
@@ -103,9 +92,6 @@ function Frame(props: ParentProps) {
               />
             </div>
           </Show>
-        </Show>
-        <Show when={!isWithoutCompany() && isNarrow()}>
-          <Drawer />
         </Show>
         <main data-slot="app-main">{props.children}</main>
       </div>
@@ -120,8 +106,33 @@ function Frame(props: ParentProps) {
   );
 }
 
+function Sidebar(props: { isNarrow: boolean }) {
+  const layout = useLayout();
+  const { t } = useLanguage();
+  // Made once: what the user opened in it stays open when the window changes its width.
+  const panel = <SidebarPanel />;
+  return (
+    <Show
+      when={props.isNarrow}
+      fallback={
+        <nav
+          data-component="sidebar-nav-desktop"
+          class="app-shell-sidebar"
+          aria-label={t("sidebar.nav.projectsAndSessions")}
+          // Kept while it is closed, so that it opens as it was left.
+          inert={!layout.sidebar.opened()}
+        >
+          {panel}
+        </nav>
+      }
+    >
+      <Drawer>{panel}</Drawer>
+    </Show>
+  );
+}
+
 /** The sidebar of narrow windows lies over what they show. */
-function Drawer() {
+function Drawer(props: ParentProps) {
   const { mobileSidebar } = useLayout();
   const { t } = useLanguage();
   return (
@@ -138,7 +149,7 @@ function Drawer() {
         aria-label={t("sidebar.nav.projectsAndSessions")}
         inert={!mobileSidebar.opened()}
       >
-        <SidebarPanel />
+        {props.children}
       </nav>
     </div>
   );
