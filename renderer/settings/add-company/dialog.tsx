@@ -228,7 +228,10 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
                 dateCreation: found()?.dateCreation && formatDate(found()?.dateCreation ?? ""),
               }}
               invalid={error()?.field}
-              onChange={setIdentity}
+              onChange={(change) => {
+                setError(undefined);
+                setIdentity(change);
+              }}
             />
           </FormStep>
           <Next
