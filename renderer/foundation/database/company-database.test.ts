@@ -8,6 +8,8 @@ import { createCompanyDatabase } from "./company-database";
 
 let health: unknown;
 let query: { status: number; body: unknown };
+/** Settles when queries may be answered. */
+let gate = Promise.resolve();
 const requests: string[] = [];
 const server = createServer(async (request, response) => {
   const { "x-ferrolin-directory": directory, authorization } = request.headers;
@@ -15,6 +17,7 @@ const server = createServer(async (request, response) => {
   for await (const chunk of request) body += chunk;
   const { tool } = JSON.parse(body || "{}");
   requests.push([request.url, tool, directory, authorization].filter(Boolean).join(" "));
+  if (tool === "query") await gate;
   const answer = tool === "query" ? query : { status: 200, body: health };
   response.statusCode = answer.status;
   response.end(JSON.stringify(answer.body));
@@ -171,5 +174,25 @@ test("deadlines reach every screen, a refused query only its caller", async () =
     prep_offset_days: 0,
     status: "PENDING",
   });
+  expect(told).toHaveLength(1);
+});
+
+test("deadlines that come when their company was left reach no screen", async () => {
+  const database = open();
+  await database.bootDatabase("1");
+  const told: unknown[] = [];
+  window.addEventListener("tolvo-fiscal-deadlines", (event) => told.push(event));
+  query = { status: 200, body: { rows: [] } };
+  let answer = () => {};
+  gate = new Promise((resolve) => {
+    answer = resolve;
+  });
+  const late = database.syncFiscalDeadlines();
+  await vi.waitFor(() => expect(requests.at(-1)).toContain(" query "));
+  await database.bootDatabase("2");
+  answer();
+  await late;
+  expect(told).toEqual([]);
+  await database.syncFiscalDeadlines();
   expect(told).toHaveLength(1);
 });

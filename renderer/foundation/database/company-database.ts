@@ -9,7 +9,7 @@ import type { Platform, ToolServerScope } from "../platform/platform";
 import { announce } from "../window-events";
 import { createTolvoBootCoordinator } from "./boot-coordinator";
 import { changesMade } from "./changes-under-way";
-import { syncFiscalDeadlines } from "./fiscal-deadlines";
+import { readFiscalDeadlines } from "./fiscal-deadlines";
 
 const WAKE_CHECK_PERIOD = 5_000;
 const WAKE_GAP = 30_000;
@@ -185,7 +185,11 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     },
     async syncFiscalDeadlines() {
       await waitForDesktopDbReady({ dbReady });
-      return syncFiscalDeadlines(await directoryOf());
+      const siren = lastBootedSiren;
+      const deadlines = await readFiscalDeadlines(await directoryOf());
+      // The screens of the next company would take them for its own.
+      if (siren === lastBootedSiren) announce("tolvo-fiscal-deadlines", deadlines);
+      return deadlines;
     },
     /** A deleted company must not come back with the next wake check. */
     forget(siren) {

@@ -1,7 +1,6 @@
 import type { FiscalDeadline } from "../fiscal-deadline";
 import { callLocalServer } from "../platform/local-server";
 import { listOf, recordOf, textOf } from "../values";
-import { announce } from "../window-events";
 import { FISCAL_DEADLINES_SQL } from "./fiscal-deadlines-sql";
 
 function toDateString(value: unknown): string {
@@ -27,8 +26,8 @@ function toFiscalDeadlineRows(rows: readonly unknown[]): FiscalDeadline[] {
   });
 }
 
-/** Reads the deadlines of the company in `directory` and tells every screen that shows them. */
-export async function syncFiscalDeadlines(directory?: string): Promise<FiscalDeadline[]> {
+/** Reads the deadlines of the company in `directory`. */
+export async function readFiscalDeadlines(directory?: string): Promise<FiscalDeadline[]> {
   const response = await callLocalServer("/database/mcp-call", {
     method: "POST",
     directory,
@@ -39,7 +38,5 @@ export async function syncFiscalDeadlines(directory?: string): Promise<FiscalDea
   if (!response.ok || body.status === "ERROR") {
     throw new Error(textOf(body.error, `HTTP ${response.status}`));
   }
-  const deadlines = toFiscalDeadlineRows(listOf(body.rows));
-  announce("tolvo-fiscal-deadlines", deadlines);
-  return deadlines;
+  return toFiscalDeadlineRows(listOf(body.rows));
 }
