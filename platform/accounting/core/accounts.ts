@@ -61,6 +61,9 @@ export function ownerAccount(company: { readonly soleTrader: boolean } | undefin
 
 export type Journal = "AC" | "VE" | "BQ" | "CA" | "OD" | "PA" | "AN";
 
+/** Equipment, as a pattern. Land, shares, deposits and work in progress are never written off over years. */
+export const writtenOffAccounts = "^2(0|1[2-8])";
+
 /** Accounts that are kept by third party, and lettered. */
 export function isKeptByThirdParty(account: string): boolean {
   return /^(40|41|42|455|467)/.test(account);

@@ -136,6 +136,34 @@ test("a fixed asset: plan by exercise, locked once posted", async () => {
   expect(await act("fixed_asset", "DELETE", { id })).toMatchObject({ status: "ERROR" });
 });
 
+const land = {
+  label: "Terrain",
+  acquisition_date: "2025-07-01",
+  acquisition_amount: 1800,
+  account_code: "2111",
+  useful_life_months: 36,
+};
+
+test.each([
+  ["an exit before the purchase", { disposal_date: "2025-06-30" }, "disposal_date"],
+  ["an exit without its day", { status: "DISPOSED" }, "disposal_date"],
+  ["an account of depreciation", { account_code: "2818" }, "account_code"],
+])("%s is refused", async (_, more, field) => {
+  const asset = { ...land, account_code: "2183", ...more };
+  expect(await act("fixed_asset", "CREATE", asset)).toMatchObject({
+    validation_errors: [{ loc: [field] }],
+  });
+});
+
+test("land loses nothing over the years, unless it was taken for something else", async () => {
+  const { id } = await done("fixed_asset", "CREATE", land);
+  const written = () =>
+    books.rows("SELECT amount FROM depreciation_schedule WHERE fixed_asset_id = $1", [id]);
+  expect(await written()).toEqual([]);
+  await done("fixed_asset", "PATCH", { id, patch: { account_code: "212" } });
+  expect(await written()).not.toEqual([]);
+});
+
 test("two bank accounts never share an IBAN", async () => {
   const iban = "FR76 3000 4000 0312 3456 7890 143";
   const { id } = await done("bank_account", "CREATE", { label: "Courant", iban });

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { writtenOffAccounts } from "../core/accounts";
 import type { Reader, Transaction } from "../core/database";
 import type { Day } from "../core/days";
 import { amount, choice, clearable, day, optional, text, whole } from "../core/fields";
@@ -89,6 +90,8 @@ interface Asset {
   readonly residual_value: number;
   readonly depreciation_method: DepreciationMethod;
   readonly useful_life_months: number;
+  readonly account_code: string;
+  readonly status: string;
   readonly disposal_date: Day | null;
   readonly posted: readonly { readonly period_end: Day; readonly amount: number }[];
 }
@@ -96,7 +99,7 @@ interface Asset {
 async function findAsset(tx: Reader, id: string): Promise<Asset> {
   const asset = await tx.first<Asset>(
     `SELECT id, acquisition_date, acquisition_amount, residual_value, depreciation_method,
-       useful_life_months, disposal_date,
+       useful_life_months, account_code, status, disposal_date,
        (SELECT coalesce(jsonb_agg(jsonb_build_object('period_end', period_end, 'amount', amount)
           ORDER BY period_end), '[]')
         FROM depreciation_schedule
@@ -116,9 +119,10 @@ interface Checked {
 async function check(tx: Reader, { account_code, source_doc_id }: Checked): Promise<void> {
   await refuseUnknown(tx, "document", source_doc_id, "source_doc_id");
   await refuseUnknown(tx, "ref_account", account_code, "account_code");
-  if (account_code && !account_code.startsWith("2")) {
-    throw new Refusal("Une immobilisation va dans un compte de la classe 2.", {
-      validation_errors: [{ loc: ["account_code"], msg: "Compte de la classe 2 attendu" }],
+  // What assets lost has accounts of its own, which follow by themselves.
+  if (account_code && !/^2[0-7]/.test(account_code)) {
+    throw new Refusal("Une immobilisation va dans un compte de la classe 2, de 20 à 27.", {
+      validation_errors: [{ loc: ["account_code"], msg: "Compte d’immobilisation attendu" }],
     });
   }
 }
@@ -141,8 +145,20 @@ async function usualMethod(tx: Reader): Promise<DepreciationMethod> {
   return defaults?.method ?? "LINEAR";
 }
 
+function refuseImpossibleExit({ acquisition_date, disposal_date, status }: Asset): void {
+  const refuse = (reason: string, msg: string) =>
+    new Refusal(reason, { validation_errors: [{ loc: ["disposal_date"], msg }] });
+  if (disposal_date && disposal_date < acquisition_date) {
+    throw refuse("Une immobilisation ne sort pas avant son acquisition.", "Avant l’acquisition");
+  }
+  if (status === "DISPOSED" && !disposal_date) {
+    throw refuse("Indiquez le jour où cette immobilisation est sortie.", "Valeur obligatoire");
+  }
+}
+
 /** Writes the plan anew from the first exercise that was not posted. */
 async function planDepreciation(tx: Transaction, asset: Asset): Promise<void> {
+  refuseImpossibleExit(asset);
   const base = subtract(toCents(asset.acquisition_amount), toCents(asset.residual_value));
   if (base <= 0) {
     throw new Refusal("La valeur résiduelle doit rester inférieure au montant d’acquisition.", {
@@ -150,17 +166,19 @@ async function planDepreciation(tx: Transaction, asset: Asset): Promise<void> {
     });
   }
   const last = asset.posted.at(-1);
-  const plan = depreciationPlan(
-    {
-      method: asset.depreciation_method,
-      base,
-      acquired: asset.acquisition_date,
-      months: asset.useful_life_months,
-      disposed: asset.disposal_date ?? undefined,
-    },
-    await loadExercises(tx),
-    last && { end: last.period_end, amount: total(asset.posted.map((part) => part.amount)) },
-  );
+  const losesValue = new RegExp(writtenOffAccounts).test(asset.account_code);
+  const terms = {
+    method: asset.depreciation_method,
+    base,
+    acquired: asset.acquisition_date,
+    months: asset.useful_life_months,
+    disposed: asset.disposal_date ?? undefined,
+  };
+  const posted = last && {
+    end: last.period_end,
+    amount: total(asset.posted.map((part) => part.amount)),
+  };
+  const plan = losesValue ? depreciationPlan(terms, await loadExercises(tx), posted) : [];
   await tx.run(
     "DELETE FROM depreciation_schedule WHERE fixed_asset_id = $1 AND posted_header_id IS NULL",
     [asset.id],

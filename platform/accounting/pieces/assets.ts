@@ -1,3 +1,4 @@
+import { writtenOffAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { add, type Cents, formatAmount, negate, share, toCents, toEuros } from "../money";
 import type { AmountLine } from "./amount-lines";
@@ -16,10 +17,10 @@ export interface AssetRules {
 const usualThreshold = 500;
 
 export async function loadAssetRules(tx: Reader): Promise<AssetRules> {
-  // Land, shares, deposits and work in progress are never written off over years.
   const categories = await tx.all<{ code: string; account_code: string }>(
     `SELECT code, account_code FROM ref_fiscal_category
-     WHERE category_type = 'accounting_category' AND account_code ~ '^2(0|1[2-8])'`,
+     WHERE category_type = 'accounting_category' AND account_code ~ $1`,
+    [writtenOffAccounts],
   );
   const settings = await tx.first<{ threshold: number | null }>(
     `SELECT (metadata->'fixed_asset_defaults'->>'capitalization_threshold')::numeric AS threshold
