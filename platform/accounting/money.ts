@@ -12,7 +12,8 @@ export function toCents(euros: number | string): Cents {
   if (!Number.isFinite(value) || Math.abs(value) >= 1e12) {
     throw new RangeError("Montant impossible");
   }
-  const size = Math.abs(value);
+  // What a product of decimals has behind its fifteenth digit is its own error.
+  const size = Number(Math.abs(value).toPrecision(15));
   // Shifting the printed digits avoids the error that a multiplication by 100 brings in.
   const cents = size < 1e-6 ? 0 : Math.round(Number(`${size}e2`));
   return (value < 0 && cents > 0 ? -cents : cents) as Cents;

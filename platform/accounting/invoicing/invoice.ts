@@ -54,8 +54,7 @@ interface Totals {
 }
 
 export function lineNet({ quantity, unit_price }: InvoiceLine): Cents {
-  // Decimals multiply with an error far behind the cents.
-  return toCents(Number((quantity * unit_price).toPrecision(15)));
+  return toCents(quantity * unit_price);
 }
 
 /** VAT is worked out once for each rate, so that the total is the one that returns count. */
