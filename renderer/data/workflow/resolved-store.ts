@@ -65,12 +65,13 @@ export function createWorkflowResolvedStore() {
     async loadMore(periodId?: Period): Promise<void> {
       const bucket = bucketOf(periodId);
       const last = buckets().get(bucket);
-      const before = last?.hasMore ? last.entries.at(-1)?.resolvedAt : undefined;
+      if (!last?.hasMore) return;
+      const before = last.entries.at(-1)?.resolvedAt;
       if (before === undefined || Number.isNaN(before)) return;
       const page = await read(bucket, new Date(before).toISOString()).catch(() => undefined);
-      const shown = buckets().get(bucket);
-      if (!page || !shown) return;
-      put([[bucket, { ...page, entries: [...shown.entries, ...page.entries] }]]);
+      // It follows what was there when it was asked for, and nothing that came meanwhile.
+      if (!page || buckets().get(bucket) !== last) return;
+      put([[bucket, { ...page, entries: [...last.entries, ...page.entries] }]]);
     },
 
     hasMore: (periodId?: Period) => buckets().get(bucketOf(periodId))?.hasMore ?? false,

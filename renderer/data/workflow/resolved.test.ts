@@ -64,3 +64,19 @@ test("what was asked for before all was cleared never shows", async () => {
   await refresh;
   expect(hours()).toEqual([]);
 });
+
+test("older points follow only what they were asked for", async () => {
+  const { store, hours } = open(page([9, 8]), page([7]), page([7]));
+  await store.refresh();
+  await Promise.all([store.loadMore(), store.loadMore()]);
+  expect(hours()).toEqual([9, 8, 7]);
+
+  let answer = (_page: ResolvedPage) => {};
+  store.setLoadFn(() => new Promise((resolve) => (answer = resolve)));
+  const older = store.loadMore();
+  store.setLoadFn(async () => page([10, 9]));
+  await store.refreshLoaded();
+  answer(page([6]));
+  await older;
+  expect(hours()).toEqual([10, 9]);
+});
