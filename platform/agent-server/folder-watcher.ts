@@ -23,10 +23,11 @@ export class FolderWatcher {
     await Promise.all([...this.watched.values()].map(async (end) => (await end)()));
   }
 
-  private async forget(directory: string): Promise<void> {
-    const end = this.watched.get(directory);
+  private forget(directory: string): void {
+    const watching = this.watched.get(directory);
     this.watched.delete(directory);
-    await (await end)?.();
+    // The system has ended most of it with the folder, and complains.
+    watching?.then((end) => end()).catch(() => {});
   }
 
   private async subscribe(directory: string): Promise<() => Promise<void>> {
@@ -44,7 +45,7 @@ export class FolderWatcher {
           for (const { path, type } of changes ?? []) {
             told(path, events[type]);
             // Made again under its name, it is another folder.
-            if (path === folder && type === "delete") void this.forget(directory);
+            if (path === folder && type === "delete") this.forget(directory);
           }
         },
         { ignore },
