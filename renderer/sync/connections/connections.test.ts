@@ -102,3 +102,8 @@ test("health is a boolean truth; a refusal is not asked again, a closed door thr
   expect(await checkServerHealth({ url }, closed)).toEqual({ healthy: false });
   expect(attempts).toBe(3);
 });
+
+test("a server whose password no request can carry is not healthy", async () => {
+  const server = { url: "http://127.0.0.1:9", password: "€" };
+  expect(await checkServerHealth(server)).toEqual({ healthy: false });
+});

@@ -47,9 +47,10 @@ export async function checkServerHealth(
   transport?: Transport,
 ): Promise<ServerHealth> {
   const signal = AbortSignal.timeout(defaultTimeoutMs);
-  const client = createSdkForServer({ server, fetch: transport, signal });
+  // A password that no request can carry fails here, too.
+  const ask = async () => createSdkForServer({ server, fetch: transport, signal }).global.health();
   for (let attempt = 0; ; attempt++) {
-    const { data, error } = await client.global.health().catch((error: unknown) => ({
+    const { data, error } = await ask().catch((error: unknown) => ({
       data: undefined,
       error,
     }));
