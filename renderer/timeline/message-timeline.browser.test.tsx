@@ -124,6 +124,22 @@ test("the end stays in sight while docks below it come and go", async () => {
   expect(pane.scrollTop).toBeGreaterThan(0);
 });
 
+test("the end stays in sight when a dock comes right after another went while the agent wrote", async () => {
+  const { host, write, toGo, scroll } = await openTimeline(40);
+  for (const height of [470, 520]) {
+    host.style.height = `${height}px`;
+    write(1);
+    await frames(4);
+    host.style.height = "600px";
+    write(3);
+    await frames(2);
+    host.style.height = "420px";
+    await frames(3);
+    expect(scroll.userScrolled()).toBe(false);
+    expect(toGo()).toBeLessThan(1);
+  }
+});
+
 test("what is read stays in its place when older messages come above it", async () => {
   const { pane, made, asked, setQuestions, scroll } = await openTimeline(60);
   await userEvent.wheel(pane, { delta: { y: -20_000 } });

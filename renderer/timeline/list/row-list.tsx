@@ -68,7 +68,9 @@ export function RowList(props: RowListProps) {
     getScrollElement: () => props.pane,
     scrollToFn(offset, options, instance) {
       makeRoom(instance.getTotalSize());
-      elementScroll(offset, options, instance);
+      // The list knows the pane as it last scrolled, so its way to the end can be too short.
+      if (scroll.userScrolled()) elementScroll(offset, options, instance);
+      else scroll.resized();
     },
     estimateSize: (index) => estimates[rows()[index]?._tag ?? "Thinking"] ?? 40,
     initialMeasurementsCache: readRowSizes(props.sessionKey),
@@ -83,6 +85,7 @@ export function RowList(props: RowListProps) {
   onCleanup(() => writeRowSizes(sessionKey, list.takeSnapshot()));
   scrollByKeys(props.pane, {
     toStart() {
+      scroll.pause();
       conversation.showAll();
       list.scrollToIndex(0, { align: "start" });
     },

@@ -14,7 +14,7 @@ export interface RowMover {
 
 /** Moves a session's conversation; made by its page. */
 export function createTimelineScroll() {
-  const { followIfWhole, pause, resume, watch, ...pane } = createAutoScroll();
+  const { followIfWhole, resume, watch, ...pane } = createAutoScroll();
   let mover: RowMover | undefined;
   let awaited: string | undefined;
 
@@ -25,7 +25,7 @@ export function createTimelineScroll() {
       resume();
     },
     reveal(messageID: string) {
-      pause();
+      pane.pause();
       awaited = mover?.show(messageID) ? undefined : messageID;
     },
     readingID: () => mover?.questionAt(READING_LINE_PX),
@@ -42,7 +42,7 @@ export function createTimelineScroll() {
     rowsChanged() {
       followIfWhole();
       if (awaited === undefined) return;
-      pause();
+      pane.pause();
       if (mover?.show(awaited)) awaited = undefined;
     },
   };
