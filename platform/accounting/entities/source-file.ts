@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { parse, record } from "../core/fields";
 import type { ChangeCall } from "../core/tool";
-import { checkedData, type Data, natureFor, refuseLocked } from "../pieces/data";
+import { checkedData, type Data, givesBack, natureFor, refuseLocked } from "../pieces/data";
 import type { Nature } from "../records/labels";
 import { type EntityKind, unknownRecord } from "./kind";
 
@@ -33,9 +33,9 @@ async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void>
     "UPDATE document SET stage = 'extracted' WHERE source_file_id = $1 AND stage = 'reversed'",
     [id],
   );
-  if (!("is_avoir" in changes)) return;
+  if (!("is_avoir" in changes) && !givesBack(data)) return;
   for (const piece of pieces) {
-    const nature = natureFor(piece.nature, data.is_avoir === true);
+    const nature = natureFor(piece.nature, givesBack(data));
     if (nature !== piece.nature) await tx.update("document", piece.id, { nature });
   }
 }

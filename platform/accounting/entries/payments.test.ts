@@ -51,4 +51,7 @@ test("a credit note takes a charge back where nothing of the supplier was an ass
   const [[bill], [credit]] = [await desk.entriesOf(screens), await desk.entriesOf(back)];
   expect(bill?.lines).toEqual(["6063 900", "44566 180", "401 -1080"]);
   expect(credit?.lines).toEqual(["6063 -600", "44566 -120", "401 720"]);
+  // Some print no other word than a total below zero.
+  const below = await desk.invoice({ ...equipment, ...amounts(-50) });
+  expect((await desk.entriesOf(below))[0]?.lines).toEqual(["6063 -50", "44566 -10", "401 60"]);
 });

@@ -60,10 +60,20 @@ export function checkedData(nature: Nature, data: Data): Data {
   const type = documentType(nature);
   if (!type) return data;
   const { data: checked, wrong } = checkAnnotation(type, data);
+  if (/^(FRAIS|ACOMPTE)/.test(nature) && givesBack(checked)) {
+    throw new Refusal("Cette pièce rend de l’argent\u00a0: lisez-la comme un avoir.", {
+      validation_errors: [{ loc: ["montants", "ttc"], msg: "Montant négatif" }],
+    });
+  }
   if (wrong.length === 0) return checked;
   throw new Refusal("Certaines valeurs extraites ne conviennent pas.", {
     validation_errors: wrong,
   });
+}
+
+/** The nature tells which way amounts count: an invoice below zero is a credit note. */
+export function givesBack({ is_avoir, montants }: Data): boolean {
+  return is_avoir === true || Number(Object(montants).ttc) < 0;
 }
 
 /** An invoice that says to be a credit note is one, and the other way round. */
@@ -84,7 +94,7 @@ export async function annotate(
   await refuseLocked(tx, documentId);
   if (!piece.source_file_id) throw new Refusal("Cette pièce n’a pas de données à compléter.");
   const checked = checkedData(given, data);
-  const nature = checked.is_avoir === true ? natureFor(given, true) : given;
+  const nature = givesBack(checked) ? natureFor(given, true) : given;
   await tx.update("source_file", piece.source_file_id, { extract_json: checked });
   await changeNature(call, piece, nature);
   await refile(call, documentId, nature, readFacts(nature, checked).date);
