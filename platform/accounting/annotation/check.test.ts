@@ -37,6 +37,8 @@ test("wrong values are told apart from missing ones, with their place", () => {
     numero_facture: null,
     date_facture: "2024-02-30",
     accounting_category: "licorne",
+    devise: "dollars",
+    booking_rate: "-0,9",
     montants: {
       ttc: "beaucoup",
       has_taxes: true,
@@ -52,6 +54,8 @@ test("wrong values are told apart from missing ones, with their place", () => {
     ["montants", "montant_non_taxable"],
     ["sender"],
     ["accounting_category"],
+    ["devise"],
+    ["booking_rate"],
   ]);
   expect(missing.map(({ loc }) => loc)).toEqual([
     ["numero_facture"],

@@ -80,7 +80,15 @@ function scalar(field: FieldSchema) {
     }, fields.choice(values));
   }
   if (field.format === "date") return fields.day;
+  if (field.exclusiveMinimum === 0) {
+    return fields.number.pipe(z.number().positive("Nombre supérieur à 0 attendu"));
+  }
   if (field.type === "number") return fields.number;
   if (field.type === "boolean") return fields.boolean;
+  if (field.pattern) {
+    return fields.text.pipe(
+      z.string().regex(new RegExp(field.pattern), "Code de trois lettres attendu, par exemple USD"),
+    );
+  }
   return fields.text;
 }

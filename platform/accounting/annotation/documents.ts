@@ -1,5 +1,6 @@
 import { accountingCategories, entryKinds, fiscalCategories } from "./categories";
 import {
+  currency,
   type DocumentSchema,
   day,
   type FieldSchema,
@@ -9,6 +10,7 @@ import {
   must,
   number,
   oneOf,
+  rate,
   reference,
   text,
 } from "./schema";
@@ -98,9 +100,9 @@ export const documentSchemas = {
     expense_category: reference("AccountingCategory"),
     reverse_charge: flag,
     intra_eu: flag,
-    devise: text,
+    devise: currency,
     booking_rate: {
-      ...number,
+      ...rate,
       description:
         "Euros for one unit of the currency: 0.91 when 1 EUR = 1.10 USD. Never the other way round.",
       visible_when: { field: "devise", not_values: ["EUR"] },
@@ -161,8 +163,8 @@ export const documentSchemas = {
         libelle: must(text),
         sens: must(oneOf(["DEBIT", "CREDIT"])),
         montant: must(number),
-        currency: text,
-        taux_change: number,
+        currency,
+        taux_change: rate,
       }),
     ),
   }),

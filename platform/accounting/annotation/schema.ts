@@ -5,6 +5,8 @@ export interface FieldSchema {
   /** For the agent, where a name leaves room for doubt. */
   readonly description?: string;
   readonly enum?: readonly string[];
+  readonly pattern?: string;
+  readonly exclusiveMinimum?: number;
   readonly properties?: Readonly<Record<string, FieldSchema>>;
   readonly required?: readonly string[];
   readonly items?: FieldSchema;
@@ -27,6 +29,9 @@ export const text: FieldSchema = { type: "string" };
 export const day: FieldSchema = { type: "string", format: "date" };
 export const number: FieldSchema = { type: "number" };
 export const flag: FieldSchema = { type: "boolean" };
+/** ISO code. */
+export const currency: FieldSchema = { type: "string", pattern: "^[A-Za-z]{3}$" };
+export const rate: FieldSchema = { type: "number", exclusiveMinimum: 0 };
 
 export function oneOf(values: readonly string[]): FieldSchema {
   return { type: "string", enum: values };
