@@ -58,8 +58,9 @@ export function addCopyButtons(root: ParentNode, labels: CopyLabels) {
 export function setupCodeCopy(root: HTMLElement, getLabels: () => CopyLabels): () => void {
   const resets = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
 
+  // A drawing that comes back may have left right after a copy, or speak another language.
   for (const button of root.querySelectorAll<HTMLElement>(BUTTON)) {
-    setCopyState(button, getLabels(), button.dataset.copied === "true");
+    setCopyState(button, getLabels(), false);
   }
 
   async function onClick(event: MouseEvent) {

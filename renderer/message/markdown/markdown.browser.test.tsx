@@ -71,20 +71,25 @@ test("what stands there stays: elements, a selection, a button that says it copi
   expect(host.querySelector("code")?.textContent).toBe("select 1;\nselect 2;");
 });
 
-test("a text that comes back is not drawn again", () => {
+test("a text that comes back is not drawn again, and its buttons are as new", () => {
   const [isShown, setShown] = createSignal(true);
   const host = show(() => (
     <MarkedProvider>
       <Show when={isShown()}>
-        <Markdown text="Un **solde**" />
+        <Markdown text={"Un **solde**\n\n```sql\nselect 1;\n```"} />
       </Show>
     </MarkedProvider>
   ));
   const word = host.querySelector("strong");
+  const button = host.querySelector("button");
+  if (!button) throw new Error("Nothing drawn");
+  button.dataset.copied = "true";
   setShown(false);
   expect(host.textContent).toBe("");
   setShown(true);
   expect(host.querySelector("strong")).toBe(word);
+  expect(host.querySelector("button")).toBe(button);
+  expect(button.dataset.copied).toBeUndefined();
 });
 
 /** Each would reach this address, or run, or cover the page, if the text were taken as it is. */
