@@ -1,33 +1,8 @@
 import type { Agent, Message, Part, Session } from "../../../platform/agent-server/client";
 import type { Fields } from "../../foundation/values";
+import { agentColor } from "../../state/sessions/appearance";
 import { capitalise } from "../capitalise";
 import { textIn } from "./tool-info";
-
-const agentTones: Readonly<Record<string, string>> = {
-  ask: "var(--icon-agent-ask-base)",
-  build: "var(--icon-agent-build-base)",
-  docs: "var(--icon-agent-docs-base)",
-  plan: "var(--icon-agent-plan-base)",
-};
-
-const agentPalette = [
-  ...Object.values(agentTones),
-  "var(--syntax-info)",
-  "var(--syntax-success)",
-  "var(--syntax-warning)",
-  "var(--syntax-property)",
-  "var(--syntax-constant)",
-  "var(--text-diff-add-base)",
-  "var(--text-diff-delete-base)",
-  "var(--icon-warning-base)",
-];
-
-/** The same colour for the same name, always. */
-function paletteColour(name: string): string | undefined {
-  let hash = 0;
-  for (const sign of name) hash = (Math.imul(hash, 31) + sign.charCodeAt(0)) >>> 0;
-  return agentPalette[hash % agentPalette.length];
-}
 
 /** How a sub-agent is called and coloured. */
 export function taskAgent(raw: unknown, list: readonly Agent[]) {
@@ -37,7 +12,7 @@ export function taskAgent(raw: unknown, list: readonly Agent[]) {
     list.find(({ name }) => name === raw) ?? list.find(({ name }) => name.toLowerCase() === key);
   return {
     name: agent?.name ?? capitalise(raw),
-    color: agent?.color ?? agentTones[key] ?? paletteColour(key),
+    color: agentColor(raw, agent?.color),
   };
 }
 
