@@ -47,6 +47,8 @@ export const whole = z.preprocess(
 /** Euros, rounded to the cent. */
 export const amount = number.transform((value) => toEuros(toCents(value)));
 
+export const positiveAmount = amount.pipe(z.number().min(0, "Montant positif attendu"));
+
 export const boolean = z.preprocess(
   (value) => {
     if (value === "true" || value === "1" || value === 1) return true;

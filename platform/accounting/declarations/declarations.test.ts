@@ -175,9 +175,13 @@ test("the year goes on to its tax and its annual return", async () => {
   const completed = await stored(annual.declaration_id);
   expect(completed.payload_json["2033B"]?.["370"]?.amount).toBe(102_900);
   const total = { ...params, inputs: [{ cell_ref: "310", amount: 5 }] };
-  expect(await desk.call("fiscal_action", "UPSERT_INPUTS", total)).toMatchObject({
-    status: "ERROR",
-  });
+  const inputsOfVat = [{ cell_ref: "29_TAXE", amount: -5 }];
+  const below = { period_id: period("TVA 03"), form_code: "CA3", inputs: inputsOfVat };
+  for (const wrong of [total, below]) {
+    expect(await desk.call("fiscal_action", "UPSERT_INPUTS", wrong)).toMatchObject({
+      status: "ERROR",
+    });
+  }
 
   const rate = { period_id: period("IS_SOLDE 12"), form_code: "2572" };
   await desk.done("fiscal_action", "UPSERT_INPUTS", {

@@ -20,9 +20,10 @@ export async function saveInputs(
 ) {
   const { tx } = call;
   const code = formCode.trim().toUpperCase();
-  const cells = await tx.all<{ cell_ref: string; kind: string | null }>(
-    `SELECT cell_ref, rule->>'kind' AS kind
+  const cells = await tx.all<{ cell_ref: string; kind: string | null; of_vat: boolean }>(
+    `SELECT cell_ref, rule->>'kind' AS kind, form_type = 'TVA' AS of_vat
      FROM ref_fiscal_form_cell JOIN period ON end_date BETWEEN valid_from AND valid_to
+     JOIN ref_fiscal_form form ON form.code = form_code
      WHERE period.id = $1 AND form_code = $2 AND row_type <> 'SECTION'`,
     [periodId, code],
   );
@@ -30,6 +31,11 @@ export async function saveInputs(
     const cell = cells.find(({ cell_ref }) => cell_ref === input.cell_ref);
     if (!cell) {
       throw new Refusal(`Le formulaire ${code} n’a pas de case «\u00a0${input.cell_ref}\u00a0».`);
+    }
+    if (cell.of_vat && (input.amount ?? 0) < 0) {
+      throw new Refusal(
+        "Une déclaration de TVA n’a aucun montant négatif\u00a0: ce qui vient en moins a ses propres cases.",
+      );
     }
     if (cell.kind === "cells" || cell.kind === "total") {
       throw new Refusal(

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { Transaction } from "../core/database";
 import type { Day } from "../core/days";
-import { amount, choice, clearable, day, optional, text } from "../core/fields";
+import { choice, clearable, day, optional, positiveAmount, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { toEuros, total } from "../money";
 import { type CommitmentTerms, type Instalment, regularInstalments, stillDue } from "./instalments";
@@ -10,7 +10,7 @@ import { entityKind, refuseUnknown, unknownRecord } from "./kind";
 const type = choice(["LEASE", "LOAN", "GUARANTEE", "OTHER"]);
 const frequency = choice(["MONTHLY", "QUARTERLY", "SEMIANNUAL", "ANNUAL", "ONE_TIME"]);
 const status = choice(["ACTIVE", "COMPLETED", "CANCELLED"]);
-const instalments = z.array(z.object({ due_date: day, amount }));
+const instalments = z.array(z.object({ due_date: day, amount: positiveAmount }));
 
 export const commitment = entityKind({
   createFields: z.object({
@@ -21,7 +21,7 @@ export const commitment = entityKind({
     third_party_id: optional(text),
     source_doc_id: optional(text),
     frequency: optional(frequency),
-    period_amount: optional(amount),
+    period_amount: optional(positiveAmount),
     status: optional(status),
     echeances: optional(instalments),
   }),
@@ -33,7 +33,7 @@ export const commitment = entityKind({
     third_party_id: clearable(text),
     source_doc_id: clearable(text),
     frequency: clearable(frequency),
-    period_amount: clearable(amount),
+    period_amount: clearable(positiveAmount),
     status: status.optional(),
     echeances: clearable(instalments),
   }),

@@ -96,6 +96,9 @@ test("instalments follow the terms, and paid ones stay", async () => {
   expect(
     await act("commitment", "PATCH", { id: lease?.id, patch: { end_date: "1999-01-01" } }),
   ).toMatchObject({ validation_errors: [{ loc: ["end_date"] }] });
+  expect(
+    await act("commitment", "PATCH", { id: lease?.id, patch: { period_amount: -900 } }),
+  ).toMatchObject({ validation_errors: [{ loc: ["period_amount"] }] });
 });
 
 test("a fixed asset: plan by exercise, locked once posted", async () => {

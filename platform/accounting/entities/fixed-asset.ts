@@ -2,7 +2,16 @@ import { z } from "zod";
 import { writtenOffAccounts } from "../core/accounts";
 import type { Reader, Transaction } from "../core/database";
 import type { Day } from "../core/days";
-import { amount, choice, clearable, day, optional, text, whole } from "../core/fields";
+import {
+  amount,
+  choice,
+  clearable,
+  day,
+  optional,
+  positiveAmount,
+  text,
+  whole,
+} from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { subtract, toCents, toEuros, total } from "../money";
 import {
@@ -17,7 +26,6 @@ import { type DepreciationMethod, depreciationPlan } from "./depreciation";
 import { entityKind, refuseUnknown, unknownRecord } from "./kind";
 
 const price = amount.pipe(z.number().positive("Montant supérieur à 0 attendu"));
-const residue = amount.pipe(z.number().min(0, "Montant positif attendu"));
 const life = whole.pipe(z.number().positive("Durée attendue").max(1200, "Durée trop longue"));
 const method = choice(["LINEAR", "DECLINING"]);
 const status = choice(["ACTIVE", "DISPOSED", "FULLY_DEPRECIATED"]);
@@ -30,11 +38,11 @@ export const fixedAsset = entityKind({
     account_code: text,
     useful_life_months: life,
     depreciation_method: optional(method),
-    residual_value: optional(residue),
+    residual_value: optional(positiveAmount),
     source_doc_id: optional(text),
     status: optional(status),
     disposal_date: optional(day),
-    disposal_amount: optional(residue),
+    disposal_amount: optional(positiveAmount),
   }),
   patchFields: z.object({
     label: text.optional(),
@@ -43,11 +51,11 @@ export const fixedAsset = entityKind({
     account_code: text.optional(),
     useful_life_months: life.optional(),
     depreciation_method: clearable(method),
-    residual_value: clearable(residue),
+    residual_value: clearable(positiveAmount),
     source_doc_id: clearable(text),
     status: status.optional(),
     disposal_date: clearable(day),
-    disposal_amount: clearable(residue),
+    disposal_amount: clearable(positiveAmount),
   }),
   create: async (fields, { tx }) => {
     await check(tx, fields);

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { amount, choice, optional, whole } from "../core/fields";
+import { choice, optional, positiveAmount, whole } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { changes, type SimpleTool } from "../core/tool";
 import { checkSiren, siren } from "./siren";
@@ -14,7 +14,7 @@ export const initFixedAssetDefaults: SimpleTool = {
       siren,
       depreciation_method: optional(choice(["LINEAR", "DECLINING"])),
       useful_life_months: optional(whole.pipe(z.number().positive("Durée attendue"))),
-      capitalization_threshold: optional(amount.pipe(z.number().min(0, "Montant positif attendu"))),
+      capitalization_threshold: optional(positiveAmount),
     }),
     run: async ({ siren: given, ...defaults }, call) => {
       await checkSiren(call.tx, given, call);
