@@ -1,7 +1,10 @@
 import { z } from "zod";
-import { amount, day, number, optional, text } from "../core/fields";
+import { day, number, optional, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { saveInvoice } from "./save-invoice";
+
+/** Of a thousand copies each may cost 3.5 cents. */
+const price = number.transform((value) => Number(value.toFixed(4)));
 
 const order = z.object({
   buyer_name: text,
@@ -25,7 +28,7 @@ const order = z.object({
       z.object({
         description: text,
         quantity: optional(number),
-        unit_price: amount,
+        unit_price: price,
         vat_rate: optional(number.pipe(z.number().min(0).max(100))),
       }),
     )

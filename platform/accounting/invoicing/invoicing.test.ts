@@ -58,10 +58,10 @@ test("an invoice is numbered, written for people and programs, and booked", asyn
 
   const changed = await write("UPDATE", {
     id: first.id,
-    lines: [{ description: "Lampe", unit_price: 50 }],
+    lines: [{ description: "Copie", quantity: 1000, unit_price: "0,035" }],
   });
   expect(changed).toMatchObject({ id: first.id, invoice_number: `FA-${year}-0001` });
-  expect(await attachmentOf(changed.relative_path)).toContain("<ram:GrandTotalAmount>60.00<");
+  expect(await attachmentOf(changed.relative_path)).toContain("<ram:GrandTotalAmount>42.00<");
 });
 
 test("an invoice that the law or the books don't allow is refused", async () => {

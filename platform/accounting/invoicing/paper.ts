@@ -4,6 +4,10 @@ import type { PrintedDocument, TableRow } from "../printing/document";
 import { exemptionOf, lineNet, type SalesInvoice, totalsOf, vatNumberOf } from "./invoice";
 
 const number = new Intl.NumberFormat("fr-FR", { maximumFractionDigits: 4 });
+const price = new Intl.NumberFormat("fr-FR", {
+  minimumFractionDigits: 2,
+  maximumFractionDigits: 4,
+});
 
 /** The invoice for people, with everything that French law wants on it. */
 export function invoicePaper(
@@ -78,7 +82,7 @@ export function invoicePaper(
             cells: [
               line.description,
               number.format(line.quantity),
-              formatAmount(toCents(line.unit_price)),
+              `${price.format(line.unit_price)}\u00a0€`,
               `${number.format(line.vat_rate)} %`,
               formatAmount(lineNet(line)),
             ],
