@@ -29,7 +29,7 @@ function splitLabel(text: string): { address: string; label?: string } {
 export const tableTab = (name: string) => `${TABLE_PREFIX}${name}`;
 export const tableFromTab = (tab: string) => after(TABLE_PREFIX, tab);
 
-function encodeTolvoViewTab(name: string, filters: ViewFilters = {}): string {
+export function viewTab(name: string, filters: ViewFilters = {}): string {
   const query = new URLSearchParams();
   for (const [key, value] of Object.entries(filters)) {
     if (key.trim() && value.trim()) query.set(key.trim(), value.trim());
@@ -38,7 +38,7 @@ function encodeTolvoViewTab(name: string, filters: ViewFilters = {}): string {
   return `${VIEW_PREFIX}${view}${view && query.size > 0 ? `?${query}` : ""}`;
 }
 
-function decodeTolvoViewTab(
+export function viewFromTab(
   tab: string,
 ): { name: string; filters: Record<string, string> } | undefined {
   const address = after(VIEW_PREFIX, tab);
@@ -50,9 +50,6 @@ function decodeTolvoViewTab(
   const filters = [...query].map(([key, value]) => [key.trim(), value.trim()] as const);
   return { name, filters: Object.fromEntries(filters.filter(([key, value]) => key && value)) };
 }
-
-export const viewTab = encodeTolvoViewTab;
-export const viewFromTab = decodeTolvoViewTab;
 
 export const declarationTab = (periodId: string, label?: string) =>
   labelled(DECLARATION_PREFIX, periodId, label);

@@ -1,7 +1,7 @@
 import { BUILT_IN_ID } from "./catalogue";
 import type { DesktopTheme, Mode } from "./theme";
 import { resolveThemeVariant, themeToCss } from "./tokens/resolve";
-import { resolveThemeVariantV2, themeV2ToCss } from "./tokens/v2-resolve";
+import { resolveThemeVariantV2 } from "./tokens/v2-resolve";
 
 /** Shared by all windows, and with the script that paints a page before its own code runs. */
 export const STORAGE_KEYS = {
@@ -40,8 +40,10 @@ export function clear() {
 
 function declarations(theme: DesktopTheme, mode: Mode) {
   const isDark = mode === "dark";
-  const first = themeToCss(resolveThemeVariant(theme[mode], isDark));
-  return `${first}\n  ${themeV2ToCss(resolveThemeVariantV2(theme[mode], isDark))}`;
+  return themeToCss({
+    ...resolveThemeVariant(theme[mode], isDark),
+    ...resolveThemeVariantV2(theme[mode], isDark),
+  });
 }
 
 /** Keeps both variants for the next start. The built-in theme needs no cache. */

@@ -2,29 +2,20 @@ interface Identified {
   readonly id: string;
 }
 
-const ownId = (item: Identified) => item.id;
-
 /** Every list of records is sorted by id, so that one search finds a record or its place. */
-const Binary = {
-  search<Item>(
-    list: readonly Item[],
-    id: string,
-    idOf: (item: Item) => string,
-  ): { found: boolean; index: number } {
-    let low = 0;
-    let high = list.length;
-    while (low < high) {
-      const middle = (low + high) >>> 1;
-      if (idOf(list[middle] as Item) < id) low = middle + 1;
-      else high = middle;
-    }
-    const item = list[low];
-    return { found: item !== undefined && idOf(item) === id, index: low };
-  },
-};
-
-export const searchById = <Item extends Identified>(list: readonly Item[], id: string) =>
-  Binary.search(list, id, ownId);
+export function searchById<Item extends Identified>(
+  list: readonly Item[],
+  id: string,
+): { found: boolean; index: number } {
+  let low = 0;
+  let high = list.length;
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if ((list[middle] as Item).id < id) low = middle + 1;
+    else high = middle;
+  }
+  return { found: list[low]?.id === id, index: low };
+}
 
 export const byId = (a: Identified, b: Identified) => (a.id < b.id ? -1 : Number(a.id > b.id));
 

@@ -3,7 +3,6 @@ import { contrastRatio, shift } from "../colour/operations";
 import { generateV2HueScale, generateV2NeutralScale, type Scale } from "../colour/scales";
 import type { ThemeVariant, Tokens } from "../theme";
 import { bodyColour, bodyTones, getColors, getHex } from "./ingredients";
-import { themeToCss } from "./resolve";
 import { mapV2Semantics } from "./v2-semantics";
 
 const V2_STEPS = [100, 200, 300, 400, 500, 600, 700, 800, 900, 1000, 1100, 1200] as const;
@@ -106,5 +105,3 @@ export function resolveThemeVariantV2(variant: ThemeVariant, isDark: boolean): T
     ...variant.v2Overrides,
   };
 }
-
-export const themeV2ToCss = themeToCss;
