@@ -9,7 +9,8 @@ interface MessageDataProps {
   sessionHref?: ((sessionID: string) => string | undefined) | undefined;
 }
 
-const service = createSimpleContext({
+/** All that messages know of the page around them. */
+export const { provider: DataProvider, use: useData } = createSimpleContext({
   name: "Data",
   gate: false,
   init: (props: MessageDataProps) => ({
@@ -27,7 +28,3 @@ const service = createSimpleContext({
     },
   }),
 });
-
-/** All that messages know of the page around them. */
-export const DataProvider = service.provider;
-export const useData = service.use;
