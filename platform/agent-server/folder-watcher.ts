@@ -23,13 +23,6 @@ export class FolderWatcher {
     await Promise.all([...this.watched.values()].map(async (end) => (await end)()));
   }
 
-  private forget(directory: string): void {
-    const watching = this.watched.get(directory);
-    this.watched.delete(directory);
-    // The system has ended most of it with the folder, and complains.
-    watching?.then((end) => end()).catch(() => {});
-  }
-
   private async subscribe(directory: string): Promise<() => Promise<void>> {
     try {
       const { subscribe } = await import("@parcel/watcher");
@@ -42,11 +35,7 @@ export class FolderWatcher {
       const subscription = await subscribe(
         folder,
         (_error, changes) => {
-          for (const { path, type } of changes ?? []) {
-            told(path, events[type]);
-            // Made again under its name, it is another folder.
-            if (path === folder && type === "delete") this.forget(directory);
-          }
+          for (const { path, type } of changes ?? []) told(path, events[type]);
         },
         { ignore },
       );
@@ -54,7 +43,6 @@ export class FolderWatcher {
     } catch (error) {
       // Gone, or more files than the system watches: pages read again when they need to.
       this.log.failure("folder not watched", error);
-      this.watched.delete(directory);
       return async () => {};
     }
   }

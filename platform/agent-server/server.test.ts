@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { symlinkSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { join } from "node:path";
 import sharp from "sharp";
@@ -101,29 +101,22 @@ test("files are read in the working folder only, links followed", async () => {
   expect(await server.client.find.files({ query: "piece" })).toMatchObject({ data: ["pièce.pdf"] });
 });
 
-test("pages hear of files that others change in their folder, also when it was made anew", async () => {
+test("pages hear of files that others change in their folder", async () => {
   const watching = await openServer(makePlaces({ FERROLIN_EXPERIMENTAL_FILEWATCHER: "true" }));
   const heard = await follow(watching);
-  const hear = (file: string) =>
-    heard.until(
-      ({ directory, payload }) =>
-        directory === watching.directory &&
-        payload.type === "file.watcher.updated" &&
-        payload.properties.file === file,
-    );
-  for (const name of ["notes.md", "others.md"]) {
-    await watching.client.project.current();
-    let version = 0;
-    const writing = setInterval(() => {
-      version += 1;
-      writeFileSync(join(watching.directory, name), `Version ${version}`);
-    }, 100);
-    await hear(name);
-    clearInterval(writing);
-    rmSync(watching.directory, { recursive: true });
-    await hear("");
-    mkdirSync(watching.directory);
-  }
+  await watching.client.project.current();
+  let version = 0;
+  const writing = setInterval(() => {
+    version += 1;
+    writeFileSync(join(watching.directory, "notes.md"), `Version ${version}`);
+  }, 100);
+  await heard.until(
+    ({ directory, payload }) =>
+      directory === watching.directory &&
+      payload.type === "file.watcher.updated" &&
+      payload.properties.file === "notes.md",
+  );
+  clearInterval(writing);
   heard.stop();
   await watching.close();
 });
