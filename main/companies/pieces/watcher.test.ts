@@ -1,5 +1,5 @@
 import { writeFileSync } from "node:fs";
-import { mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, rename, rm, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -68,4 +68,16 @@ test("a piece that comes right after the first list is found too", async () => {
   });
   await watcher.start("123456789", folder);
   await expect.poll(() => names(events.at(-1))).toEqual(["late.pdf"]);
+});
+
+test("a folder that was moved away and deleted doesn't keep the next one from being watched", async () => {
+  const [former, next] = [join(folder, "former"), join(folder, "next")];
+  await mkdir(join(former, "2026"), { recursive: true });
+  await mkdir(next);
+  await watcher.start("123456789", former);
+  await rename(former, join(folder, "moved"));
+  await rm(join(folder, "moved"), { recursive: true });
+  await expect.poll(() => events.length).toBe(2);
+  await watcher.start("987654321", next);
+  expect(watcher.status()).toMatchObject({ siren: "987654321", folder: next });
 });

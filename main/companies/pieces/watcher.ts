@@ -84,7 +84,8 @@ async function watchFolder(folder: string, onChange: () => void): Promise<() => 
     const { subscribe } = await import("@parcel/watcher");
     const ignore = ["**/.git/**", "**/.DS_Store"];
     const subscription = await subscribe(folder, onChange, { ignore });
-    return () => subscription.unsubscribe();
+    // For a folder that is gone the system has ended it already, and complains.
+    return () => subscription.unsubscribe().catch(() => undefined);
   } catch (error) {
     log.warn("pieces folder watched without its subfolders", { error });
     const watcher = watch(folder, onChange).on("error", () => undefined);
