@@ -8,8 +8,15 @@ import { createCompanyDatabase } from "./company-database";
 
 let health: unknown;
 let query: { status: number; body: unknown };
-/** Settles when queries may be answered. */
+/** Settles when queries and questions about health may be answered. */
 let gate = Promise.resolve();
+const holdAnswers = () => {
+  let release = () => {};
+  gate = new Promise((resolve) => {
+    release = resolve;
+  });
+  return release;
+};
 const requests: string[] = [];
 const server = createServer(async (request, response) => {
   const { "x-ferrolin-directory": directory, authorization } = request.headers;
@@ -17,7 +24,7 @@ const server = createServer(async (request, response) => {
   for await (const chunk of request) body += chunk;
   const { tool } = JSON.parse(body || "{}");
   requests.push([request.url, tool, directory, authorization].filter(Boolean).join(" "));
-  if (tool === "query") await gate;
+  if (tool === "query" || request.url === "/database/health") await gate;
   const answer = tool === "query" ? query : { status: 200, body: health };
   response.statusCode = answer.status;
   response.end(JSON.stringify(answer.body));
@@ -117,6 +124,21 @@ test("the open company's books come back when their server died, those of others
   expect([database.dbReady(), database.dbError()]).toEqual([false, "DB unhealthy after boot"]);
 });
 
+test("books that another window closed meanwhile are left to it", async () => {
+  const database = open();
+  await database.bootDatabase("1");
+  health = { healthy: false };
+  const release = holdAnswers();
+  requests.length = 0;
+  const reconnection = database.reconnectMCP("vor-evovuz", { siren: "1" });
+  await vi.waitFor(() => expect(requests.at(-1)).toContain("/database/health"));
+  database.close("1");
+  release();
+  await reconnection;
+  expect(requests).toHaveLength(2);
+  expect(database.dbError()).toBe("Cette société n’est plus ouverte.");
+});
+
 test("a company is left after the changes begun on its books, which may need them opened again", async () => {
   const database = open();
   await database.bootDatabase("1");
@@ -183,15 +205,12 @@ test("deadlines that come when their company was left reach no screen", async ()
   const told: unknown[] = [];
   window.addEventListener("tolvo-fiscal-deadlines", (event) => told.push(event));
   query = { status: 200, body: { rows: [] } };
-  let answer = () => {};
-  gate = new Promise((resolve) => {
-    answer = resolve;
-  });
+  const release = holdAnswers();
   const late = database.syncFiscalDeadlines();
   await vi.waitFor(() => expect(requests.at(-1)).toContain(" query "));
-  await database.bootDatabase("2");
-  answer();
-  await late;
+  const next = database.bootDatabase("2");
+  release();
+  await Promise.all([late, next]);
   expect(told).toEqual([]);
   await database.syncFiscalDeadlines();
   expect(told).toHaveLength(1);

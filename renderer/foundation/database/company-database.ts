@@ -124,9 +124,11 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
 
   /** Whoever lost the open company's books gets them back, with a new server where the old one died. */
   async function reopenBooks(directory: string | undefined) {
-    if (!lastBootedSiren) return;
-    if (directory !== (await api.getCompanyWorkingDir(lastBootedSiren))) return;
-    if (await troubleOf(directory)) await boot(lastBootedSiren);
+    const siren = lastBootedSiren;
+    if (!siren || directory !== (await api.getCompanyWorkingDir(siren))) return;
+    const trouble = await troubleOf(directory);
+    // Left or closed meanwhile, they are no longer this page's to open.
+    if (trouble && siren === lastBootedSiren) await boot(siren);
   }
 
   // The windows share one database server: it belongs to the company opened last in any of them.
