@@ -15,7 +15,7 @@ interface PackFile {
 }
 
 /** Its seal was checked, so its files have the form that the tool gave them. */
-export interface ConfigPack {
+interface ConfigPack {
   readonly magic: string;
   readonly version: number;
   readonly files: readonly { path: string; data: string; mode?: number }[];

@@ -58,7 +58,8 @@ export async function writeDebugLogArchive(
 }
 
 /** The recent files below a folder; the prefix names their place in the archive. */
-export function collectLogFiles(root: string, prefix: string, now = Date.now()): LogFile[] {
+function collectLogFiles(root: string, prefix: string): LogFile[] {
+  const now = Date.now();
   if (!existsSync(root)) return [];
   return readdirSync(root, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile() && !entry.name.endsWith(".heapsnapshot"))
@@ -70,7 +71,7 @@ export function collectLogFiles(root: string, prefix: string, now = Date.now()):
     .map((path) => ({ name: [prefix, ...relative(root, path).split(sep)].join("/"), path }));
 }
 
-export function serverLogFolders(userData: string): string[] {
+function serverLogFolders(userData: string): string[] {
   return [...new Set([agentDataHome(), userData].map((home) => join(home, "ferrolin", "log")))];
 }
 

@@ -20,7 +20,7 @@ import { checkFerrolin, installFerrolinCommand } from "./ferrolin";
 import type { WslServerHandle } from "./server";
 import { readServers, storeServers } from "./stored-servers";
 
-export interface WslManagerOptions {
+interface WslManagerOptions {
   /** The application's version, which the agent servers should have too. */
   readonly expectedVersion: string;
   readonly startServer: (distro: string) => Promise<WslServerHandle>;

@@ -17,7 +17,7 @@ export interface WslServerHandle {
   readonly password: string;
 }
 
-export interface WslServerOptions {
+interface WslServerOptions {
   readonly packaged: boolean;
   readonly onLine?: (stream: "stdout" | "stderr", text: string) => void;
   /** Milliseconds until the server must answer. */

@@ -15,7 +15,7 @@ export interface BooksOptions {
 }
 
 /** Beyond this number pieces are copies of those that the tools wrote. */
-export const mostByTools = 600;
+const mostByTools = 600;
 
 /** Fills the empty books of a company, which the tools are connected with. */
 export async function fillBooks(

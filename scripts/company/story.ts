@@ -29,7 +29,7 @@ export interface Month {
   readonly movements: readonly Movement[];
 }
 
-export interface StoryOptions {
+interface StoryOptions {
   readonly company: CompanyProfile;
   readonly pieces: number;
   readonly seed: number;

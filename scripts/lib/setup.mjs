@@ -14,7 +14,7 @@ export const browsers = [
 ];
 
 /** Installs a browser on Debian systems where this user may; elsewhere says what is missing. */
-export function ensureBrowser() {
+function ensureBrowser() {
   if (process.env.TOLVO_BROWSER || process.platform !== "linux") return;
   if (browsers.some(findProgram)) return;
   const mayInstall = process.getuid?.() === 0 && findProgram("apt-get");

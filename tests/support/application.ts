@@ -9,7 +9,7 @@ import { PAGE_ORIGIN } from "../../platform/shell/messages";
 import { out } from "../../scripts/lib/project.mjs";
 import { freePort, lookAtPage, userFolders } from "../../scripts/lib/running.mjs";
 
-export interface ApplicationOptions {
+interface ApplicationOptions {
   /** Home of the run; without one it gets a fresh home that goes with it. */
   readonly home?: string;
   readonly env?: Record<string, string>;

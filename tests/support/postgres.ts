@@ -10,7 +10,7 @@ import { PostgresTools } from "../../main/companies/postgres/tools";
 import { fingerprint, root } from "../../scripts/lib/project.mjs";
 import { postgresHome } from "../../scripts/postgres.mjs";
 
-export interface TestDatabase {
+interface TestDatabase {
   /** Connection URI of the database `tolvo`, as the application hands it out. */
   readonly address: string;
   readonly port: number;

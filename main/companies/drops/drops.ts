@@ -14,7 +14,7 @@ const documents = new Set(
 );
 
 /** The bytes of a file made in the page, or the path of one on disk. */
-export type DropContent = Uint8Array | string;
+type DropContent = Uint8Array | string;
 
 export async function saveDroppedFile(
   base: string,

@@ -1,6 +1,7 @@
-import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
+import { type ChildProcessByStdio, spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
+import type { Readable } from "node:stream";
 
 export const postgresVersion = "18.3.0";
 
@@ -11,8 +12,6 @@ export interface ToolOptions {
   readonly timeLimit?: number;
   /** Shown to the server by the clients. */
   readonly password?: string;
-  /** Standard input. */
-  readonly input?: string;
   readonly env?: Readonly<Record<string, string>>;
 }
 
@@ -36,7 +35,7 @@ export class PostgresTools {
     return runProgram(tool, this.start(tool, args, options), options);
   }
 
-  start(tool: PostgresTool, args: readonly string[], options: ToolOptions) {
+  private start(tool: PostgresTool, args: readonly string[], options: ToolOptions) {
     const bin = join(this.findHome(), "bin");
     const command = [join(bin, executable(tool)), ...args];
     // The server programs refuse to run as root, who is another user in a namespace of their own:
@@ -58,7 +57,7 @@ export class PostgresTools {
       env.PGREQUIREAUTH = "scram-sha-256";
     }
     const [program = "", ...rest] = command;
-    return spawn(program, rest, { env, windowsHide: true, stdio: "pipe" });
+    return spawn(program, rest, { env, windowsHide: true, stdio: ["ignore", "pipe", "pipe"] });
   }
 
   private findHome(): string {
@@ -80,8 +79,8 @@ function isRoot(): boolean {
 
 function runProgram(
   tool: PostgresTool,
-  child: ChildProcessWithoutNullStreams,
-  { timeLimit = defaultTimeLimit, input }: ToolOptions,
+  child: ChildProcessByStdio<null, Readable, Readable>,
+  { timeLimit = defaultTimeLimit }: ToolOptions,
 ): Promise<string> {
   return new Promise((resolve, reject) => {
     const output = { stdout: "", stderr: "" };
@@ -98,8 +97,6 @@ function runProgram(
         if (output[name].length > outputLimit) stop(`${tool}\u00a0: réponse trop longue`);
       });
     }
-    // A program that ended early reads no more, and its exit tells why.
-    child.stdin.on("error", () => undefined).end(input);
 
     const finish = () => {
       clearTimeout(timer);

@@ -86,7 +86,7 @@ interface PartPlace {
   sessionID: string;
 }
 
-export interface PartTime {
+interface PartTime {
   start: number;
   end?: number;
 }
@@ -127,7 +127,7 @@ export type ReasoningPart = PartPlace & { type: "reasoning"; text: string; time?
 export type FilePart = PartPlace & FileContent;
 export type AgentPart = PartPlace & AgentContent;
 /** Marks the user message of a compaction. */
-export type CompactionPart = PartPlace & { type: "compaction" };
+type CompactionPart = PartPlace & { type: "compaction" };
 export type ToolPart = PartPlace & {
   type: "tool";
   tool: string;
@@ -173,17 +173,6 @@ export interface FileDiff {
   status: "added" | "deleted" | "modified";
   before?: string;
   after?: string;
-}
-
-/** One file of an `apply_patch` call, in its metadata. */
-export interface PatchedFile {
-  filePath: string;
-  relativePath?: string;
-  type: "add" | "update" | "delete" | "move";
-  patch: string;
-  additions: number;
-  deletions: number;
-  movePath?: string;
 }
 
 export interface Todo {
