@@ -1,6 +1,6 @@
 import type { DesktopMenuAction } from "../../bridge/shell";
 import type { ShellWindow } from "../../platform/shell/shell";
-import { steppedZoom } from "./zoom";
+import { steppedZoom, zoomTo } from "./zoom";
 
 interface MenuContext {
   openWindow(): Promise<unknown>;
@@ -13,10 +13,6 @@ export async function runDesktopMenuAction(
   action: DesktopMenuAction,
   context: MenuContext,
 ): Promise<void> {
-  const zoom = async (factor: number) => {
-    await window.setZoomFactor(factor);
-    window.push("zoom-factor-changed", factor);
-  };
   switch (action) {
     case "edit.undo":
     case "edit.redo":
@@ -29,11 +25,11 @@ export async function runDesktopMenuAction(
     case "view.reload":
       return window.reload();
     case "view.resetZoom":
-      return zoom(1);
+      return zoomTo(window, 1);
     case "view.zoomIn":
-      return zoom(steppedZoom(window.zoomFactor(), "in"));
+      return zoomTo(window, steppedZoom(window.zoomFactor(), "in"));
     case "view.zoomOut":
-      return zoom(steppedZoom(window.zoomFactor(), "out"));
+      return zoomTo(window, steppedZoom(window.zoomFactor(), "out"));
     case "view.toggleFullscreen":
       return window.toggleFullScreen();
     case "view.toggleDevTools":

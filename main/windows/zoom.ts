@@ -1,3 +1,4 @@
+import { subscriptions } from "../../bridge/methods";
 import type { ShellWindow, ShellWindows } from "../../platform/shell/shell";
 import type { SettingsStores } from "../settings/stores";
 
@@ -18,11 +19,6 @@ export interface PinchZoom {
 export function createPinchZoom(windows: ShellWindows, stores: SettingsStores): PinchZoom {
   const isEnabled = () => stores.open().get(setting) === true;
 
-  const apply = async (window: ShellWindow, factor: number) => {
-    if (factor !== window.zoomFactor()) await window.setZoomFactor(factor);
-    window.push("zoom-factor-changed", factor);
-  };
-
   return {
     get enabled() {
       return isEnabled();
@@ -31,15 +27,21 @@ export function createPinchZoom(windows: ShellWindows, stores: SettingsStores): 
       stores.open().set(setting, enabled);
       await Promise.all(
         windows.all().map((window) => {
-          window.push("pinch-zoom-enabled-changed", enabled);
-          return apply(window, enabled ? window.zoomFactor() : 1);
+          window.push(subscriptions.onPinchZoomEnabledChanged, enabled);
+          return zoomTo(window, enabled ? window.zoomFactor() : 1);
         }),
       );
     },
     gesture(window, direction) {
-      return apply(window, isEnabled() ? steppedZoom(window.zoomFactor(), direction) : 1);
+      return zoomTo(window, isEnabled() ? steppedZoom(window.zoomFactor(), direction) : 1);
     },
   };
+}
+
+/** Zooms a page, and tells it. */
+export async function zoomTo(window: ShellWindow, factor: number): Promise<void> {
+  if (factor !== window.zoomFactor()) await window.setZoomFactor(factor);
+  window.push(subscriptions.onZoomFactorChanged, factor);
 }
 
 export function steppedZoom(factor: number, direction: "in" | "out"): number {
