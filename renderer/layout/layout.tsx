@@ -135,6 +135,17 @@ function Sidebar(props: { isNarrow: boolean }) {
 function Drawer(props: ParentProps) {
   const { mobileSidebar } = useLayout();
   const { t } = useLanguage();
+  createEffect(() => {
+    if (!mobileSidebar.opened()) return;
+    const opener = document.activeElement;
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || event.defaultPrevented) return;
+      mobileSidebar.hide();
+      if (opener instanceof HTMLElement) opener.focus();
+    };
+    window.addEventListener("keydown", onKeyDown);
+    onCleanup(() => window.removeEventListener("keydown", onKeyDown));
+  });
   return (
     <div data-slot="app-drawer" data-open={mobileSidebar.opened() ? "" : undefined}>
       <button
