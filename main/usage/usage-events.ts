@@ -107,8 +107,12 @@ export class UsageEvents {
   private async flush(): Promise<void> {
     clearTimeout(this.timer);
     this.timer = undefined;
-    while (this.queue.length > 0 && !this.isOff) {
-      await this.post(this.queue.splice(0, batchSize)).catch(() => undefined);
+    try {
+      while (this.queue.length > 0 && !this.isOff) {
+        await this.post(this.queue.splice(0, batchSize));
+      }
+    } catch {
+      // The others would wait as long: they leave with the next events.
     }
   }
 

@@ -93,6 +93,18 @@ test("events leave in batches, under one anonymous hash for the installation", a
   expect(batches).toHaveLength(6);
 });
 
+test("a cloud out of reach holds the end up once, not for each batch", async () => {
+  let asked = 0;
+  cloud.removeAllListeners("request").on("request", (request) => {
+    asked += 1;
+    request.destroy();
+  });
+  const usage = open();
+  for (let count = 0; count < 60; count += 1) usage.queueUsageEvent({ event: "step", count });
+  await usage.flushUsageEvents();
+  expect(asked).toBe(1);
+});
+
 test("the cloud, a developer and an empty address switch events off", async () => {
   answer = '{"disabled": true}';
   const usage = open();
