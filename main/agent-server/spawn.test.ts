@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { UtilityProcess } from "../../platform/shell/shell";
 import { spawnUtilityProcess } from "../../platform/shell/utility-process";
-import { choosePort } from "../start/port";
+import { choosePort } from "../network/port";
 import { type SidecarOptions, type SidecarTimes, spawnSidecar } from "./spawn";
 
 const usualTimes: SidecarTimes = { ready: 60_000, stopGrace: 30_000, healthInterval: 10 };

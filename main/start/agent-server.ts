@@ -10,9 +10,9 @@ import type { Application } from "../application";
 import { runningFolders } from "../companies/folders";
 import { log } from "../logs/logger";
 import { ensureLoopbackNoProxy } from "../network/loopback";
+import { choosePort } from "../network/port";
 import { queueUsageEvent, usageEnvironment } from "../usage/usage";
 import { type LoadingTask, startLoadingTask } from "./loading-task";
-import { choosePort } from "./port";
 
 const hostname = "127.0.0.1";
 

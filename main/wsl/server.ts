@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { createInterface } from "node:readline";
 import { setTimeout as pause } from "node:timers/promises";
 import { probeServerHealth, serverUsername } from "../agent-server/health";
-import { choosePort } from "../start/port";
+import { choosePort } from "../network/port";
 import { inDistro, quote } from "./commands";
 import { findFerrolin } from "./ferrolin";
 
