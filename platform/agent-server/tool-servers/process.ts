@@ -65,6 +65,11 @@ export async function startToolProcess(
     !(error instanceof McpError) ||
     error.code === ErrorCode.ConnectionClosed ||
     error.code === ErrorCode.RequestTimeout;
+  /** Whoever has just told it what the next call needs makes that call in the same moment. */
+  const endWhenIdle = () =>
+    setImmediate(() => {
+      if (state.running === 0) void client.close();
+    });
 
   return {
     get closed() {
@@ -107,7 +112,7 @@ export async function startToolProcess(
       } finally {
         state.running -= 1;
         state.lastUsed = performance.now();
-        if (state.retired && state.running === 0) void client.close();
+        if (state.retired) endWhenIdle();
       }
     },
 
@@ -121,7 +126,7 @@ export async function startToolProcess(
 
     retire() {
       state.retired = true;
-      if (state.running === 0) void client.close();
+      endWhenIdle();
     },
 
     close: () => client.close(),
