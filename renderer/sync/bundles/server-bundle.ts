@@ -15,6 +15,7 @@ function createServerSyncContext(sdk: ServerSdk, queryClient: QueryClient, trans
     kind: {
       name: "ServerSync",
       scope: sdk.scope,
+      holdsConversations: true,
       alwaysMcp: false,
       reloadsAfterRunning: true,
       sessionsKey: (directory) => [sdk.scope, directory, "loadSessions"],

@@ -29,6 +29,7 @@ function createGlobalSync(): SyncRoot {
     kind: {
       name: "GlobalSync",
       scope: "local",
+      holdsConversations: false,
       alwaysMcp: true,
       reloadsAfterRunning: false,
       sessionsKey: loadSessionsQueryKey,

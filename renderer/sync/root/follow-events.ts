@@ -2,7 +2,7 @@ import { onCleanup } from "solid-js";
 import { produce, unwrap } from "solid-js/store";
 import type { FolderPayload, ServerWidePayload } from "../../../platform/agent-server/client";
 import type { ServerEvents } from "../events/event-reader";
-import { dropUnwatchedLists } from "../sessions/caches";
+import { dropUnopened } from "../sessions/caches";
 import { clearSessionPrefetchDirectory } from "../sessions/prefetch";
 import { applyDirectoryEvent, type DirectoryEventTarget } from "../stores/directory-events";
 import { applyGlobalEvent, type ServerNews } from "../stores/global-events";
@@ -14,6 +14,8 @@ const RECENT_BOOTSTRAP_MS = 1_500;
 interface FollowingRoot {
   readonly scope: string;
   readonly news: ServerNews;
+  /** Whether screens read conversations here, or only who wrote them. */
+  readonly holdsConversations: boolean;
   readonly events: ServerEvents;
   /** Settles with the first connection: false when it keeps everybody waiting. */
   readonly connected: Promise<boolean>;
@@ -56,7 +58,7 @@ export function followEvents(root: FollowingRoot): void {
     for (const directory of directories()) {
       clearSessionPrefetchDirectory(scope, directory);
       const target = targetOf(directory);
-      target?.setStore(produce((draft) => dropUnwatchedLists(draft, target.opened)));
+      target?.setStore(produce((draft) => dropUnopened(draft, target.opened)));
     }
     reload();
   }
@@ -72,6 +74,7 @@ export function followEvents(root: FollowingRoot): void {
       });
       return;
     }
+    if (!root.holdsConversations && details.type.startsWith("message.part.")) return;
     const target = targetOf(name);
     if (target) applyDirectoryEvent(details as FolderPayload, target);
   });

@@ -35,6 +35,7 @@ interface ServerAccess {
 interface RootKind extends ServerNews {
   readonly name: "ServerSync" | "GlobalSync";
   readonly scope: string;
+  readonly holdsConversations: boolean;
   /** Loads commands and tool servers of every folder, not only where a screen asked for them. */
   readonly alwaysMcp: boolean;
   /** A list load that finds another running waits for it and loads again; else it joins. */
@@ -196,6 +197,7 @@ export function createSyncRoot(input: {
   followEvents({
     scope,
     news: kind,
+    holdsConversations: kind.holdsConversations,
     events: access.event,
     connected,
     server,

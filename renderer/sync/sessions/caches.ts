@@ -75,12 +75,13 @@ export function cleanupDroppedSessionCaches(
   cleanupSessionCaches(target, [...loaded]);
 }
 
-/** Lists that nobody watches any more are loaded again when a screen needs them. */
-export function dropUnwatchedLists(store: DirectoryStore, watched: ReadonlySet<string>): void {
-  for (const lists of [store.todo, store.session_diff]) {
-    for (const sessionID of Object.keys(lists))
-      if (!watched.has(sessionID)) delete lists[sessionID];
-  }
+/** After a gap in the events nobody catches up with sessions that no screen has open. */
+export function dropUnopened(store: DirectoryStore, opened: ReadonlySet<string>): void {
+  const held = new Set(caches.flatMap((cache) => Object.keys(store[cache])));
+  dropSessionCaches(
+    store,
+    [...held].filter((sessionID) => !opened.has(sessionID)),
+  );
 }
 
 /** Marks a session as used last and tells which ones must give up what they loaded. */

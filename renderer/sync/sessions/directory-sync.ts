@@ -1,5 +1,5 @@
 import { batch, onCleanup, untrack } from "solid-js";
-import { produce, reconcile, unwrap } from "solid-js/store";
+import { reconcile, unwrap } from "solid-js/store";
 import type { FerrolinClient, Todo } from "../../../platform/agent-server/client";
 import { pathKey } from "../../foundation/storage/keys";
 import type { ServerEvents } from "../events/event-reader";
@@ -10,7 +10,6 @@ import type { DirectoryHandle } from "../stores/directory-store";
 import type { ServerGlobalStore } from "../stores/global-store";
 import {
   cleanupSessionCaches,
-  dropUnwatchedLists,
   type LoadedSessions,
   pickSessionCacheEvictions,
   SESSION_CACHE_LIMIT,
@@ -155,7 +154,11 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
   );
 
   // Without a screen nobody catches up with lists.
-  onCleanup(() => setStore(produce((draft) => dropUnwatchedLists(draft, new Set()))));
+  onCleanup(() =>
+    batch(() => {
+      for (const lists of ["todo", "session_diff"] as const) setStore(lists, reconcile({}));
+    }),
+  );
 
   onCleanup(
     root.events.on(directory, ({ type, properties }) => {

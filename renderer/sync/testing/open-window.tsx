@@ -14,9 +14,10 @@ import {
   useSync,
 } from "../bundles/contexts";
 import { GlobalProvider } from "../bundles/global";
-import { GlobalSDKProvider, GlobalSyncProvider } from "../bundles/window-sync";
+import { GlobalSDKProvider, GlobalSyncProvider, useGlobalSync } from "../bundles/window-sync";
 import type { ServerAddress } from "../connections/connection";
 import { ServerProvider } from "../connections/context";
+import type { SyncRoot } from "../root/sync-root";
 import type { DirectorySync } from "../sessions/directory-sync";
 
 /** What the screens of a folder stand on. */
@@ -51,7 +52,9 @@ export interface TestWindow {
   /** What the screens of the folder read. */
   readonly sync: DirectorySync;
   /** What they read of the whole server. */
-  readonly root: ReturnType<typeof useServerSync>;
+  readonly root: SyncRoot;
+  /** What the sidebar reads. */
+  readonly sidebar: SyncRoot;
   readonly client: FerrolinClient<true>;
   close(): void;
 }
@@ -69,7 +72,12 @@ export async function openWindow(
   let close = () => {};
   const screen = await new Promise<Omit<TestWindow, "close">>((resolve) => {
     const Screen = () => {
-      resolve({ sync: useSync(), root: useServerSync(), client: useSDK().client });
+      resolve({
+        sync: useSync(),
+        root: useServerSync(),
+        sidebar: useGlobalSync(),
+        client: useSDK().client,
+      });
       return null;
     };
     close = render(
