@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Dialog } from "../dialog/dialog";
 import { DialogProvider, useDialog } from "../dialog/stack";
@@ -98,4 +98,17 @@ test("toasts work above an open dialog, which stays open", async () => {
   await expect.element(toasts).not.toBeInTheDocument();
   expect(dialog.active).toBeDefined();
   dialog.close();
+});
+
+test("a notice leaves in sight what a screen names", async () => {
+  await page.viewport(900, 700);
+  const kept = document.createElement("div");
+  document.body.prepend(kept);
+  kept.style.cssText = "position: fixed; inset: auto 0 0; height: 200px";
+  onTestFinished(() => kept.remove());
+  kept.style.setProperty("anchor-name", "--below-notices");
+  showToast({ title: "Copie enregistrée", persistent: true });
+
+  const edge = () => toasts.element().getBoundingClientRect().bottom;
+  await expect.poll(edge).toBe(kept.getBoundingClientRect().top - 8);
 });
