@@ -43,6 +43,15 @@ test.each<[string, object, [code: string, resolution: object] | undefined, strin
     ["2182 24000", "615 100", "4458 20", "401 -24120"],
   ],
   [
+    "what a client and a partner pay back, they pay back with its VAT",
+    {
+      ...taxed(360, [300, "20.00"]),
+      lignes_economiques: [line("debours_client", 200), line("depense_personnelle_associe", 100)],
+    },
+    undefined,
+    ["467 240", "455 120", "401 -360"],
+  ],
+  [
     "a hotel night on a restaurant bill",
     {
       accounting_category: "restaurant_affaires",
