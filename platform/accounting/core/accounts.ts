@@ -40,6 +40,8 @@ export const accounts = {
   interest: "661",
   exchangeLoss: "656",
   exchangeGain: "756",
+  servicesSold: "706",
+  goodsSold: "707",
   assetSold: "757",
   assetLeft: "657",
   otherCharges: "658",

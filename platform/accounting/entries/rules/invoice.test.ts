@@ -119,6 +119,24 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
     ["2154 1500", "44562 300", "404 -1800"],
   ],
   [
+    "what others buy is turnover for whoever sells it",
+    facts("FACTURE_CLIENT", { accounting_category: "loyer", ...taxed(100, 20, 120) }),
+    {},
+    ["706 -100", "4458 -20", "411 120"],
+  ],
+  [
+    "equipment sold",
+    facts("FACTURE_CLIENT", { accounting_category: "materiel", ...taxed(900, 20, 1080) }),
+    {},
+    ["757 -900", "44571 -180", "411 1080"],
+  ],
+  [
+    "an advance that came as an ordinary invoice: VAT waits for the payment",
+    facts("FACTURE_FOURNISSEUR", { accounting_category: "acompte", ...taxed(100, 20, 120) }),
+    {},
+    ["4091 100", "4458 20", "401 -120"],
+  ],
+  [
     "an advance, and the final invoice that takes it off",
     facts("FACTURE_FOURNISSEUR", {
       montants: { ttc: 840, has_taxes: true, detail_ht: [{ montant_ht: 700, taux_tva: 20 }] },

@@ -4,7 +4,7 @@ import type { AmountLine } from "../../pieces/amount-lines";
 import type { InvoiceFacts } from "../../pieces/facts";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line, mergeLines, mirrored } from "./entry";
-import { accountOwed, isSelfAssessed, operationOf, waitsForPayment } from "./vat";
+import { accountOwed, goods, isSelfAssessed, operationOf, waitsForPayment } from "./vat";
 
 /** What an invoice's entry depends on beside the invoice. */
 export interface InvoiceTerms {
@@ -113,7 +113,12 @@ function incomeAccount(
   { chart }: InvoiceTerms,
 ): string {
   const account = variant === "advance" ? accounts.clientAdvance : chart.accountOf(category, "in");
-  return account === accounts.supplierAdvance ? accounts.clientAdvance : account;
+  if (account === accounts.supplierAdvance) return accounts.clientAdvance;
+  // Its price leaves the books with what was written off, by an entry of its own.
+  if (isEquipment(account)) return accounts.assetSold;
+  // Whoever sells training or repairs makes turnover, though the category names a charge.
+  if (!/^6[0-5]/.test(account)) return account;
+  return goods.test(account) ? accounts.goodsSold : accounts.servicesSold;
 }
 
 function bookSale(

@@ -5,9 +5,14 @@ import { chargesFrenchVat, isInUnion } from "../../pieces/third-parties";
 import { credit, type Line } from "./entry";
 
 /** Goods bear VAT from their delivery; the rest are services, which bear it from their payment. */
-const goods = /^(2[1-9]|60[1-3678]|70[1237]|757)/;
+export const goods = /^(2[1-9]|60[1-3678]|70[1237]|757)/;
 
-const advances: ReadonlySet<string> = new Set([accounts.supplierAdvance, accounts.clientAdvance]);
+const advances: ReadonlySet<string> = new Set([
+  accounts.supplierAdvance,
+  accounts.softwareAdvance,
+  accounts.equipmentAdvance,
+  accounts.clientAdvance,
+]);
 
 /** For each account of an invoice, whether its VAT waits for the payment. */
 export function waitsForPayment(
@@ -16,7 +21,9 @@ export function waitsForPayment(
 ): (account: string) => boolean {
   // A receipt proves that it was paid.
   if (variant === "expense") return () => false;
-  if (variant === "advance") return () => true;
+  if (variant === "advance" || invoiced.every((account) => advances.has(account))) {
+    return () => true;
+  }
   const services = invoiced.some((account) => !advances.has(account) && !goods.test(account));
   // An advance that a final invoice takes off goes with the rest of that invoice.
   return (account) => (advances.has(account) ? services : !goods.test(account));
