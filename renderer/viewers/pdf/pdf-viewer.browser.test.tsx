@@ -28,6 +28,18 @@ test("a data URI is shown as a PDF whatever it calls itself, and let go of with 
   expect(document.querySelector("[data-component=pdf-viewer]")?.textContent).toBe("");
 });
 
+test("the browser's display stays hidden until its document is there", async () => {
+  show(() => <PdfViewer src="blob:http://localhost/piece" />);
+  const display = document.querySelector("embed");
+  display?.dispatchEvent(new Event("load"));
+  window.postMessage({ type: "viewport" });
+  await new Promise((done) => window.addEventListener("message", done, { once: true }));
+  expect(display).not.toHaveAttribute("data-ready");
+
+  window.postMessage({ type: "documentLoaded" });
+  await expect.element(display).toHaveAttribute("data-ready");
+});
+
 test.each([
   ["data:application/pdf;base64,JVBERg==", "application/pdf", "%PDF"],
   ["data:;base64,JVBERg==", "application/pdf", "%PDF"],

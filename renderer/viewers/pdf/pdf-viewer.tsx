@@ -1,6 +1,7 @@
 import { createEffect, createMemo, createSignal, onCleanup, Show } from "solid-js";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { blobFromDataUri, holdsPdf } from "./data-uri";
+import { documentReady } from "./document-ready";
 import { singlePageRatio } from "./page-ratio";
 import "./pdf-viewer.css";
 
@@ -44,9 +45,9 @@ export function PdfViewer(props: { src: string; onRendered?: (() => void) | unde
             data-slot="pdf-viewer-embed"
             type="application/pdf"
             src={url.includes("#") ? url : url + VIEW}
-            on:load={(event) => {
-              event.currentTarget.setAttribute("data-loaded", "");
+            on:load={({ currentTarget: display }) => {
               props.onRendered?.();
+              void documentReady(display).then(() => display.setAttribute("data-ready", ""));
             }}
           />
         )}
