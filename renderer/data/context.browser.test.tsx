@@ -35,7 +35,7 @@ async function openScreen() {
   return { database, close };
 }
 
-test("a screen reads again once after a change of its own, and after one of somebody else", async () => {
+test("a screen reads again once after a change of its own, and after those of others, heard or missed", async () => {
   const { database, close } = await openScreen();
   const reads = () => database.viewData("tiers")?.rows;
   await database.mcpCall("set_database", { dsn: "postgresql://a:b@c/d" });
@@ -50,5 +50,13 @@ test("a screen reads again once after a change of its own, and after one of some
 
   await database.mcpCall("entity_action", { context: {} });
   await vi.waitFor(() => expect(reads()).toEqual([[3]]));
+
+  // What happens while nothing is heard is no news to anybody.
+  dispatchEvent(new PageTransitionEvent("pagehide"));
+  await database.mcpCall("entity_action", { context: {} });
+  await pause(700);
+  expect(reads()).toEqual([[3]]);
+  dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
+  await vi.waitFor(() => expect(reads()).toEqual([[4]]));
   close();
 });

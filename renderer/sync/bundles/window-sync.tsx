@@ -36,6 +36,7 @@ function createGlobalSync(): SyncRoot {
       onDbChanged({ changes, ...news }) {
         if (!isOwnNews(changes)) announce("tolvo-db-changed", news);
       },
+      onNewsMissed: () => announce("tolvo-db-changed", {}),
       onAnalyticsChanged: (change) => announce("tolvo-views-changed", change),
     },
     access: useGlobalSDK(),

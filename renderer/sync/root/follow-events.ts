@@ -60,6 +60,7 @@ export function followEvents(root: FollowingRoot): void {
       const target = targetOf(directory);
       target?.setStore(produce((draft) => dropUnopened(draft, target.opened)));
     }
+    if (type === "server.connected") root.news.onNewsMissed?.();
     reload();
   }
 

@@ -9,6 +9,8 @@ import { searchById, withRecord } from "../records/sorted";
 export interface ServerNews {
   readonly onDbChanged?: (change: ServerWideEvents["db.changed"]) => void;
   readonly onAnalyticsChanged?: (change: { action: "created"; path: string; tool: string }) => void;
+  /** For a while nothing was heard: anything may have happened. */
+  readonly onNewsMissed?: () => void;
 }
 
 interface GlobalEventTarget extends ServerNews {
