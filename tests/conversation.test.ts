@@ -87,5 +87,6 @@ test("files, a permission, a question, a stop, and a message taken back and rest
   await page.getByText("1 message annulé").click();
   await page.getByRole("button", { name: "Restaurer le message" }).click();
   await expect.poll(() => prompt().innerText()).toBe("");
+  await expect.poll(() => prompt().evaluate((it) => it === document.activeElement)).toBe(true);
   await page.getByText("Interrompu").waitFor();
 });

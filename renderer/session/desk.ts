@@ -69,7 +69,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     const docks = createSessionComposerState();
     const scroll = createTimelineScroll();
     const messages = createMessageWays(shown, scroll);
-    const rollback = createRollback(shown);
+    const rollback = createRollback(shown, prompt.focus);
     const companyDock = createCompanyDock({
       shown,
       panes,
