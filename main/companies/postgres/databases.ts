@@ -182,7 +182,9 @@ export class CompanyDatabases {
   }
 }
 
-/** A look at the server costs nothing; it is asked only when it failed to answer lately. */
+/** A server that was just killed can still be seen, and a slow one isn't restarted for one late answer. */
 async function isAlive({ cluster, health }: Running): Promise<boolean> {
-  return (await cluster.isServed()) && (!health.failing || (await health.probe()));
+  if (!(await cluster.isServed())) return false;
+  const { failing } = health;
+  return (await health.probe()) || (!failing && (await cluster.isServed()));
 }
