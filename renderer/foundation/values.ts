@@ -14,6 +14,9 @@ export const numberOf = (value: unknown) => Number(value ?? 0);
 /** For fields where an empty text says nothing. */
 export const textOrNull = (value: unknown) => (value ? String(value) : null);
 
+export const errorText = (error: unknown) =>
+  error instanceof Error ? error.message : String(error);
+
 export const sameList = (a: readonly unknown[], b: readonly unknown[]) =>
   a.length === b.length && a.every((item, index) => item === b[index]);
 

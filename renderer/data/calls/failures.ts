@@ -1,3 +1,7 @@
+import { errorText } from "../../foundation/values";
+
+export { errorText };
+
 /** Words by which the servers tell that the books can't be reached, and nothing was carried out. */
 const lostConnection = [
   "connection refused",
@@ -21,9 +25,6 @@ const holds = (text: string, fragments: readonly string[]) =>
   fragments.some((fragment) => text.toLowerCase().includes(fragment));
 
 export const isDbConnectionError = (message: string) => holds(message, lostConnection);
-
-export const errorText = (error: unknown) =>
-  error instanceof Error ? error.message : String(error);
 
 const isAbortError = (error: unknown) =>
   typeof error === "object" && error !== null && "name" in error && error.name === "AbortError";

@@ -6,14 +6,15 @@ import {
   tolvoGlobal,
 } from "../platform/local-server";
 import type { Platform, ToolServerScope } from "../platform/platform";
+import { errorText } from "../values";
 import { announce } from "../window-events";
+import { startAutoBackups } from "./auto-backups";
 import { createTolvoBootCoordinator } from "./boot-coordinator";
 import { changesMade } from "./changes-under-way";
 import { readFiscalDeadlines } from "./fiscal-deadlines";
 
 const WAKE_CHECK_PERIOD = 5_000;
 const WAKE_GAP = 30_000;
-const AUTO_BACKUP_PERIOD = 3_600_000;
 const CHANGES_LIMIT = 10_000;
 const READY_LIMIT = 30_000;
 
@@ -26,8 +27,6 @@ type CompanyDatabase = Pick<
   Platform,
   "dbReady" | "dbError" | "bootDatabase" | "reconnectMCP" | "setMcpDatabase" | "syncFiscalDeadlines"
 > & { forget(siren: string): void };
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Waits for the company booted last, but not for ever: what comes after tells what is wrong. */
 export async function waitForDesktopDbReady({ dbReady }: Pick<Platform, "dbReady">): Promise<void> {
@@ -105,7 +104,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
         return;
       }
     } catch (error) {
-      setDbError(messageOf(error));
+      setDbError(errorText(error));
       setDbReady(false);
       throw error;
     }
@@ -149,24 +148,11 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     lastTick = now;
   }, WAKE_CHECK_PERIOD);
 
-  let autoBackupRunning = false;
-  async function backUp(siren: string) {
-    try {
-      if (!(await api.checkAutoBackup(siren))) return;
-      announce("tolvo-toast", { title: "Sauvegarde automatique effectuee", variant: "success" });
-    } catch (error) {
-      // A closed company has no backup due. An open one would go without, and nobody would know.
-      if (untrack(dbReady) !== true) return;
-      const title = "La sauvegarde automatique a échoué";
-      announce("tolvo-toast", { title, description: messageOf(error), variant: "error" });
-    }
-  }
-  setInterval(async () => {
-    if (!lastBootedSiren || autoBackupRunning) return;
-    autoBackupRunning = true;
-    await backUp(lastBootedSiren);
-    autoBackupRunning = false;
-  }, AUTO_BACKUP_PERIOD);
+  startAutoBackups({
+    open: () => lastBootedSiren,
+    isReady: () => untrack(dbReady) === true,
+    backUp: api.checkAutoBackup,
+  });
 
   return {
     dbReady,
