@@ -79,7 +79,9 @@ async function lookAround(page: Page) {
   await open(page, "Relevés bancaires", /^Relev.*\.csv/);
   await panel.getByRole("table").getByText("Libellé").waitFor();
   await page.setViewportSize({ width: 900, height: 800 });
-  await button(page, "Basculer le menu").waitFor();
+  await button(page, "Basculer le menu").click();
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Basculer le menu", expanded: false }).waitFor();
   await page.setViewportSize({ width: 1440, height: 900 });
   await page.getByRole("treeitem", { name: "Relevés bancaires" }).waitFor();
   await button(page, "Nouvelle session").click();
