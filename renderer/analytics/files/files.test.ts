@@ -1,7 +1,14 @@
-import { expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { AnalyticsFiles, analyticsDisplayTitle, type FilePlatform } from "./files";
 import { readFrontmatter, setFrontmatterField } from "./frontmatter";
 import { applyFolderOrder, applyOrder, byFolder, moveEntryInOrder } from "./order";
+
+beforeAll(() => {
+  vi.stubGlobal("window", new EventTarget());
+});
+afterAll(() => {
+  vi.unstubAllGlobals();
+});
 
 /** A working folder in memory. */
 function folderOf(files: Record<string, string>) {
@@ -25,7 +32,6 @@ function folderOf(files: Record<string, string>) {
 }
 
 test("files are listed with their folder, renamed and moved without touching their text", async () => {
-  vi.stubGlobal("window", new EventTarget());
   const files: Record<string, string> = {
     "/c/views/a.mdx": "---\ntitle: Balance\ntype: view\nextra: 1\n---\n# Corps\ntitle: autre",
     "/c/views/Pilotage/b.mdx": "---\ntitle: [\n---\nabîmé",
@@ -55,11 +61,9 @@ test("files are listed with their folder, renamed and moved without touching the
     folders: ["Suivi"],
     own: 1,
   });
-  vi.unstubAllGlobals();
 });
 
 test("a view that was written since it was listed keeps its new text when it is renamed", async () => {
-  vi.stubGlobal("window", new EventTarget());
   const files: Record<string, string> = {
     "/c/views/a.mdx": "---\ntitle: A\n---\nAvant",
     "/c/views/b.mdx": "---\ntitle: B\n---\n",
@@ -71,7 +75,13 @@ test("a view that was written since it was listed keeps its new text when it is 
   delete files["/c/views/b.mdx"];
   expect([await views.rename(a, "C"), await views.changeIcon(b, "Receipt")]).toEqual([true, false]);
   expect(files).toEqual({ "/c/views/a.mdx": '---\ntitle: "C"\n---\nAprès' });
-  vi.unstubAllGlobals();
+});
+
+test("orders that are changed at the same time are both kept", async () => {
+  const files: Record<string, string> = {};
+  const views = new AnalyticsFiles(folderOf(files), "/c", "views");
+  await Promise.all([views.saveOrder({ files: ["a"] }), views.saveOrder({ folders: ["F"] })]);
+  expect(await views.order()).toEqual({ files: ["a"], folders: ["F"] });
 });
 
 test("a header takes new lines below its title, and a text without one gets it", async () => {

@@ -26,6 +26,8 @@ export type FilePlatform = Pick<
 
 /** The files of one directory of a company: every change tells the screens that show them. */
 export class AnalyticsFiles {
+  private orderSaved = Promise.resolve();
+
   constructor(
     private readonly platform: FilePlatform,
     private readonly workdir: string,
@@ -53,10 +55,14 @@ export class AnalyticsFiles {
     }
   }
 
-  async saveOrder(change: AnalyticsOrder): Promise<void> {
-    const order = { ...(await this.order()), ...change };
-    await this.platform.writeTextFile(this.orderFile, JSON.stringify(order)).catch(() => {});
-    this.tell("", "reordered");
+  /** One after the other: each change is laid over those before. */
+  saveOrder(change: AnalyticsOrder): Promise<void> {
+    this.orderSaved = this.orderSaved.then(async () => {
+      const order = { ...(await this.order()), ...change };
+      await this.platform.writeTextFile(this.orderFile, JSON.stringify(order)).catch(() => {});
+      this.tell("", "reordered");
+    });
+    return this.orderSaved;
   }
 
   rename(entry: AnalyticsEntry, title: string) {
