@@ -66,7 +66,12 @@ export function ChangeFacts(props: ChangesScreenProps) {
   return (
     <Show
       when={areas().length > 0}
-      fallback={<PlaceState state="empty" message="Aucune modification dans cette session." />}
+      fallback={
+        <PlaceState
+          state="empty"
+          message="Aucune modification de la comptabilité dans cette session."
+        />
+      }
     >
       <For each={areas()}>
         {({ label, changes }) => (
