@@ -8,6 +8,7 @@ import {
   type ColumnFilters,
   type ColumnFilterValue,
 } from "../../tables/filters/filters";
+import { looksLikeAmount } from "./header";
 import { type ParsedCsv, parseCsv } from "./parse";
 import "../table/table-viewer.css";
 import "./csv-viewer.css";
@@ -47,6 +48,12 @@ function choicesIn(rows: readonly CsvRow[], key: string): number {
   return choices.size;
 }
 
+/** Amounts have cents somewhere; whole numbers can be codes. */
+function holdsAmounts(rows: readonly CsvRow[], key: string): boolean {
+  const fields = rows.flatMap((row) => (row[key] ? [String(row[key])] : []));
+  return fields.some((field) => /[.,]\d\d(?!\d)/.test(field)) && fields.every(looksLikeAmount);
+}
+
 function filterFor(choices: number): ColumnFilterConfig | undefined {
   if (choices === 0) return undefined;
   return { type: choices <= MOST_CHOICES ? "select-auto" : "text" };
@@ -71,6 +78,7 @@ function columnsOf(headers: readonly string[], rows: readonly CsvRow[]): DataTab
       key,
       label,
       width,
+      align: holdsAmounts(rows, key) ? "right" : undefined,
       sortable: false,
       filter: filterFor(choices),
       render: (row) => row[key] && <span title={String(row[key])}>{row[key]}</span>,

@@ -32,7 +32,7 @@ function isKnownHeader(field: string): boolean {
 const looksLikeDate = (field: string) =>
   /^\d{1,4}[./-]\d{1,2}(?:[./-]\d{2,4})?$/.test(field.trim());
 
-const looksLikeAmount = (field: string) =>
+export const looksLikeAmount = (field: string) =>
   /^[+-]?\d+(?:\.\d+)?$/.test(field.replace(/[\s€$£]/g, "").replace(",", "."));
 
 const filledFields = (record: readonly string[]) =>
