@@ -6,7 +6,8 @@
 --             party and bank account
 --   vat       "measure" base or tax of the lines on collected VAT (or on "prefixes") whose
 --             fiscal_metadata has this "rate" and one of the "zones" and "operations" ('' = no
---             special one) and none of "except"; "taken_back": credit notes instead of sales
+--             special one) and none of "except"; "taken_back": credit notes instead of sales; measure
+--             net: the base of sales less that of credit notes
 CREATE FUNCTION form_amounts(period_id text, form_codes text[])
 RETURNS TABLE (form_code text, cell_ref text, amount numeric)
 LANGUAGE sql STABLE AS $$
@@ -96,9 +97,10 @@ LANGUAGE sql STABLE AS $$
   FROM ruled WHERE rule ->> 'kind' <> 'vat'
   UNION ALL
   SELECT form_code, cell_ref, (
-    SELECT sum(CASE rule ->> 'measure' WHEN 'tax' THEN tax ELSE base END)
+    SELECT sum(CASE WHEN rule ->> 'measure' = 'tax' THEN tax
+      WHEN rule ->> 'measure' = 'net' AND taken_back THEN -base ELSE base END)
     FROM vat
-    WHERE taken_back = rule ? 'taken_back'
+    WHERE (taken_back = rule ? 'taken_back' OR rule ->> 'measure' = 'net')
       AND account_code LIKE ANY (
         CASE WHEN prefixes = '{}' THEN '{4452%,4457%}' ELSE prefixes END)
       AND (rule -> 'rate' IS NULL OR rate = (rule ->> 'rate')::numeric)

@@ -6,7 +6,7 @@
 --                       the same without deductions that an earlier return missed
 --   base 20.00 @dom x   VAT base (tax: the tax) of a rate, of zones, operations ("-": no special
 --                       one), without those after "!", on accounts after "/"; "base- …" counts the
---                       credit notes, "base …" leaves them out
+--                       credit notes, "base …" leaves them out, "net …" takes them off
 --   == 044 + 096        total of exact cents, whose lines are made to fit it
 --   = FA + FB - FC      sum of cells as printed, also of another form (2052:FR) or for one regime
 --                       only (2058A:XN@RN); "min 0"
@@ -57,7 +57,7 @@ BEGIN
         FROM regexp_matches('+ ' || CASE head WHEN 'losses' THEN replace(rest, ' ', ' + ')
             ELSE regexp_replace(rest, ' min .*', '') END,
           '([+-]) (?:(\w+):)?(\w+)(?:@(\w+))?', 'g') AS part))
-    WHEN head ~ '^(base|tax)' THEN jsonb_build_object('kind', 'vat', 'measure', rtrim(head, '-'),
+    WHEN head ~ '^(base|tax|net)' THEN jsonb_build_object('kind', 'vat', 'measure', rtrim(head, '-'),
       'taken_back', CASE WHEN head ~ '-$' THEN true END,
       'rate', plain -> 0, 'except', excepted,
       'zones', (SELECT jsonb_agg(substr(word, 2)) FROM unnest(words) word WHERE word ~ '^@'),

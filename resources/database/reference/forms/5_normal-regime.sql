@@ -215,13 +215,13 @@ INSERT INTO printed_cell VALUES
 INSERT INTO printed_cell VALUES
   ('2052', 20, 1, 'Ventes de marchandises', 'FRANCE', 'FA', '= FC - FB'),
   ('2052', 21, 1, 'Ventes de marchandises', 'EXPORT', 'FB',
-    'base export_hors_ue livraison_intracom /707'),
+    'net export_hors_ue livraison_intracom /707'),
   ('2052', 30, 1, 'Production vendue : Biens', 'FRANCE', 'FD', '= FF - FE'),
   ('2052', 31, 1, 'Production vendue : Biens', 'EXPORT', 'FE',
-    'base export_hors_ue livraison_intracom /701 /702 /703'),
+    'net export_hors_ue livraison_intracom /701 /702 /703'),
   ('2052', 40, 1, 'Production vendue : Services', 'FRANCE', 'FG', '= FI - FH'),
   ('2052', 41, 1, 'Production vendue : Services', 'EXPORT', 'FH',
-    'base export_hors_ue livraison_intracom prestation_etranger /704 /705 /706 /708'),
+    'net export_hors_ue livraison_intracom prestation_etranger /704 /705 /706 /708'),
   ('2052', 50, 1, 'Chiffres d’affaires nets', 'FRANCE', 'FJ', '= FA + FD + FG'),
   ('2052', 51, 1, 'Chiffres d’affaires nets', 'EXPORT', 'FK', '= FB + FE + FH');
 
