@@ -171,6 +171,72 @@ test("from the result to the tax, and to next year's instalments", async () => {
   expect(await instalment(40_000)).toEqual({ amount: 1_500 });
 });
 
+test("an exercise that closes in February: sales abroad, and the instalment paid after its end", async () => {
+  await ledger.run(
+    `INSERT INTO period (id, type, start_date, end_date) VALUES
+       ('per_feb', 'EXERCICE', '2027-03-01', '2028-02-29'),
+       ('per_after', 'EXERCICE', '2028-03-01', '2029-02-28'),
+       ('per_is_feb', 'IS_SOLDE', '2027-03-01', '2028-02-29')`,
+  );
+  const abroad = (type_operation_tva: string, base_ht: number) => ({
+    [type_operation_tva === "export_hors_ue" ? 707 : 706]: { type_operation_tva, base_ht },
+  });
+  await ledger.write(async (tx) => {
+    for (const [day, lines, vat] of [
+      ["2027-04-01", "411 2500, 707 -2500", abroad("export_hors_ue", 2500)],
+      ["2027-04-09", "411 -500, 707 500", abroad("export_hors_ue", 500)],
+      ["2027-05-02", "411 700, 706 -700", abroad("prestation_etranger", 700)],
+      ["2027-05-03", "411 20000, 706 -20000"],
+      ["2027-06-15", "444 1000, 512 -1000"],
+      ["2028-03-15", "444 900, 512 -900"],
+      // The balance of the tax, and the next exercise's first instalment.
+      ["2028-06-15", "444 1505, 512 -1505"],
+    ] as const) {
+      const exercise = day < "2028-03" ? "per_feb" : "per_after";
+      await book(tx, { day, lines, exercise, ...(vat && { vat }) });
+    }
+  });
+  expect(await filled("per_feb", "2033B")).toMatchObject({
+    ...{ 210: 2_000, 209: 2_000, 218: 20_700, 217: 700 },
+  });
+  expect(await filled("per_feb", "2052")).toMatchObject({
+    ...{ FC: 2_000, FB: 2_000, FG: 20_000, FH: 700, FJ: 20_000, FK: 2_700 },
+  });
+  expect(await filled("per_is_feb", "2572")).toMatchObject({ 15: 3_405, 69: 1_900, 11: 1_505 });
+});
+
+test.each([
+  ["2028-12-31", 550, 400],
+  ["2028-06-30", 400, 550],
+])(
+  "VAT instalments of an exercise that ends on %s: July %i, December %i",
+  async (end, july, december) => {
+    const found = await ledger.write(async (tx) => {
+      await tx.run(
+        `INSERT INTO period (id, type, start_date, end_date)
+         VALUES ('per_parts', 'TVA', $1::date + 1 - interval '1 year', $1)`,
+        [end],
+      );
+      await tx.run(
+        `INSERT INTO fiscal_input (period_id, form_code, cell_ref, amount)
+         VALUES ('per_parts', '3514', 'base', 1000)`,
+      );
+      const payable = () => tx.first("SELECT form_payable_amount('per_parts', '3514') AS amount");
+      const first = await payable();
+      await tx.run(
+        `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json)
+         VALUES ('per_parts', '3514', 'SUBMITTED', '{}')`,
+      );
+      const second = await payable();
+      await tx.run("DELETE FROM fiscal_declaration");
+      await tx.run("DELETE FROM fiscal_input");
+      await tx.run("DELETE FROM period WHERE id = 'per_parts'");
+      return [first, second];
+    });
+    expect(found).toEqual([{ amount: july }, { amount: december }]);
+  },
+);
+
 test("losses of former years come off the profit until they are used up", async () => {
   const taxed = (left: number) =>
     ledger.write(async (tx) => {

@@ -30,7 +30,9 @@ export async function reviseDeclarations(
        FROM fiscal_declaration declaration JOIN ref_fiscal_form form ON form.code = form_code
        JOIN period ON period.id = period_id
        WHERE state <> 'ARCHIVED' AND form_type <> 'FORMALITE' AND form_code NOT IN ('2571', '3514')
-         AND EXISTS (SELECT 1 FROM unnest($1::date[]) AS day WHERE day BETWEEN start_date AND end_date)
+         AND EXISTS (SELECT 1 FROM unnest($1::date[]) AS day
+           -- The last instalment may be paid in the month after the exercise.
+           WHERE day BETWEEN start_date AND end_date + CASE form_code WHEN '2572' THEN 31 ELSE 0 END)
        ORDER BY period_id, form_code, declaration.created_at DESC, declaration.id DESC) newest
      WHERE state <> 'NEEDS_REVISION'`,
     [[...new Set(days)]],

@@ -5,8 +5,9 @@
 --   rate      "percent" of the cell "ref"
 --   previous  the cell "ref" of the last declaration submitted for an earlier period, before the
 --             first one what "opening" accounts began with
---   instalment  "measure" rank, last_tax, former_tax or due, see instalment_basis; "vat": a part of
---             the yearly VAT in "ref", 55 % at first, then 40 %, nothing when that is below 1 000 €
+--   instalment  "measure" rank, last_tax, former_tax or due, see instalment_basis; "late": the one
+--             that was paid after the exercise, see late_instalment; "vat": a part of the yearly VAT
+--             in "ref", see vat_instalment_share, nothing when that is below 1 000 €
 --   losses    what the profit in the first of "terms" takes of the former losses in the others: all up
 --             to a million, then half of what is above
 --   reduced_rate  the part of the cell "ref" that bears the reduced rate of corporate tax; without
@@ -141,9 +142,10 @@ BEGIN
         round((exact ->> cell.key)::numeric));
     ELSIF cell.rule ->> 'measure' = 'vat' AND cell.kind = 'instalment' THEN
       value := (printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric;
-      value := CASE WHEN value < 1000 THEN 0 ELSE round(value * CASE WHEN EXISTS (
-        SELECT FROM public.fiscal_declaration d WHERE d.period_id = $1 AND d.form_code = cell.form_code
-          AND state IN ('SUBMITTED', 'RECTIFIED')) THEN 0.40 ELSE 0.55 END) END;
+      value := CASE WHEN value < 1000 THEN 0
+        ELSE round(value * public.vat_instalment_share($1)) END;
+    ELSIF cell.rule ->> 'measure' = 'late' AND cell.kind = 'instalment' THEN
+      value := round(public.late_instalment($1));
     ELSIF cell.kind = 'instalment' THEN
       IF basis IS NULL THEN
         SELECT * INTO basis FROM public.instalment_basis($1);
