@@ -18,7 +18,8 @@ import {
 } from "../reconciliation/settlement";
 import { settleOutsideBank } from "./outside-bank";
 import { dataQuestions, duplicateQuestion, isReadable } from "./questions";
-import { fileStatement } from "./statement";
+import { type FiledStatement, fileStatement } from "./statement";
+import type { StatementPlace } from "./statement-questions";
 import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
 import { findTwin } from "./twins";
 
@@ -69,14 +70,10 @@ export async function examine(
     missing: missingFields(piece, chargesVat),
     period: approved > 0 ? "open" : await periodAt(tx, facts),
     classification: classificationOf(piece.data),
-    statement: {
-      accountId: filed?.accountId,
-      twin:
-        filed?.accountId && approved === 0
-          ? await twinStatement(tx, piece.id, filed.accountId)
-          : undefined,
-      doubled: approved === 0 ? (filed?.doubled ?? []) : [],
-    },
+    statement:
+      filed && approved === 0
+        ? await besideOthers(tx, piece, filed)
+        : { accountId: filed?.accountId, twin: undefined, doubled: [] },
   });
   const readable = isReadable(onData);
   const other = readable ? await identify(tx, piece, context.company) : undefined;
@@ -110,6 +107,21 @@ export async function examine(
     if (open.length > 0) return { piece: found, known: true, open };
   }
   return { piece: found, known: true, open: [] };
+}
+
+/** Whoever keeps both of two statements still says what happened once. */
+async function besideOthers(
+  tx: Transaction,
+  { id, facts, answers }: Piece,
+  { accountId, doubled }: FiledStatement,
+): Promise<StatementPlace> {
+  if (!accountId || facts.kind !== "statement" || "bank_statement_duplicate" in answers) {
+    return { accountId, twin: undefined, doubled };
+  }
+  const own = facts.operations.flatMap((operation) =>
+    operation.type === "movement" && !doubled.includes(operation) ? (operation.date ?? []) : [],
+  );
+  return { accountId, twin: await twinStatement(tx, id, accountId, own), doubled };
 }
 
 const draftQuestion = raise(

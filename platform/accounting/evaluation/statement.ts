@@ -6,7 +6,7 @@ import { approvedOperation, deleteMovements } from "../pieces/movements";
 import { plainName } from "../pieces/names";
 import { findDoubled } from "./doubled-movements";
 
-interface FiledStatement {
+export interface FiledStatement {
   readonly accountId: string | undefined;
   /** What another statement tells too. */
   readonly doubled: readonly Operation[];

@@ -1,6 +1,7 @@
 import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
+import type { Day } from "../core/days";
 import type { ValidationError } from "../core/refusal";
 import { closedPeriod, laterDeduction } from "../periods/locks";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
@@ -64,11 +65,16 @@ function bearsVat(facts: Facts): boolean {
   return facts.kind === "invoice" && facts.lines.some(({ vat }) => vat !== 0);
 }
 
-/** An older statement of the same account whose days overlap; a shared first or last day is usual. */
+/**
+ * An older statement of the same account whose days overlap; a shared first or last day is usual.
+ * `own` are the days of what this one alone tells: when they lie outside of the other's, it goes on
+ * where that one ended, and only what both tell is in question.
+ */
 export async function twinStatement(
   tx: Reader,
   documentId: string,
   accountId: string,
+  own: readonly Day[],
 ): Promise<string | undefined> {
   const twin = await tx.first<{ id: string }>(
     `WITH span AS (
@@ -80,8 +86,10 @@ export async function twinStatement(
        AND (other.created_at, other.id) < (mine.created_at, mine.id)
        AND ((span.first < own.last AND own.first < span.last)
             OR (span.first = own.first AND span.last = own.last))
+       AND ($3::date[] = '{}' OR EXISTS (
+         SELECT 1 FROM unnest($3::date[]) AS day WHERE day > span.first AND day < span.last))
      ORDER BY other.created_at LIMIT 1`,
-    [documentId, accountId],
+    [documentId, accountId, own],
   );
   return twin?.id;
 }

@@ -112,6 +112,13 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
       `SELECT document_id FROM bank_transaction JOIN document ON document.id = document_id
        WHERE bank_account_id = ANY ($) AND ${inWork}`,
     ],
+    // A statement that left out what another one told may have to tell it after all.
+    [
+      movements.flatMap(({ operation_date }) => operation_date ?? []),
+      `SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
+       WHERE document.metadata @> '{"answers": {"duplicate_suspect": "drop"}}'
+         AND jsonb_path_query_array(extract_json, '$.operations[*].date_operation') ?| $::text[]`,
+    ],
     // A movement that came, went or was given to another piece may be the payment they wait for.
     [
       movements.map(({ amount }) => Math.abs(Number(amount))),

@@ -88,30 +88,68 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
   expect((await codesOf(second)).includes("duplicate_suspect")).toBe(suspect);
 });
 
-test("a movement on the day that two statements share counts once", async () => {
-  const statement = (...movements: readonly (readonly [day: string, label: string])[]) =>
-    desk.bring("RELEVE_BANCAIRE", {
-      iban: "FR7630006000011234567890189",
-      operations: movements.map(([day, libelle]) => ({
-        type: "MOUVEMENT",
-        date_operation: `${desk.year}-${day}`,
-        libelle,
-        sens: "DEBIT",
-        montant: 50,
-      })),
-    });
-  await statement(["05-12", "CB GARAGE"], ["05-31", "CB PRESSE"]);
-  const june = await statement(["05-31", "CB PRESSE"], ["05-31", "CB TABAC"], ["06-04", "CB A"]);
-  expect(await codesOf(june)).toEqual(["duplicate_suspect"]);
-  await desk.done("document_action", "RESOLVE_BLOCKING", {
-    document_id: june,
-    code: "duplicate_suspect",
-    resolution: { action: "drop" },
+/** "05-12 CB GARAGE" */
+const statement = (...movements: readonly string[]) =>
+  desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: movements.map((told) => ({
+      type: "MOUVEMENT",
+      date_operation: `${desk.year}-${told.slice(0, 5)}`,
+      libelle: told.slice(6),
+      sens: "DEBIT",
+      montant: 50,
+    })),
   });
-  expect(
-    await desk.books.rows(
-      "SELECT label FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
-      [june],
-    ),
-  ).toEqual([{ label: "CB TABAC" }, { label: "CB A" }]);
+
+const answer = (document_id: string, code: string, action: string) =>
+  desk.done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution: { action } });
+
+async function movementsOf(id: string): Promise<string[]> {
+  const sql = "SELECT label FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index";
+  return (await desk.books.rows<{ label: string }>(sql, [id])).map(({ label }) => label);
+}
+
+test.each<[string, string[], string[], string[]]>([
+  [
+    "share a day",
+    ["05-12 CB GARAGE", "05-31 CB PRESSE"],
+    ["05-31 CB PRESSE", "05-31 CB TABAC", "06-04 CB A"],
+    ["CB TABAC", "CB A"],
+  ],
+  [
+    "overlap by half a month",
+    ["07-05 CB GARAGE", "07-20 CB PRESSE", "07-31 CB TABAC"],
+    ["07-20 CB PRESSE", "07-31 CB TABAC", "08-10 CB A"],
+    ["CB A"],
+  ],
+])("what two statements tell that %s counts once", async (_, first, second, left) => {
+  const older = await statement(...first);
+  const newer = await statement(...second);
+  expect(await codesOf(newer)).toEqual(["duplicate_suspect"]);
+  await answer(newer, "duplicate_suspect", "drop");
+  expect(await movementsOf(newer)).toEqual(left);
+
+  // Once the other one is gone, only this one tells it, though all the rest was approved.
+  for (const { id } of await desk.books.rows<{ id: string }>(
+    "SELECT id FROM bank_transaction WHERE document_id = $1",
+    [newer],
+  )) {
+    const params = { txn_id: id, category: "services_bancaires", justification: "Carte" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+  }
+  await desk.approve(newer);
+  expect(await desk.stageOf(newer)).toBe("done");
+  const removal = { entity: "document", action: "DELETE", params: { id: older } };
+  await desk.books.done("entity_action", { ...removal, context: { reason: "Essai" } });
+  expect(await movementsOf(newer)).toEqual(second.map((told) => told.slice(6)));
+});
+
+test("whoever keeps two statements of the same days is asked what both tell", async () => {
+  await statement("10-02 CB GARAGE", "10-09 CB PRESSE", "10-30 CB TABAC");
+  const again = await statement("10-02 CB GARAGE", "10-12 CB A", "10-30 CB TABAC");
+  expect(await codesOf(again)).toEqual(["bank_statement_duplicate"]);
+  await answer(again, "bank_statement_duplicate", "keep");
+  expect(await codesOf(again)).toEqual(["duplicate_suspect"]);
+  await answer(again, "duplicate_suspect", "drop");
+  expect(await movementsOf(again)).toEqual(["CB A"]);
 });
