@@ -6,7 +6,9 @@ import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
 import { findQuestion, skipQuestion } from "../open-questions";
 import { changeNature, checkedData, type Data, findPiece, refuseLocked } from "../pieces/data";
+import { deleteStatementMovements } from "../pieces/movements";
 import { chooseRate } from "../qualification/choose-rate";
+import { releasePiece } from "../reconciliation/groups";
 import type { Blocking, BlockingCode } from "../records/blockings";
 import { natureLabels } from "../records/labels";
 import { correctAmounts } from "./correct-amounts";
@@ -22,13 +24,17 @@ async function remember(tx: Transaction, id: string, code: BlockingCode, answer:
   );
 }
 
+/** Whoever puts a piece aside takes with it what it paid, or told of the bank. */
 export async function rejectPiece(call: ChangeCall, id: string, reason: string): Promise<void> {
   const { tx } = call;
   await refuseLocked(tx, id);
+  await deleteStatementMovements(tx, id);
   await tx.run("DELETE FROM journal_entry_header WHERE source_doc_id = $1", [id]);
+  await releasePiece(tx, id);
   await tx.run(
     `UPDATE document SET stage = 'rejected',
-       metadata = metadata || jsonb_build_object('rejection_reason', $2::text) WHERE id = $1`,
+       metadata = metadata - 'settled_through' || jsonb_build_object('rejection_reason', $2::text)
+     WHERE id = $1`,
     [id, reason],
   );
 }

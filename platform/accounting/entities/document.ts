@@ -1,8 +1,8 @@
 import { moveFile, trashPath } from "../core/files";
-import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { findPiece, refuseLocked } from "../pieces/data";
 import { deleteStatementMovements } from "../pieces/movements";
+import { releasePiece } from "../reconciliation/groups";
 import { type EntityKind, refuseUsed } from "./kind";
 
 /** Pieces come in by import and change through their data; here they only go. */
@@ -28,35 +28,9 @@ async function remove(id: string, call: ChangeCall): Promise<void> {
   for (const mirror of mirrors) await remove(mirror.id, call);
   await deleteStatementMovements(tx, id);
   await tx.run("DELETE FROM journal_entry_header WHERE source_doc_id = $1", [id]);
-  await removeFromReconciliations(call, id);
+  await releasePiece(tx, id);
   await tx.run("DELETE FROM document WHERE id = $1", [id]);
   if (source_file_id) await removeFile(call, source_file_id);
-}
-
-/** A movement whose last piece goes is open again. */
-async function removeFromReconciliations({ tx }: ChangeCall, id: string): Promise<void> {
-  const approved = await tx.first(
-    `SELECT 1 FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
-     JOIN journal_entry_header header ON header.source_txn_id = recon.txn_id
-     WHERE doc_id = $1 AND header.decision = 'APPROVED'`,
-    [id],
-  );
-  if (approved) {
-    throw new Refusal(
-      "Le règlement de cette pièce a une écriture approuvée. Contrepassez-la d’abord.",
-    );
-  }
-  const groups = await tx.all<{ group_id: string }>(
-    "SELECT DISTINCT group_id FROM reconciliation_item WHERE doc_id = $1",
-    [id],
-  );
-  await tx.run("DELETE FROM reconciliation_item WHERE doc_id = $1", [id]);
-  await tx.run(
-    `DELETE FROM reconciliation_group recon WHERE id = ANY ($1)
-       AND NOT EXISTS (SELECT 1 FROM reconciliation_item WHERE group_id = recon.id
-                       AND role NOT IN ('FEE', 'ROUNDING', 'FX_DIFF'))`,
-    [groups.map(({ group_id }) => group_id)],
-  );
 }
 
 async function removeFile(call: ChangeCall, id: string): Promise<void> {

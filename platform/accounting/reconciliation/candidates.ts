@@ -25,10 +25,12 @@ export async function findCandidates(
   { exact = false } = {},
 ): Promise<Match<Candidate>[]> {
   const rows = await tx.all<MovementRow>(
-    `SELECT txn.id, txn.label, reference, coalesce(value_date, operation_date) AS date, amount,
+    `SELECT txn.id, txn.label, reference, coalesce(value_date, operation_date) AS date, txn.amount,
        recon.id AS group_id
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
-     WHERE ($2 AND amount = $1 OR NOT $2 AND sign(amount) = sign($1::numeric))
+     LEFT JOIN document statement ON statement.id = document_id
+     WHERE coalesce(statement.stage, '') NOT IN ('rejected', 'reversed', 'cancelled')
+       AND ($2 AND txn.amount = $1 OR NOT $2 AND sign(txn.amount) = sign($1::numeric))
        AND coalesce(value_date, operation_date) IS NOT NULL
        AND (recon.id IS NULL OR (recon.metadata @> '{"mode": "WAITING_471"}' AND NOT EXISTS (
          SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL)))

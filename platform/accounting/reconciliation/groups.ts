@@ -15,15 +15,20 @@ export interface Movement {
   readonly mode: string | null;
   /** Its group waits for a piece and has none. */
   readonly waits: boolean;
+  /** Its statement was put aside or taken back. */
+  readonly dropped: boolean;
 }
 
 export async function findMovement(tx: Transaction, id: string): Promise<Movement> {
   const movement = await tx.first<Movement>(
-    `SELECT txn.id, amount, label, coalesce(operation_date, value_date) AS date, recon.id AS group_id, recon.metadata->>'mode' AS mode,
+    `SELECT txn.id, txn.amount, txn.label, coalesce(operation_date, value_date) AS date,
+       recon.id AS group_id, recon.metadata->>'mode' AS mode,
        coalesce(recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
          SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL), false)
-         AS waits
+         AS waits,
+       coalesce(statement.stage IN ('rejected', 'reversed', 'cancelled'), false) AS dropped
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
+     LEFT JOIN document statement ON statement.id = document_id
      WHERE txn.id = $1`,
     [id],
   );
@@ -52,6 +57,11 @@ export async function explainMovement(
   metadata: GroupMetadata,
 ): Promise<string> {
   const { tx } = call;
+  if (movement.dropped) {
+    throw new Refusal(
+      `Le relevé du mouvement «\u00a0${movement.label}\u00a0» a été écarté ou contrepassé\u00a0: il ne compte plus.`,
+    );
+  }
   if (movement.group_id && !movement.waits) {
     throw new Refusal(
       `Le mouvement «\u00a0${movement.label}\u00a0» est déjà rapproché. Modifiez ou supprimez d’abord ce rapprochement.`,
@@ -168,4 +178,30 @@ export async function cancelGroup(tx: Transaction, group: Group): Promise<void> 
     );
     await tx.run("DELETE FROM reconciliation_group WHERE id = $1", [id]);
   }
+}
+
+/** Takes a piece that goes out of its reconciliations: a movement without any other is open again. */
+export async function releasePiece(tx: Transaction, documentId: string): Promise<void> {
+  const groups = await tx.all<{ id: string; booked: boolean; empty: boolean }>(
+    `SELECT id,
+       EXISTS (SELECT 1 FROM journal_entry_header header
+               WHERE source_txn_id = recon.txn_id AND decision = 'APPROVED'
+                 AND NOT ${isReversed("header.id")}) AS booked,
+       NOT EXISTS (SELECT 1 FROM reconciliation_item WHERE group_id = recon.id
+                   AND doc_id IS DISTINCT FROM $1 AND role NOT IN ('FEE', 'ROUNDING', 'FX_DIFF'))
+         AS empty
+     FROM reconciliation_group recon
+     WHERE id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = $1)`,
+    [documentId],
+  );
+  if (groups.some(({ booked }) => booked)) {
+    throw new Refusal(
+      "Le règlement de cette pièce a une écriture approuvée. Contrepassez-la d’abord.",
+    );
+  }
+  for (const { id, empty } of groups) {
+    await allowNewEntry(tx, id);
+    if (empty) await tx.run("DELETE FROM reconciliation_group WHERE id = $1", [id]);
+  }
+  await tx.run("DELETE FROM reconciliation_item WHERE doc_id = $1", [documentId]);
 }

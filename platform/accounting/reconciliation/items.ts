@@ -86,15 +86,18 @@ function includes<Value extends string>(values: readonly Value[], value: string)
 
 export async function refuseUnknownPieces(tx: Reader, wanted: readonly string[]): Promise<void> {
   const ids = new Set(wanted);
-  const known = await tx.all<{ payable: boolean }>(
+  const known = await tx.all<{ payable: boolean; dropped: boolean }>(
     // Of the entries written by hand only those are paid that leave a debt with someone.
     `SELECT nature <> 'OD' OR coalesce(extract_json @? '$.lignes[*].compte ? (@ starts with "4")', false)
-       AS payable
+       AS payable, stage IN ('rejected', 'cancelled') AS dropped
      FROM document LEFT JOIN source_file file ON file.id = source_file_id
      WHERE document.id = ANY ($1) AND nature <> 'RELEVE_BANCAIRE'`,
     [[...ids]],
   );
   if (known.length < ids.size) throw notFound("Une des pièces à rapprocher n’existe pas.");
+  if (known.some(({ dropped }) => dropped)) {
+    throw new Refusal("Cette pièce a été écartée\u00a0: choisissez-en une autre.");
+  }
   if (known.some(({ payable }) => !payable)) {
     throw new Refusal("Cette écriture ne laisse rien à payer\u00a0: choisissez une autre pièce.");
   }

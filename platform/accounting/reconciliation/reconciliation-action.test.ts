@@ -293,3 +293,41 @@ test("an invoice that was paid twice says how much there is to get back", async 
   }
   expect(told).toEqual([undefined, ["30,00\u00a0€ réglés en trop"]]);
 });
+
+test("what is put aside lets go of what it was matched with", async () => {
+  const putAside = (document_id: string, code: string) =>
+    desk.done("document_action", "RESOLVE_BLOCKING", {
+      document_id,
+      code,
+      resolution: { action: "reject" },
+    });
+  const bill = { numero_facture: "DOUBLE", date_facture: `${desk.year}-11-12` };
+  const first = await desk.invoice(bill);
+  const { statement, txn_id } = await desk.movement("11", -120);
+  const copy = await desk.movement("11", -120);
+  await putAside(copy.statement, "bank_statement_duplicate");
+
+  const second = await desk.invoice(bill);
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: second, lignes });
+  await putAside(second, "duplicate_suspect");
+  expect(await desk.stageOf(statement)).toBe("qualified");
+  expect(
+    await desk.call("reconciliation_action", "RECONCILE_DOC", { doc_id: second, lignes }),
+  ).toMatchObject({ status: "ERROR" });
+  const found = await desk.done("reconciliation_action", "FIND_TRANSACTIONS_FOR_DOC", {
+    doc_id: first,
+  });
+  const exact = (found.candidates as { exact: boolean }[]).filter((candidate) => candidate.exact);
+  expect(exact).toMatchObject([{ txn_id }]);
+
+  // A payment that was booked and taken back holds its piece no longer.
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: first, lignes });
+  await desk.approve(statement);
+  const [payment] = await desk.entriesOf(statement);
+  const reversal = { header_id: payment?.id, date_piece: `${desk.year}-12-01` };
+  await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
+  const removal = { entity: "document", action: "DELETE", params: { id: first } };
+  await desk.books.done("entity_action", { ...removal, context: { reason: "Essai" } });
+  expect(await groupsOf([txn_id])).toEqual([]);
+});

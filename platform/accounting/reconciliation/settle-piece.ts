@@ -157,6 +157,7 @@ export async function settleOutside(
   justification: string | undefined,
 ) {
   const { tx } = call;
+  await refuseUnknownPieces(tx, [documentId]);
   const { open } = await findOpenPiece(tx, documentId);
   const left = Math.abs(open) as Cents;
   if (toCents(amount) > left) {
