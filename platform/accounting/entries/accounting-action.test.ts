@@ -272,3 +272,26 @@ test("what someone decides on the VAT of a purchase goes into its entry", async 
   await desk.done("qualification_action", "SET_RATE", choice);
   expect(await desk.entriesOf(id)).toMatchObject([{ lines: ["6132 120", "401 -120"] }]);
 });
+
+test("a third party with another name has it on what waits for approval, and may end a doubt", async () => {
+  const rent = await desk.invoice({ sender: { nom: "Quai Nord" } });
+  await desk.skipPayment(rent);
+  const change = async (action: string, params: object) => {
+    const call = { entity: "third_party", action, params, context: { reason: "Essai" } };
+    return String((await desk.books.done("entity_action", call)).id);
+  };
+  const other = await change("CREATE", { name: "QUAI NORD", role: "SUPPLIER" });
+  const unclear = await desk.invoice({ sender: { nom: "Quai Nord" }, numero_facture: "QN-2" });
+  expect(await desk.stageOf(unclear)).toBe("extracted");
+  await change("PATCH", { id: other, patch: { name: "Quai Sud" } });
+  expect(await desk.stageOf(unclear)).toBe("qualified");
+
+  const sql = "SELECT third_party_id AS id FROM document WHERE id = $1";
+  const [party] = await desk.books.rows<{ id: string }>(sql, [rent]);
+  await change("PATCH", { id: party?.id, patch: { name: "Quai Ouest" } });
+  expect(
+    await desk.books.rows("SELECT label FROM journal_entry_header WHERE source_doc_id = $1", [
+      rent,
+    ]),
+  ).toEqual([{ label: expect.stringMatching(/^Quai Ouest /) }]);
+});

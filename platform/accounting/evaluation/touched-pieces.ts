@@ -30,6 +30,17 @@ function changesLocks(change: RowChange): boolean {
   );
 }
 
+/** More than that a third party is a client too. */
+function changesIdentity(change: RowChange): boolean {
+  if (change.table !== "third_party") return false;
+  return (
+    change.op !== "update" ||
+    changedColumns(change.before, change.after).some((column) =>
+      ["name", "registration_number", "vat_number"].includes(column),
+    )
+  );
+}
+
 /** More than that a movement got its entry. */
 export function changesMovement(change: RowChange): boolean {
   if (change.table !== "bank_transaction") return false;
@@ -149,6 +160,12 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
        WHERE header.decision = 'PENDING' AND cardinality($::text[]) > 0
          AND item.metadata->>'direct_category'
            IN ('urssaf', 'prelevement_obligatoire', 'emprunt_versement')`,
+    ],
+    // Pending entries bear the names of their parties, and one choice less may settle a question.
+    [
+      changes.flatMap((change) => (changesIdentity(change) ? change.id : [])),
+      `SELECT id FROM document WHERE ${inWork} AND (third_party_id = ANY ($)
+         OR blocking_reasons @> '[{"code": "counterparty_ambiguous"}]')`,
     ],
     [
       changes.some(changesSettings) ? ["all"] : [],
