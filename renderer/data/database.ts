@@ -91,7 +91,10 @@ export function createDatabase(road: BooksRoad) {
   onCleanup(
     listen("tolvo-db-changed", (news) => {
       lookups.forgetPaths();
-      if (news?.source !== "mutation") void queries.revalidateQueries(followedKeys());
+      // After a change of its own the page has read again what it touched.
+      if (news?.source === "mutation") return;
+      workflow.booksChanged();
+      void queries.revalidateQueries(followedKeys());
     }),
   );
   onCleanup(

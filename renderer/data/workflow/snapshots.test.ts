@@ -37,6 +37,20 @@ test("a snapshot is read once by all screens, and anew when it is old or the boo
   expect(reads(requests)).toBe(3);
 });
 
+test("no snapshot is fresh after others changed the books, nor one that was being read then", async () => {
+  let count = 0;
+  const { database, requests } = openDatabase({ workflow_status: () => counted(++count) }, "/h");
+  await database.loadInventory("P2");
+  announce("tolvo-db-changed", {});
+  const reading = database.loadInventory("P2");
+  await vi.waitFor(() => expect(reads(requests)).toBe(2));
+  announce("tolvo-db-changed", {});
+  await Promise.all([reading, database.loadInventory("P2")]);
+  expect(database.workflowDataForPeriod("P2")?.inventory).toEqual({ count: 3 });
+  await database.loadInventory("P2");
+  expect(reads(requests)).toBe(3);
+});
+
 test("a read that fails leaves the snapshot and says why", async () => {
   let answer: object = counted(1);
   const { database } = openDatabase({ workflow_status: () => answer }, "/g");

@@ -28,6 +28,8 @@ interface Scope {
 export function createWorkflowSnapshots({ calls, company, queries }: Books, scope: Scope) {
   const periods = new ReactiveMap<string, WorkflowSnapshot>();
   const [globalWorkflowData, setGlobal] = company.workflow;
+  /** Those whose reading began after the last change of the books. */
+  const current = new Set<string>();
 
   function store(id: string, snapshot: WorkflowSnapshot) {
     if (id === GLOBAL_WORKFLOW_ID) setGlobal((known) => replaceEqualDeep(known, snapshot));
@@ -43,6 +45,7 @@ export function createWorkflowSnapshots({ calls, company, queries }: Books, scop
   async function read(id: string): Promise<void> {
     const query = ["workflow", id];
     const isSameCompany = sameCompany(company);
+    current.add(id);
     queries.started(
       query,
       untrack(() => hasData(id)),
@@ -73,8 +76,9 @@ export function createWorkflowSnapshots({ calls, company, queries }: Books, scop
     const query = ["workflow", id];
     const entry = queries.registerQuery(query, () => read(id));
     const readAt = untrack(() => queries.queryState(query)?.updatedAt) ?? 0;
-    if (Date.now() - readAt < WORKFLOW_STATUS_FRESH_MS) return;
-    await runTolvoQueryReload(entry, { revalidate: false });
+    const isCurrent = current.has(id);
+    if (isCurrent && Date.now() - readAt < WORKFLOW_STATUS_FRESH_MS) return;
+    await runTolvoQueryReload(entry, { revalidate: !isCurrent });
   }
 
   type Parts = [
@@ -108,6 +112,7 @@ export function createWorkflowSnapshots({ calls, company, queries }: Books, scop
     dropPeriods(periodIds: ReadonlySet<string>) {
       for (const id of periodIds) periods.delete(id);
     },
+    booksChanged: () => current.clear(),
     reset: () => periods.clear(),
   };
 }
