@@ -18,12 +18,12 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
   switch (filing.code) {
     case "DAS2": {
       const least = declarableFees(filing.end_date);
-      const paid = await paidTo(tx, filing, "622");
+      const paid = await paidTo(tx, filing, "622", "line.movement * with_vat(header.id)");
       return [
         [
           title,
           text(
-            `Honoraires, commissions et courtages comptabilisés dans l’exercice, pour les bénéficiaires qui ont reçu au moins ${euros(least)}.`,
+            `Honoraires, commissions et courtages comptabilisés dans l’exercice, TVA comprise, pour les bénéficiaires qui ont reçu au moins ${euros(least)}.`,
           ),
           recipients(paid.filter(({ amount }) => amount >= least)),
         ],
@@ -37,13 +37,23 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
           recipients(await paidTo(tx, filing, "6132")),
         ],
       ];
-    case "REVENU_DIRIGEANT":
+    case "REVENU_DIRIGEANT": {
+      // People declare by calendar years, whenever their company closes.
+      const year = filing.end_date.slice(0, 4);
+      const runs = await tx.first("SELECT 1 WHERE extract(year FROM current_date) = $1", [year]);
       return [
         [
           title,
           text(
-            "Sommes comptabilisées au nom des dirigeants et associés. Seule la part versée au dirigeant est à déclarer, avec les montants de ses bulletins de paie.",
+            `Sommes comptabilisées en ${year} au nom des dirigeants et associés, dividendes versés compris. Seule la part versée au dirigeant est à déclarer, avec les montants de ses bulletins de paie.`,
           ),
+          ...(runs
+            ? [
+                text(
+                  `L’année ${year} n’est pas terminée\u00a0: préparez ce document à nouveau en janvier.`,
+                ),
+              ]
+            : []),
           {
             kind: "table",
             columns: [
@@ -52,16 +62,23 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
             ],
             rows: (
               await tx.all<{ label: string; amount: number }>(
-                `SELECT account_code || ' ' || label AS label, sum(movement) AS amount
-                 FROM form_lines($1, false) JOIN ref_account ON code = account_code
-                 WHERE account_code ~ '^(641|644|646|457)' GROUP BY account_code, label
-                 HAVING sum(movement) <> 0 ORDER BY account_code`,
-                [filing.period_id],
+                `SELECT account_code || ' ' || account.label AS label, sum(paid) AS amount
+                 FROM period exercise CROSS JOIN form_lines(exercise.id, false) line
+                 JOIN journal_entry_header header ON header.id = header_id
+                 JOIN ref_account account ON code = account_code,
+                 -- Dividends are income once they are paid, not when they are decided.
+                 LATERAL (SELECT CASE WHEN account_code LIKE '457%' THEN greatest(movement, 0)
+                   ELSE movement END AS paid) AS income
+                 WHERE type = 'EXERCICE' AND account_code ~ '^(641|644|646|457)'
+                   AND extract(year FROM entry_date) = $1
+                 GROUP BY account_code, account.label HAVING sum(paid) <> 0 ORDER BY account_code`,
+                [year],
               )
-            ).map(({ label, amount }) => ({ cells: [label, euros(Math.abs(amount))] })),
+            ).map(({ label, amount }) => ({ cells: [label, euros(amount)] })),
           },
         ],
       ];
+    }
     default:
       return annualAccounts(tx, filing, title);
   }
@@ -96,10 +113,15 @@ async function annualAccounts(tx: Reader, { period_id }: Filing, title: Section)
   ];
 }
 
-function paidTo(tx: Reader, filing: Filing, account: string): Promise<Recipient[]> {
+function paidTo(
+  tx: Reader,
+  filing: Filing,
+  account: string,
+  amount = "line.movement",
+): Promise<Recipient[]> {
   return tx.all(
     `SELECT coalesce(party.name, min(header.label)) AS name, party.registration_number AS number,
-       sum(line.movement) AS amount
+       sum(round(${amount}, 2)) AS amount
      FROM form_lines($1, false) line JOIN journal_entry_header header ON header.id = header_id
      LEFT JOIN document ON document.id = source_doc_id
      LEFT JOIN third_party party

@@ -69,7 +69,7 @@ async function exemptFromFees(tx: Transaction): Promise<void> {
   const exercises = await tx.all<{ id: string; status: string; end_date: Day; most: number }>(
     `SELECT obligation.id, obligation.status, end_date, (
        SELECT coalesce(max(paid), 0) FROM (
-         SELECT sum(debit - credit) AS paid
+         SELECT sum(round((debit - credit) * with_vat(header.id), 2)) AS paid
          FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
          LEFT JOIN document ON document.id = source_doc_id
          WHERE account_code LIKE '622%' AND decision <> 'REJECTED'

@@ -1,0 +1,48 @@
+import { expect, test } from "vitest";
+import { Database } from "../core/database";
+import { openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+import { findFiling } from "./filing";
+import { formalitySections } from "./formalities";
+
+test("fees count with their VAT, dividends when they are paid, and people by calendar years", async () => {
+  const desk = await openBookkeeping();
+  const { books } = desk;
+  const june = { ...monthlyRegime, closing_month: 6, closing_day: 30 };
+  const { exercises } = await books.done("init_fiscal_config", june);
+  const [{ period_id, end_date }] = exercises as [{ period_id: string; end_date: string }];
+  const year = Number(end_date.slice(0, 4));
+  const write = (day: string, ...lignes: readonly (readonly [string, number])[]) =>
+    desk.done("od_manual_action", "CREATE", {
+      ...{ type_od: "autre", date_piece: day, libelle: `Le ${day}`, justification: "Essai" },
+      lignes: lignes.map(([compte, amount]) => ({
+        compte,
+        ...(amount > 0 ? { debit: amount } : { credit: -amount }),
+      })),
+    });
+  await write(`${year - 1}-12-20`, ["641", 900], ["421", -900]);
+  await write(`${year}-02-10`, ["641", 1000], ["421", -1000]);
+  await write(`${year}-03-10`, ["110", 5000], ["457", -5000]);
+  await write(`${year}-04-10`, ["457", 3000], ["512", -3000]);
+  await write(`${year}-05-10`, ["6226", 2100], ["4458", 420], ["401", -2520]);
+  await write(`${year}-05-11`, ["6226", 2300], ["44566", 460], ["4452", -460], ["401", -2300]);
+  await desk.approveAll();
+
+  const das2 = "SELECT status FROM fiscal_obligation WHERE period_id = $1 AND form_code = 'DAS2'";
+  expect(await books.rows(das2, [period_id])).not.toEqual([{ status: "EXEMPT" }]);
+  const database = new Database(books.address);
+  const rowsOf = (form: string) =>
+    database.read(async (tx) => {
+      const sections = await formalitySections(tx, await findFiling(tx, period_id, form));
+      return sections.flat().flatMap((one) => (one.kind === "table" ? one.rows : []));
+    });
+  const written = async (form: string) =>
+    (await rowsOf(form)).map(({ cells }) => cells.join(" ").replace(/\s+/g, " "));
+  expect(await written("REVENU_DIRIGEANT")).toEqual([
+    "457 Associés : dividendes à payer 3 000,00 €",
+    "641 Rémunérations du personnel 1 000,00 €",
+  ]);
+  expect(await written("DAS2")).toEqual([`Le ${year}-05-10 2 520,00 €`, "Total 2 520,00 €"]);
+  await database.close();
+  await books.close();
+});
