@@ -51,6 +51,20 @@ test("a new closing day changes nothing before the exercise in work", () => {
   ]);
 });
 
+test("a closing day corrected at once leaves no returns of months before the first exercise", () => {
+  const rules = { ...monthly, creationDate: undefined };
+  const existing = planPeriods("2026-12-24", rules, []).add.map((period, index) => ({
+    ...period,
+    id: `per_${index}`,
+    fixed: false,
+  }));
+  const inJune = { ...rules, closingMonth: 6, closingDay: 30 };
+  const { remove } = planPeriods("2026-12-24", inJune, existing);
+  expect(remove.flatMap(({ type, end }) => (type === "TVA" ? end : []))).toEqual([
+    ...["2025-01-31", "2025-02-28", "2025-03-31", "2025-04-30", "2025-05-31", "2025-06-30"],
+  ]);
+});
+
 test("a year added by hand stays, and follows the new calendar", () => {
   const byHand = planned(monthly, () => false).map((period) => ({
     ...period,

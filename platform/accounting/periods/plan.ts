@@ -52,8 +52,12 @@ export function planPeriods(
   const sameType = (one: PlannedPeriod, other: PlannedPeriod) =>
     one.type === other.type && overlaps(one, other);
   const wanted: PlannedPeriod[] = exercises.flatMap((span) => periodsOfExercise(span, rules));
+  const yearOf = (periods: readonly PlannedPeriod[], day: Day) =>
+    periods.some((period) => period.type === "EXERCICE" && holds(period, day));
   // Periods of other years were added by hand: they follow the new calendar too.
   for (const { type, end } of existing) {
+    // What came with an exercise goes with it when the new ones begin later.
+    if (type !== "EXERCICE" && yearOf(existing, end) && !yearOf(wanted, end)) continue;
     const exercise = besides(exerciseHolding(end, rules), fixedExercises);
     const span = exercise && periodHolding(type, end, rules, exercise);
     const period = span && holds(span, end) && { type, ...span };
