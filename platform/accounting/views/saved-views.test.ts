@@ -38,6 +38,9 @@ beforeAll(async () => {
   );
   await ledger.write(async (tx) => {
     const sale = "411 120, 706 -100, 44571 -20";
+    // The books of another program came whole, with what they began with.
+    const before = { exercise: "per_2024", journal: "AN" };
+    await book(tx, { ...before, day: "2024-01-01", lines: "512 900, 101 -900" });
     await book(tx, { day: "2024-03-10", exercise: "per_2024", lines: sale });
     await book(tx, { day: "2025-01-01", journal: "AN", lines: "411 120, 44571 -20, 120 -100" });
     await book(tx, { day: "2025-03-10", document: "doc_a", journal: "VE", lines: sale });
@@ -74,9 +77,10 @@ test("the trial balance of an exercise, and of all of them", async () => {
   ]);
   // What the second year began with is there already.
   expect(texts(await read("balance", wholeCompany))).toEqual([
+    "101 | Capital | 0 | 900 | -900",
     "411 | Clients | 240 | 70 | 170",
     "44571 | TVA collectée | 0 | 40 | -40",
-    "512 | Banques | 70 | 0 | 70",
+    "512 | Banques | 970 | 0 | 970",
     "706 | Prestations de services | 0 | 200 | -200",
   ]);
 });

@@ -14,5 +14,6 @@ LEFT JOIN (
 ) lettered ON lettered.entry_line_id = l.id
 WHERE l.account_code ~ '^(40|41|42|455|467)'
   -- Balances handed on to the next exercise repeat lines that are lettered where they stand.
-  AND (h.journal_code <> 'AN' OR h.source_doc_id IS NOT NULL)
+  AND (h.journal_code <> 'AN' OR h.source_doc_id IS NOT NULL OR h.entry_date = (
+    SELECT min(entry_date) FROM journal_entry_header WHERE decision = 'APPROVED'))
 GROUP BY l.account_code, a.label;
