@@ -21,7 +21,7 @@ export function TitleMenu(props: TitleMenuProps) {
   const { t } = useLanguage();
   const dialog = useDialog();
   const removal = createSessionRemoval(useServerSync());
-  let isRenaming = false;
+  let chosen: "rename" | "delete" | undefined;
 
   async function attempt(
     failed: "common.requestFailed" | "session.delete.failed.title",
@@ -58,12 +58,15 @@ export function TitleMenu(props: TitleMenuProps) {
       </TolvoDialog>
     ));
 
-  /** The editor opens once the menu is gone, and keeps the focus that would return to its button. */
+  /** What takes the focus opens once the menu is gone, which gives it back to its button. */
   function onCloseAutoFocus(event: Event) {
-    if (!isRenaming) return;
-    isRenaming = false;
-    event.preventDefault();
-    props.onRename();
+    if (chosen === "rename") {
+      event.preventDefault();
+      props.onRename();
+    } else if (chosen === "delete") {
+      queueMicrotask(confirmDeletion);
+    }
+    chosen = undefined;
   }
 
   return (
@@ -79,7 +82,7 @@ export function TitleMenu(props: TitleMenuProps) {
         <DropdownMenu.Content onCloseAutoFocus={onCloseAutoFocus}>
           <DropdownMenu.Item
             onSelect={() => {
-              isRenaming = true;
+              chosen = "rename";
             }}
           >
             {t("common.rename")}
@@ -92,7 +95,13 @@ export function TitleMenu(props: TitleMenuProps) {
             {t("common.archive")}
           </DropdownMenu.Item>
           <DropdownMenu.Separator />
-          <DropdownMenu.Item onSelect={confirmDeletion}>{t("common.delete")}</DropdownMenu.Item>
+          <DropdownMenu.Item
+            onSelect={() => {
+              chosen = "delete";
+            }}
+          >
+            {t("common.delete")}
+          </DropdownMenu.Item>
         </DropdownMenu.Content>
       </DropdownMenu.Portal>
     </DropdownMenu>
