@@ -225,14 +225,18 @@ describe("a year of trade and services", () => {
   });
 });
 
-test("with cents the balance sheet balances, and the result is the same in all its places", async () => {
+test("with cents the balance sheet balances, and what stands in several places is the same there", async () => {
   // Every line loses or wins nearly half a euro.
   const lines =
     "512 1000.49, 411 300.49, 37 200.49, 2154 500.49, 401 -100.49, 421 -99.49, 164 -700.49, " +
-    "607 60.49, 6132 50.49, 641 40.49, 706 -90.51, 707 -802.51, 758 -120.51, 101 -239.43";
+    "607 60.49, 6132 50.49, 641 40.49, 706 -90.51, 707 -802.51, 758 -120.51, 101 -940.41, " +
+    "2183 400.49, 205 300.49, 2815 -100.49, 2805 -50.49, 6811 150.98, 491 -10.49, 6817 10.49, " +
+    "151 -20.49, 6815 20.49";
   await ledger.write((tx) => book(tx, { day: "2025-11-30", lines }));
-  const [assets, result, gross, debts, income, end] = await Promise.all(
-    ["2033A", "2033B", "2050", "2051", "2052", "2053"].map((form) => boxes("per_2025", form)),
+  const [assets, result, fixed, provisions, gross, debts, income, end] = await Promise.all(
+    ["2033A", "2033B", "2033C", "2033D", "2050", "2051", "2052", "2053"].map((form) =>
+      boxes("per_2025", form),
+    ),
   );
   const sum = (found: Record<string, number> = {}, ...codes: string[]) =>
     codes.reduce((total, code) => total + (found[code] ?? 0), 0);
@@ -242,6 +246,11 @@ test("with cents the balance sheet balances, and the result is the same in all i
   );
   expect(sum(assets, "136")).toBe(sum(result, "310"));
   expect(sum(result, "312") - sum(result, "314")).toBe(sum(result, "310"));
+  expect(sum(fixed, "496")).toBe(sum(assets, "044"));
+  expect(sum(fixed, "416", "446", "476")).toBe(sum(fixed, "496"));
+  expect(sum(fixed, "576")).toBe(sum(assets, "048"));
+  expect(sum(fixed, "572")).toBe(sum(result, "254"));
+  expect(sum(provisions, "656", "626")).toBe(sum(assets, "070", "154"));
   expect(sum(gross, "CO") - sum(gross, "1A")).toBe(sum(debts, "EE"));
   expect(sum(debts, "DI")).toBe(sum(end, "HN"));
   expect(sum(income, "FR") - sum(income, "GF")).toBe(sum(income, "GG"));

@@ -64,7 +64,8 @@ BEGIN
       AND i.period_id = CASE WHEN i.form_code = ANY ($2) THEN $1 ELSE exercise.id END), '{}');
 
   -- Totals follow from exact cents. Then the lines of each are rounded, the widest takes the rest:
-  -- so the balance sheet balances, and the result is the same wherever it stands.
+  -- so the balance sheet balances, and the result is the same wherever it stands. Its annexes, which
+  -- come later by their names, are fitted to it.
   FOR cell IN SELECT form_code || ':' || cell_ref AS key, rule FROM unnest(cells)
     WHERE rule ->> 'kind' = 'total' ORDER BY calc_order
   LOOP
@@ -74,7 +75,7 @@ BEGIN
       FROM jsonb_array_elements(cell.rule -> 'terms') AS term));
   END LOOP;
   FOR cell IN SELECT form_code || ':' || cell_ref AS key, rule FROM unnest(cells)
-    WHERE rule ->> 'kind' = 'total' ORDER BY calc_order DESC
+    WHERE rule ->> 'kind' = 'total' ORDER BY calc_order DESC, key
   LOOP
     IF NOT printed ? cell.key THEN
       printed := printed || jsonb_build_object(cell.key, round((exact -> cell.key)::numeric));

@@ -61,11 +61,23 @@ FROM (VALUES ('DEBUT', 0), ('AUGMENT', 1), ('DIMINUT', 2), ('FIN', 3)) AS column
 
 -- Columns add up as they are printed.
 UPDATE printed_cell total SET rule = (
-  SELECT '= ' || string_agg(ref, ' + ' ORDER BY place) FROM printed_cell line
+  SELECT CASE total.form WHEN '2033C' THEN '== ' ELSE '= ' END || string_agg(ref, ' + ' ORDER BY place) FROM printed_cell line
   WHERE line.form = total.form AND line.column_type = total.column_type
     AND line.place BETWEEN total.place - 95 AND total.place - 5
     AND line.place % 10 = total.place % 10)
 WHERE label = 'TOTAL' AND form IN ('2033C', '2033D');
+
+-- What stands in the accounts too has the same euros there: nothing lies between.
+INSERT INTO printed_cell
+SELECT form, 900 + place, 1, label, 'EDI', 'ecart_' || place, '== ' || rule
+FROM (VALUES
+  ('2033C', 1, 'Immobilisations', '2033A:044 - 496'),
+  ('2033C', 6, 'Dotations aux amortissements', '2033B:254 - 572'),
+  ('2033D', 2, 'Amortissements et dépréciations', '2033A:048 - 2033C:576 - 636'),
+  ('2033D', 3, 'Provisions pour risques et charges', '2033A:154 - 626'),
+  ('2033D', 4, 'Dépréciations des stocks', '2033A:052 + 2033A:062 - 646'),
+  ('2033D', 5, 'Dépréciations des comptes clients', '2033A:070 - 656')
+) AS pair (form, place, label, rule);
 
 INSERT INTO printed_cell
 SELECT form, place, 1, label, 'MONTANT', ref, rule, NULL, code
