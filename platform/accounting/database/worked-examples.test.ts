@@ -290,5 +290,26 @@ test("a first exercise of nine months, and the instalments after it", async () =
     ["q1", "q2", "q3", "q4"].map((period) => value(period, "2571", "03")),
   );
   expect(instalments).toEqual([0, 6_034, 3_017, 3_017]);
+
+  // What was paid too much comes off the next instalments, but once in all.
+  const filed = { "103": 31_875, base_25: 17_075, "13": 8_000 };
+  const paid: (number | undefined)[] = [];
+  for (const [period, form, cells] of [
+    ["per_is", "2572", filed],
+    ["q2", "2571", { "25": 8_000, acompte: 6_034 }],
+    ["q3", "2571", { "25": 1_966, acompte: 3_017 }],
+    ["q4", "2571", {}],
+  ] as const) {
+    if (form === "2571") paid.push(await value(period, "2571", "03"));
+    const payload = Object.entries(cells).map(([ref, amount]) => [ref, { amount }]);
+    await books.write((tx) =>
+      tx.run(
+        `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json)
+         VALUES ($1, $2, 'SUBMITTED', $3)`,
+        [period, form, { [form]: Object.fromEntries(payload) }],
+      ),
+    );
+  }
+  expect(paid).toEqual([0, 1_051, 3_017]);
   await books.close();
 });

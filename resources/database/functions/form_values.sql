@@ -6,8 +6,9 @@
 --   previous  the cell "ref" of the last declaration submitted for an earlier period, before the
 --             first one what "opening" accounts began with
 --   instalment  "measure" rank, last_tax, former_tax or due, see instalment_basis; "late": the one
---             that was paid after the exercise, see late_instalment; "vat": a part of the yearly VAT
---             in "ref", see vat_instalment_share, nothing when that is below 1 000 €
+--             that was paid after the exercise, see late_instalment; "excess": what is left of the tax
+--             paid too much, see tax_excess; "vat": a part of the yearly VAT in "ref", see
+--             vat_instalment_share, nothing when that is below 1 000 €
 --   losses    what the profit in the first of "terms" takes of the former losses in the others: all up
 --             to a million, then half of what is above
 --   reduced_rate  the part of the cell "ref" that bears the reduced rate of corporate tax; without
@@ -147,6 +148,8 @@ BEGIN
         ELSE round(value * public.vat_instalment_share($1)) END;
     ELSIF cell.rule ->> 'measure' = 'late' AND cell.kind = 'instalment' THEN
       value := round(public.late_instalment($1));
+    ELSIF cell.rule ->> 'measure' = 'excess' AND cell.kind = 'instalment' THEN
+      value := public.tax_excess($1);
     ELSIF cell.kind = 'instalment' THEN
       IF basis IS NULL THEN
         SELECT * INTO basis FROM public.instalment_basis($1);

@@ -27,7 +27,7 @@ FROM (VALUES
   ('2571', 110, '21', '21', 'Dont report en arrière de déficit', '?'),
   ('2571', 120, '23', '23', 'Dont crédit d’impôt recherche', '?'),
   ('2571', 130, '24', '24', 'Dont mécénat', '?'),
-  ('2571', 140, '25', '25', 'Dont excédent du précédent exercice', '< 2572:13'),
+  ('2571', 140, '25', '25', 'Dont excédent du précédent exercice', 'instalment excess'),
   ('2571', 150, '01', '01', 'Impôt sur les sociétés : imputations', '= 21 + 23 + 24 + 25'),
   ('2571', 160, '03', '03', 'Impôt sur les sociétés : montant à payer', '= acompte - 01 min 0'),
   ('2571', 170, '07', '07', 'Contribution annuelle sur les revenus locatifs', '?'),
