@@ -116,7 +116,12 @@ function vatSettlement(year: Year): Operation[] {
   const filed =
     returns.length > 0 && returns.every(({ obligations }) => obligations.every(isSettled));
   const left = sum(year, /^(4457|4452|44562|44566)/);
-  if (!ended || !filed || written.has("tva_liquidation") || left === 0) return [];
+  // A quarter that goes on in the next exercise is declared, and settled, there.
+  const runsOn = facts.periods.some(
+    ({ type, start_date, end_date }) =>
+      type === "TVA" && start_date <= exercise.end_date && end_date > exercise.end_date,
+  );
+  if (!ended || !filed || runsOn || written.has("tva_liquidation") || left === 0) return [];
   return [
     {
       family: "closing_operations.compute_tva_liquidation",

@@ -1,4 +1,4 @@
-import { addMonths, type Day, endOfMonth, startOfMonth } from "../core/days";
+import { addMonths, type Day, daysBetween, endOfMonth, startOfMonth } from "../core/days";
 import { formatAmount, toCents, toEuros, total } from "../money";
 import { monthLabel } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
@@ -87,8 +87,13 @@ function turnover(exercise: PeriodRecord, { company, balances }: WorkFacts): Rem
     );
   const all = sales(/^70/);
   const services = sales(/^70[4568]/);
+  // The limits of a short exercise are shorter too.
+  const share = Math.min((daysBetween(exercise.start_date, exercise.end_date) + 1) / 365, 1);
   const passed = limits.find(
-    (limit) => regime && limit.applies(regime) && (all > limit.all || services > limit.services),
+    (limit) =>
+      regime &&
+      limit.applies(regime) &&
+      (all > limit.all * share || services > limit.services * share),
   );
   if (!passed) return [];
   return [
@@ -97,7 +102,7 @@ function turnover(exercise: PeriodRecord, { company, balances }: WorkFacts): Rem
       stage: "declaration",
       subject: "regime.review_thresholds",
       title: "Vérifier le régime fiscal",
-      summary: `Le chiffre d’affaires de l’exercice (${formatAmount(toCents(all))}) dépasse la limite prévue pour ${passed.regime}.`,
+      summary: `Le chiffre d’affaires de l’exercice (${formatAmount(toCents(all))}) dépasse la limite prévue pour ${passed.regime}${share < 1 ? ", ramenée à la durée de l’exercice" : ""}.`,
       impact: "Un autre régime peut s’appliquer, parfois dès maintenant.",
     },
   ];

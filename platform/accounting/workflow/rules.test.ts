@@ -100,6 +100,51 @@ test("in the whole company each matter stands in the one period that needs it fi
   expect(action_plan.diagnostics_summary).toMatchObject({ total_issues: 4, hard: 4 });
 });
 
+test.each([
+  ["a year", "2026-01-01", 30_000, []],
+  ["a first quarter", "2026-10-01", 10_000, ["regime.review_thresholds"]],
+])("turnover is measured by the length of the exercise: %s", (_, start_date, sold, families) => {
+  const franchise = facts({}).company;
+  const { action_plan } = snapshotOf(
+    facts({
+      today: "2026-12-01",
+      company: franchise && {
+        ...franchise,
+        regime: { vat: "FRANCHISE", corporate_tax: true, annual_return: "RSI" },
+      },
+      accounts: [],
+      periods: [period("2026", { start_date })],
+      balances: [{ exercise_id: "2026", account: "706", amount: -sold }],
+    }),
+    undefined,
+  );
+  expect(action_plan.watch.map(({ family }) => family)).toEqual(families);
+});
+
+test.each([
+  ["2026-01-31", true],
+  ["2026-03-31", false],
+])("VAT left after the returns up to %s is to settle: %s", (end_date, isAsked) => {
+  const filed = { form_code: "CA3", due_date: "2026-04-21", prep_offset_days: 1 } as const;
+  const periods = [
+    period("2026", { start_date: "2025-02-01", end_date: "2026-01-31" }),
+    period("tva-12", {
+      ...{ start_date: "2025-10-01", end_date: "2025-12-31" },
+      obligations: [{ ...filed, status: "FILED" }],
+    }),
+    period("tva-next", {
+      ...{ start_date: "2026-01-01", end_date, exercise_id: isAsked ? "2026" : "2027" },
+      obligations: [{ ...filed, status: isAsked ? "FILED" : "PENDING" }],
+    }),
+  ];
+  const balances = [{ exercise_id: "2026", account: "44571", amount: -300 }];
+  const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
+  const families = Object.values(action_plan).flatMap((bucket) =>
+    Array.isArray(bucket) ? bucket.map(({ family }) => family) : [],
+  );
+  expect(families.includes("closing_operations.compute_tva_liquidation")).toBe(isAsked);
+});
+
 test("what was not filed is still to file once its exercise is closed", () => {
   const unfiled = (form_code: string) =>
     ({ form_code, due_date: "2026-07-31", status: "PENDING", prep_offset_days: 1 }) as const;
