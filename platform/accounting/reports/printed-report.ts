@@ -1,4 +1,5 @@
-import { add, type Cents, noCents, toCents, toEuros } from "../money";
+import { formatDay, isDay } from "../core/days";
+import { add, noCents, toCents, toEuros } from "../money";
 import type { Section, Table, TableRow } from "../printing/document";
 import { columnLabel, writtenAmount } from "../printing/form-columns";
 import type { FormRow, PayloadSection } from "./pdf-payload";
@@ -18,50 +19,63 @@ export function printedSection(section: PayloadSection): Section[] {
   }
 }
 
-const figures = new Intl.NumberFormat("fr-FR", {
-  minimumFractionDigits: 2,
-  maximumFractionDigits: 2,
-});
+const decimals = (count: number, most = count) =>
+  new Intl.NumberFormat("fr-FR", { minimumFractionDigits: count, maximumFractionDigits: most });
+const formats = { amount: decimals(2), number: decimals(0, 2) } as const;
 
 const isNumber = (text: string) => /^-?\d{1,12}(\.\d+)?$/.test(text.trim());
+const moneyNames = /debit|credit|solde|montant|amount|balance|total/i;
 
-function printedTable({
-  columns,
-  rows,
-  footer,
-}: Extract<PayloadSection, { type: "table" }>): Table {
+type TableSection = Extract<PayloadSection, { type: "table" }>;
+
+/**
+ * Cells come as they are stored, and amounts often in columns that say nothing of numbers. Whole
+ * numbers there are codes of accounts or years, which nobody groups by thousands.
+ */
+function kindOf(
+  { key, align }: TableSection["columns"][number],
+  cells: readonly string[],
+  isSummed: boolean,
+): keyof typeof formats | "text" {
+  const filled = cells.filter((text) => text.trim() !== "");
+  if (filled.length === 0 || !filled.every(isNumber)) return isSummed ? "amount" : "text";
+  if (moneyNames.test(key) || filled.some((text) => text.includes("."))) return "amount";
+  return align === "R" || isSummed ? "number" : "text";
+}
+
+function written(text: string, kind: ReturnType<typeof kindOf>): string {
+  if (kind !== "text" && isNumber(text)) return formats[kind].format(Number(text));
+  const day = text.slice(0, 10);
+  return isDay(day) && /^(T|$)/.test(text.slice(10)) ? formatDay(day) : text;
+}
+
+function printedTable({ columns, rows, footer }: TableSection): Table {
   const summed = new Set(footer?.columns);
-  // Cells come as they are stored: amounts get the form that French readers know.
-  const written = (text: string, index: number) =>
-    columns[index]?.align === "R" && isNumber(text) ? figures.format(Number(text)) : text;
-  const sums = columns.map(({ key }, index): Cents | undefined =>
-    summed.has(key)
-      ? add(...rows.map((row) => (isNumber(row[index] ?? "") ? toCents(row[index] ?? 0) : noCents)))
-      : undefined,
+  const cellsAt = (index: number) => rows.map((row) => row[index] ?? "");
+  const kinds = columns.map((column, index) =>
+    kindOf(column, cellsAt(index), summed.has(column.key)),
   );
-  const total: TableRow[] =
-    summed.size > 0
-      ? [
-          {
-            style: "total",
-            cells: sums.map((sum, index) => {
-              if (sum !== undefined) return figures.format(toEuros(sum));
-              return index === 0 ? "Total" : "";
-            }),
-          },
-        ]
-      : [];
+  const totalAt = (index: number): string => {
+    const sum = add(...cellsAt(index).map((text) => (isNumber(text) ? toCents(text) : noCents)));
+    return written(`${toEuros(sum)}`, kinds[index] ?? "text");
+  };
+  const total: TableRow = {
+    style: "total",
+    cells: columns.map(({ key }, index) =>
+      summed.has(key) ? totalAt(index) : index === 0 ? "Total" : "",
+    ),
+  };
   return {
     kind: "table",
-    columns: columns.map(({ label, align }) => ({
+    columns: columns.map(({ label, align }, index) => ({
       label,
-      align: align === "R" ? "right" : "left",
+      align: align === "R" || kinds[index] !== "text" ? "right" : "left",
     })),
     rows: [
       ...rows.map((row) => ({
-        cells: columns.map((_, index) => written(row[index] ?? "", index)),
+        cells: kinds.map((kind, index) => written(row[index] ?? "", kind)),
       })),
-      ...total,
+      ...(summed.size > 0 ? [total] : []),
     ],
   };
 }
