@@ -140,6 +140,25 @@ test("the end stays in sight when a dock comes right after another went while th
   }
 });
 
+test.each([2, 40])("what is opened below %i messages is read from its beginning", async (count) => {
+  const { pane, write, toGo, scroll } = await openTimeline(count);
+  const opener = document.createElement("button");
+  opener.ariaExpanded = "false";
+  pane.querySelector("[data-timeline-row]:last-child")?.append(opener);
+  write(1);
+  await frames(4);
+  const { scrollTop } = pane;
+  opener.click();
+  write(60);
+  await frames(6);
+  expect(Math.abs(pane.scrollTop - scrollTop)).toBeLessThan(2);
+
+  scroll.resume();
+  write(80);
+  await frames(6);
+  expect(toGo()).toBeLessThan(1);
+});
+
 test("what is read stays in its place when older messages come above it", async () => {
   const { pane, made, asked, setQuestions, scroll } = await openTimeline(60);
   await userEvent.wheel(pane, { delta: { y: -20_000 } });

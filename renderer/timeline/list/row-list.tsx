@@ -77,7 +77,8 @@ export function RowList(props: RowListProps) {
     // A conversation opens at its end.
     initialOffset: (instance) => instance.getTotalSize(),
     anchorTo: "end",
-    scrollEndThreshold: 4,
+    // The end is followed by the pane's own rules alone: nobody is near enough for the list's.
+    scrollEndThreshold: -1,
     overscan: OVERSCAN,
     scrollMargin: TITLE_PX,
     scrollPaddingStart: TITLE_PX,
@@ -121,6 +122,14 @@ export function RowList(props: RowListProps) {
       }
     }),
   );
+
+  // The list takes a pane that has nowhere to go yet for one at its end, and would go on there.
+  function holdStart(hasLeftEnd: boolean) {
+    if (!hasLeftEnd || props.pane.scrollHeight > props.pane.clientHeight) return;
+    list.scrollOffset = 0;
+    list.scrollToOffset(0);
+  }
+  createEffect(on(scroll.userScrolled, holdStart, { defer: true }));
 
   createEffect(on(keys, scroll.rowsChanged));
   createEffect(

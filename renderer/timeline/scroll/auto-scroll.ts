@@ -11,6 +11,9 @@ const CALM_MS = 100;
 /** Something inside the pane that scrolls by itself, such as a long diff. */
 const NESTED = "[data-scrollable]";
 
+/** What unfolds in its place. */
+const CLOSED = '[aria-expanded="false"]:not([aria-haspopup])';
+
 const isSelecting = () => !(getSelection()?.isCollapsed ?? true);
 
 /** Keeps a pane at its end while its contents grow, until the user goes elsewhere. */
@@ -69,9 +72,15 @@ export function createAutoScroll() {
     if (deltaY < 0 && !(target instanceof Element && target.closest(NESTED))) pause();
   }
 
-  // What is being selected must not run away.
-  function onClick() {
+  // What is being selected or opened must not run away.
+  function onClick({ target }: MouseEvent) {
     if (isSelecting()) pause();
+    else if (target instanceof Element && target.closest(CLOSED)) setUserScrolled(true);
+  }
+
+  /** Who sees everything has nowhere to go. */
+  function followIfWhole() {
+    if (pane && room(pane) <= 1) setUserScrolled(false);
   }
 
   /** The pane or its contents have another height. Nothing is measured before the page is laid out. */
@@ -80,6 +89,7 @@ export function createAutoScroll() {
     else
       measuring ??= setTimeout(() => {
         measuring = undefined;
+        followIfWhole();
         measureWay();
       }, CALM_MS);
   }
@@ -91,10 +101,7 @@ export function createAutoScroll() {
     pause,
     resume,
     resized,
-    /** Who sees everything has nowhere to go. */
-    followIfWhole() {
-      if (pane && room(pane) <= 1) setUserScrolled(false);
-    },
+    followIfWhole,
     /** Looks after a pane until its owner goes. */
     watch(element: HTMLElement) {
       pane = element;
@@ -102,7 +109,7 @@ export function createAutoScroll() {
       const options = { signal: listening.signal, passive: true };
       element.addEventListener("scroll", onScroll, options);
       element.addEventListener("wheel", onWheel, options);
-      element.addEventListener("click", onClick, options);
+      element.addEventListener("click", onClick, { ...options, capture: true });
       const observer = new ResizeObserver(resized);
       observer.observe(element);
       onCleanup(() => {
