@@ -47,16 +47,21 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
   }
 }
 
-/** In its first exercise a company pays no instalments of corporate tax. */
+/**
+ * For its first exercise a company pays no instalments of corporate tax. One of the 15 March belongs
+ * to the exercise of 19 February, which may have ended since; the others alike.
+ */
 async function exemptFirstYear(tx: Transaction): Promise<void> {
   await tx.run(
     `UPDATE fiscal_obligation obligation SET status = first.status
      FROM (
-       SELECT instalment.id, CASE WHEN creation_date >= exercise.start_date THEN 'EXEMPT'
-         ELSE 'PENDING' END AS status
+       SELECT instalment.id, CASE WHEN EXISTS (
+           SELECT 1 FROM period exercise
+           WHERE exercise.type = 'EXERCICE' AND creation_date >= exercise.start_date
+             AND greatest(creation_date, date_trunc('quarter', period.end_date) + interval '1 month 18 days')
+               BETWEEN exercise.start_date AND exercise.end_date)
+         THEN 'EXEMPT' ELSE 'PENDING' END AS status
        FROM fiscal_obligation instalment JOIN period ON period.id = period_id
-       JOIN period exercise ON exercise.type = 'EXERCICE'
-         AND period.end_date BETWEEN exercise.start_date AND exercise.end_date
        JOIN company ON true
        WHERE form_code = '2571' AND status <> 'FILED' AND period.stage = 'open') AS first
      WHERE obligation.id = first.id
