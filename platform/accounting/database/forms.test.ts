@@ -380,3 +380,28 @@ test("an overdrawn account is a debt, as long as it is known which one is", asyn
   );
   expect(await money()).toEqual({ held: 5490, owed: 0 });
 });
+
+test("accounts taken over with more digits go on in ours: nothing is owed and owned at once", async () => {
+  await ledger.run(
+    `INSERT INTO period (id, type, start_date, end_date)
+     VALUES ('per_taken', 'EXERCICE', '2030-01-01', '2030-12-31')`,
+    `INSERT INTO ref_account (code, label, is_added) VALUES ('512100', 'Banque', true),
+       ('445670', 'Crédit de TVA', true), ('431000', 'URSSAF', true)`,
+  );
+  await ledger.write(async (tx) => {
+    const exercise = "per_taken";
+    const before = "512100 1384, 445670 200, 431000 -900, 101 -684";
+    await book(tx, { exercise, day: "2030-01-01", journal: "AN", lines: before });
+    const since = "44567 -200, 431 900, 627 1300, 512 -2000";
+    const id = await enter(tx, { exercise, day: "2030-02-01", lines: since });
+    const bank = await tx.insert("bank_account", { label: "Cale" });
+    await tx.run(
+      `UPDATE journal_entry_line SET bank_account_id = $2
+       WHERE header_id = $1 AND account_code = '512'`,
+      [id, bank],
+    );
+    await approve(tx, id);
+  });
+  const sheet = await filled("per_taken", "2033A");
+  expect(sheet).toEqual({ 120: 684, 136: -1300, 142: -616, 156: 616, 176: 616 });
+});

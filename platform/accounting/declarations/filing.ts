@@ -92,8 +92,8 @@ export function newestDeclaration(
 /** Instalments of a year's VAT, by the account that holds them: debits count up. */
 export async function instalmentsPaid(tx: Reader, periodId: string) {
   return tx.all<{ account: string; amount: number }>(
-    `SELECT account_code AS account, sum(balance) AS amount FROM form_lines($1, true)
-     WHERE account_code IN ('44551', '44581') GROUP BY account_code HAVING sum(balance) > 0`,
+    `SELECT rtrim(account_code, '0') AS account, sum(balance) AS amount FROM form_lines($1, true)
+     WHERE account_code ~ '^445(51|81)0*$' GROUP BY 1 HAVING sum(balance) > 0`,
     [periodId],
   );
 }

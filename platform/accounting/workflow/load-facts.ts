@@ -126,12 +126,13 @@ const accounts = `
   WHERE is_active AND iban IS NOT NULL
   ORDER BY account.created_at, account.id`;
 
+/** Accounts of other programs are filled up with zeros: 455000 is 455. */
 const balances = `
-  SELECT exercise_id, account_code AS account, sum(debit - credit) AS amount
+  SELECT exercise_id, min(account_code) AS account, sum(debit - credit) AS amount
   FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
   JOIN period ON period.id = exercise_id
   WHERE decision <> 'REJECTED' AND period.stage = 'open'
-  GROUP BY exercise_id, account_code`;
+  GROUP BY exercise_id, rtrim(account_code, '0')`;
 
 const manualEntries = `
   SELECT metadata->>'type_od' AS kind, doc_date AS date, metadata->>'period' AS month,

@@ -25,9 +25,10 @@ LANGUAGE sql STABLE AS $$
           AND p.end_date < (SELECT end_date FROM public.period WHERE id = $1)))))
   ),
   -- Balances taken over from another program don't say at which bank the money lies.
-  unnamed AS MATERIALIZED (
-    SELECT DISTINCT account_code FROM line
-    WHERE account_code LIKE '51%' AND bank_account_id IS NULL AND balance <> 0
+  bank AS MATERIALIZED (
+    SELECT bool_or(bank_account_id IS NOT NULL) AS is_named,
+      bool_or(bank_account_id IS NULL AND balance <> 0) AS is_unnamed
+    FROM line WHERE account_code LIKE '512%'
   ),
   account AS MATERIALIZED (
     SELECT account_code, sum(movement) AS movement, sum(opening) AS opening, sum(balance) AS balance,
@@ -35,15 +36,17 @@ LANGUAGE sql STABLE AS $$
       sum(greatest(balance, 0)) AS on_debit, sum(greatest(-balance, 0)) AS on_credit,
       sum(debits) AS debits, sum(credits) AS credits, sum(omitted) AS omitted
     FROM (
-      SELECT account_code, sum(movement) AS movement, sum(opening) AS opening,
+      SELECT min(account_code) AS account_code, sum(movement) AS movement, sum(opening) AS opening,
         sum(balance) AS balance,
         sum(movement) FILTER (WHERE movement > 0 AND opening = 0) AS debits,
         -sum(movement) FILTER (WHERE movement < 0 AND opening = 0) AS credits,
         sum(movement) FILTER (WHERE movement > 0
           AND fiscal_metadata ->> 'type_operation_tva' = 'deduction_omise') AS omitted
-      FROM line LEFT JOIN unnamed USING (account_code)
-      GROUP BY account_code, third_party_id,
-        CASE WHEN unnamed.account_code IS NULL THEN bank_account_id END
+      FROM line CROSS JOIN bank
+      GROUP BY third_party_id, CASE WHEN NOT is_unnamed THEN bank_account_id END,
+        -- Other programs fill up their accounts: 445670 is 44567, and all their banks are our 512.
+        CASE WHEN account_code LIKE '512%' AND is_named THEN '512'
+          ELSE rtrim(account_code, '0') END
     ) AS held
     GROUP BY account_code
   ),
