@@ -62,3 +62,8 @@ test("wrong values are told apart from missing ones, with their place", () => {
     ["montants", "detail_ht", 0, "montant_ht"],
   ]);
 });
+
+test("a statement without any line was not read", () => {
+  const { missing } = checkAnnotation("RELEVE_BANCAIRE", { iban: "FR76", operations: [] });
+  expect(missing.map(({ loc }) => loc)).toEqual([["operations"]]);
+});

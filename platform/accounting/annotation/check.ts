@@ -43,8 +43,10 @@ export function checkAnnotation(
       return value;
     }
     for (const key of field.required ?? []) {
-      if (isNone(record.data[key]))
+      const value = record.data[key];
+      if (isNone(value) || (Array.isArray(value) && value.length === 0)) {
         missing.push({ loc: [...path, key], msg: "Valeur obligatoire" });
+      }
     }
     return Object.fromEntries(
       Object.entries(record.data).map(([key, member]) => {
