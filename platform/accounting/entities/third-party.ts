@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { Transaction } from "../core/database";
 import { choice, clearable, optional, text } from "../core/fields";
 import { entityKind, refuseUsed, unknownRecord } from "./kind";
 
@@ -35,6 +36,7 @@ export const thirdParty = entityKind({
   }),
   create: (fields, { tx }) => tx.insert("third_party", fields),
   patch: async (id, { address: place, country_code, ...fields }, { tx }) => {
+    if (fields.name) await renameWhereNamed(tx, id, fields.name);
     const found = await tx.update("third_party", id, {
       ...fields,
       address: place === null ? {} : place,
@@ -54,3 +56,31 @@ export const thirdParty = entityKind({
     if (!(await tx.run("DELETE FROM third_party WHERE id = $1", [id]))) throw unknownRecord();
   },
 });
+
+/**
+ * Rates are remembered by the supplier's name, and entries written by hand name their parties: what
+ * is paid of them would miss its party, or bring the old name back.
+ */
+async function renameWhereNamed(tx: Transaction, id: string, name: string): Promise<void> {
+  await tx.run(
+    `UPDATE qualification_pattern pattern SET supplier = $2
+     FROM third_party party WHERE party.id = $1 AND supplier = party.name AND NOT EXISTS (
+       SELECT 1 FROM qualification_pattern other WHERE other.supplier = $2
+         AND other.rule_key = pattern.rule_key AND other.category = pattern.category)`,
+    [id, name],
+  );
+  await tx.run(
+    `UPDATE source_file file SET extract_json = jsonb_set(extract_json, '{lignes}', (
+       SELECT jsonb_agg(line || CASE WHEN line->>'tiers_name' = party.name
+         THEN jsonb_build_object('tiers_name', $2::text) ELSE '{}' END ORDER BY place)
+       FROM jsonb_array_elements(extract_json->'lignes') WITH ORDINALITY AS told (line, place)))
+     FROM third_party party
+     WHERE party.id = $1 AND party.name <> $2
+       AND extract_json->'lignes' @> jsonb_build_array(jsonb_build_object('tiers_name', party.name))
+       AND file.id IN (
+         SELECT source_file_id FROM journal_entry_line line
+         JOIN journal_entry_header header ON header.id = header_id
+         JOIN document ON document.id = source_doc_id WHERE line.third_party_id = $1)`,
+    [id, name],
+  );
+}

@@ -294,4 +294,28 @@ test("a third party with another name has it on what waits for approval, and may
       rent,
     ]),
   ).toEqual([{ label: expect.stringMatching(/^Quai Ouest /) }]);
+
+  // Written by hand, an entry names its parties itself, and so do its payments.
+  const written = await desk.bring("OD", {
+    type_od: "autre",
+    date_piece: `${desk.year}-05-02`,
+    libelle: "Avance",
+    lignes: [
+      { compte: "455", debit: 10 },
+      { compte: "401", tiers_name: "Quai Ouest", credit: 10 },
+    ],
+  });
+  await desk.approve(written);
+  const { statement, txn_id } = await desk.movement("06", -10);
+  const items = [{ role: "PAYMENT", document_id: written, amount_eur: 10 }];
+  const group = { txn_id, items, justification: "Essai" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  await change("PATCH", { id: party?.id, patch: { name: "Quai Est" } });
+  expect(
+    await desk.books.rows(
+      `SELECT name FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+       JOIN third_party party ON party.id = third_party_id WHERE source_doc_id = ANY ($1)`,
+      [[written, statement]],
+    ),
+  ).toEqual([{ name: "Quai Est" }, { name: "Quai Est" }]);
 });

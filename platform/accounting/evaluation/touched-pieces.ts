@@ -6,7 +6,17 @@ import { plainNumber } from "./twins";
 const settings: Readonly<Record<string, readonly string[]>> = {
   company: ["siren", "name", "legal_form", "metadata"],
   fiscal_settings: ["assujetti_tva", "caisse_retraite", "zone_geo", "metadata"],
-  qualification_rule: ["enabled", "priority", "conditions", "tva_deductible", "default_rate"],
+  qualification_rule: [
+    "enabled",
+    "priority",
+    "conditions",
+    "requires_validation",
+    "tva_deductible",
+    "deduction_mode",
+    "default_rate",
+    "bracket_floor",
+    "bracket_ceiling",
+  ],
 };
 
 function changesSettings(change: RowChange): boolean {
@@ -47,6 +57,15 @@ export function changesMovement(change: RowChange): boolean {
   return (
     change.op !== "update" ||
     changedColumns(change.before, change.after).some((column) => column !== "header_id")
+  );
+}
+
+function dropsStatement(change: RowChange): boolean {
+  return (
+    change.table === "document" &&
+    change.op === "update" &&
+    change.after.nature === "RELEVE_BANCAIRE" &&
+    (change.before.stage === "reversed") !== (change.after.stage === "reversed")
   );
 }
 
@@ -94,6 +113,12 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
       valuesOf(["txn_id", "source_txn_id"]),
       "SELECT document_id FROM bank_transaction WHERE id = ANY ($)",
     ],
+    // A movement whose amount was corrected pays its pieces anew.
+    [
+      changes.filter(changesMovement).map(({ id }) => id),
+      `SELECT doc_id FROM reconciliation_group recon JOIN reconciliation_item ON group_id = recon.id
+       WHERE txn_id = ANY ($)`,
+    ],
     // VAT that falls due with the payments of a piece depends on their order.
     [
       valuesOf(["source_txn_id"]),
@@ -140,6 +165,12 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
       `SELECT document.id FROM bank_transaction txn JOIN document ON document.amount = abs(txn.amount)
        WHERE txn.id = ANY ($) AND stage = 'qualified'`,
     ],
+    // Nor do they wait any more for what a statement told that was put aside or taken back.
+    [
+      changes.flatMap((change) => (dropsStatement(change) ? change.id : [])),
+      `SELECT document.id FROM bank_transaction txn JOIN document ON document.amount = abs(txn.amount)
+       WHERE txn.document_id = ANY ($) AND stage = 'qualified'`,
+    ],
     // Closing a period locks what is dated in it; others wait for one to be there, or open.
     [
       changes.flatMap((change) => (changesLocks(change) ? change.id : [])),
@@ -161,11 +192,20 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
          AND item.metadata->>'direct_category'
            IN ('urssaf', 'prelevement_obligatoire', 'emprunt_versement')`,
     ],
+    // A rate remembered for a supplier answers for its other pieces too.
+    [
+      valuesOf(["supplier"], "qualification_pattern"),
+      `SELECT id FROM document WHERE ${inWork} AND metadata->'qualification'->>'supplier' = ANY ($)`,
+    ],
     // Pending entries bear the names of their parties, and one choice less may settle a question.
     [
       changes.flatMap((change) => (changesIdentity(change) ? change.id : [])),
       `SELECT id FROM document WHERE ${inWork} AND (third_party_id = ANY ($)
-         OR blocking_reasons @> '[{"code": "counterparty_ambiguous"}]')`,
+         OR blocking_reasons @> '[{"code": "counterparty_ambiguous"}]')
+       UNION SELECT coalesce(txn.document_id, source_doc_id) FROM journal_entry_header header
+       JOIN journal_entry_line line ON header_id = header.id
+       LEFT JOIN bank_transaction txn ON txn.id = source_txn_id
+       WHERE decision = 'PENDING' AND third_party_id = ANY ($)`,
     ],
     [
       changes.some(changesSettings) ? ["all"] : [],

@@ -331,3 +331,18 @@ test("what is put aside lets go of what it was matched with", async () => {
   await desk.books.done("entity_action", { ...removal, context: { reason: "Essai" } });
   expect(await groupsOf([txn_id])).toEqual([]);
 });
+
+test("a statement read the wrong way round, once corrected, no longer pays the piece", async () => {
+  const id = await desk.invoice({ numero_facture: "SENS" });
+  const { statement, txn_id } = await desk.movement("10", -120);
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: id, lignes });
+  expect(await desk.stageOf(id)).toBe("posted");
+  const operation = {
+    type: "MOUVEMENT",
+    date_operation: `${desk.year}-10-20`,
+    libelle: "Virement",
+  };
+  await desk.correct(statement, { operations: [{ ...operation, sens: "CREDIT", montant: 120 }] });
+  expect(await desk.stageOf(id)).toBe("qualified");
+});
