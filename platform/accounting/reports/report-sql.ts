@@ -1,14 +1,14 @@
-/** Views with the day by which a period chooses their rows. */
-const dated: Readonly<Record<string, string>> = {
-  v_document_list: "doc_date",
-  v_open_invoices: "doc_date",
-  v_transaction_list: "value_date",
-  v_ecritures: "entry_date",
-  v_ecritures_normalisees: "entry_date",
-  v_commitment_summary: "start_date",
-  v_pending_schedules: "due_date",
-  v_declaration_dashboard: "start_date",
-};
+/** What a statement may read, with the day by which a period chooses its rows; the first counts. */
+const dated: readonly (readonly [relations: string, column: string])[] = [
+  ["v_transaction_list|bank_transaction", "value_date"],
+  ["v_ecritures_normalisees|v_ecritures|journal_entry_header", "entry_date"],
+  ["v_document_list|v_open_invoices|document", "doc_date"],
+  ["v_declaration_dashboard", "start_date"],
+  ["fiscal_obligation", "due_date"],
+  ["period|v_commitment_summary|commitment", "start_date"],
+  ["v_pending_schedules|commitment_schedule", "due_date"],
+];
+const days = ["value_date", "entry_date", "doc_date", "start_date", "due_date"];
 
 /** Puts values in place of `{{name}}`; inside an SQL text a quote in them must not end the text. */
 export function fill(
@@ -56,14 +56,17 @@ const reserved = /^(where|group|order|limit|join|left|right|inner|full|cross|on|
 
 function dateColumn(sql: string): string | undefined {
   const words = topLevel(sql);
-  for (const [view, column] of Object.entries(dated)) {
+  for (const [relations, column] of dated) {
     const found = new RegExp(
-      `\\b(?:FROM|JOIN)\\s+${view}\\b(?:\\s+(?:AS\\s+)?([A-Za-z_]\\w*))?`,
+      `\\b(?:FROM|JOIN)\\s+(?:${relations})\\b(?:\\s+(?:AS\\s+)?([A-Za-z_]\\w*))?`,
       "i",
     ).exec(words);
     if (!found) continue;
     const alias = found[1];
     return alias && !reserved.test(alias) ? `${alias}.${column}` : column;
   }
-  return undefined;
+  // Another table, or a part of the statement that has a name: its own words tell the day.
+  return days
+    .map((day) => new RegExp(`(?:\\b[A-Za-z_]\\w*\\.)?\\b${day}\\b`, "i").exec(words)?.[0])
+    .find(Boolean);
 }
