@@ -26,7 +26,7 @@ const starts = () => readFileSync(join(directory, "starts"), "utf8").trim().spli
 test("a program that never answers doesn't outlive the server", async () => {
   const slot = open("setInterval(() => {}, 1000)");
   const running = slot.running();
-  await vi.waitUntil(() => existsSync(join(directory, "starts")));
+  await vi.waitUntil(() => existsSync(join(directory, "starts")) && Number(starts()[0]) > 0);
   await Promise.all([slot.close(), expect(running).rejects.toThrow()]);
   await vi.waitFor(() => expect(() => process.kill(Number(starts()[0]), 0)).toThrow());
 });
