@@ -3,7 +3,7 @@ import { formatDay } from "../core/days";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { loadMissingWork } from "../periods/load-missing-work";
-import { missingFrom, neededForForm, refusalFor } from "../periods/missing-work";
+import { missingFrom, neededForForm, refusalFor, restsOnBalances } from "../periods/missing-work";
 import type { PrintedDocument, Section } from "../printing/document";
 import { saveArtifact } from "./artifact";
 import { loadCells } from "./cells";
@@ -24,6 +24,7 @@ export async function prepare(
   const { tx, detail } = call;
   const filing = await findFiling(tx, periodId, formCode);
   await refuseEarly(call, filing);
+  await refuseUnopened(call, filing);
   const newest = filing.is_next ? undefined : await newestDeclaration(tx, filing);
   const isFiled = newest !== undefined && newest.submitted_at !== null;
   if (isFiled && !regenerate) {
@@ -95,6 +96,24 @@ async function refuseEarly({ tx }: ChangeCall, filing: Filing): Promise<void> {
   if (needed === "nothing") return;
   const missing = missingFrom(filing, needed, await loadMissingWork(tx));
   if (missing.length > 0) throw new Refusal(refusalFor("Préparation", missing));
+}
+
+async function refuseUnopened({ tx }: ChangeCall, filing: Filing): Promise<void> {
+  if (!restsOnBalances(filing.code)) return;
+  const former = await tx.first<{ label: string }>(
+    `SELECT metadata->>'label' AS label FROM period former
+     WHERE type = 'EXERCICE' AND stage = 'open' AND end_date < $1
+       AND EXISTS (SELECT 1 FROM journal_entry_header
+         WHERE exercise_id = former.id AND decision = 'APPROVED')
+       AND NOT EXISTS (SELECT 1 FROM journal_entry_header
+         WHERE journal_code = 'AN' AND decision = 'APPROVED' AND entry_date BETWEEN $1 AND $2)
+     ORDER BY end_date LIMIT 1`,
+    [filing.start_date, filing.end_date],
+  );
+  if (!former) return;
+  throw new Refusal(
+    `Clôturez d’abord l’${former.label.toLowerCase()}\u00a0: ses soldes manquent encore à l’ouverture du suivant.`,
+  );
 }
 
 /** A return that was filed stays what it is until its correction is filed too. */

@@ -41,6 +41,11 @@ export function neededForForm(form: {
   return form.form_type === "TVA" ? "vat" : "everything";
 }
 
+/** It counts what the exercise began with: without that, last year's debts would look prepaid. */
+export function restsOnBalances(formCode: string): boolean {
+  return /^(CA12|2572|LIASSE_.*|DEPOT_COMPTES)$/.test(formCode);
+}
+
 interface Days {
   readonly start_date: Day;
   readonly end_date: Day;

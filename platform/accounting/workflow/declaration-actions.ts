@@ -1,6 +1,6 @@
 import { addDays } from "../core/days";
 import { holds } from "../periods/calendar";
-import { isMissingFrom, neededForForm } from "../periods/missing-work";
+import { isMissingFrom, neededForForm, restsOnBalances } from "../periods/missing-work";
 import { isSettled, type ObligationState } from "../periods/status";
 import { formTarget } from "../records/fiscal-forms";
 import type { WorkflowFamily } from "../records/workflow-actions";
@@ -116,9 +116,25 @@ function filing(
       subject: `declaration.prepare:${form_code}`,
       title: `Préparer ${formTarget(form_code)}`,
       summary: `${period.label}\u00a0: la déclaration est calculée à partir des écritures validées.`,
-      waitsFor: (other) => holdsUp(other, form, period),
+      waitsFor: (other) =>
+        holdsUp(other, form, period) ||
+        (restsOnBalances(form_code) && closesBefore(other, period, facts)),
     },
   ];
+}
+
+/** The closing of a former exercise that still keeps its balances. */
+function closesBefore(
+  { family, period: former }: Draft,
+  period: PeriodWork["period"],
+  { balances }: WorkFacts,
+): boolean {
+  return (
+    family === "closing_operations.generate_closing" &&
+    former !== undefined &&
+    former.end_date < period.start_date &&
+    balances.some(({ exercise_id }) => exercise_id === former.id)
+  );
 }
 
 /** A return needs complete books, an annual one also the entries that close the year. */

@@ -100,6 +100,23 @@ test("in the whole company each matter stands in the one period that needs it fi
   expect(action_plan.diagnostics_summary).toMatchObject({ total_issues: 4, hard: 4 });
 });
 
+test("a yearly return waits until the year before is closed, a monthly one doesn't", () => {
+  const due = (form_code: string) =>
+    [{ form_code, due_date: "2026-05-05", status: "PENDING", prep_offset_days: 1 }] as const;
+  const year = { start_date: "2025-01-01", end_date: "2025-12-31" };
+  const periods = [
+    period("2025", { ...year, obligations: due("LIASSE_RSI") }),
+    period("2024", { start_date: "2024-01-01", end_date: "2024-12-31" }),
+    period("tva-12", { ...year, start_date: "2025-12-01", obligations: due("CA3") }),
+  ];
+  const balances = [{ exercise_id: "2024", account: "512", amount: 100 }];
+  const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
+  const subjects = (bucket: "soon" | "blocked") =>
+    action_plan[bucket].map(({ subject_key }) => subject_key);
+  expect(subjects("soon")).toContain("declaration.prepare:CA3");
+  expect(subjects("blocked")).toContain("declaration.prepare:LIASSE_RSI");
+});
+
 test.each([
   ["a year", "2026-01-01", 30_000, []],
   ["a first quarter", "2026-10-01", 10_000, ["regime.review_thresholds"]],
