@@ -1,5 +1,6 @@
-import { createComputed, createMemo, createSignal, For, on, Show } from "solid-js";
+import { createComputed, createMemo, createSignal, For, on, Show, Suspense } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
+import { PlaceState } from "../../kit/place-state/place-state";
 import { Tabs } from "../../kit/tabs/tabs";
 import { same } from "../../message/grouping/grouping";
 import { afterPaint } from "../../sync/root/after-paint";
@@ -49,6 +50,7 @@ function drawnAfterConversation({ sessionKey }: ShownSession) {
 }
 
 function OpenPanel() {
+  const { t } = useLanguage();
   const { shown, panelTabs } = useSessionDesk();
   const isDrawn = drawnAfterConversation(shown);
   /** A tab's screen is made when it is first shown, and stays as it was left until the tab is closed. */
@@ -77,7 +79,12 @@ function OpenPanel() {
         <For each={visited()}>
           {(tab) => (
             <Tabs.Content value={tab} forceMount>
-              <TabContent tab={tab} />
+              {/* Without this, the conversation would leave the page too while a viewer loads. */}
+              <Suspense
+                fallback={<PlaceState state="waiting" message={`${t("common.loading")}...`} />}
+              >
+                <TabContent tab={tab} />
+              </Suspense>
             </Tabs.Content>
           )}
         </For>

@@ -1,4 +1,4 @@
-import { createSignal, Show } from "solid-js";
+import { createSignal, Show, Suspense } from "solid-js";
 import { unwrap } from "solid-js/store";
 import type { Message } from "../../../platform/agent-server/client";
 import { useFileComponent } from "../../foundation/file-component";
@@ -33,7 +33,9 @@ export function RawMessage(props: { message: Message; time: (value: number) => s
         <OutlineIcon name="chevrons-up-down" />
       </summary>
       <Show when={isOpen()}>
-        <RawMessageContent message={props.message} />
+        <Suspense>
+          <RawMessageContent message={props.message} />
+        </Suspense>
       </Show>
     </details>
   );

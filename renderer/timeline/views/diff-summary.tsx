@@ -1,4 +1,4 @@
-import { createSignal, For, Show } from "solid-js";
+import { createSignal, For, Show, Suspense } from "solid-js";
 import type { FileDiff } from "../../../platform/agent-server/client";
 import { useFileComponent } from "../../foundation/file-component";
 import { useI18n } from "../../i18n/ui";
@@ -16,7 +16,9 @@ function FileChange(props: { diff: FileDiff }) {
   const File = useFileComponent();
   return (
     <div data-scrollable>
-      <File mode="diff" fileDiff={normalize(props.diff).fileDiff} virtualize={false} />
+      <Suspense>
+        <File mode="diff" fileDiff={normalize(props.diff).fileDiff} virtualize={false} />
+      </Suspense>
     </div>
   );
 }
