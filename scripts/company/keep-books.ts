@@ -139,6 +139,14 @@ export class BookKeeper {
       // An earlier one may have answered it too.
       if (answer.status !== "OK" && answer.code !== "not_found") throw refused(args, answer);
     }
+    // Opening balances have no piece behind them.
+    const opening = await this.call("query", {
+      sql: `SELECT id FROM journal_entry_header
+            WHERE journal_code = 'AN' AND decision = 'PENDING' AND entry_date < '${until}'`,
+    });
+    for (const { id: header_id } of opening.rows as readonly { id: string }[]) {
+      await this.act("accounting_action", "APPROVE_ENTRY", { header_id }, "USER");
+    }
   }
 
   act(tool: string, action: string, params: object, actor: "USER" | "LLM" = "LLM") {
