@@ -45,6 +45,8 @@ test("a prompt reaches a server that dies once, whenever it dies", async () => {
   await commands.answerPrompts(["Bonjour Ana."]);
   await userEvent.keyboard("Bonjour{Enter}");
   await shows("user: Bonjour", "assistant: Bonjour Ana.");
+  // As the page of a session does: it reads again what was answered while nobody listened.
+  await Promise.all(Object.keys(data.message).map((id) => state.sync.session.sync(id)));
 
   await commands.answerPrompts(["C’est rangé."]);
   const restart = commands.restartAgentServer(1_000);
