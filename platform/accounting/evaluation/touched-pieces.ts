@@ -139,6 +139,13 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
          ?| $::text[] AND blocking_reasons IS NOT NULL`,
     ],
     [
+      idsOf("source_file"),
+      `SELECT double.id FROM document JOIN document double ON double.blocking_reasons
+         @> jsonb_build_array(jsonb_build_object('details', jsonb_build_object('context',
+              jsonb_build_object('other_document_id', document.id))))
+       WHERE document.source_file_id = ANY ($)`,
+    ],
+    [
       rowsOf("source_file").flatMap(doubleKeys),
       `SELECT id FROM document WHERE ${inWork} AND (amount || ' ' || doc_date = ANY ($)
          OR amount || ' ' || ${plainNumber("metadata->>'invoice_number'")} = ANY ($))`,

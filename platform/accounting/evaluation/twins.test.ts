@@ -88,6 +88,26 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
   expect((await codesOf(second)).includes("duplicate_suspect")).toBe(suspect);
 });
 
+test("a first piece that was misread, once corrected, leaves no doubt about the second", async () => {
+  const corrections: readonly (readonly [string, (ttc: number, copy: number) => object, object])[] =
+    [
+      ["FACTURE_FOURNISSEUR", (ttc) => bill("09-04", ttc, "G-1"), { numero_facture: "G-7" }],
+      ["FACTURE_FOURNISSEUR", (ttc) => bill("09-05", ttc, "G-2"), untaxed(901)],
+      ["FACTURE_FOURNISSEUR", (ttc) => bill("09-06", ttc, "G-3"), { sender: { nom: "Le Phare" } }],
+      ["FRAIS", (ttc) => ticket("09-07", ttc), { date_frais: `${desk.year}-10-07` }],
+      ["FRAIS", (ttc) => ticket("09-08", ttc), untaxed(902)],
+      ["FRAIS", (ttc) => ticket("09-09", ttc), { emetteur: "Le Phare" }],
+      ["BULLETIN_PAIE", (ttc, copy) => payslip("11-30", ttc + copy), { employe: "Léa Roux" }],
+    ];
+  for (const [index, [nature, data, correction]] of corrections.entries()) {
+    const first = await desk.bring(nature, data(40 + index, 0));
+    const second = await desk.bring(nature, data(40 + index, 1));
+    expect(await codesOf(second)).toEqual(["duplicate_suspect"]);
+    await desk.correct(first, correction);
+    expect(await codesOf(second)).not.toContain("duplicate_suspect");
+  }
+});
+
 /** "05-12 CB GARAGE" */
 const statement = (...movements: readonly string[]) =>
   desk.bring("RELEVE_BANCAIRE", {

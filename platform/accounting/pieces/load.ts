@@ -27,7 +27,7 @@ interface PieceMetadata {
   readonly [key: string]: unknown;
 }
 
-/** Pieces in the form that the rules take, in the order of their ids. */
+/** Pieces in the form that the rules take, the oldest first: others are compared with older ones. */
 export async function loadPieces(tx: Reader, ids: readonly string[]): Promise<Piece[]> {
   const rows = await tx.all<PieceRow>(
     `SELECT document.id, nature, stage, third_party_id, document.metadata, extract_json,
@@ -36,7 +36,7 @@ export async function loadPieces(tx: Reader, ids: readonly string[]): Promise<Pi
          SELECT 1 FROM fixed_asset JOIN document bill ON bill.id = source_doc_id
          WHERE bill.third_party_id = document.third_party_id) AS takes_back_charge
      FROM document LEFT JOIN source_file file ON file.id = source_file_id
-     WHERE document.id = ANY ($1) ORDER BY document.id`,
+     WHERE document.id = ANY ($1) ORDER BY document.created_at, document.id`,
     [ids],
   );
   const rules = await loadAssetRules(tx);
