@@ -1,4 +1,6 @@
+import type { Reader } from "../core/database";
 import { moveFile, trashPath } from "../core/files";
+import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { findPiece, refuseLocked } from "../pieces/data";
 import { deleteStatementMovements } from "../pieces/movements";
@@ -12,6 +14,7 @@ async function remove(id: string, call: ChangeCall): Promise<void> {
   const { tx } = call;
   const { source_file_id } = await findPiece(tx, id);
   await refuseLocked(tx, id);
+  await refuseTakenBack(tx, id);
   await refuseUsed(
     tx,
     `SELECT 'immobilisations' AS what, count(*)::int AS count FROM fixed_asset
@@ -31,6 +34,19 @@ async function remove(id: string, call: ChangeCall): Promise<void> {
   await releasePiece(tx, id);
   await tx.run("DELETE FROM document WHERE id = $1", [id]);
   if (source_file_id) await removeFile(call, source_file_id);
+}
+
+/** What was approved once stays in the books with its reversal, and so does its piece. */
+async function refuseTakenBack(tx: Reader, id: string): Promise<void> {
+  const entry = await tx.first(
+    `SELECT 1 FROM journal_entry_header WHERE decision = 'APPROVED' AND (source_doc_id = $1
+       OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1)) LIMIT 1`,
+    [id],
+  );
+  if (!entry) return;
+  throw new Refusal(
+    "Cette pièce a été comptabilisée, puis contrepassée\u00a0: elle reste dans les livres avec ses écritures.",
+  );
 }
 
 async function removeFile(call: ChangeCall, id: string): Promise<void> {

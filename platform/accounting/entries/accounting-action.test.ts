@@ -149,7 +149,7 @@ test("VAT of an approved payment follows its piece, by one more entry", async ()
   ]);
   const remove = { entity: "document", action: "DELETE", params: { id: statement } };
   expect(await desk.books.call("entity_action", remove)).toMatchObject({
-    error: expect.stringContaining("Contrepassez-la d’abord"),
+    error: expect.stringContaining("reste dans les livres"),
   });
 });
 
