@@ -232,7 +232,7 @@ test("another nature keeps the data that fit it", async () => {
   expect(await reclassify("BULLETIN_PAIE")).toMatchObject({
     segments_to_annotate: [{ segment_id: id, type: "BULLETIN_PAIE" }],
   });
-  expect(await books.rows("SELECT stage, nature FROM document WHERE id = $1", [id])).toEqual([
-    { stage: "pending", nature: "BULLETIN_PAIE" },
-  ]);
+  expect(
+    await books.rows("SELECT stage, nature, amount FROM document WHERE id = $1", [id]),
+  ).toEqual([{ stage: "pending", nature: "BULLETIN_PAIE", amount: null }]);
 });

@@ -100,14 +100,14 @@ export async function annotate(
   await refile(call, documentId, nature, readFacts(nature, checked).date);
 }
 
-/** The books see a piece of another nature as a new one. */
+/** The books see a piece of another nature as a new one, which owes nothing before it is read. */
 export async function changeNature(
   { tx }: Pick<ChangeCall, "tx">,
   { id, stage }: StoredPiece,
   nature: Nature,
 ): Promise<void> {
   await tx.run(
-    `UPDATE document SET nature = $2, stage = $3,
+    `UPDATE document SET nature = $2, stage = $3, amount = NULL,
        metadata = metadata - '{qualification,skipped_blockings,answers,rejection_reason}'::text[]
      WHERE id = $1`,
     [id, nature, stage === "rejected" || stage === "reversed" ? "pending" : stage],
