@@ -105,6 +105,16 @@ test("an older backup comes to today's schema, and absolute addresses to this fo
   ]);
 });
 
+test("restored books that can't come to today's schema are closed until they do", async () => {
+  await companies.backups.writeCompanyBackup(siren, zip);
+  await home.ship("migrations/1_more.sql", "ALTER TABLE companies ADD town text;");
+  const restored = companies.backups.restoreCompanyBackup(zip);
+  await expect(restored).rejects.toThrow("La société a été fermée avant la fin.");
+  await home.ship("migrations/1_more.sql", "ALTER TABLE company ADD town text;");
+  address = await companies.startCompanyPostgres(siren);
+  expect(await query(address, "SELECT town FROM company")).toEqual([{ town: null }]);
+});
+
 test("a folder in the place of a restored file is kept beside it", async () => {
   await write("pieces/a", "file");
   await write("pieces/b/c", "file in a folder");

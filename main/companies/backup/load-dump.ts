@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { open } from "node:fs/promises";
 import type { DatabaseLink } from "../postgres/database-link";
 import { holdBooks } from "../postgres/hold-books";
+import { distrustSchema } from "../postgres/schema";
 import { dumpLimit } from "./dump-file";
 
 /** What a new database says of its schema, which a dump then need not tell. */
@@ -31,7 +32,7 @@ export async function loadDump(
     ["-c", holdBooks],
     ["-c", emptySchema],
     ["-f", dump],
-    ...afterwards.map((sql) => ["-c", sql]),
+    ...[distrustSchema, ...afterwards].map((sql) => ["-c", sql]),
   ];
   const args = ["-q", "--single-transaction", "-v", "ON_ERROR_STOP=1", ...commands.flat()];
   try {

@@ -97,8 +97,16 @@ export class CompanyDatabases {
   }
 
   /** Brings books that came from elsewhere to the schema of this application. */
-  migrate(link: DatabaseLink): Promise<void> {
-    return prepareSchema(link, this.options.resourceFolders, { trusted: false });
+  async migrate(link: DatabaseLink): Promise<void> {
+    try {
+      await prepareSchema(link, this.options.resourceFolders);
+    } catch (error) {
+      // Nobody works on books of another schema; the next opening tries again.
+      await this.changes.run(async () => {
+        if (this.running?.link === link) await this.stopRunning();
+      });
+      throw error;
+    }
   }
 
   /** Runs the database of another release channel for the length of the work. */

@@ -80,6 +80,17 @@ test("what stands on the tables follows its text, whatever stood there", async (
   expect(await ask("SELECT to_regclass('foreign_view') AS view")).toEqual([{ view: null }]);
 });
 
+test("loaded books are renewed at the next opening too, though they bear today's mark", async () => {
+  await home.ship("functions/total.sql", "CREATE FUNCTION total() RETURNS text RETURN 'ours';");
+  await open();
+  await ask("CREATE OR REPLACE FUNCTION total() RETURNS text RETURN 'foreign'");
+  const dump = join(home.folder, "dump.sql");
+  await link().dump(dump, 60_000);
+  await loadDump(link(), dump);
+  await reopen();
+  expect(await ask("SELECT total()")).toEqual([{ total: "ours" }]);
+});
+
 test("reference rows are those of the files, and those that the books use", async () => {
   await home.ship(
     "tables/2_colour.sql",

@@ -8,8 +8,15 @@ import { clearTables, copyReferenceTables, takeReferenceRows } from "./schema-st
 
 const changeLimit = 600_000;
 
-const migrationsTable = `CREATE TABLE IF NOT EXISTS schema_migrations
+const migrationsTable = `CREATE TABLE IF NOT EXISTS public.schema_migrations
   (version INTEGER PRIMARY KEY, name TEXT, applied_at TIMESTAMPTZ NOT NULL DEFAULT now())`;
+
+/**
+ * Books that came from elsewhere may say that they are up to date, with anybody's texts on their
+ * tables. Without the mark they are renewed before anything else, be it at the next opening.
+ */
+export const distrustSchema = `${migrationsTable};
+COMMENT ON TABLE public.schema_migrations IS NULL`;
 
 interface SchemaState {
   readonly hasTables: boolean;
@@ -20,8 +27,8 @@ interface SchemaState {
 }
 
 const readState = `SELECT to_regclass('public.company') IS NOT NULL AS "hasTables",
-  obj_description('schema_migrations'::regclass) AS digest,
-  ARRAY(SELECT version FROM schema_migrations) AS versions`;
+  obj_description('public.schema_migrations'::regclass) AS digest,
+  ARRAY(SELECT version FROM public.schema_migrations) AS versions`;
 
 /**
  * Brings a database to the schema that the application ships, be it new, older or restored. Tables
@@ -31,8 +38,6 @@ const readState = `SELECT to_regclass('public.company') IS NOT NULL AS "hasTable
 export async function prepareSchema(
   database: DatabaseLink,
   resourceFolders: readonly string[],
-  /** The texts of books that came from elsewhere may be anybody's: they are made anew in any case. */
-  { trusted = true } = {},
 ): Promise<void> {
   const tables = resourceFolders.map((path) => join(path, "database/tables")).find(existsSync);
   if (!tables) throw new Error("database/tables introuvable");
@@ -42,7 +47,7 @@ export async function prepareSchema(
   ]);
   const applied = new Set(state?.versions);
   const waiting = shipped.migrations.filter(({ version }) => !applied.has(version));
-  if (waiting.length === 0 && state?.digest === shipped.digest && trusted) return;
+  if (waiting.length === 0 && state?.digest === shipped.digest) return;
 
   const newest = Math.max(0, ...shipped.migrations.map(({ version }) => version));
   // A newer application wrote these books: what stands on its tables is not ours to replace.
