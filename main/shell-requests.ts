@@ -32,11 +32,6 @@ export function registerShellIpc(context: ShellIpcContext): void {
   const { app, messages, dialogs, system, secrets } = shell;
   const settings = () => stores.open();
 
-  const relaunch = () => {
-    app.relaunch();
-    app.exit(0);
-  };
-
   const handlers: Handlers<ShellApi, typeof shellRequests> = {
     getWindowConfig: () => context.windowConfig,
     consumeInitialDeepLinks: () => context.links.consume(),
@@ -101,7 +96,7 @@ export function registerShellIpc(context: ShellIpcContext): void {
     runDesktopMenuAction: (caller, action) =>
       runDesktopMenuAction(caller, action, {
         openWindow: windows.createMainWindow,
-        relaunch: () => shutdownServices().finally(relaunch),
+        relaunch: app.relaunch,
       }),
     // The browser draws the frame of each window, and the system chooses the display.
     setTitlebar: () => {},
@@ -128,7 +123,7 @@ export function registerShellIpc(context: ShellIpcContext): void {
     context.progress.awaitInitialization(caller),
   );
   messages.on(oneWayMessages.loadingWindowComplete, context.loadingWindowComplete);
-  messages.on(oneWayMessages.relaunch, relaunch);
+  messages.on(oneWayMessages.relaunch, app.relaunch);
   messages.on(oneWayMessages.showNotification, (_caller, title, body) =>
     system.notify(String(title), String(body)),
   );

@@ -132,6 +132,7 @@ test("a new start takes over at once, with what the pages stored last", async ()
     Object(window).port.send("relaunch");
   });
   expect(await run.ended).toBe(0);
+  expect(run.output()).toContain("quitting");
   const stored = await vi.waitFor(
     async () => (await lookAtWindow()).evaluate(() => localStorage.getItem("last")),
     { timeout: 60_000, interval: 200 },

@@ -5,7 +5,8 @@ interface Lifecycle {
   onQuit(listener: () => Promise<void>): void;
   /** Runs all quit listeners once, then ends the process; later calls join the first. */
   quit(): Promise<void>;
-  relaunch(): void;
+  /** Quits, then starts the application again. */
+  relaunch(): Promise<void>;
 }
 
 /** Longer than any orderly stop of the services takes; after that an invisible process would stay. */
@@ -46,6 +47,7 @@ export function createLifecycle(): Lifecycle {
     quit,
     relaunch() {
       restarts = true;
+      return quit();
     },
   };
 }

@@ -42,7 +42,8 @@ export interface ShellApp {
   onQuit(listener: () => Promise<void>): void;
   quit(): Promise<void>;
   exit(code: number): never;
-  relaunch(): void;
+  /** Quits, then starts the application again. */
+  relaunch(): Promise<void>;
   spawnUtility(script: string, options: UtilityOptions): UtilityProcess;
 }
 
