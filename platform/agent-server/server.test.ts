@@ -34,6 +34,15 @@ test.each([
   expect(answer).toBe(status);
 });
 
+test.each(["latin1", "utf8"] as const)(
+  "accents of the password are known in %s",
+  async (encoding) => {
+    const Authorization = `Basic ${Buffer.from("ferrolin:clé", encoding).toString("base64")}`;
+    const { ok } = await fetch(`${server.baseUrl}/global/health`, { headers: { Authorization } });
+    expect(ok).toBe(true);
+  },
+);
+
 test("a taken port is told in words", async () => {
   const port = Number(new URL(server.baseUrl).port);
   const places = makePlaces();

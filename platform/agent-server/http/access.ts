@@ -30,8 +30,13 @@ export function checkCaller(request: IncomingMessage, rules: AccessRules): void 
 export function checkPassword(request: IncomingMessage, rules: AccessRules): void {
   if (!rules.password) return;
   const [, given = ""] = /^basic +(.*)$/i.exec(request.headers.authorization ?? "") ?? [];
-  const credentials = Buffer.from(given, "base64").toString("latin1");
-  if (!timingSafeEqual(digest(credentials), digest(`${rules.username}:${rules.password}`))) {
+  const credentials = Buffer.from(given, "base64");
+  const expected = digest(`${rules.username}:${rules.password}`);
+  // Browsers write accents in Latin-1, programs in UTF-8.
+  const matches = (["latin1", "utf8"] as const).map((encoding) =>
+    timingSafeEqual(digest(credentials.toString(encoding)), expected),
+  );
+  if (!matches.includes(true)) {
     throw new RequestError("UnauthorizedError", "Le mot de passe du serveur est incorrect.");
   }
 }
@@ -68,5 +73,5 @@ function isLocalName(host = ""): boolean {
 }
 
 function digest(text: string): Buffer {
-  return createHash("sha256").update(text, "latin1").digest();
+  return createHash("sha256").update(text).digest();
 }

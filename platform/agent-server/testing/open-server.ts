@@ -42,7 +42,7 @@ type TestPlaces = ReturnType<typeof makePlaces>;
 
 /** The server on a free port, and a client as a page has it. */
 export async function openServer(places: TestPlaces = makePlaces()) {
-  const password = "secret";
+  const password = "clé";
   const server = await listen(
     { port: 0, hostname: "127.0.0.1", password, cors: [pageOrigin] },
     places.env,
