@@ -2,7 +2,6 @@ import { cpSync, existsSync, readFileSync, rmSync } from "node:fs";
 import { mkdir, mkdtemp, readdir, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { setTimeout as wait } from "node:timers/promises";
 import { Cluster } from "../../main/companies/postgres/cluster";
 import type { DatabaseLink } from "../../main/companies/postgres/database-link";
 import { prepareSchema } from "../../main/companies/postgres/schema";
@@ -24,7 +23,7 @@ const prefix = "tolvo-test-postgres-";
 /** Starts a server of its own on the empty books of a company, as the application makes them. */
 export async function startPostgres(): Promise<TestDatabase> {
   await removeForgotten();
-  const home = await mkdtemp(join(tmpdir(), `${prefix}${process.pid}-`));
+  const home = await makeHome();
   const cluster = new Cluster(testTools, join(home, "cluster"));
   await copyCluster(cluster.folder, "books");
   const database = await startAnywhere(cluster);
@@ -42,6 +41,11 @@ export async function startPostgres(): Promise<TestDatabase> {
       await rm(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
     },
   };
+}
+
+/** A folder that tells whose it is. */
+function makeHome(): Promise<string> {
+  return mkdtemp(join(tmpdir(), `${prefix}${process.pid}-`));
 }
 
 /** Tests that were killed leave their servers running. */
@@ -80,24 +84,18 @@ async function prepareTemplate(content: Content): Promise<string> {
   const state = fingerprint(["resources/database", ...sources], content);
   const template = join(templates, state.slice(0, 16));
   await mkdir(templates, { recursive: true });
-  while (!existsSync(template)) {
-    const making = `${template}.making`;
-    try {
-      await mkdir(making);
-    } catch {
-      // Another test makes it, unless it was ended meanwhile.
-      const { mtimeMs } = await stat(making).catch(() => ({ mtimeMs: Date.now() }));
-      if (mtimeMs < Date.now() - 60_000) await rm(making, { recursive: true, force: true });
-      await wait(50);
-      continue;
-    }
-    try {
-      await removeOldTemplates();
-      await makeTemplate(new Cluster(testTools, join(making, "cluster")), content);
-      await rename(join(making, "cluster"), template);
-    } finally {
-      await rm(making, { recursive: true, force: true });
-    }
+  if (existsSync(template)) return template;
+  await removeOldTemplates();
+  // Tests that start together each make it, and the first one's stays.
+  const draft = await makeHome();
+  try {
+    const cluster = new Cluster(testTools, join(draft, "cluster"));
+    await makeTemplate(cluster, content);
+    await rename(cluster.folder, template).catch((error) => {
+      if (!existsSync(template)) throw error;
+    });
+  } finally {
+    await rm(draft, { recursive: true, force: true });
   }
   return template;
 }
