@@ -6,7 +6,7 @@ import type { Log } from "./log";
 const ignore = ["**/.git/**", "**/.trash/**", "**/node_modules/**", "**/.*.tmp"];
 const events = { create: "add", update: "change", delete: "unlink" } as const;
 
-/** Tells pages what changes in the folders that they have open, whoever changes it. */
+/** Tells pages what changes in the folders of open companies, whoever changes it. */
 export class FolderWatcher {
   private readonly watched = new Map<string, Promise<() => Promise<void>>>();
 
@@ -17,6 +17,13 @@ export class FolderWatcher {
 
   watch(directory: string): void {
     if (!this.watched.has(directory)) this.watched.set(directory, this.subscribe(directory));
+  }
+
+  /** To be called before a folder is deleted: afterwards no other is watched under its name. */
+  async leave(directory: string): Promise<void> {
+    const watching = this.watched.get(directory);
+    this.watched.delete(directory);
+    await (await watching)?.();
   }
 
   async close(): Promise<void> {
@@ -39,7 +46,10 @@ export class FolderWatcher {
         },
         { ignore },
       );
-      return () => subscription.unsubscribe();
+      return () =>
+        subscription
+          .unsubscribe()
+          .catch((error) => this.log.failure("folder watch not ended", error));
     } catch (error) {
       // Gone, or more files than the system watches: pages read again when they need to.
       this.log.failure("folder not watched", error);

@@ -82,11 +82,7 @@ export function createOperations(services: Services): Record<OperationName, Oper
     "project.list": { args: none, run: () => projects.list() },
     "project.current": {
       args: none,
-      run(_args, request) {
-        const directory = folder(request);
-        services.folders?.watch(directory);
-        return projects.current(directory);
-      },
+      run: (_args, request) => projects.current(folder(request)),
     },
     "project.update": {
       args: z.object({
@@ -173,8 +169,10 @@ export function createOperations(services: Services): Record<OperationName, Oper
     },
     "mcp.disconnect": {
       args: named,
-      run({ name }, request) {
-        toolServers.slot(folder(request), name).disconnect();
+      async run({ name }, request) {
+        const directory = folder(request);
+        toolServers.slot(directory, name).disconnect();
+        if (name === accountingServer) await services.folders?.leave(directory);
         return null;
       },
     },

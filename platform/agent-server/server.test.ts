@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { join } from "node:path";
 import sharp from "sharp";
@@ -110,22 +110,32 @@ test("files are read in the working folder only, links followed", async () => {
   expect(await server.client.find.files({ query: "piece" })).toMatchObject({ data: ["pièce.pdf"] });
 });
 
-test("pages hear of files that others change in their folder", async () => {
-  const watching = await openServer(makePlaces({ FERROLIN_EXPERIMENTAL_FILEWATCHER: "true" }));
-  const heard = await follow(watching);
-  await watching.client.project.current();
-  let version = 0;
-  const writing = setInterval(() => {
-    version += 1;
-    writeFileSync(join(watching.directory, "notes.md"), `Version ${version}`);
-  }, 100);
-  await heard.until(
-    ({ directory, payload }) =>
-      directory === watching.directory &&
-      payload.type === "file.watcher.updated" &&
-      payload.properties.file === "notes.md",
+test("pages hear of files that others change in an open company's folder, also in one made anew", async () => {
+  const program = join(import.meta.dirname, "testing/tool-server.mjs");
+  const watching = await openServer(
+    makePlaces({ FERROLIN_EXPERIMENTAL_FILEWATCHER: "true", VOR_EVOVUZ_BIN: program }),
   );
-  clearInterval(writing);
+  const heard = await follow(watching);
+  const books = { name: "vor-evovuz" };
+  for (const name of ["first.md", "second.md"]) {
+    await watching.client.mcp.connect(books);
+    await watching.fetch("/database/mcp-call", { tool: "set_database", args: { dsn: "x" } });
+    let version = 0;
+    const writing = setInterval(() => {
+      version += 1;
+      writeFileSync(join(watching.directory, name), `Version ${version}`);
+    }, 100);
+    await heard.until(
+      ({ directory, payload }) =>
+        directory === watching.directory &&
+        payload.type === "file.watcher.updated" &&
+        payload.properties.file === name,
+    );
+    clearInterval(writing);
+    await watching.client.mcp.disconnect(books);
+    rmSync(watching.directory, { recursive: true });
+    mkdirSync(watching.directory);
+  }
   heard.stop();
   await watching.close();
 });

@@ -70,7 +70,11 @@ export function openServices(env: Environment): Services {
     childEnvironment: () => providers.childEnvironment(),
     publish,
   });
-  const accounting = new Accounting(toolServers, new BookChanges(publish), session);
+  const isWatching =
+    env.FERROLIN_EXPERIMENTAL_FILEWATCHER === "true" &&
+    env.FERROLIN_EXPERIMENTAL_DISABLE_FILEWATCHER !== "true";
+  const folders = isWatching ? new FolderWatcher(publish, log) : undefined;
+  const accounting = new Accounting(toolServers, new BookChanges(publish), session, folders);
   const agent = createAgent(
     {
       conversations,
@@ -81,10 +85,6 @@ export function openServices(env: Environment): Services {
     },
     providers,
   );
-  const isWatching =
-    env.FERROLIN_EXPERIMENTAL_FILEWATCHER === "true" &&
-    env.FERROLIN_EXPERIMENTAL_DISABLE_FILEWATCHER !== "true";
-  const folders = isWatching ? new FolderWatcher(publish, log) : undefined;
   for (const id of conversations.leftOpen()) {
     try {
       agent.recover(id);

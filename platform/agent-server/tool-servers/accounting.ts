@@ -1,5 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises";
 import type { Session } from "../client/records";
+import type { FolderWatcher } from "../folder-watcher";
 import { folderKey } from "../store/projects";
 import { isRecord, isRefusal, refusal, type ToolRecord, toRecord } from "./answer";
 import type { BookChanges } from "./book-changes";
@@ -35,6 +36,7 @@ export class Accounting {
     private readonly pool: ToolServerPool,
     private readonly changes: BookChanges,
     private readonly session: (id: string) => Session | undefined,
+    private readonly folders: FolderWatcher | undefined,
   ) {}
 
   async connect(directory: string): Promise<void> {
@@ -59,6 +61,7 @@ export class Accounting {
     } catch {
       return { kind: "unavailable" };
     }
+    this.folders?.watch(directory);
     if (!setsAddress) {
       await this.tellAddress(process, directory);
       if (tool !== "set_work_context") await this.tellScope(process, call);
