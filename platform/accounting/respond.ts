@@ -26,7 +26,7 @@ async function carryOut(
   caller: Caller,
   company: Company,
 ): Promise<Answer> {
-  const request = readRequest(tool, withoutNul(args), caller);
+  const request = readRequest(tool, storable(args), caller);
   const { operation, entity, params } = request;
   const call = { caller, company, entity };
   switch (operation.kind) {
@@ -57,10 +57,23 @@ export function refused(error: unknown): Answer {
 /** As files and as the database tell it. */
 const fullDisk = new Set(["ENOSPC", "EDQUOT", "53100"]);
 
-/** Texts that were read from files may hold characters that no database keeps. */
-function withoutNul(value: unknown): unknown {
-  if (typeof value === "string") return value.includes("\0") ? value.replaceAll("\0", "") : value;
-  if (Array.isArray(value)) return value.map(withoutNul);
+/** Nothing that no database keeps goes any further, be it in a name or in a value. */
+function storable(value: unknown): unknown {
+  if (typeof value === "string") return storableText(value);
+  if (Array.isArray(value)) return value.map(storable);
   if (typeof value !== "object" || value === null) return value;
-  return Object.fromEntries(Object.entries(value).map(([key, one]) => [key, withoutNul(one)]));
+  return Object.fromEntries(
+    Object.entries(value).map(([key, one]) => [storableText(key), storable(one)]),
+  );
+}
+
+function storableText(text: string): string {
+  if (/\p{Surrogate}/u.test(text)) {
+    throw new Refusal(
+      "Un texte contient un caractère incomplet, un émoji coupé par exemple. Corrigez-le, puis recommencez.",
+      { code: "bad_request" },
+    );
+  }
+  // Texts that were read from files may hold some, which say nothing.
+  return text.includes("\0") ? text.replaceAll("\0", "") : text;
 }

@@ -102,6 +102,11 @@ test.each([
   ["database_document", { id: "doc_x" }, { code: "not_found", error: "Document introuvable" }],
   ["view_write", { path: "../fuite.mdx", content: "" }, {}],
   ["view_write", { path: "vues/liste.txt", content: "" }, {}],
+  [
+    "view_write",
+    { path: "views/a.mdx", content: "Merci \ud83d" },
+    { error: expect.stringMatching(/caractère incomplet/) },
+  ],
   ["get_annotation_schema", { doc_type: "LICORNE" }, { code: "not_found" }],
 ])("%s refuses %o", async (tool, args, details) => {
   const answer = await books.call(tool, args);
