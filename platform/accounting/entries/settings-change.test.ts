@@ -80,7 +80,8 @@ test("what was approved stays when the first payslip comes, and when the company
   ).toEqual([]);
 
   // Booked without VAT, so there is none to deduct when it is paid in the new regime.
-  const january = await statement(`${next}-01-10`, { "VIR ROY": 1200, "PRLV URSSAF TNS": 900 });
+  // Never in the future, not even on New Year's Day.
+  const january = await statement(`${next}-01-01`, { "VIR ROY": 1200, "PRLV URSSAF TNS": 900 });
   await pay(unpaid, january.movements["VIR ROY"], 1200);
   await explain(january.movements["PRLV URSSAF TNS"], "urssaf");
   expect((await desk.entriesOf(january.id)).map(({ lines }) => lines)).toEqual([
