@@ -1,7 +1,5 @@
 import { errorText } from "../../foundation/values";
 
-export { errorText };
-
 /** Words by which the servers tell that the books can't be reached, and nothing was carried out. */
 const lostConnection = [
   "connection refused",

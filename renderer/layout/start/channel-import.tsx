@@ -2,6 +2,7 @@ import { createSignal, For } from "solid-js";
 import type { ChannelImportCandidate } from "../../../bridge/companies";
 import { CompanyNumber } from "../../forms/company-search/company-number";
 import { usePlatform } from "../../foundation/platform/context";
+import { errorText } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
@@ -37,8 +38,7 @@ export function DialogTolvoChannelImport(props: {
       dialog.close();
       props.onImported(company.siren);
     } catch (error) {
-      const description = error instanceof Error ? error.message : String(error);
-      showToast({ variant: "error", title: "Import impossible", description });
+      showToast({ variant: "error", title: "Import impossible", description: errorText(error) });
     } finally {
       setImporting(undefined);
     }

@@ -1,4 +1,5 @@
-import { errorText, isTransientFetchError } from "../../../data/calls/failures";
+import { isTransientFetchError } from "../../../data/calls/failures";
+import { errorText } from "../../../foundation/values";
 import { showToast } from "../../../kit/toast/toast";
 
 export const failureText = (error: unknown): string =>
