@@ -10,12 +10,14 @@ import { readableColumns, textOf, titleOf } from "./view-columns";
 
 const isAmount = (name: string) =>
   /amount|debit|credit|solde|balance|montant|total|^ca_|^achats_/i.test(name);
+/** Numbers that are no money. */
+const isCount = (name: string) => /_(count|days)$/.test(name);
 const isText = (name: string) => /label|libelle|name|description/i.test(name);
 
 const columnOf = (name: string): DataTableColumn => ({
   key: name,
   label: titleOf(name),
-  ...(isAmount(name) && { align: "right" as const }),
+  ...((isAmount(name) || isCount(name)) && { align: "right" as const }),
   ...(isText(name) && { grow: true }),
   render: (row) => {
     const value = cellOf(row, name);
