@@ -92,6 +92,20 @@ export const { provider: PermissionProvider, use: usePermission } = createSimple
       }),
     );
 
+    // No event tells of what was asked while the window heard none: the folder shown holds it too.
+    // Switches count as they are then, since turning one on answers by itself.
+    createEffect(() => {
+      const directory = decode64(params.dir);
+      if (!ready() || !directory) return;
+      const { permission, session } = folder(directory);
+      const switches = untrack(() => ({ ...store.autoAccept }));
+      for (const request of Object.values(permission).flat()) {
+        if (autoRespondsPermission(switches, session, request, directory)) {
+          respondOnce(request, directory);
+        }
+      }
+    });
+
     const rulesOf = (directory: string) => folder(directory).config.permission;
     const isPermissionAllowAll = (directory: string) => rulesOf(directory) === "allow";
 

@@ -65,6 +65,17 @@ test("requests are answered once for those who want that, also the ones that wai
   close();
 });
 
+test("what was asked while the window heard nothing is answered when it listens again", async () => {
+  const pending = [request("per_1")];
+  const { state, emit, answered, close } = await open({ pending });
+  state.enableAutoAccept("ses_1", folder);
+  await vi.waitFor(() => expect(answered()).toEqual(["per_1"]));
+  pending.splice(0, 1, request("per_2"), request("per_3", "ses_other"));
+  emit({ payload: { type: "server.connected", properties: {} } });
+  await vi.waitFor(() => expect(answered()).toEqual(["per_1", "per_2"]), 10_000);
+  close();
+});
+
 test("a switch turned off at once answers nothing", async () => {
   const { state, answered, callsOf, close } = await open({ pending: [request("per_1")] });
   const before = callsOf("permission.list").length;
