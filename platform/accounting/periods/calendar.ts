@@ -130,7 +130,8 @@ export function periodsOfExercise(
     while (day <= exercise.end) {
       const span = periodHolding(type, day, rules, exercise);
       if (!span) break;
-      if (holds(exercise, span.end)) periods.push({ type, ...span });
+      // A stored exercise, which may be the span itself, has a type of its own.
+      if (holds(exercise, span.end)) periods.push({ type, start: span.start, end: span.end });
       day = addDays(span.end, 1);
     }
   }

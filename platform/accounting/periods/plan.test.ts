@@ -90,6 +90,20 @@ test("the exemption from VAT takes unworked VAT periods away", () => {
   expect(remove).toHaveLength(12);
 });
 
+test("an exercise in work gets its yearly returns when the regime begins to ask for them", () => {
+  const none = { ...monthly, vatRegime: "FRANCHISE" } as const;
+  const existing = planned(none, () => true);
+  const asked = { ...none, vatRegime: "SIMPLIFIE", corporateTax: true } as const;
+  const yearly = planPeriods(today, asked, existing).add.filter(
+    ({ type }) => type !== "IS_ACOMPTE",
+  );
+  const year = { start: "2026-01-01", end: "2026-12-31" };
+  expect(yearly).toEqual([
+    { type: "TVA", ...year },
+    { type: "IS_SOLDE", ...year },
+  ]);
+});
+
 test("a new VAT regime doesn't reach back into a closed exercise", () => {
   const franchise = { ...monthly, creationDate: undefined, vatRegime: "FRANCHISE" } as const;
   const years = planPeriods(today, franchise, []).add.map((period, index) => ({
