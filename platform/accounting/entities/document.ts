@@ -3,6 +3,7 @@ import { moveFile, trashPath } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { findPiece, refuseLocked } from "../pieces/data";
+import { refuseGap } from "../pieces/invoice-series";
 import { deleteStatementMovements } from "../pieces/movements";
 import { releasePiece } from "../reconciliation/groups";
 import { type EntityKind, refuseUsed } from "./kind";
@@ -15,6 +16,7 @@ async function remove(id: string, call: ChangeCall): Promise<void> {
   const { source_file_id } = await findPiece(tx, id);
   await refuseLocked(tx, id);
   await refuseTakenBack(tx, id);
+  await refuseGap(tx, id);
   await refuseUsed(
     tx,
     `SELECT 'immobilisations' AS what, count(*)::int AS count FROM fixed_asset

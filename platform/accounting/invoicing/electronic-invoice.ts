@@ -2,7 +2,6 @@ import type { Day } from "../core/days";
 import { type Cents, toEuros } from "../money";
 import {
   type Buyer,
-  exemptionOf,
   lineNet,
   type SalesInvoice,
   type Seller,
@@ -56,7 +55,7 @@ const registration = (number: string | null) =>
 
 /** The invoice for programs: the cross-industry invoice of the United Nations, basic profile. */
 export function electronicInvoice(invoice: SalesInvoice): string {
-  const { number, issue_date, due_date, seller, buyer, lines, notes } = invoice;
+  const { number, issue_date, due_date, seller, buyer, lines, notes, exemption } = invoice;
   const { net, vat, gross, rates } = totalsOf(lines);
   const category = (rate: number) => (rate > 0 ? "S" : "E");
   const tax = (rate: number) => [
@@ -130,7 +129,7 @@ export function electronicInvoice(invoice: SalesInvoice): string {
           tag("ram:ApplicableTradeTax", [
             tag("ram:CalculatedAmount", euros(one.vat)),
             tag("ram:TypeCode", "VAT"),
-            one.rate === 0 ? tag("ram:ExemptionReason", exemptionOf(seller)) : undefined,
+            one.rate === 0 ? tag("ram:ExemptionReason", exemption) : undefined,
             tag("ram:BasisAmount", euros(one.net)),
             ...tax(one.rate),
           ]),

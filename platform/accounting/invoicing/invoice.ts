@@ -1,6 +1,7 @@
 import type { Day } from "../core/days";
 import { Refusal } from "../core/refusal";
 import { add, type Cents, share, toCents } from "../money";
+import { chargesFrenchVat, isInUnion } from "../pieces/third-parties";
 
 export interface InvoiceLine {
   readonly description: string;
@@ -43,6 +44,8 @@ export interface SalesInvoice {
   readonly buyer: Buyer;
   readonly lines: readonly InvoiceLine[];
   readonly notes: string | null;
+  /** Why lines without VAT have none. */
+  readonly exemption: string;
 }
 
 interface Totals {
@@ -88,7 +91,21 @@ export function vatNumberOf({ vat_number, siren }: Pick<Seller, "vat_number" | "
   return vat_number ?? `FR${String(key).padStart(2, "0")}${siren}`;
 }
 
-/** Why a line bears no VAT, as the law wants it written. */
-export function exemptionOf({ charges_vat }: Pick<Seller, "charges_vat">): string {
-  return charges_vat ? "Opération sans TVA" : "TVA non applicable, article 293 B du CGI";
+/** Why lines bear no VAT, as the law wants it written; `goods` is undefined when nobody knows. */
+export function exemptionOf(
+  { charges_vat }: Pick<Seller, "charges_vat">,
+  { country_code }: Pick<Buyer, "country_code">,
+  goods: boolean | undefined,
+): string {
+  if (!charges_vat) return "TVA non applicable, article 293 B du CGI";
+  const buyer = { country: country_code, vatNumber: undefined };
+  if (goods === undefined || chargesFrenchVat(buyer)) return "Opération sans TVA";
+  if (isInUnion(buyer)) {
+    return goods
+      ? "Exonération de TVA, article 262 ter I du CGI"
+      : "Autoliquidation de la TVA par le client";
+  }
+  return goods
+    ? "Exonération de TVA, article 262 I du CGI"
+    : "TVA non applicable, article 259-1 du CGI";
 }

@@ -64,6 +64,25 @@ test("an invoice is numbered, written for people and programs, and booked", asyn
   expect(await attachmentOf(changed.relative_path)).toContain("<ram:GrandTotalAmount>42.00<");
 });
 
+test.each([
+  ["FR", "vente_marchandises", "Opération sans TVA"],
+  ["BE", "vente_marchandises", "Exonération de TVA, article 262 ter I du CGI"],
+  ["BE", "prestation_services", "Autoliquidation de la TVA par le client"],
+  ["CH", "vente_marchandises", "Exonération de TVA, article 262 I du CGI"],
+  ["CH", "prestation_services", "TVA non applicable, article 259-1 du CGI"],
+])("an invoice without VAT to %s for %s says why", async (country, category, reason) => {
+  const { relative_path } = await write("CREATE", {
+    numbering_prefix: "EXP",
+    buyer_name: `Client ${country}`,
+    buyer_country_code: country,
+    accounting_category: category,
+    lines: [{ description: "Lampe", unit_price: 100, vat_rate: 0 }],
+  });
+  expect(await attachmentOf(relative_path)).toContain(
+    `<ram:ExemptionReason>${reason}</ram:ExemptionReason>`,
+  );
+});
+
 test("an invoice that the law or the books don't allow is refused", async () => {
   const printed = await keeper.bring("FACTURE_CLIENT", {});
   const cases: readonly (readonly [action: string, change: object, reason: string])[] = [
@@ -79,4 +98,49 @@ test("an invoice that the law or the books don't allow is refused", async () => 
       message: expect.stringContaining(reason),
     });
   }
+});
+
+test("numbers follow the days without gap or double, whatever becomes of the invoices", async () => {
+  const { books, year } = keeper;
+  const write = (day: string, more: object = {}, action = "CREATE") =>
+    keeper.call("invoice_action", action, {
+      ...order,
+      numbering_prefix: "S",
+      issue_date: `${year}-${day}`,
+      ...more,
+    });
+  const entity = (action: string, params: object) =>
+    books.call("entity_action", { entity: "document", action, params, context: { reason: "x" } });
+  const refused = (reason: string) => ({
+    status: "ERROR",
+    message: expect.stringContaining(reason),
+  });
+  // The first four came from another program.
+  await keeper.bring("FACTURE_CLIENT", {
+    numero_facture: `S-${year}-4`,
+    date_facture: `${year}-05-02`,
+  });
+  expect(await write("05-01")).toMatchObject(refused("la précédente est du 02/05"));
+  const fifth = await write("05-03");
+  const sixth = await write("05-05");
+  expect(sixth.invoice_number).toBe(`S-${year}-0006`);
+
+  const segments = [{ type: "ACOMPTE_CLIENT" }];
+  await entity("RECLASSIFY_DOCUMENT", { document_id: sixth.id, segments });
+  const seventh = await write("05-07");
+  expect(seventh.invoice_number).toBe(`S-${year}-0007`);
+
+  expect(await write("05-06", { id: fifth.id }, "UPDATE")).toMatchObject(refused("la suivante"));
+  const nextYear = { id: seventh.id, issue_date: `${Number(year) + 1}-01-02` };
+  expect(await write("", nextYear, "UPDATE")).toMatchObject(refused(`garde une date de ${year}`));
+
+  const correlationOf = (answer: object) =>
+    Object(Object(answer).presentation)._correlation_id as string;
+  const undo = (answer: object) =>
+    keeper.call("undo_action", "UNDO", { correlation_id: correlationOf(answer) });
+  expect(await entity("DELETE", { id: fifth.id })).toMatchObject(refused("n’est pas la dernière"));
+  expect(await undo(fifth)).toMatchObject(refused("n’est pas la dernière"));
+  const deleted = await entity("DELETE", { id: seventh.id });
+  expect(await write("06-08")).toMatchObject({ invoice_number: `S-${year}-0007` });
+  expect(await undo(deleted)).toMatchObject(refused("a reçu le numéro"));
 });

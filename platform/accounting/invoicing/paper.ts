@@ -1,7 +1,7 @@
 import { formatDay } from "../core/days";
 import { formatAmount, toCents } from "../money";
 import type { PrintedDocument, TableRow } from "../printing/document";
-import { exemptionOf, lineNet, type SalesInvoice, totalsOf, vatNumberOf } from "./invoice";
+import { lineNet, type SalesInvoice, totalsOf, vatNumberOf } from "./invoice";
 
 const number = new Intl.NumberFormat("fr-FR", { maximumFractionDigits: 4 });
 const price = new Intl.NumberFormat("fr-FR", {
@@ -30,7 +30,7 @@ export function invoicePaper(
       ]),
   ].map((cells) => ({ cells }));
   const terms = [
-    rates.some(({ rate }) => rate === 0) && `${exemptionOf(seller)}.`,
+    rates.some(({ rate }) => rate === 0) && `${invoice.exemption}.`,
     seller.iban && `Règlement par virement\u00a0: ${seller.iban.replace(/(.{4})(?=.)/g, "$1 ")}.`,
     "En cas de retard, pénalités au triple du taux d’intérêt légal et indemnité forfaitaire de 40\u00a0€ pour frais de recouvrement. Pas d’escompte pour paiement anticipé.",
   ];
@@ -99,7 +99,7 @@ export function invoicePaper(
             { cells: [vat > 0 ? "Total TTC" : "Total", formatAmount(gross)], style: "total" },
           ],
         },
-        ...[notes, ...terms].flatMap((text) =>
+        ...[...(notes?.split("\n") ?? []), ...terms].flatMap((text) =>
           text ? [{ kind: "paragraph" as const, text }] : [],
         ),
       ],

@@ -1,14 +1,23 @@
-import type { Reader, Transaction } from "../core/database";
-import { addDays, type Day, formatDay } from "../core/days";
-import { notFound, Refusal } from "../core/refusal";
+import type { Reader } from "../core/database";
+import { addDays, type Day } from "../core/days";
+import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { goods } from "../entries/rules/vat";
 import { toEuros } from "../money";
 import { refuseClosed } from "../periods/locks";
-import { checkedData, type Data, findPiece } from "../pieces/data";
+import { checkedData, type Data } from "../pieces/data";
+import {
+  invoiceNumber,
+  nextInSeries,
+  refuseDisorder,
+  type Sequence,
+  sequenceOf,
+} from "../pieces/invoice-series";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import {
   type Buyer,
   checkInvoice,
+  exemptionOf,
   type InvoiceLine,
   lineNet,
   type SalesInvoice,
@@ -30,13 +39,6 @@ interface InvoiceOrder {
   readonly category?: string | undefined;
 }
 
-/** Place of an invoice in its series. */
-interface Sequence {
-  readonly prefix: string;
-  readonly year: string;
-  readonly number: number;
-}
-
 const usualDays = 30;
 
 /** Writes a customer's invoice; one that exists keeps its number. */
@@ -45,13 +47,16 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
   const seller = await loadSeller(tx);
   const sequence = known
     ? await sequenceOf(tx, known)
-    : await nextOf(tx, order.prefix, order.issue_date);
+    : await nextInSeries(tx, order.prefix, order.issue_date);
+  if (known) await refuseDisorder(tx, sequence, order.issue_date);
+  const category = order.category ?? (await usualCategory(tx, order.buyer.name));
   const invoice: SalesInvoice = {
     ...order,
-    number: `${sequence.prefix}-${sequence.year}-${String(sequence.number).padStart(4, "0")}`,
+    number: invoiceNumber(sequence),
     due_date: order.due_date ?? addDays(order.issue_date, usualDays),
     seller,
     notes: order.notes ?? null,
+    exemption: exemptionOf(seller, order.buyer, await sellsGoods(tx, category)),
     lines: order.lines.map(({ vat_rate = seller.charges_vat ? 20 : 0, ...line }) => ({
       ...line,
       vat_rate,
@@ -59,7 +64,6 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
   };
   checkInvoice(invoice);
   await refuseClosed(tx, order.issue_date, seller.charges_vat);
-  const category = order.category ?? (await usualCategory(tx, order.buyer.name));
   const data = checkedData("FACTURE_CLIENT", dataOf(invoice, sequence, category));
   const saved = await saveWrittenPiece(
     call,
@@ -91,37 +95,6 @@ async function loadSeller(tx: Reader): Promise<Seller> {
   return seller;
 }
 
-async function sequenceOf(tx: Transaction, id: string): Promise<Sequence> {
-  await findPiece(tx, id);
-  const found = await tx.first<{ sequence: Sequence | null }>(
-    "SELECT metadata->'sequence' AS sequence FROM document WHERE id = $1 AND nature = 'FACTURE_CLIENT'",
-    [id],
-  );
-  if (!found) throw notFound("Cette facture n’existe pas.");
-  if (found.sequence) return found.sequence;
-  throw new Refusal(
-    "Cette facture vient d’un fichier\u00a0: ouvrez la pièce pour corriger ses informations.",
-  );
-}
-
-/** The law wants invoices numbered without gap, in the order of their dates. */
-async function nextOf(tx: Transaction, prefix: string, date: Day): Promise<Sequence> {
-  const year = date.slice(0, 4);
-  const last = await tx.first<{ number: number; day: Day }>(
-    `SELECT (metadata->'sequence'->>'number')::int AS number, doc_date AS day FROM document
-     WHERE nature = 'FACTURE_CLIENT' AND metadata->'sequence'->>'prefix' = $1
-       AND metadata->'sequence'->>'year' = $2
-     ORDER BY number DESC LIMIT 1`,
-    [prefix, year],
-  );
-  if (last && date < last.day) {
-    throw new Refusal(
-      `Les factures se numérotent dans l’ordre de leurs dates\u00a0: la dernière est du ${formatDay(last.day)}.`,
-    );
-  }
-  return { prefix, year, number: (last?.number ?? 0) + 1 };
-}
-
 /** What this customer bought before, else what the company mostly sells; at first nobody knows. */
 async function usualCategory(tx: Reader, buyer: string): Promise<string | undefined> {
   const usual = await tx.first<{ category: string }>(
@@ -133,6 +106,15 @@ async function usualCategory(tx: Reader, buyer: string): Promise<string | undefi
     [buyer],
   );
   return usual?.category;
+}
+
+async function sellsGoods(tx: Reader, category: string | undefined): Promise<boolean | undefined> {
+  const sold = await tx.first<{ account: string }>(
+    `SELECT coalesce(counter_account_code, account_code) AS account FROM ref_fiscal_category
+     WHERE category_type = 'accounting_category' AND code = $1`,
+    [category],
+  );
+  return sold && goods.test(sold.account);
 }
 
 /** As if it had been read from a file, with what the form asks for again when it is edited. */

@@ -203,8 +203,10 @@ function create(tx: Transaction, party: Party, role: Role): Promise<string> {
   });
 }
 
+type Place = Pick<Party, "country" | "vatNumber">;
+
 /** Codes of countries in VAT numbers differ from the usual ones for Greece only. */
-export function countryOf({ country, vatNumber }: Party): string {
+export function countryOf({ country, vatNumber }: Place): string {
   if (country) return country;
   const prefix = /^[A-Z]{2}(?=[0-9A-Z]{2,})/.exec(vatNumber?.toUpperCase() ?? "")?.[0];
   return prefix === "EL" ? "GR" : (prefix ?? "FR");
@@ -215,12 +217,12 @@ const union = new Set(
 );
 
 /** For VAT, where Monaco is a part of France. */
-export function isInUnion(party: Party | undefined): boolean {
+export function isInUnion(party: Place | undefined): boolean {
   return party !== undefined && union.has(countryOf(party));
 }
 
 /** Monaco and three of the overseas departments bear the VAT of France, and so do foreign companies registered there. */
-export function chargesFrenchVat(party: Party | undefined): boolean {
+export function chargesFrenchVat(party: Place | undefined): boolean {
   if (!party || /^FR/i.test(party.vatNumber ?? "")) return true;
   return ["FR", "MC", "GP", "MQ", "RE"].includes(countryOf(party));
 }

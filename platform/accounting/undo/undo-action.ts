@@ -7,6 +7,7 @@ import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { type EndingPeriod, refuseIncomplete } from "../periods/close";
 import { carryForward } from "../periods/opening-entry";
+import { refuseGap, refuseTaken } from "../pieces/invoice-series";
 import { restoreRows } from "./restore";
 
 export const undoAction: ActionTool = {
@@ -29,6 +30,8 @@ async function undo(call: ChangeCall, correlationId: string) {
   const changed = netChanges(recorded);
   await refuseFinal(tx, changed);
   await refuseOverlaid(tx, correlationId);
+  const pieces = changed.filter(({ table }) => table === "document");
+  for (const { id, op } of pieces) if (op === "insert") await refuseGap(tx, id);
   const closing = await closedAgain(tx, changed);
   for (const period of closing) await refuseIncomplete(tx, period);
   call.undoes(correlationId);
@@ -44,6 +47,7 @@ async function undo(call: ChangeCall, correlationId: string) {
       },
     );
   }
+  for (const { id, op } of pieces) if (op === "delete") await refuseTaken(tx, id);
   for (const change of changed) await putFileBack(call, change);
   for (const period of closing) {
     if (period.type === "EXERCICE") await carryForward(tx, period);

@@ -1,0 +1,107 @@
+import type { Reader } from "../core/database";
+import { type Day, formatDay } from "../core/days";
+import { notFound, Refusal } from "../core/refusal";
+import { findPiece } from "./data";
+
+/** Place of an invoice in its series. */
+export interface Sequence {
+  readonly prefix: string;
+  readonly year: string;
+  readonly number: number;
+}
+
+interface Numbered {
+  readonly id: string;
+  readonly number: number;
+  readonly day: Day;
+}
+
+export function invoiceNumber({ prefix, year, number }: Sequence): string {
+  return `${prefix}-${year}-${String(number).padStart(4, "0")}`;
+}
+
+/** The next number of the series that a day belongs to. */
+export async function nextInSeries(tx: Reader, prefix: string, date: Day): Promise<Sequence> {
+  const year = date.slice(0, 4);
+  const last = (await loadSeries(tx, { prefix, year })).at(-1);
+  const next = { prefix, year, number: (last?.number ?? 0) + 1 };
+  await refuseDisorder(tx, next, date);
+  return next;
+}
+
+/** Place that an invoice of the company has already. */
+export async function sequenceOf(tx: Reader, id: string): Promise<Sequence> {
+  const { nature } = await findPiece(tx, id);
+  if (nature !== "FACTURE_CLIENT") throw notFound("Cette facture n’existe pas.");
+  const sequence = await storedSequence(tx, id);
+  if (sequence) return sequence;
+  throw new Refusal(
+    "Cette facture vient d’un fichier\u00a0: ouvrez la pièce pour corriger ses informations.",
+  );
+}
+
+/** The law wants invoices numbered in the order of their dates. */
+export async function refuseDisorder(tx: Reader, own: Sequence, date: Day): Promise<void> {
+  if (!date.startsWith(own.year)) {
+    throw new Refusal(`La facture ${invoiceNumber(own)} garde une date de ${own.year}.`);
+  }
+  const series = await loadSeries(tx, own);
+  const before = series.findLast(({ number }) => number < own.number);
+  const after = series.find(({ number }) => number > own.number);
+  const order = "Les factures se numérotent dans l’ordre de leurs dates\u00a0:";
+  if (before && date < before.day) {
+    throw new Refusal(`${order} la précédente est du ${formatDay(before.day)}.`);
+  }
+  if (after && date > after.day) {
+    throw new Refusal(`${order} la suivante est du ${formatDay(after.day)}.`);
+  }
+}
+
+/** The law wants no number missing: only the last invoice of a series may go. */
+export async function refuseGap(tx: Reader, id: string): Promise<void> {
+  const own = await storedSequence(tx, id);
+  if (!own) return;
+  const others = (await loadSeries(tx, own)).filter((one) => one.id !== id);
+  if (others.every(({ number }) => number < own.number)) return;
+  if (others.some(({ number }) => number === own.number)) return;
+  throw new Refusal(
+    `La facture ${invoiceNumber(own)} n’est pas la dernière\u00a0: sans elle, il manquerait un numéro.`,
+    { suggested_alternative: "Modifiez-la, ou annulez-la par un avoir." },
+  );
+}
+
+/** An invoice that comes back may find its number given to another one. */
+export async function refuseTaken(tx: Reader, id: string): Promise<void> {
+  const own = await storedSequence(tx, id);
+  if (!own) return;
+  const series = await loadSeries(tx, own);
+  if (series.every((one) => one.id === id || one.number !== own.number)) return;
+  throw new Refusal(`Une autre facture a reçu le numéro ${invoiceNumber(own)} depuis.`);
+}
+
+async function storedSequence(tx: Reader, id: string): Promise<Sequence | null> {
+  const piece = await tx.first<{ sequence: Sequence | null }>(
+    "SELECT metadata->'sequence' AS sequence FROM document WHERE id = $1",
+    [id],
+  );
+  return piece?.sequence ?? null;
+}
+
+/**
+ * Every number that was given, the lowest first: also those of invoices that became deposits, and
+ * those that another program gave before.
+ */
+function loadSeries(tx: Reader, { prefix, year }: Omit<Sequence, "number">): Promise<Numbered[]> {
+  return tx.all(
+    `SELECT id, number, day FROM (
+       SELECT id, (metadata->'sequence'->>'number')::int AS number, doc_date AS day FROM document
+       WHERE metadata->'sequence' @> jsonb_build_object('prefix', $1::text, 'year', $2::text)
+       UNION ALL
+       SELECT piece.id, substring(extract_json->>'numero_facture' FROM '[0-9]+$')::int, doc_date
+       FROM document piece JOIN source_file file ON file.id = source_file_id
+       WHERE nature LIKE '%\\_CLIENT' AND piece.metadata->'sequence' IS NULL AND doc_date IS NOT NULL
+         AND extract_json->>'numero_facture' ~ ('^' || $1 || '-' || $2 || '-[0-9]{1,9}$')
+     ) AS numbered ORDER BY number`,
+    [prefix, year],
+  );
+}
