@@ -28,13 +28,10 @@ export const treasuryAction: ActionTool = {
 
 async function loadProspects(tx: Reader): Promise<Prospects> {
   const now = await tx.first<{ today: Day; balance: number }>(
-    // A year's opening entry repeats what the years before it left.
     `SELECT current_date AS today, coalesce((
        SELECT sum(debit - credit)
        FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-       WHERE account_code LIKE '512%' AND decision = 'APPROVED' AND entry_date >= coalesce((
-         SELECT max(entry_date) FROM journal_entry_header
-         WHERE journal_code = 'AN' AND decision = 'APPROVED'), '-infinity')), 0) AS balance`,
+       WHERE account_code LIKE '512%' AND ${counts}), 0) AS balance`,
   );
   return {
     today: now?.today ?? "",
@@ -46,6 +43,15 @@ async function loadProspects(tx: Reader): Promise<Prospects> {
     ),
   };
 }
+
+/**
+ * A year's opening entry repeats what the years before it left. Payments count before they are
+ * approved, for what they settle is no longer expected.
+ */
+const counts = `(decision = 'APPROVED' OR (decision = 'PENDING' AND journal_code <> 'AN'))
+  AND entry_date >= coalesce((
+    SELECT max(entry_date) FROM journal_entry_header
+    WHERE journal_code = 'AN' AND decision = 'APPROVED'), '-infinity')`;
 
 /**
  * What was declared is owed until the bank has paid it. Of corporate tax the entry may come before
@@ -60,10 +66,7 @@ const declaredTaxes = `
       ELSE 0 END AS owed
     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
     WHERE account_code IN ('44551', '444')
-      AND (decision = 'APPROVED' OR (decision = 'PENDING' AND journal_code <> 'AN'))
-      AND entry_date >= coalesce((
-      SELECT max(entry_date) FROM journal_entry_header
-      WHERE journal_code = 'AN' AND decision = 'APPROVED'), '-infinity')
+      AND ${counts}
     GROUP BY account_code) AS tax
   WHERE owed > 0`;
 
