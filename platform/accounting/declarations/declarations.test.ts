@@ -206,16 +206,20 @@ test.each(["DAS2", "DECLOYER", "DEPOT_COMPTES", "REVENU_DIRIGEANT", "2065"])(
 );
 
 test("an account that the annual return has no line for is told", async () => {
+  // As the books of another program bring it.
+  await desk.books.prepare(
+    "INSERT INTO ref_account (code, label, is_added) VALUES ('489', 'Répartition', true)",
+  );
   const entry = await desk.bring("OD", {
     ...{ type_od: "autre", date_piece: `${desk.year}-05-05`, libelle: "Répartition" },
     lignes: [
-      { compte: "48", debit: 50 },
+      { compte: "489", debit: 50 },
       { compte: "455", credit: 50 },
     ],
   });
   await desk.approve(entry);
   const { to_check } = await prepare("EXERCICE 12", "LIASSE_RSI");
-  expect(to_check).toContainEqual(expect.stringContaining("ne compte le compte 48"));
+  expect(to_check).toContainEqual(expect.stringContaining("ne compte le compte 489"));
   const [{ id = "" } = {}] = await desk.entriesOf(entry);
   await desk.done("accounting_action", "REVERSE_ENTRY", {
     header_id: id,

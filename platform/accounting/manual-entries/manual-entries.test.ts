@@ -100,6 +100,7 @@ test("what the books could not hold is refused with the reason", async () => {
     [two({ compte: "6061", debit: 10, credit: 10 }, { compte: "408", credit: 10 }), "Ligne 1"],
     [two({ compte: "6061", debit: 10 }, { compte: "408" }), "Ligne 2"],
     [two({ compte: "6999", debit: 10 }, { compte: "408", credit: 10 }), "6999"],
+    [two({ compte: "60", debit: 10 }, { compte: "408", credit: 10 }), "regroupe"],
     [{ date_piece: "2001-05-04" }, "Aucun exercice"],
     [{ type_od: "inconnu" }, "type d’opération"],
   ];

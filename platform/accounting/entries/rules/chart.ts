@@ -43,8 +43,10 @@ export class Chart {
   }
 
   check(code: string): string {
-    if (this.codes.has(code)) return code;
-    throw unknownAccount(code);
+    if (!this.codes.has(code)) throw unknownAccount(code);
+    // The legal file wants three digits: shorter numbers are headings.
+    if (code.length >= 3) return code;
+    throw new Refusal(`Le compte ${code} regroupe d’autres comptes\u00a0: choisissez l’un d’eux.`);
   }
 }
 
