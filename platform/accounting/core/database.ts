@@ -142,12 +142,15 @@ export function isOutcomeUnknown(error: unknown): boolean {
   return error instanceof UnknownOutcome;
 }
 
-/** Failures after which nobody answers on this connection any more. */
+/**
+ * Failures after which nobody answers on this connection any more. 08P01 is a statement with a
+ * parameter that nobody gave.
+ */
 export function isConnectionLost(error: unknown): boolean {
   if (!(error instanceof Error)) return false;
   const code = "code" in error ? String(error.code) : "";
   return (
-    /^(08|57P0[1-3])|^(ECONN|EPIPE|ETIMEDOUT|EHOSTUNREACH|ENOTFOUND)/.test(code) ||
+    /^(08(?!P01)|57P0[1-3])|^(ECONN|EPIPE|ETIMEDOUT|EHOSTUNREACH|ENOTFOUND)/.test(code) ||
     /^(Connection terminated|timeout exceeded when trying to connect|Client has encountered)/.test(
       error.message,
     )

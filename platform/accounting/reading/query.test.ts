@@ -73,6 +73,12 @@ test("no text writes, reads files, takes another role or carries a second statem
   expect(existsSync(file)).toBe(false);
 });
 
+test("a parameter without value is the query's fault, not a lost connection", async () => {
+  const answer = await books.call("query", { sql: "SELECT name FROM company WHERE siren = $1" });
+  expect(answer).toMatchObject({ status: "ERROR", error: expect.stringContaining("parameters") });
+  expect(answer).not.toHaveProperty("retryable");
+});
+
 test("what a query leaves in its session is gone for the next one", async () => {
   await books.done("query", {
     sql: "SELECT set_config('standard_conforming_strings', 'off', false), pg_advisory_lock(7)",
