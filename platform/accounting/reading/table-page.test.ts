@@ -18,6 +18,13 @@ const statement = {
   values: [9],
 };
 
+test("the last day of a filter counts to its end", async () => {
+  const moment = { sql: "SELECT timestamptz '2026-03-10 17:20+00' AS at" };
+  const at = { type: "date", from: "2026-03-10", to: "2026-03-10" } as const;
+  const read = await ledger.write((tx) => readPage(tx, moment, { filters: { at } }));
+  expect(read.total).toBe(1);
+});
+
 const both = { from: "2026-01-01", to: "2026-03-10" };
 test.each<[string, TablePage, ids: string, total: number]>([
   ["everything in its own order", {}, "12345", 5],

@@ -104,7 +104,8 @@ function conditionsOf(filter: ColumnFilter, column: Column, place: Place): strin
         `${cell} IS NOT NULL`,
         ...(months?.length ? [`left(${cell}::text, 7) = ANY (${place(months)}::text[])`] : []),
         ...(from ? [`${cell}::text >= ${place(from)}`] : []),
-        ...(to ? [`${cell}::text <= ${place(to)}`] : []),
+        // A moment of the last day counts too.
+        ...(to ? [`left(${cell}::text, 10) <= ${place(to)}`] : []),
       ];
     }
   }
