@@ -60,7 +60,7 @@ export async function saveClaim(call: ChangeCall, claim: Claim): Promise<{ id: s
       type_od: "ik_bareme",
       date_piece: date,
       libelle,
-      justification: `${km} km avec ${vehicle.label} (${vehicle.puissance_cv} CV${vehicle.is_electric ? ", électrique" : ""}), au barème officiel. Total de l’année\u00a0: ${driven} km.`,
+      justification: `${distance(km)} avec ${vehicle.label} (${vehicle.puissance_cv} CV${vehicle.is_electric ? ", électrique" : ""}), au barème officiel. Total de l’année\u00a0: ${distance(driven)}.`,
       lignes: [
         { ...line, compte: "6251", debit: euros, credit: null },
         { ...line, compte: ownerAccount(await loadCompany(tx)), debit: null, credit: euros },
@@ -68,8 +68,12 @@ export async function saveClaim(call: ChangeCall, claim: Claim): Promise<{ id: s
     },
     { id: claim.id, metadata: { km, vehicle_id, period, is_electric: vehicle.is_electric } },
   );
-  call.detail(`${km} km en ${month}`);
+  call.detail(`${distance(km)} en ${month}`);
   return { id };
+}
+
+function distance(km: number): string {
+  return `${km.toLocaleString("fr-FR", { maximumFractionDigits: 1, useGrouping: false })} km`;
 }
 
 /** The month's last day, or today while it lasts. */

@@ -53,6 +53,14 @@ test("vehicles change field by field; an electric one gets a fifth more", async 
   await ik("UPDATE_VEHICLE", { vehicle_id, is_electric: true });
   await ik("CREATE", { vehicle_id, km: 100, period: `${keeper.year}-05` });
   expect(await claims(vehicle_id)).toEqual({ "05": 72.72 }); // 100 × 0.606 × 1.2
+  await ik("CREATE", { vehicle_id, km: 0.1, period: `${keeper.year}-06` });
+  await ik("CREATE", { vehicle_id, km: 200.2, period: `${keeper.year}-07` });
+  const [voucher] = await keeper.books.rows<{ text: string }>(
+    `SELECT metadata->>'justification' AS text FROM document
+     WHERE metadata->>'vehicle_id' = $1 AND metadata->>'period' LIKE '%-07'`,
+    [vehicle_id],
+  );
+  expect(voucher?.text).toMatch(/^200,2 km .* 300,3 km\.$/);
 
   const { id: spare } = await ik("ADD_VEHICLE", clio);
   await ik("REMOVE_VEHICLE", { vehicle_id: spare });
