@@ -9,6 +9,11 @@ function fromUtc(date: Date): Day {
   return date.toISOString().slice(0, 10);
 }
 
+/** The day on the user's calendar: soon after midnight in Paris, UTC still has the one before. */
+export function localDay(moment: Date): Day {
+  return dayOf(moment.getFullYear(), moment.getMonth() + 1, moment.getDate());
+}
+
 export function isDay(value: string): boolean {
   if (!/^\d{4}-\d{2}-\d{2}$/.test(value)) return false;
   const date = utc(value);

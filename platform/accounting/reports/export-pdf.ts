@@ -1,6 +1,6 @@
 import { basename } from "node:path";
 import { z } from "zod";
-import { formatDay, isDay } from "../core/days";
+import { formatDay, localDay } from "../core/days";
 import { parse, verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
@@ -25,8 +25,8 @@ export const reportExportPdf: SimpleTool = {
         .map(({ sections }) => sections.flatMap(printedSection))
         // A break at the end of a document is no page of its own.
         .filter((sections, index) => sections.length > 0 || index === 0);
-      const day = generated_date.slice(0, 10);
-      const madeOn = formatDay(isDay(day) ? day : new Date().toISOString().slice(0, 10));
+      const moment = new Date(generated_date);
+      const madeOn = formatDay(localDay(Number.isNaN(moment.getTime()) ? new Date() : moment));
       const pdf = await print({ title, company, period, madeOn, parts });
       const name = fileNameOf(basename(filename.replaceAll("\\", "/")).replace(/\.pdf$/i, ""));
       const place = await freePlace(folder, `exports/${name || "rapport"}.pdf`);

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { parse as parseYaml, stringify } from "yaml";
 import { z } from "zod";
+import { localDay } from "../core/days";
 import { optional, record, text, verbatim } from "../core/fields";
 import { codeOf, exists } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
@@ -126,7 +127,7 @@ async function refuseUnfit({ company }: Call, { requires }: Header, periodId: st
 
 function valuesOf({ periodId, label, from, to }: Scope): Record<string, string> {
   return {
-    generated_date: new Date().toISOString().slice(0, 10),
+    generated_date: localDay(new Date()),
     exercice_label: label,
     period_id: periodId ?? "",
     start_date: from ?? "",
