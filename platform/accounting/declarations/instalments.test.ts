@@ -6,7 +6,9 @@ import { monthlyRegime } from "../testing/books";
 let desk: Bookkeeping;
 beforeAll(async () => {
   desk = await openBookkeeping();
-  await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "SIMPLIFIE" });
+  // An exercise that is no calendar year keeps this regime after 2026.
+  const regime = { ...monthlyRegime, regime_tva: "SIMPLIFIE", closing_month: 1 };
+  await desk.books.done("init_fiscal_config", regime);
 });
 afterAll(() => desk.books.close());
 
@@ -15,8 +17,7 @@ const obligation = async () =>
     await desk.books.rows<{ day: string; status: string; period_id: string }>(
       `SELECT to_char(due_date, 'MM-DD') AS day, status, period_id
        FROM fiscal_obligation JOIN period ON period.id = period_id
-       WHERE form_code = '3514' AND extract(year FROM end_date) = $1`,
-      [Number(desk.year)],
+       WHERE form_code = '3514' ORDER BY end_date`,
     )
   )[0];
 
