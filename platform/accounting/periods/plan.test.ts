@@ -65,6 +65,19 @@ test("a closing day corrected at once leaves no returns of months before the fir
   ]);
 });
 
+test("a closing day that is corrected back leaves no exercise of the next year", () => {
+  const inDecember = { ...monthly, creationDate: undefined };
+  const inJune = { ...inDecember, closingMonth: 6, closingDay: 30 };
+  const existing = planPeriods("2026-09-10", inJune, []).add.map((period, index) => ({
+    ...period,
+    id: `per_${index}`,
+    fixed: false,
+  }));
+  const { add, remove } = planPeriods("2026-09-10", inDecember, existing);
+  const left = [...existing.filter((period) => !remove.includes(period)), ...add];
+  expect(left.filter(({ end }) => end > "2027")).toEqual([]);
+});
+
 test("a year added by hand stays, and follows the new calendar", () => {
   const byHand = planned(monthly, () => false).map((period) => ({
     ...period,

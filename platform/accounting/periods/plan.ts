@@ -55,7 +55,9 @@ export function planPeriods(
   const yearOf = (periods: readonly PlannedPeriod[], day: Day) =>
     periods.some((period) => period.type === "EXERCICE" && holds(period, day));
   // Periods of other years were added by hand: they follow the new calendar too.
-  for (const { type, end } of existing) {
+  for (const { type, start, end } of existing) {
+    // Today's exercise has its successor among the wanted ones, wherever it ended.
+    if (type === "EXERCICE" && holds({ start, end }, today)) continue;
     // What came with an exercise goes with it when the new ones begin later.
     if (type !== "EXERCICE" && yearOf(existing, end) && !yearOf(wanted, end)) continue;
     const exercise = besides(exerciseHolding(end, rules), fixedExercises);
