@@ -79,6 +79,22 @@ test("an accrual has its voucher and its entry, and is taken back in the next ye
   });
 });
 
+test("an entry that was taken back and then written anew is booked anew", async () => {
+  const { done, approve, entriesOf, year } = keeper;
+  const id = String((await done("od_manual_action", "CREATE", accrual)).id);
+  await approve(id);
+  const date_piece = `${year}-12-31`;
+  await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id: id, date_piece });
+  const lignes = [
+    { compte: "6061", debit: 90 },
+    { compte: "408", credit: 90 },
+  ];
+  await done("od_manual_action", "UPDATE", { ...accrual, id, lignes });
+  expect(await entriesOf(id)).toContainEqual(
+    expect.objectContaining({ decision: "PENDING", lines: ["6061 90", "408 -90"] }),
+  );
+});
+
 test("a deleted accrual takes its reversal along", async () => {
   const { id } = await keeper.done("od_manual_action", "CREATE", {
     ...accrual,

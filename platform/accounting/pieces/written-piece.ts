@@ -54,7 +54,9 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
     const id = await tx.insert("document", { ...columns, nature: piece.nature });
     return { id, relative_path };
   }
-  await tx.update("document", former.id, columns);
+  // What was taken back and then corrected is booked anew.
+  const stage = former.stage === "reversed" ? "extracted" : undefined;
+  await tx.update("document", former.id, { ...columns, stage });
   if (former.source_file_id) await discardFile(call, former.source_file_id);
   return { id: former.id, relative_path };
 }
