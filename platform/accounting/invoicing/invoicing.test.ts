@@ -144,3 +144,36 @@ test("numbers follow the days without gap or double, whatever becomes of the inv
   expect(await write("06-08")).toMatchObject({ invoice_number: `S-${year}-0007` });
   expect(await undo(deleted)).toMatchObject(refused("a reçu le numéro"));
 });
+
+test("a final invoice turns its deposit into turnover, and what was booked is never rewritten", async () => {
+  const { books, call, done, year } = keeper;
+  const lamp = { description: "Lampe", unit_price: 1000 };
+  const own = { numbering_prefix: "D", issue_date: `${year}-07-01` };
+  const deposit = await write("CREATE", { ...own, lines: [{ ...lamp, unit_price: 300 }] });
+  await books.done("entity_action", {
+    entity: "document",
+    action: "RECLASSIFY_DOCUMENT",
+    params: { document_id: deposit.id, segments: [{ type: "ACOMPTE_CLIENT" }] },
+    context: { reason: "Essai" },
+  });
+  const larger = { ...own, id: deposit.id, lines: [{ ...lamp, unit_price: 400 }] };
+  await write("UPDATE", larger);
+  expect(await keeper.entriesOf(String(deposit.id))).toMatchObject([
+    { lines: ["4191 -400", "4458 -80", "411 480"] },
+  ]);
+  const taken = { description: `Acompte ${deposit.invoice_number}`, unit_price: -400 };
+  const final = await write("CREATE", { ...own, lines: [lamp, taken] });
+  const id = String(final.id);
+  expect(await keeper.entriesOf(id)).toMatchObject([
+    { lines: ["707 -1000", "4191 400", "44571 -120", "411 720"] },
+  ]);
+
+  await keeper.skipPayment(id);
+  await keeper.approve(id);
+  const date_piece = `${year}-07-02`;
+  await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id: id, date_piece });
+  expect(await call("invoice_action", "UPDATE", { ...order, ...own, id })).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("par un avoir"),
+  });
+});

@@ -5,7 +5,7 @@ import type { ChangeCall } from "../core/tool";
 import { goods } from "../entries/rules/vat";
 import { toEuros } from "../money";
 import { refuseClosed } from "../periods/locks";
-import { checkedData, type Data } from "../pieces/data";
+import { checkedData, type Data, findPiece } from "../pieces/data";
 import {
   invoiceNumber,
   nextInSeries,
@@ -45,6 +45,9 @@ const usualDays = 30;
 export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?: string) {
   const { tx } = call;
   const seller = await loadSeller(tx);
+  // It may have become a deposit since.
+  const nature = known ? (await findPiece(tx, known)).nature : "FACTURE_CLIENT";
+  if (known) await refuseBooked(tx, known);
   const sequence = known
     ? await sequenceOf(tx, known)
     : await nextInSeries(tx, order.prefix, order.issue_date);
@@ -64,11 +67,11 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
   };
   checkInvoice(invoice);
   await refuseClosed(tx, order.issue_date, seller.charges_vat);
-  const data = checkedData("FACTURE_CLIENT", dataOf(invoice, sequence, category));
+  const data = checkedData(nature, dataOf(invoice, sequence, category, await depositNumbers(tx)));
   const saved = await saveWrittenPiece(
     call,
     {
-      nature: "FACTURE_CLIENT",
+      nature,
       date: order.issue_date,
       label: `${order.buyer.name} ${invoice.number}`,
       data,
@@ -80,6 +83,18 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
   );
   call.detail(`${invoice.number} pour ${order.buyer.name}`);
   return { id: saved.id, invoice_number: invoice.number, relative_path: saved.relative_path };
+}
+
+/** What was issued and booked stays as its customer has it. */
+async function refuseBooked(tx: Reader, id: string): Promise<void> {
+  const entry = await tx.first(
+    "SELECT 1 FROM journal_entry_header WHERE source_doc_id = $1 AND decision = 'APPROVED'",
+    [id],
+  );
+  if (!entry) return;
+  throw new Refusal(
+    "Cette facture a été comptabilisée\u00a0: elle ne se modifie plus. Corrigez-la par un avoir.",
+  );
 }
 
 async function loadSeller(tx: Reader): Promise<Seller> {
@@ -117,8 +132,22 @@ async function sellsGoods(tx: Reader, category: string | undefined): Promise<boo
   return sold && goods.test(sold.account);
 }
 
+async function depositNumbers(tx: Reader): Promise<readonly string[]> {
+  const deposits = await tx.all<{ number: string }>(
+    `SELECT extract_json->>'numero_facture' AS number
+     FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE nature = 'ACOMPTE_CLIENT' AND extract_json->>'numero_facture' <> ''`,
+  );
+  return deposits.map(({ number }) => number);
+}
+
 /** As if it had been read from a file, with what the form asks for again when it is edited. */
-function dataOf(invoice: SalesInvoice, sequence: Sequence, category: string | undefined): Data {
+function dataOf(
+  invoice: SalesInvoice,
+  sequence: Sequence,
+  category: string | undefined,
+  deposits: readonly string[],
+): Data {
   const { number, issue_date, due_date, seller, buyer, lines, notes } = invoice;
   const { gross, vat, rates } = totalsOf(lines);
   const address = {
@@ -126,6 +155,9 @@ function dataOf(invoice: SalesInvoice, sequence: Sequence, category: string | un
     postal_code: buyer.postal_code,
     city: buyer.city,
   };
+  // What takes a deposit off is no discount: the deposit becomes turnover now.
+  const isDeposit = (line: InvoiceLine) =>
+    lineNet(line) < 0 && deposits.some((number) => line.description.includes(number));
   const party = { nom: buyer.name, registration_number: buyer.siret };
   return {
     description: lines.map(({ description }) => description).join(", "),
@@ -158,6 +190,7 @@ function dataOf(invoice: SalesInvoice, sequence: Sequence, category: string | un
       prix_unitaire: line.unit_price,
       montant_ht: toEuros(lineNet(line)),
       taux_tva: line.vat_rate.toFixed(2),
+      ...(isDeposit(line) && { accounting_category: "acompte_fournisseur" }),
     })),
     facture: {
       client: {

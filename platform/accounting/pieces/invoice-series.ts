@@ -1,7 +1,6 @@
 import type { Reader } from "../core/database";
 import { type Day, formatDay } from "../core/days";
-import { notFound, Refusal } from "../core/refusal";
-import { findPiece } from "./data";
+import { Refusal } from "../core/refusal";
 
 /** Place of an invoice in its series. */
 export interface Sequence {
@@ -29,10 +28,8 @@ export async function nextInSeries(tx: Reader, prefix: string, date: Day): Promi
   return next;
 }
 
-/** Place that an invoice of the company has already. */
+/** Place of an invoice that the company wrote. */
 export async function sequenceOf(tx: Reader, id: string): Promise<Sequence> {
-  const { nature } = await findPiece(tx, id);
-  if (nature !== "FACTURE_CLIENT") throw notFound("Cette facture n’existe pas.");
   const sequence = await storedSequence(tx, id);
   if (sequence) return sequence;
   throw new Refusal(
