@@ -25,10 +25,12 @@ export const databaseTableRows: SimpleTool = {
       if (sort && !columns.includes(sort)) {
         throw new Refusal("Cette colonne n’existe pas.", { code: "bad_request" });
       }
-      // The key keeps rows of equal value on their page.
-      const sorting = [...(sort ? [`${quote(sort)} ${order}`] : []), ...primaryKey.map(quote)];
+      // Rows of equal value keep their page by their key; those of a view, which has none, by all
+      // that they say.
+      const place = sort && primaryKey.length === 0 ? ["page::text"] : primaryKey.map(quote);
+      const sorting = [...(sort ? [`${quote(sort)} ${order}`] : []), ...place];
       const rows = await tx.all<Record<string, unknown>>(
-        `SELECT * FROM ${quote(table)}
+        `SELECT * FROM ${quote(table)} AS page
          ${sorting.length > 0 ? `ORDER BY ${sorting.join(", ")}` : ""} LIMIT $1 OFFSET $2`,
         [Math.min(Math.max(limit, 0), mostRows), Math.max(offset, 0)],
       );
