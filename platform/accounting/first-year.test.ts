@@ -216,7 +216,10 @@ function printedIn(cells: Payload[string]): Record<string, number> {
 /** Keeps the whole year through the tools, as the agent and the user would. */
 async function keepYear(regime_tva: keyof typeof vatPaid, regime_fiscal: string) {
   const desk = await openBookkeeping();
-  const { books, year, done } = desk;
+  const { books, done } = desk;
+  // Calendar years know the simplified regime until 2026.
+  const last = regime_tva === "SIMPLIFIE" ? 2026 : Number.POSITIVE_INFINITY;
+  const year = Math.min(Number(desk.year), last);
   const on = (day: string) => `${year}-${day}`;
   await books.done("init_company", {
     siren: monthlyRegime.siren,
@@ -227,10 +230,12 @@ async function keepYear(regime_tva: keyof typeof vatPaid, regime_fiscal: string)
     date_creation: on("01-01"),
   });
   await books.done("init_fiscal_config", { ...monthlyRegime, regime_tva, regime_fiscal });
+  const exercise = { type: "EXERCICE", period_month: on("06") };
+  await done("period_action", "INITIALIZE_PERIOD", exercise);
   const periods = await books.rows<{ id: string; name: string }>(
     `SELECT id, type || to_char(end_date, ' MM') AS name FROM period
      WHERE extract(year FROM end_date) = $1`,
-    [Number(year)],
+    [year],
   );
 
   // Goods from abroad have no line on the yearly VAT return.

@@ -6,9 +6,15 @@ test("a yearly return waits for the balances of the year before", async () => {
   const desk = await openBookkeeping();
   const { books, done, call } = desk;
   await books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "SIMPLIFIE" });
-  const [before, year] = [Number(desk.year) - 1, Number(desk.year)];
-  const asked = { type: "EXERCICE", period_month: `${before}-06` };
-  const { period_id: former } = await done("period_action", "INITIALIZE_PERIOD", asked);
+  // Calendar years know the simplified regime until 2026.
+  const year = Math.min(Number(desk.year), 2026);
+  const before = year - 1;
+  const exercise = async (of: number) => {
+    const asked = { type: "EXERCICE", period_month: `${of}-06` };
+    return (await done("period_action", "INITIALIZE_PERIOD", asked)).period_id;
+  };
+  await exercise(year);
+  const former = await exercise(before);
   const write = async (day: string, ...lignes: readonly (readonly [string, number])[]) => {
     await done("od_manual_action", "CREATE", {
       ...{ type_od: "autre", date_piece: day, libelle: `Le ${day}`, justification: "Essai" },
