@@ -4,8 +4,12 @@ import { listen } from "../../foundation/window-events";
 import { openSettings } from "../testing/open-settings";
 import DialogAddCompany from "./dialog";
 
-test("whoever leaves while a company is made gets the former books back after it, and finds both", async () => {
+test.each([
+  ["gets the former books back after it", false, ["back to 552100554", "listed"]],
+  ["keeps the books opened since", true, ["listed"]],
+])("whoever leaves while a company is made %s, and finds both", async (_, opensOther, last) => {
   const steps: string[] = [];
+  let dbReady = true;
   let start = () => {};
   const database = new Promise<void>((resolve) => {
     start = resolve;
@@ -14,12 +18,14 @@ test("whoever leaves while a company is made gets the former books back after it
   await openSettings(() => <DialogAddCompany onCreated={() => steps.push("opened")} />, {
     host: document.body.appendChild(document.createElement("div")),
     platform: {
+      dbReady: () => dbReady,
       getLastSessionSiren: async () => "552100554",
       createCompany: async (siren, name) => {
         steps.push("registered");
         return { siren, name, workdir: `/books/${siren}`, pieces_folder: null, created_at: "" };
       },
       startPostgresServer: async () => {
+        dbReady = false;
         await database;
         steps.push("started");
         return "postgresql://";
@@ -41,6 +47,7 @@ test("whoever leaves while a company is made gets the former books back after it
   await expect.element(page.getByRole("button", { name: "Création..." })).toBeVisible();
   await userEvent.keyboard("{Escape}");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  dbReady = opensOther;
   start();
-  await expect.poll(() => steps).toEqual(["registered", "started", "back to 552100554", "listed"]);
+  await expect.poll(() => steps).toEqual(["registered", "started", ...last]);
 });

@@ -82,10 +82,13 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
     if (making && !isDone) void goBack(making);
   });
 
-  /** Making a company stops the database of the one in use, which goes on when the user leaves. */
+  /**
+   * Making a company stops the database of the one in use, which goes on when the user leaves, unless
+   * the window has turned to another one meanwhile.
+   */
   async function goBack(made: Promise<unknown>) {
     await made.catch(() => {});
-    if (former) await platform.bootDatabase(former).catch(() => {});
+    if (former && platform.dbReady() === false) await platform.bootDatabase(former).catch(() => {});
     // What was made stays: it can be opened and finished.
     if (registration.registered) announce("companies-changed");
   }
