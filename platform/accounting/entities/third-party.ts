@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { countryCode } from "../core/country";
 import type { Transaction } from "../core/database";
 import { choice, clearable, optional, text } from "../core/fields";
 import { entityKind, refuseUsed, unknownRecord } from "./kind";
@@ -11,7 +12,7 @@ const address = z.object({
 });
 const role = choice(["CLIENT", "SUPPLIER", "BOTH"]);
 const number = text.transform((value) => value.replace(/\s/g, ""));
-const country = text.transform((value) => value.toUpperCase());
+const country = text.transform(countryCode);
 
 export const thirdParty = entityKind({
   createFields: z.object({

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { countryCode } from "../core/country";
 import { day, number, optional, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { saveInvoice } from "./save-invoice";
@@ -13,7 +14,7 @@ const order = z.object({
   buyer_postal_code: optional(text),
   buyer_city: optional(text),
   buyer_country_code: optional(
-    text.pipe(z.string().regex(/^[A-Za-z]{2}$/, "Deux lettres attendues")),
+    text.transform(countryCode).pipe(z.string().regex(/^[A-Z]{2}$/, "Pays inconnu")),
   ),
   buyer_email: optional(text),
   issue_date: day,
@@ -70,7 +71,7 @@ function save(call: ChangeCall, given: z.output<typeof order>, id: string | unde
         street: given.buyer_address ?? null,
         postal_code: given.buyer_postal_code ?? null,
         city: given.buyer_city ?? null,
-        country_code: given.buyer_country_code?.toUpperCase() ?? "FR",
+        country_code: given.buyer_country_code ?? "FR",
         email: given.buyer_email ?? null,
       },
       lines: lines.map(({ quantity = 1, ...line }) => ({ ...line, quantity })),

@@ -67,7 +67,7 @@ test("an invoice is numbered, written for people and programs, and booked", asyn
 test.each([
   ["FR", "vente_marchandises", "Opération sans TVA"],
   ["BE", "vente_marchandises", "Exonération de TVA, article 262 ter I du CGI"],
-  ["BE", "prestation_services", "Autoliquidation de la TVA par le client"],
+  ["Belgique", "prestation_services", "Autoliquidation de la TVA par le client"],
   ["CH", "vente_marchandises", "Exonération de TVA, article 262 I du CGI"],
   ["CH", "prestation_services", "TVA non applicable, article 259-1 du CGI"],
 ])("an invoice without VAT to %s for %s says why", async (country, category, reason) => {

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { documentType } from "../annotation/documents";
+import { countryCode } from "../core/country";
 import { boolean, day, number, optional, text } from "../core/fields";
 import { add, type Cents, negate, noCents, subtract, toCents } from "../money";
 import { type Nature, natureLabel } from "../records/labels";
@@ -41,7 +42,7 @@ const party = z
       name: given.nom,
       registrationNumber: given.registration_number?.replace(/\s/g, ""),
       vatNumber: given.tax_id?.replace(/\s/g, ""),
-      country: given.country_code?.toUpperCase(),
+      country: given.country_code && countryCode(given.country_code),
       address: Object.fromEntries(
         Object.entries(given.address).flatMap(([key, value]) =>
           typeof value === "string" && value.trim() ? [[key, value.trim()]] : [],
