@@ -6,8 +6,8 @@ test("money on its way into the books is in the bank or expected, never neither"
   try {
     const ahead = async () => {
       const projection = await keeper.done("treasury_action", "PROJECT", { horizon_months: 1 });
-      const { opening_balance, total_inflows } = Object(projection.annual_summary);
-      return [opening_balance, total_inflows];
+      const { opening_balance, closing_balance } = Object(projection.annual_summary);
+      return [opening_balance, closing_balance];
     };
     const { id: doc_id } = await keeper.done("invoice_action", "CREATE", {
       buyer_name: "Hôtel Bellevue",
@@ -16,12 +16,32 @@ test("money on its way into the books is in the bank or expected, never neither"
       lines: [{ description: "Lampe", unit_price: 1000 }],
     });
     expect(await ahead()).toEqual([0, 1200]);
-    const { txn_id } = await keeper.movement("04", 1200);
-    const lignes = [{ type: "TXN", txn_id, amount: 1200 }];
-    await keeper.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
-    expect(await ahead()).toEqual([1200, 0]);
+    const note = await keeper.bring("AVOIR_CLIENT", {
+      numero_facture: "AV-1",
+      date_facture: `${keeper.year}-03-12`,
+      is_avoir: true,
+      accounting_category: "vente_marchandises",
+      montants: {
+        ttc: 240,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 200, taux_tva: "20.00" }],
+      },
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Hôtel Bellevue" },
+    });
+    expect(await ahead()).toEqual([0, 960]);
+    const { txn_id } = await keeper.movement("04", 960);
+    await keeper.done("reconciliation_action", "CREATE_GROUP", {
+      txn_id,
+      justification: "Avoir déduit",
+      items: [
+        { role: "PAYMENT", amount_eur: 1200, document_id: doc_id },
+        { role: "CREDIT_NOTE", amount_eur: 240, document_id: note },
+      ],
+    });
+    expect(await ahead()).toEqual([960, 960]);
     await keeper.approveAll();
-    expect(await ahead()).toEqual([1200, 0]);
+    expect(await ahead()).toEqual([960, 960]);
   } finally {
     await keeper.books.close();
   }

@@ -80,5 +80,11 @@ const expected = `
       SELECT 1 FROM commitment JOIN commitment_schedule ON commitment_id = commitment.id
       WHERE source_doc_id = invoice.id AND status = 'ACTIVE' AND paid_at IS NULL)
   UNION ALL
+  -- A credit note comes off what its client still pays, or is paid back.
+  SELECT coalesce(due_date, doc_date), CASE nature WHEN 'AVOIR_CLIENT' THEN 'out' ELSE 'in' END,
+    -open_balance_eur
+  FROM v_open_doc_balance JOIN document USING (id)
+  WHERE nature LIKE 'AVOIR_%' AND open_balance_eur < 0 AND doc_date IS NOT NULL
+  UNION ALL
   SELECT due_date, 'out', payable FROM v_declaration_dashboard
   WHERE obligation_status IN ('PENDING', 'LATE') AND payable > 0`;
