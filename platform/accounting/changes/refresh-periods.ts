@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { readRequest } from "../core/arguments";
 import type { Company } from "../core/company";
+import { localDay } from "../core/days";
 import { changes, type SimpleTool } from "../core/tool";
 import { evaluatePeriods } from "../periods/evaluate";
 import { planNextExercises } from "../periods/plan";
@@ -39,15 +40,16 @@ export async function refreshPeriods(company: Company): Promise<void> {
   await runChange(calendar, readRequest(calendar, {}, caller), openExercises, call);
 }
 
-/** Repeats the refresh at each midnight, while a database is open. */
+/**
+ * Repeats the refresh when a new day begins, while a database is open. A timer until midnight would
+ * stand still while the computer sleeps.
+ */
 export function refreshDaily(company: Company): void {
-  const now = new Date();
-  const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1);
-  setTimeout(
-    () => {
-      if (company.connected) void refreshPeriods(company).catch(console.error);
-      refreshDaily(company);
-    },
-    midnight.getTime() - now.getTime() + 1_000,
-  ).unref();
+  let day = localDay(new Date());
+  setInterval(() => {
+    const today = localDay(new Date());
+    if (today === day) return;
+    day = today;
+    if (company.connected) void refreshPeriods(company).catch(console.error);
+  }, 60_000).unref();
 }
