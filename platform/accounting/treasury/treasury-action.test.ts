@@ -46,3 +46,30 @@ test("money on its way into the books is in the bank or expected, never neither"
     await keeper.books.close();
   }
 });
+
+test("rent that was invoiced is expected once", async () => {
+  const keeper = await openBookkeeping();
+  try {
+    const invoice = await keeper.invoice();
+    const [landlord] = await keeper.books.rows<{ id: string }>(
+      "SELECT third_party_id AS id FROM document WHERE id = $1",
+      [invoice],
+    );
+    await keeper.books.done("entity_action", {
+      entity: "commitment",
+      action: "CREATE",
+      params: {
+        ...{ type: "LEASE", label: "Bail", third_party_id: landlord?.id, period_amount: 120 },
+        ...{ start_date: `${keeper.year}-02-15`, end_date: `${keeper.year}-04-15` },
+        frequency: "MONTHLY",
+      },
+      context: { reason: "Essai" },
+    });
+    const { annual_summary } = await keeper.done("treasury_action", "PROJECT", {
+      overdue_commitment_strategy: "first_month",
+    });
+    expect(annual_summary).toMatchObject({ total_outflows: 360 });
+  } finally {
+    await keeper.books.close();
+  }
+});

@@ -37,10 +37,7 @@ async function loadProspects(tx: Reader): Promise<Prospects> {
     today: now?.today ?? "",
     balance: now?.balance ?? 0,
     expected: [...(await tx.all<Expected>(expected)), ...(await tx.all<Expected>(declaredTaxes))],
-    instalments: await tx.all<Instalment>(
-      `SELECT due_date, commitment_label AS label, commitment_type AS type, third_party_name, amount
-       FROM v_pending_schedules ORDER BY due_date, label`,
-    ),
+    instalments: await tx.all<Instalment>(instalments),
   };
 }
 
@@ -69,6 +66,18 @@ const declaredTaxes = `
       AND ${counts}
     GROUP BY account_code) AS tax
   WHERE owed > 0`;
+
+/** The rent of a month whose invoice came is among the open invoices. */
+const instalments = `
+  SELECT part.due_date, commitment_label AS label, commitment_type AS type, third_party_name,
+    part.amount
+  FROM v_pending_schedules part JOIN commitment ON commitment.id = commitment_id
+  WHERE NOT EXISTS (
+    SELECT 1 FROM v_open_invoices invoice JOIN document USING (id)
+    WHERE document.third_party_id = commitment.third_party_id AND id IS DISTINCT FROM source_doc_id
+      AND payment_status <> 'paid' AND invoice.amount = part.amount
+      AND part.due_date BETWEEN document.doc_date - 7 AND document.doc_date + 20)
+  ORDER BY part.due_date, label`;
 
 /** An invoice that is paid by instalments is among these already. */
 const expected = `
