@@ -138,7 +138,7 @@ function accountsToCheck(year: Year): Operation[] {
   const { exercise, ended, balances } = year;
   const odd = balances.filter(
     ({ account, amount }) =>
-      (/^(47[128]|4561)/.test(account) && amount !== 0) ||
+      (/^(47[128]|4561|58)/.test(account) && amount !== 0) ||
       (account.startsWith("455") && amount > 0),
   );
   if (!ended || odd.length === 0) return [];

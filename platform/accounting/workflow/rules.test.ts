@@ -228,3 +228,13 @@ test.each<
   };
   expect(declarationStatus(obligation, declaration)).toBe(status);
 });
+
+test("at the end of a year no money is left between two accounts of the company", () => {
+  const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
+  const balances = [
+    { exercise_id: "2025", account: "512", amount: 900 },
+    { exercise_id: "2025", account: "580", amount: 200 },
+  ];
+  const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
+  expect(JSON.stringify(action_plan)).toMatch(/Compte 580 : solde de 200,00/);
+});
