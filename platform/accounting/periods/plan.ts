@@ -58,6 +58,8 @@ export function planPeriods(
   for (const { type, start, end } of existing) {
     // Today's exercise has its successor among the wanted ones, wherever it ended.
     if (type === "EXERCICE" && holds({ start, end }, today)) continue;
+    // Nothing was due before the company was there.
+    if (rules.creationDate && end < rules.creationDate) continue;
     // What came with an exercise goes with it when the new ones begin later.
     if (type !== "EXERCICE" && yearOf(existing, end) && !yearOf(wanted, end)) continue;
     const exercise = besides(exerciseHolding(end, rules), fixedExercises);

@@ -1,6 +1,8 @@
 import { z } from "zod";
+import type { Day } from "../core/days";
 import { day, optional, text } from "../core/fields";
 import { changes, type SimpleTool } from "../core/tool";
+import { applyPlan } from "../periods/plan";
 import { renewVatDueDates } from "../periods/vat-due-dates";
 import { checkSiren, siren } from "./siren";
 
@@ -20,6 +22,7 @@ const params = z.object({
 interface Identity {
   readonly address: Readonly<Record<string, unknown>>;
   readonly legal_form: string | null;
+  readonly creation_date: Day | null;
   readonly metadata: {
     readonly company?: {
       readonly category?: string;
@@ -38,7 +41,9 @@ export const initCompany: SimpleTool = {
     run: async (given, call) => {
       const { tx } = call;
       await checkSiren(tx, given.siren, call);
-      const stored = await tx.first<Identity>("SELECT address, legal_form, metadata FROM company");
+      const stored = await tx.first<Identity>(
+        "SELECT address, legal_form, creation_date, metadata FROM company",
+      );
       // The settings page leaves emptied fields out; the agent leaves out what it does not know.
       const kept = call.caller.actor === "LLM" ? stored : undefined;
       const { company } = stored?.metadata ?? {};
@@ -71,6 +76,9 @@ export const initCompany: SimpleTool = {
           given.date_creation ?? null,
         ],
       );
+      // The first exercise begins with the company.
+      const { date_creation } = given;
+      if (date_creation && date_creation !== stored?.creation_date) await applyPlan(tx);
       await renewVatDueDates(tx);
     },
   }),

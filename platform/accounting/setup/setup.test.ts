@@ -66,3 +66,13 @@ test("defaults of fixed assets", async () => {
     await books.rows("SELECT metadata->'fixed_asset_defaults' AS defaults FROM fiscal_settings"),
   ).toEqual([{ defaults: { useful_life_months: 36, capitalization_threshold: 500 } }]);
 });
+
+test("a company whose first day is told late has no exercise before it", async () => {
+  const { exercises } = await books.done("init_fiscal_config", regime);
+  const year = (exercises as { start_date: string }[])[1]?.start_date.slice(0, 4);
+  const date_creation = `${year}-01-15`;
+  await books.done("init_company", { siren, name: "Atelier Brest", date_creation });
+  expect(await books.rows("SELECT start_date FROM period WHERE type = 'EXERCICE'")).toEqual([
+    { start_date: date_creation },
+  ]);
+});
