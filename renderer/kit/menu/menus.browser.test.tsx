@@ -1,22 +1,23 @@
-import * as KitDialog from "@kobalte/core/dialog";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { TolvoButton } from "../button/tolvo-button";
 import { DialogProvider, useDialog } from "../dialog/stack";
+import { TolvoDialog } from "../dialog/tolvo-dialog";
 import { show } from "../testing";
 import { tolvoMenuRowClass } from "./classes";
 import { ContextMenu, DropdownMenu } from "./menus";
 import { TolvoMenuEmpty, TolvoMenuRow, TolvoMenuSearchInput } from "./rows";
 
 const item = (name: string) => page.getByRole("menuitem", { name });
+const trigger = () => page.getByRole("button", { name: "Actions" });
 
 function Rename() {
   const dialog = useDialog();
   const open = () =>
     dialog.show(() => (
-      <KitDialog.Content>
+      <TolvoDialog title="Renommer">
         <input aria-label="Nom" />
-      </KitDialog.Content>
+      </TolvoDialog>
     ));
   return <DropdownMenu.Item onSelect={open}>Renommer</DropdownMenu.Item>;
 }
@@ -88,15 +89,30 @@ test("carries the classes and attributes that the styles select on", async () =>
   expect(item("Extourner").element().className).toBe("tolvo-canon-menu-row");
 });
 
-test("a dialog opened from an item gives the focus back to the menu's trigger", async () => {
-  show(() => <Menu />);
-  const trigger = page.getByRole("button", { name: "Actions" });
-  await userEvent.click(trigger);
-  await userEvent.click(item("Renommer"));
-  await expect.element(page.getByLabelText("Nom")).toHaveFocus();
-  await userEvent.keyboard("{Escape}");
-  await expect.element(trigger).toHaveFocus();
-});
+test.each([
+  ["keyboard", () => userEvent.keyboard("{Enter}"), () => userEvent.keyboard("r{Enter}")],
+  ["mouse", () => userEvent.click(trigger()), () => userEvent.click(item("Renommer"))],
+])(
+  "a dialog opened from an item by %s has the focus, then the trigger has it back",
+  async (_way, open, choose) => {
+    show(() => <Menu />);
+    await userEvent.tab();
+    await open();
+    await expect.element(item("Renommer")).toBeVisible();
+    await choose();
+    const field = page.getByRole("textbox", { name: "Nom" });
+    await expect.element(field).toHaveFocus();
+    await expect.element(item("Renommer")).not.toBeInTheDocument();
+    // The control kit gives the focus back right after the menu's exit.
+    await new Promise((done) => setTimeout(done));
+    await expect.element(field).toHaveFocus();
+    await userEvent.tab();
+    await userEvent.tab();
+    await expect.element(field).toHaveFocus();
+    await userEvent.keyboard("{Escape}");
+    await expect.element(trigger()).toHaveFocus();
+  },
+);
 
 test("a secondary click opens the context menu above all dropdowns", async () => {
   show(() => (

@@ -3,6 +3,8 @@ import * as KitDropdownMenu from "@kobalte/core/dropdown-menu";
 import {
   type Component,
   createContext,
+  createEffect,
+  createMemo,
   createSignal,
   type JSX,
   type Setter,
@@ -22,14 +24,17 @@ import {
   tolvoMenuSurfaceClass,
 } from "./classes";
 
-interface MenuElements {
+interface MenuRoot {
   setTrigger: Setter<HTMLElement | undefined>;
   setContent: Setter<HTMLElement | undefined>;
+  /** Of the whole menu, also from a submenu. */
+  letGoOfFocus: () => void;
 }
 
-const MenuElementsContext = createContext<MenuElements>();
+const MenuRootContext = createContext<MenuRoot>();
 
 interface RootProps {
+  modal?: boolean;
   open?: boolean;
   defaultOpen?: boolean;
   onOpenChange?: (open: boolean) => void;
@@ -48,25 +53,37 @@ type Wrap = <Part>(part: Part, ...names: string[]) => Part;
 
 const asComponent = (part: unknown) => part as Component<Record<string, unknown>>;
 
-/** The root of a menu or submenu: while it is open, it counts among the open surfaces. */
+/**
+ * The root of a menu, or of a submenu, which has no name. While it is open, it counts among the open
+ * surfaces. It holds the focus until an item is chosen: what the item opens may take it then, and
+ * keeps it; the trigger has it back only if nothing did.
+ */
 function root<Part>(part: Part, component?: string): Part {
   const Kit = asComponent(part);
   const Root = (props: RootProps) => {
+    const parent = component ? undefined : useContext(MenuRootContext);
+    const [holdsFocus, setHoldsFocus] = createSignal(true);
     const [trigger, setTrigger] = createSignal<HTMLElement>();
     const [content, setContent] = createSignal<HTMLElement>();
     const [freeOpen, setFreeOpen] = createSignal(props.defaultOpen ?? false);
-    trackPopoverLayer({ trigger, content, isPopup: true }, () => props.open ?? freeOpen());
+    const isOpen = createMemo(() => props.open ?? freeOpen());
+    trackPopoverLayer({ trigger, content, isPopup: true }, isOpen);
+    createEffect(() => {
+      if (isOpen()) setHoldsFocus(true);
+    });
+    const letGoOfFocus = parent?.letGoOfFocus ?? (() => setHoldsFocus(false));
     return (
-      <MenuElementsContext.Provider value={{ setTrigger, setContent }}>
+      <MenuRootContext.Provider value={{ setTrigger, setContent, letGoOfFocus }}>
         <Kit
           {...props}
           {...(component && { "data-component": component })}
+          modal={holdsFocus() && props.modal}
           onOpenChange={(open: boolean) => {
             setFreeOpen(open);
             props.onOpenChange?.(open);
           }}
         />
-      </MenuElementsContext.Provider>
+      </MenuRootContext.Provider>
     );
   };
   return Root as Part;
@@ -83,14 +100,14 @@ const callRef = (ref: PartProps["ref"], element: HTMLElement) => {
 function surface<Part>(part: Part, component: string): Part {
   const Kit = asComponent(part);
   const Surface = (props: PartProps) => {
-    const elements = useContext(MenuElementsContext);
+    const menu = useContext(MenuRootContext);
     const dialogOrder = useDialogStackingOrder();
     const [local, rest] = splitProps(props, ["ref", "class", "style"]);
     return (
       <Kit
         {...rest}
         ref={(element: HTMLElement) => {
-          elements?.setContent(element);
+          menu?.setContent(element);
           exposeAboveDialogs(element);
           for (const type of ["pointermove", "pointerleave"] as const) {
             element.addEventListener(type, stopResting, true);
@@ -109,13 +126,13 @@ function surface<Part>(part: Part, component: string): Part {
 function trigger<Part>(part: Part, slot: string, canonClass?: (name?: string) => string): Part {
   const Kit = asComponent(part);
   const Trigger = (props: PartProps) => {
-    const elements = useContext(MenuElementsContext);
+    const menu = useContext(MenuRootContext);
     const [local, rest] = splitProps(props, ["ref", "class", "classList"]);
     return (
       <Kit
         {...rest}
         ref={(element: HTMLElement) => {
-          elements?.setTrigger(element);
+          menu?.setTrigger(element);
           callRef(local.ref, element);
         }}
         data-slot={slot}
@@ -147,6 +164,25 @@ const canon =
     return Canon as typeof part;
   };
 
+function item<Part>(part: Part, slot: string): Part {
+  const Kit = asComponent(part);
+  const Item = (props: PartProps & { onSelect?: () => void }) => {
+    const menu = useContext(MenuRootContext);
+    return (
+      <Kit
+        {...props}
+        data-slot={slot}
+        class={tolvoMenuRowClass(props.class)}
+        onSelect={() => {
+          menu?.letGoOfFocus();
+          props.onSelect?.();
+        }}
+      />
+    );
+  };
+  return Item as Part;
+}
+
 /** The parts that both kinds of menu share. */
 function parts(prefix: string) {
   const kit = KitDropdownMenu;
@@ -157,7 +193,7 @@ function parts(prefix: string) {
     Separator: canon(tolvoMenuSeparatorClass)(kit.Separator, `${prefix}-separator`),
     Group: plain(kit.Group, `${prefix}-group`),
     GroupLabel: canon(tolvoMenuLabelClass)(kit.GroupLabel, `${prefix}-group-label`),
-    Item: canon(tolvoMenuRowClass)(kit.Item, `${prefix}-item`),
+    Item: item(kit.Item, `${prefix}-item`),
     ItemLabel: plain(kit.ItemLabel, `${prefix}-item-label`),
     ItemDescription: canon(tolvoMenuEndClass)(kit.ItemDescription, `${prefix}-item-description`),
     ItemIndicator: canon(tolvoMenuCheckClass)(kit.ItemIndicator, `${prefix}-item-indicator`),
