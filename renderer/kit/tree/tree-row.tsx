@@ -1,4 +1,4 @@
-import { createEffect, createSignal, type JSX, onCleanup, Show } from "solid-js";
+import { createSignal, type JSX, onCleanup, onMount, Show } from "solid-js";
 import { useI18n } from "../../i18n/ui";
 import { OutlineIcon } from "../icons/outline-icon";
 import { DropdownMenu } from "../menu/menus";
@@ -16,9 +16,8 @@ interface DrawnRowProps {
   menus: TreeMenus;
 }
 
-/** Menus give the focus back late: a field that opens from one waits for that. */
+/** A menu gives the focus back to its button; in the tree it belongs on the row. */
 export interface TreeMenus {
-  isOpen: () => boolean;
   opened: () => void;
   closed: () => void;
 }
@@ -50,14 +49,7 @@ export function DrawnRow(props: DrawnRowProps) {
           </Show>
         }
       >
-        {(editor) => (
-          <RowField
-            row={props.row}
-            editor={editor()}
-            waits={props.menus.isOpen()}
-            focusRow={props.focus}
-          />
-        )}
+        {(editor) => <RowField row={props.row} editor={editor()} focusRow={props.focus} />}
       </Show>
       <Show when={props.row.menu}>
         {(items) => (
@@ -139,17 +131,12 @@ function RowIcon(props: { icon: TreeRow["icon"]; isOpen?: boolean | undefined })
 interface RowFieldProps {
   row: TreeRow;
   editor: TreeEditor;
-  waits: boolean;
   focusRow: () => void;
 }
 
 function RowField(props: RowFieldProps) {
   let field: HTMLInputElement | undefined;
-  createEffect(() => {
-    if (props.waits) return;
-    const frame = requestAnimationFrame(() => field?.select());
-    onCleanup(() => cancelAnimationFrame(frame));
-  });
+  onMount(() => field?.select());
 
   function onKeyDown(event: KeyboardEvent) {
     event.stopPropagation();

@@ -40,8 +40,8 @@ export function Tree(props: TreeProps) {
   const [tree, setTree] = createSignal<HTMLElement>();
   /** Has or would have the focus; its row is always drawn. */
   const [current, setCurrent] = createSignal<string>();
-  const [isMenuOpen, setMenuOpen] = createSignal(false);
   let isFocused = false;
+  let isMenuOpen = false;
 
   const places = createMemo(() => placesOf(props.rows));
   const indexes = createMemo(() => new Map(props.rows.map((row, index) => [row.id, index])));
@@ -107,15 +107,18 @@ export function Tree(props: TreeProps) {
   }
 
   const menusOf = (row: string): TreeMenus => ({
-    isOpen: isMenuOpen,
     opened() {
       setCurrent(row);
-      setMenuOpen(true);
+      isMenuOpen = true;
     },
     closed() {
-      if (!isMenuOpen()) return;
-      setMenuOpen(false);
-      queueMicrotask(focusCurrent);
+      if (!isMenuOpen) return;
+      isMenuOpen = false;
+      queueMicrotask(() => {
+        const { activeElement } = document;
+        const isTaken = activeElement !== document.body && !tree()?.contains(activeElement);
+        if (!isTaken) focusCurrent();
+      });
     },
   });
 

@@ -184,13 +184,6 @@ function StripActions(props: { hasClosable: boolean }) {
   const { t } = useLanguage();
   const command = useCommand();
   const { shown, searchFiles } = useSessionDesk();
-  let isSearching = false;
-
-  /** The menu gives the focus back to its button first. */
-  function onCloseAutoFocus() {
-    if (isSearching) queueMicrotask(searchFiles);
-    isSearching = false;
-  }
 
   function closeAll() {
     shown.tabs().setAll([]);
@@ -228,12 +221,8 @@ function StripActions(props: { hasClosable: boolean }) {
           <OutlineIcon name="ellipsis" />
         </DropdownMenu.Trigger>
         <DropdownMenu.Portal>
-          <DropdownMenu.Content onCloseAutoFocus={onCloseAutoFocus}>
-            <DropdownMenu.Item
-              onSelect={() => {
-                isSearching = true;
-              }}
-            >
+          <DropdownMenu.Content>
+            <DropdownMenu.Item onSelect={searchFiles}>
               <DropdownMenu.ItemLabel>{t("command.file.open")}</DropdownMenu.ItemLabel>
               <span class="tolvo-canon-menu-end">{command.keybind("file.open")}</span>
             </DropdownMenu.Item>

@@ -1,4 +1,4 @@
-import { createSignal, onCleanup, onMount } from "solid-js";
+import { createSignal, onMount } from "solid-js";
 import type { Session } from "../../../platform/agent-server/client";
 import { useLanguage } from "../../foundation/language/context";
 import { InlineInput } from "../../kit/text-field/inline-input";
@@ -21,12 +21,8 @@ export function TitleEditor(props: TitleEditorProps) {
   const [isSaving, setSaving] = createSignal(false);
   let field: HTMLInputElement | undefined;
   onMount(() => {
-    // The menu that was used gives the focus away when it is gone.
-    const frame = requestAnimationFrame(() => {
-      field?.focus();
-      field?.select();
-    });
-    onCleanup(() => cancelAnimationFrame(frame));
+    field?.focus();
+    field?.select();
   });
 
   async function save(title: string) {

@@ -21,7 +21,6 @@ export function TitleMenu(props: TitleMenuProps) {
   const { t } = useLanguage();
   const dialog = useDialog();
   const removal = createSessionRemoval(useServerSync());
-  let chosen: "rename" | "delete" | undefined;
 
   async function attempt(
     failed: "common.requestFailed" | "session.delete.failed.title",
@@ -58,17 +57,6 @@ export function TitleMenu(props: TitleMenuProps) {
       </TolvoDialog>
     ));
 
-  /** What takes the focus opens once the menu is gone, which gives it back to its button. */
-  function onCloseAutoFocus(event: Event) {
-    if (chosen === "rename") {
-      event.preventDefault();
-      props.onRename();
-    } else if (chosen === "delete") {
-      queueMicrotask(confirmDeletion);
-    }
-    chosen = undefined;
-  }
-
   return (
     <DropdownMenu gutter={4} placement="bottom-end">
       <DropdownMenu.Trigger
@@ -79,14 +67,8 @@ export function TitleMenu(props: TitleMenuProps) {
         <OutlineIcon name="ellipsis" />
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal>
-        <DropdownMenu.Content onCloseAutoFocus={onCloseAutoFocus}>
-          <DropdownMenu.Item
-            onSelect={() => {
-              chosen = "rename";
-            }}
-          >
-            {t("common.rename")}
-          </DropdownMenu.Item>
+        <DropdownMenu.Content>
+          <DropdownMenu.Item onSelect={props.onRename}>{t("common.rename")}</DropdownMenu.Item>
           <DropdownMenu.Item
             onSelect={() =>
               void attempt("common.requestFailed", () => removal.archive(props.session))
@@ -95,13 +77,7 @@ export function TitleMenu(props: TitleMenuProps) {
             {t("common.archive")}
           </DropdownMenu.Item>
           <DropdownMenu.Separator />
-          <DropdownMenu.Item
-            onSelect={() => {
-              chosen = "delete";
-            }}
-          >
-            {t("common.delete")}
-          </DropdownMenu.Item>
+          <DropdownMenu.Item onSelect={confirmDeletion}>{t("common.delete")}</DropdownMenu.Item>
         </DropdownMenu.Content>
       </DropdownMenu.Portal>
     </DropdownMenu>
