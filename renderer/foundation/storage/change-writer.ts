@@ -17,7 +17,8 @@ const waiting = new Set<() => void>();
 export function sendWaiting() {
   for (const send of waiting) send();
 }
-globalThis.window?.addEventListener("pagehide", sendWaiting);
+// A busy browser loses what a page says in its last moment; not every end has a moment before it.
+for (const end of ["beforeunload", "pagehide"]) globalThis.window?.addEventListener(end, sendWaiting);
 
 /** Stores what this window changed of a value; what other windows changed of it meanwhile stays. */
 export function createChangeWriter(storage: StorageAdapter, key: string, value: object) {
