@@ -18,7 +18,8 @@ export function sendWaiting() {
   for (const send of waiting) send();
 }
 // A busy browser loses what a page says in its last moment; not every end has a moment before it.
-for (const end of ["beforeunload", "pagehide"]) globalThis.window?.addEventListener(end, sendWaiting);
+for (const end of ["beforeunload", "pagehide"])
+  globalThis.window?.addEventListener(end, sendWaiting);
 
 /** Stores what this window changed of a value; what other windows changed of it meanwhile stays. */
 export function createChangeWriter(storage: StorageAdapter, key: string, value: object) {

@@ -71,7 +71,7 @@ test("what stands there stays: elements, a selection, a button that says it copi
   expect(host.querySelector("code")?.textContent).toBe("select 1;\nselect 2;");
 });
 
-test("a text that comes back is not drawn again, and its buttons are as new", () => {
+test("a text that comes back is not drawn again, and its buttons are as new", async () => {
   const [isShown, setShown] = createSignal(true);
   const host = show(() => (
     <MarkedProvider>
@@ -80,6 +80,7 @@ test("a text that comes back is not drawn again, and its buttons are as new", ()
       </Show>
     </MarkedProvider>
   ));
+  await expect.poll(() => host.querySelector("button")).not.toBeNull();
   const word = host.querySelector("strong");
   const button = host.querySelector("button");
   if (!button) throw new Error("Nothing drawn");
