@@ -58,6 +58,7 @@ test("a text that is being written shows no sign of markdown, and ends as if dra
 
 test("what stands there stays: elements, a selection, a button that says it copied", async () => {
   const { host, setText } = draw("Un paragraphe\n\n```sql\nselect 1;\n", true);
+  await expect.poll(() => host.querySelector("button")).not.toBeNull();
   const paragraph = host.querySelector("p")?.firstChild;
   const button = host.querySelector("button");
   if (!paragraph || !button) throw new Error("Nothing drawn");
@@ -65,6 +66,7 @@ test("what stands there stays: elements, a selection, a button that says it copi
   button.dataset.copied = "true";
 
   setText("Un paragraphe\n\n```sql\nselect 1;\nselect 2;\n```\n\nEt la suite");
+  await expect.poll(() => host.textContent).toContain("Et la suite");
   expect(host.querySelector("p")?.firstChild).toBe(paragraph);
   expect(getSelection()?.toString()).toBe("Un paragraphe");
   expect(host.querySelector("button")?.dataset.copied).toBe("true");
