@@ -1,5 +1,5 @@
 import { ownerAccount } from "../core/accounts";
-import type { Transaction } from "../core/database";
+import type { Reader, Transaction } from "../core/database";
 import { type Day, endOfMonth } from "../core/days";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
@@ -11,7 +11,7 @@ import type { Vehicle } from "../records/vehicles";
 import { type Bracket, yearlyAllowance } from "./mileage";
 import { findVehicle } from "./vehicles";
 
-interface Claim {
+export interface Claim {
   readonly id?: string | undefined;
   readonly vehicle_id: string;
   readonly km: number;
@@ -19,40 +19,62 @@ interface Claim {
   readonly period: string;
 }
 
+type ClaimPlace = Pick<Claim, "vehicle_id" | "period">;
+
 interface FormerClaim {
   readonly id: string;
   readonly km: number;
   readonly amount: number;
   readonly period: string;
+  readonly approved: boolean;
 }
 
-/**
- * Books the kilometres of a month as a debt to whoever drove. The scale counts whole years, so that
- * a claim is worth what it adds to those made before.
- */
+/** Books the kilometres of a month as a debt to whoever drove. */
 export async function saveClaim(call: ChangeCall, claim: Claim): Promise<{ id: string }> {
   const { tx } = call;
-  const { km, period, vehicle_id } = claim;
+  const claims = await claimsOfYear(tx, claim);
+  if (claim.id && !(await findClaim(tx, claim.id))) {
+    throw notFound("Cette indemnité n’existe pas.");
+  }
+  const others = claims.filter(({ id }) => id !== claim.id);
+  if (others.some(({ period }) => period === claim.period)) {
+    throw new Refusal(
+      `Les trajets de ${monthLabel(`${claim.period}-01`)} sont déjà saisis pour ce véhicule.`,
+      { suggested_alternative: "Modifiez l’indemnité existante." },
+    );
+  }
+  const { id } = await bookClaim(call, claim, others);
+  return { id };
+}
+
+/** After a claim has gone, those of its year that wait for approval are worth something else. */
+export async function renewClaims(call: ChangeCall, gone: ClaimPlace): Promise<void> {
+  const claims = await claimsOfYear(call.tx, gone);
+  const booked = claims.filter(({ approved }) => approved);
+  for (const claim of claims.filter(({ approved }) => !approved)) {
+    const { amount } = await bookClaim(call, { ...claim, vehicle_id: gone.vehicle_id }, booked);
+    booked.push({ ...claim, amount });
+  }
+}
+
+/** The scale counts whole years: a claim is worth what it adds to the others. */
+async function bookClaim(
+  call: ChangeCall,
+  { id: known, km, period, vehicle_id }: Claim,
+  others: readonly FormerClaim[],
+): Promise<{ id: string; amount: number }> {
+  const { tx } = call;
   const vehicle = await findVehicle(tx, vehicle_id);
   const date = await claimDay(tx, period);
-  const claims = await claimsOfYear(tx, vehicle_id, period.slice(0, 4));
-  if (claim.id) await refuseOther(tx, claim.id);
-  const others = claims.filter(({ id }) => id !== claim.id);
-  const month = monthLabel(date);
-  if (others.some((other) => other.period === period)) {
-    throw new Refusal(`Les trajets de ${month} sont déjà saisis pour ce véhicule.`, {
-      suggested_alternative: "Modifiez l’indemnité existante.",
-    });
-  }
   const driven = others.reduce((sum, other) => sum + other.km, km);
   const scale = await scaleFor(tx, vehicle, date);
-  const amount = subtract(
+  const added = subtract(
     yearlyAllowance(driven, vehicle, scale),
     total(others.map((other) => other.amount)),
   );
-  if (amount <= 0) throw new Refusal("Ces kilomètres n’ajoutent rien aux indemnités de l’année.");
-  const euros = toEuros(amount);
-  const libelle = `Indemnités kilométriques ${month} · ${vehicle.label}`;
+  if (added <= 0) throw new Refusal("Ces kilomètres n’ajoutent rien aux indemnités de l’année.");
+  const amount = toEuros(added);
+  const libelle = `Indemnités kilométriques ${monthLabel(date)} · ${vehicle.label}`;
   const line = { libelle, tiers_name: null };
   const id = await saveEntry(
     call,
@@ -62,17 +84,16 @@ export async function saveClaim(call: ChangeCall, claim: Claim): Promise<{ id: s
       libelle,
       justification: `${distance(km)} avec ${vehicle.label} (${vehicle.puissance_cv} CV${vehicle.is_electric ? ", électrique" : ""}), au barème officiel. Total de l’année\u00a0: ${distance(driven)}.`,
       lignes: [
-        { ...line, compte: "6251", debit: euros, credit: null },
-        { ...line, compte: ownerAccount(await loadCompany(tx)), debit: null, credit: euros },
+        { ...line, compte: "6251", debit: amount, credit: null },
+        { ...line, compte: ownerAccount(await loadCompany(tx)), debit: null, credit: amount },
       ],
     },
-    { id: claim.id, metadata: { km, vehicle_id, period, is_electric: vehicle.is_electric } },
+    { id: known, metadata: { km, vehicle_id, period, is_electric: vehicle.is_electric } },
   );
-  call.detail(`${distance(km)} en ${month}`);
-  return { id };
+  return { id, amount };
 }
 
-function distance(km: number): string {
+export function distance(km: number): string {
   return `${km.toLocaleString("fr-FR", { maximumFractionDigits: 1, useGrouping: false })} km`;
 }
 
@@ -87,21 +108,24 @@ async function claimDay(tx: Transaction, period: string): Promise<Day> {
   throw new Refusal("Ce mois n’a pas encore commencé\u00a0: saisissez les trajets une fois faits.");
 }
 
-function claimsOfYear(tx: Transaction, vehicleId: string, year: string): Promise<FormerClaim[]> {
+function claimsOfYear(tx: Reader, { vehicle_id, period }: ClaimPlace): Promise<FormerClaim[]> {
   return tx.all(
-    `SELECT id, (metadata->>'km')::numeric AS km, amount, metadata->>'period' AS period
+    `SELECT id, (metadata->>'km')::numeric AS km, amount, metadata->>'period' AS period,
+       EXISTS (SELECT 1 FROM journal_entry_header
+               WHERE source_doc_id = document.id AND decision = 'APPROVED') AS approved
      FROM document WHERE metadata->>'type_od' = 'ik_bareme' AND metadata->>'vehicle_id' = $1
-       AND left(metadata->>'period', 4) = $2 AND stage NOT IN ('rejected', 'reversed', 'cancelled')`,
-    [vehicleId, year],
+       AND left(metadata->>'period', 4) = $2 AND stage NOT IN ('rejected', 'reversed', 'cancelled')
+     ORDER BY period`,
+    [vehicle_id, period.slice(0, 4)],
   );
 }
 
-async function refuseOther(tx: Transaction, id: string): Promise<void> {
-  const claim = await tx.first(
-    "SELECT 1 FROM document WHERE id = $1 AND metadata->>'type_od' = 'ik_bareme'",
+export function findClaim(tx: Reader, id: string): Promise<ClaimPlace | undefined> {
+  return tx.first(
+    `SELECT metadata->>'vehicle_id' AS vehicle_id, metadata->>'period' AS period FROM document
+     WHERE id = $1 AND metadata->>'type_od' = 'ik_bareme' AND metadata ? 'vehicle_id'`,
     [id],
   );
-  if (!claim) throw notFound("Cette indemnité n’existe pas.");
 }
 
 function scaleFor(tx: Transaction, vehicle: Vehicle, date: Day): Promise<Bracket[]> {

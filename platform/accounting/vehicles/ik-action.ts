@@ -1,7 +1,8 @@
 import { z } from "zod";
 import { boolean, choice, month, number, optional, text, whole } from "../core/fields";
-import { type ActionTool, changes, reads } from "../core/tool";
-import { saveClaim } from "./claim";
+import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
+import { monthLabel } from "../periods/calendar";
+import { type Claim, distance, saveClaim } from "./claim";
 import { addVehicle, changeVehicle, loadVehicles, removeVehicle } from "./vehicles";
 
 const vehicle = {
@@ -58,12 +59,17 @@ export const ikAction: ActionTool = {
     CREATE: changes({
       label: "Indemnités kilométriques saisies",
       params: claim.extend({ id: optional(text) }),
-      run: (given, call) => saveClaim(call, given),
+      run: claimMileage,
     }),
     UPDATE: changes({
       label: "Indemnités kilométriques modifiées",
       params: claim.extend({ id: text }),
-      run: (given, call) => saveClaim(call, given),
+      run: claimMileage,
     }),
   },
 };
+
+function claimMileage(given: Claim, call: ChangeCall) {
+  call.detail(`${distance(given.km)} en ${monthLabel(`${given.period}-01`)}`);
+  return saveClaim(call, given);
+}

@@ -26,7 +26,7 @@ test("a year's kilometres come to the official allowance, whatever the order of 
     return ik("CREATE", params);
   };
   const march = await month("03", 3000);
-  await month("01", 4000);
+  const january = await month("01", 4000);
   // 3000 km × 0.636; then 7000 km × 0.357 + 1395, less what March got.
   expect(await claims(vehicle_id)).toEqual({ "01": 1986, "03": 1908 });
   await ik("UPDATE", { vehicle_id, km: 1000, period: `${keeper.year}-03`, id: march.id });
@@ -35,6 +35,15 @@ test("a year's kilometres come to the official allowance, whatever the order of 
   expect(await keeper.entriesOf(String(march.id))).toMatchObject([
     { decision: "PENDING", lines: ["6251 1194", "455 -1194"] },
   ]);
+
+  await month("04", 1000);
+  await keeper.books.done("entity_action", {
+    entity: "document",
+    action: "DELETE",
+    params: { id: january.id },
+  });
+  // Both are below 5000 km now.
+  expect(await claims(vehicle_id)).toEqual({ "03": 636, "04": 636 });
 
   for (const [action, params, reason] of [
     ["CREATE", { vehicle_id, km: 10, period: `${keeper.year}-03` }, "déjà saisis"],
