@@ -132,7 +132,7 @@ test("numbers follow the days without gap or double, whatever becomes of the inv
 
   expect(await write("05-06", { id: fifth.id }, "UPDATE")).toMatchObject(refused("la suivante"));
   const nextYear = { id: seventh.id, issue_date: `${Number(year) + 1}-01-02` };
-  expect(await write("", nextYear, "UPDATE")).toMatchObject(refused(`garde une date de ${year}`));
+  expect(await write("", nextYear, "UPDATE")).toMatchObject(refused(`garder une date de ${year}`));
 
   const correlationOf = (answer: object) =>
     Object(Object(answer).presentation)._correlation_id as string;

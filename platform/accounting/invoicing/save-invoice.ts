@@ -6,13 +6,7 @@ import { goods } from "../entries/rules/vat";
 import { toEuros } from "../money";
 import { refuseClosed } from "../periods/locks";
 import { checkedData, type Data, findPiece } from "../pieces/data";
-import {
-  invoiceNumber,
-  nextInSeries,
-  refuseDisorder,
-  type Sequence,
-  sequenceOf,
-} from "../pieces/invoice-series";
+import { invoiceNumber, keptInSeries, nextInSeries, type Sequence } from "../pieces/invoice-series";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import {
   type Buyer,
@@ -49,9 +43,8 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
   const nature = known ? (await findPiece(tx, known)).nature : "FACTURE_CLIENT";
   if (known) await refuseBooked(tx, known);
   const sequence = known
-    ? await sequenceOf(tx, known)
+    ? await keptInSeries(tx, known, order.issue_date)
     : await nextInSeries(tx, order.prefix, order.issue_date);
-  if (known) await refuseDisorder(tx, sequence, order.issue_date);
   const category = order.category ?? (await usualCategory(tx, order.buyer.name));
   const invoice: SalesInvoice = {
     ...order,

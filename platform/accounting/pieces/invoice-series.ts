@@ -22,27 +22,29 @@ export function invoiceNumber({ prefix, year, number }: Sequence): string {
 /** The next number of the series that a day belongs to. */
 export async function nextInSeries(tx: Reader, prefix: string, date: Day): Promise<Sequence> {
   const year = date.slice(0, 4);
-  const last = (await loadSeries(tx, { prefix, year })).at(-1);
-  const next = { prefix, year, number: (last?.number ?? 0) + 1 };
-  await refuseDisorder(tx, next, date);
+  const series = await loadSeries(tx, { prefix, year });
+  const next = { prefix, year, number: (series.at(-1)?.number ?? 0) + 1 };
+  refuseDisorder(series, next, date);
   return next;
 }
 
-/** Place of an invoice that the company wrote. */
-export async function sequenceOf(tx: Reader, id: string): Promise<Sequence> {
-  const sequence = await storedSequence(tx, id);
-  if (sequence) return sequence;
-  throw new Refusal(
-    "Cette facture vient d’un fichier\u00a0: ouvrez la pièce pour corriger ses informations.",
-  );
+/** The number of an invoice that the company wrote, which it keeps on another day too. */
+export async function keptInSeries(tx: Reader, id: string, date: Day): Promise<Sequence> {
+  const own = await storedSequence(tx, id);
+  if (!own) {
+    throw new Refusal(
+      "Cette facture vient d’un fichier\u00a0: ouvrez la pièce pour corriger ses informations.",
+    );
+  }
+  if (!date.startsWith(own.year)) {
+    throw new Refusal(`La facture ${invoiceNumber(own)} doit garder une date de ${own.year}.`);
+  }
+  refuseDisorder(await loadSeries(tx, own), own, date);
+  return own;
 }
 
 /** The law wants invoices numbered in the order of their dates. */
-export async function refuseDisorder(tx: Reader, own: Sequence, date: Day): Promise<void> {
-  if (!date.startsWith(own.year)) {
-    throw new Refusal(`La facture ${invoiceNumber(own)} garde une date de ${own.year}.`);
-  }
-  const series = await loadSeries(tx, own);
+function refuseDisorder(series: readonly Numbered[], own: Sequence, date: Day): void {
   const before = series.findLast(({ number }) => number < own.number);
   const after = series.find(({ number }) => number > own.number);
   const order = "Les factures se numérotent dans l’ordre de leurs dates\u00a0:";
