@@ -37,51 +37,49 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
           recipients(await paidTo(tx, filing, "6132")),
         ],
       ];
-    case "REVENU_DIRIGEANT": {
-      // People declare by calendar years, whenever their company closes.
-      const year = filing.end_date.slice(0, 4);
-      const runs = await tx.first("SELECT 1 WHERE extract(year FROM current_date) = $1", [year]);
-      return [
-        [
-          title,
-          text(
-            `Sommes comptabilisées en ${year} au nom des dirigeants et associés, dividendes versés compris. Seule la part versée au dirigeant est à déclarer, avec les montants de ses bulletins de paie.`,
-          ),
-          ...(runs
-            ? [
-                text(
-                  `L’année ${year} n’est pas terminée\u00a0: préparez ce document à nouveau en janvier.`,
-                ),
-              ]
-            : []),
-          {
-            kind: "table",
-            columns: [
-              { label: "Compte", align: "left" },
-              { label: "Montant", align: "right" },
-            ],
-            rows: (
-              await tx.all<{ label: string; amount: number }>(
-                `SELECT account_code || ' ' || account.label AS label, sum(paid) AS amount
-                 FROM period exercise CROSS JOIN form_lines(exercise.id, false) line
-                 JOIN journal_entry_header header ON header.id = header_id
-                 JOIN ref_account account ON code = account_code,
-                 -- Dividends are income once they are paid, not when they are decided.
-                 LATERAL (SELECT CASE WHEN account_code LIKE '457%' THEN greatest(movement, 0)
-                   ELSE movement END AS paid) AS income
-                 WHERE type = 'EXERCICE' AND account_code ~ '^(641|644|646|457)'
-                   AND extract(year FROM entry_date) = $1
-                 GROUP BY account_code, account.label HAVING sum(paid) <> 0 ORDER BY account_code`,
-                [year],
-              )
-            ).map(({ label, amount }) => ({ cells: [label, euros(amount)] })),
-          },
-        ],
-      ];
-    }
+    case "REVENU_DIRIGEANT":
+      return [[title, ...(await directorsIncome(tx, filing.end_date.slice(0, 4)))]];
     default:
       return annualAccounts(tx, filing, title);
   }
+}
+
+/** People declare by calendar years, whenever their company closes. */
+async function directorsIncome(tx: Reader, year: string): Promise<Section[]> {
+  const runs = await tx.first("SELECT 1 WHERE extract(year FROM current_date) = $1", [year]);
+  const accounts = await tx.all<{ label: string; amount: number }>(
+    `SELECT account_code || ' ' || account.label AS label, sum(paid) AS amount
+     FROM period exercise CROSS JOIN form_lines(exercise.id, false) line
+     JOIN journal_entry_header header ON header.id = header_id
+     JOIN ref_account account ON code = account_code,
+     -- Dividends are income once they are paid, not when they are decided.
+     LATERAL (SELECT CASE WHEN account_code LIKE '457%' THEN greatest(movement, 0)
+       ELSE movement END AS paid) AS income
+     WHERE type = 'EXERCICE' AND $1 BETWEEN extract(year FROM start_date) AND extract(year FROM end_date)
+       AND account_code ~ '^(641|644|646|457)' AND extract(year FROM entry_date) = $1
+     GROUP BY account_code, account.label HAVING sum(paid) <> 0 ORDER BY account_code`,
+    [year],
+  );
+  return [
+    text(
+      `Sommes comptabilisées en ${year} au nom des dirigeants et associés, dividendes versés compris. Seule la part versée au dirigeant est à déclarer, avec les montants de ses bulletins de paie.`,
+    ),
+    ...(runs
+      ? [
+          text(
+            `L’année ${year} n’est pas terminée\u00a0: préparez ce document à nouveau en janvier.`,
+          ),
+        ]
+      : []),
+    {
+      kind: "table",
+      columns: [
+        { label: "Compte", align: "left" },
+        { label: "Montant", align: "right" },
+      ],
+      rows: accounts.map(({ label, amount }) => ({ cells: [label, euros(amount)] })),
+    },
+  ];
 }
 
 /** What goes to the registry: balance sheet and income statement, and what has to lie beside them. */
