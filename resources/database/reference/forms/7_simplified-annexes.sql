@@ -61,7 +61,9 @@ FROM (VALUES ('DEBUT', 0), ('AUGMENT', 1), ('DIMINUT', 2), ('FIN', 3)) AS column
 
 -- Columns add up as they are printed.
 UPDATE printed_cell total SET rule = (
-  SELECT CASE total.form WHEN '2033C' THEN '== ' ELSE '= ' END || string_agg(ref, ' + ' ORDER BY place) FROM printed_cell line
+  SELECT CASE total.form WHEN '2033C' THEN '== ' ELSE '= ' END
+    || string_agg(ref, ' + ' ORDER BY place)
+  FROM printed_cell line
   WHERE line.form = total.form AND line.column_type = total.column_type
     AND line.place BETWEEN total.place - 95 AND total.place - 5
     AND line.place % 10 = total.place % 10)
