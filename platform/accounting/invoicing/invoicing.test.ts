@@ -161,11 +161,19 @@ test("a final invoice turns its deposit into turnover, and what was booked is ne
   expect(await keeper.entriesOf(String(deposit.id))).toMatchObject([
     { lines: ["4191 -400", "4458 -80", "411 480"] },
   ]);
+  // Another customer's, which has nothing to do with a discount of 5 %.
+  await keeper.bring("ACOMPTE_CLIENT", {
+    numero_facture: "5",
+    date_facture: own.issue_date,
+    montants: { ttc: 60 },
+    receiver: { nom: "Le Phare" },
+  });
+  const discount = { description: "Remise de 5 %", unit_price: -50 };
   const taken = { description: `Acompte ${deposit.invoice_number}`, unit_price: -400 };
-  const final = await write("CREATE", { ...own, lines: [lamp, taken] });
+  const final = await write("CREATE", { ...own, lines: [lamp, discount, taken] });
   const id = String(final.id);
   expect(await keeper.entriesOf(id)).toMatchObject([
-    { lines: ["707 -1000", "4191 400", "44571 -120", "411 720"] },
+    { lines: ["707 -950", "4191 400", "44571 -110", "411 660"] },
   ]);
 
   await keeper.skipPayment(id);

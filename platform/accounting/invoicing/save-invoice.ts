@@ -60,7 +60,10 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
   };
   checkInvoice(invoice);
   await refuseClosed(tx, order.issue_date, seller.charges_vat);
-  const data = checkedData(nature, dataOf(invoice, sequence, category, await depositNumbers(tx)));
+  const data = checkedData(
+    nature,
+    dataOf(invoice, sequence, category, await depositsOf(tx, order.buyer.name)),
+  );
   const saved = await saveWrittenPiece(
     call,
     {
@@ -125,11 +128,15 @@ async function sellsGoods(tx: Reader, category: string | undefined): Promise<boo
   return sold && goods.test(sold.account);
 }
 
-async function depositNumbers(tx: Reader): Promise<readonly string[]> {
+/** Numbers of the deposits that a customer was billed; another's "12" may be any word of a line. */
+async function depositsOf(tx: Reader, buyer: string): Promise<readonly string[]> {
   const deposits = await tx.all<{ number: string }>(
     `SELECT extract_json->>'numero_facture' AS number
      FROM document JOIN source_file file ON file.id = source_file_id
-     WHERE nature = 'ACOMPTE_CLIENT' AND extract_json->>'numero_facture' <> ''`,
+     JOIN third_party party ON party.id = third_party_id
+     WHERE nature = 'ACOMPTE_CLIENT' AND lower(party.name) = lower($1)
+       AND extract_json->>'numero_facture' <> ''`,
+    [buyer],
   );
   return deposits.map(({ number }) => number);
 }
