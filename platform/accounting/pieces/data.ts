@@ -61,7 +61,7 @@ export function checkedData(nature: Nature, data: Data): Data {
   if (!type) return data;
   const { data: checked, wrong } = checkAnnotation(type, data);
   if (/^(FRAIS|ACOMPTE)/.test(nature) && givesBack(checked)) {
-    throw new Refusal("Cette pièce rend de l’argent\u00a0: lisez-la comme un avoir.", {
+    throw new Refusal("Cette pièce rend de l’argent\u00a0: classez-la comme avoir.", {
       validation_errors: [{ loc: ["montants", "ttc"], msg: "Montant négatif" }],
     });
   }

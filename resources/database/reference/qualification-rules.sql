@@ -9,7 +9,7 @@ INSERT INTO qualification_rule
     100, false, 100, false, false,
     '[{"field": "expense_category", "op": "eq", "value": "debours_client"}]', 'factory'),
   ('depense_personnelle', 106, 'Dépense personnelle d’un associé',
-    'La société paie pour l’associé, qui la lui doit avec la TVA.',
+    'L’associé rembourse la dépense avec sa TVA, que la société ne récupère pas.',
     100, false, 100, false, false,
     '[{"field": "expense_category", "op": "eq", "value": "depense_personnelle_associe"}]', 'factory'),
   ('repas_seul', 100, 'Repas du dirigeant seul',
