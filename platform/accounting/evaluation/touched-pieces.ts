@@ -90,6 +90,11 @@ function doubleKeys({ extract_json }: Row): string[] {
 
 const plain = (number: string) => number.toLowerCase().replace(/[^a-z0-9]/g, "");
 
+/** Pieces that were asked about because they look like one of these. */
+const doublesOf = (ids: string) => `SELECT id FROM document
+  WHERE jsonb_path_query_array(blocking_reasons, '$[*].details.context.other_document_id') ?| ${ids}
+    AND blocking_reasons IS NOT NULL`;
+
 /** What ties pieces to changed rows: values of those rows, and the pieces that "$" finds by them. */
 type Tie = readonly [values: readonly unknown[], pieces: string];
 
@@ -132,18 +137,10 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
       "SELECT source_doc_id FROM journal_entry_header WHERE id = ANY ($)",
     ],
     // Their double may be gone, or may have come.
-    [
-      pieces,
-      `SELECT id FROM document
-       WHERE jsonb_path_query_array(blocking_reasons, '$[*].details.context.other_document_id')
-         ?| $::text[] AND blocking_reasons IS NOT NULL`,
-    ],
+    [pieces, doublesOf("$::text[]")],
     [
       idsOf("source_file"),
-      `SELECT double.id FROM document JOIN document double ON double.blocking_reasons
-         @> jsonb_build_array(jsonb_build_object('details', jsonb_build_object('context',
-              jsonb_build_object('other_document_id', document.id))))
-       WHERE document.source_file_id = ANY ($)`,
+      doublesOf("ARRAY(SELECT id FROM document WHERE source_file_id = ANY ($))"),
     ],
     [
       rowsOf("source_file").flatMap(doubleKeys),
