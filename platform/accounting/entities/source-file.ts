@@ -21,7 +21,8 @@ async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void>
     "SELECT id, nature FROM document WHERE source_file_id = $1",
     [id],
   );
-  let data = mergeData(file.extract_json ?? {}, changes);
+  const former = file.extract_json ?? {};
+  let data = mergeData(former, changes);
   for (const piece of pieces) {
     data = checkedData(piece.nature, data);
     // Statements are approved line by line: theirs are compared one by one.
@@ -33,7 +34,7 @@ async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void>
     "UPDATE document SET stage = 'extracted' WHERE source_file_id = $1 AND stage = 'reversed'",
     [id],
   );
-  if (!("is_avoir" in changes) && !givesBack(data)) return;
+  if (!("is_avoir" in changes) && givesBack(data) === givesBack(former)) return;
   for (const piece of pieces) {
     const nature = natureFor(piece.nature, givesBack(data));
     if (nature !== piece.nature) await tx.update("document", piece.id, { nature });

@@ -54,4 +54,7 @@ test("a credit note takes a charge back where nothing of the supplier was an ass
   // Some print no other word than a total below zero.
   const below = await desk.invoice({ ...equipment, ...amounts(-50) });
   expect((await desk.entriesOf(below))[0]?.lines).toEqual(["6063 -50", "44566 -10", "401 60"]);
+  // Others print a dash that was read as a sign.
+  await desk.correct(below, amounts(50));
+  expect((await desk.entriesOf(below))[0]?.lines).toEqual(["6063 50", "44566 10", "401 -60"]);
 });
