@@ -42,6 +42,21 @@ test("money on its way into the books is in the bank or expected, never neither"
     expect(await ahead()).toEqual([960, 960]);
     await keeper.approveAll();
     expect(await ahead()).toEqual([960, 960]);
+
+    // VAT that another program's books still owed, and what was paid of it since.
+    await keeper.books.prepare(
+      "INSERT INTO ref_account (code, label, is_added) VALUES ('445510', 'TVA à payer', true)",
+    );
+    await keeper.done("od_manual_action", "CREATE", {
+      ...{ type_od: "autre", libelle: "TVA", justification: "Essai" },
+      date_piece: `${keeper.year}-05-02`,
+      lignes: [
+        { compte: "455", debit: 200 },
+        { compte: "44551", debit: 100 },
+        { compte: "445510", credit: 300 },
+      ],
+    });
+    expect(await ahead()).toEqual([960, 760]);
   } finally {
     await keeper.books.close();
   }

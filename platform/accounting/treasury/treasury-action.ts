@@ -57,14 +57,13 @@ const counts = `(decision = 'APPROVED' OR (decision = 'PENDING' AND journal_code
 const declaredTaxes = `
   SELECT current_date AS due_date, 'out' AS direction, owed AS amount
   FROM (
-    SELECT sum(credit - debit) - CASE WHEN account_code = '444' THEN coalesce((
+    SELECT sum(credit - debit) - CASE left(account_code, 3) WHEN '444' THEN coalesce((
         SELECT sum(payable) FROM v_declaration_dashboard
         WHERE form_code = '2572' AND obligation_status IN ('PENDING', 'LATE') AND payable > 0), 0)
       ELSE 0 END AS owed
     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-    WHERE account_code IN ('44551', '444')
-      AND ${counts}
-    GROUP BY account_code) AS tax
+    WHERE (account_code LIKE '44551%' OR account_code LIKE '444%') AND ${counts}
+    GROUP BY left(account_code, 3)) AS tax
   WHERE owed > 0`;
 
 /** The rent of a month whose invoice came is among the open invoices. */
