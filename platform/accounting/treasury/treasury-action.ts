@@ -66,16 +66,20 @@ const declaredTaxes = `
     GROUP BY left(account_code, 3)) AS tax
   WHERE owed > 0`;
 
-/** The rent of a month whose invoice came is among the open invoices. */
+/**
+ * The rent of a month whose invoice came is among the open invoices. Only the few that fit are looked
+ * up there: what all of them leave open takes long to add up.
+ */
 const instalments = `
   SELECT part.due_date, commitment_label AS label, commitment_type AS type, third_party_name,
     part.amount
   FROM v_pending_schedules part JOIN commitment ON commitment.id = commitment_id
   WHERE NOT EXISTS (
-    SELECT 1 FROM v_open_invoices invoice JOIN document USING (id)
-    WHERE document.third_party_id = commitment.third_party_id AND id IS DISTINCT FROM source_doc_id
-      AND payment_status <> 'paid' AND invoice.amount = part.amount
-      AND part.due_date BETWEEN document.doc_date - 7 AND document.doc_date + 20)
+    SELECT 1 FROM document invoice
+    WHERE invoice.third_party_id = commitment.third_party_id AND id IS DISTINCT FROM source_doc_id
+      AND invoice.amount = part.amount AND part.due_date BETWEEN doc_date - 7 AND doc_date + 20
+      AND (SELECT bool_or(payment_status <> 'paid') FROM v_open_invoices open
+           WHERE open.id = invoice.id))
   ORDER BY part.due_date, label`;
 
 /** An invoice that is paid by instalments is among these already. */
