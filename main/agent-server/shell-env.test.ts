@@ -20,6 +20,7 @@ test.skipIf(process.platform === "win32").each([
   ["hangs when interactive", '[ "$1" = -il ] && sleep 60; export KEY=login; run "$@"', undefined],
   ["always fails", "exit 1", undefined],
   ["leaves a program behind", 'setsid sleep 20 & export KEY=told; run "$@"', "told"],
+  ["dies beside a program left behind", "setsid sleep 20 & kill -9 $$", undefined],
 ])("a login shell that %s", async (_name, script, expected) => {
   expect((await loadShellEnv(shell(script), 2_000))?.KEY).toBe(expected);
 });

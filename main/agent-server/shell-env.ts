@@ -74,7 +74,8 @@ function probeShellEnv(shell: string, flags: string, limit: number): Promise<Pro
     };
     const timer = setTimeout(() => {
       // A program that the profile left behind may hold the output open: all was said before.
-      if (child.exitCode !== null) return finish(child.exitCode);
+      const { exitCode, signalCode } = child;
+      if (exitCode !== null || signalCode !== null) return finish(exitCode);
       // Its group: what the profile started would live on.
       if (child.pid) process.kill(-child.pid, "SIGKILL");
       settle({ kind: "timeout" });
