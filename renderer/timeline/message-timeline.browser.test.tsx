@@ -157,6 +157,13 @@ test.each([2, 40])("what is opened below %i messages is read from its beginning"
   write(80);
   await frames(6);
   expect(toGo()).toBeLessThan(1);
+
+  opener.click();
+  write(200);
+  await expect.poll(scroll.isFar).toBe(true);
+  // It is closed again, and the agent writes on.
+  write(80);
+  await expect.poll(scroll.userScrolled).toBe(false);
 });
 
 test("what is read stays in its place when older messages come above it", async () => {

@@ -83,6 +83,14 @@ export function createAutoScroll() {
     if (pane && room(pane) <= 1) setUserScrolled(false);
   }
 
+  /** What was opened at the end is closed again: the reader is back there without a step. */
+  function followIfClosed() {
+    if (!pane || !userScrolled()) return;
+    const { contents } = seen;
+    look(pane);
+    if (seen.contents < contents && isNearEnd(pane) && !isSelecting()) setUserScrolled(false);
+  }
+
   /** The pane or its contents have another height. Nothing is measured before the page is laid out. */
   function resized() {
     if (!userScrolled()) toEnd();
@@ -90,6 +98,7 @@ export function createAutoScroll() {
       measuring ??= setTimeout(() => {
         measuring = undefined;
         followIfWhole();
+        followIfClosed();
         measureWay();
       }, CALM_MS);
   }
