@@ -147,6 +147,13 @@ test.each([2, 40])("what is opened below %i messages is read from its beginning"
   pane.querySelector("[data-timeline-row]:last-child")?.append(opener);
   write(1);
   await frames(4);
+  // What has nothing to show yet stays closed.
+  opener.click();
+  await expect.poll(scroll.userScrolled).toBe(false);
+
+  opener.onclick = () => {
+    opener.ariaExpanded = String(opener.ariaExpanded === "false");
+  };
   const { scrollTop } = pane;
   opener.click();
   write(60);
@@ -158,10 +165,11 @@ test.each([2, 40])("what is opened below %i messages is read from its beginning"
   await frames(6);
   expect(toGo()).toBeLessThan(1);
 
+  opener.ariaExpanded = "false";
   opener.click();
   write(200);
   await expect.poll(scroll.isFar).toBe(true);
-  // It is closed again, and the agent writes on.
+  opener.click();
   write(80);
   await expect.poll(scroll.userScrolled).toBe(false);
 });

@@ -52,8 +52,8 @@ export function createOpenState(props: CardState, isLocked: () => boolean = () =
 /** The card of a call; its details are drawn when it is opened. */
 export function BasicTool(props: ParentProps<BasicToolProps>) {
   const running = () => isRunning(props.status);
-  const state = createOpenState(props, running);
   const hasDetails = () => "children" in props && !props.hideDetails;
+  const state = createOpenState(props, () => running() || !hasDetails());
 
   return (
     <Collapsible

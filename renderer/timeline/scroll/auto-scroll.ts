@@ -74,8 +74,14 @@ export function createAutoScroll() {
 
   // What is being selected or opened must not run away.
   function onClick({ target }: MouseEvent) {
-    if (isSelecting()) pause();
-    else if (target instanceof Element && target.closest(CLOSED)) setUserScrolled(true);
+    if (isSelecting()) return pause();
+    const opener = target instanceof Element && target.closest(CLOSED);
+    if (!opener || userScrolled()) return;
+    setUserScrolled(true);
+    // It may stay closed: a call that runs has nothing to show yet.
+    setTimeout(() => {
+      if (opener.matches(CLOSED)) resume();
+    });
   }
 
   /** Who sees everything has nowhere to go. */
