@@ -32,13 +32,10 @@ test("a prompt reaches a server that dies once, whenever it dies", async () => {
         return `${role}: ${texts.join("")}`;
       });
   const shows = (...lines: string[]) =>
-    vi.waitFor(
-      () => {
-        expect(conversation()).toEqual(lines);
-        expect(Object.values(data.session_status).every(({ type }) => type === "idle")).toBe(true);
-      },
-      { timeout: 30_000 },
-    );
+    vi.waitFor(() => {
+      expect(conversation()).toEqual(lines);
+      expect(Object.values(data.session_status).every(({ type }) => type === "idle")).toBe(true);
+    });
   await vi.waitFor(() => expect(host.querySelector(".tolvo-prompt-input-control")).not.toBeNull());
   const field = host.querySelector<HTMLElement>("[role=textbox]");
   field?.focus();

@@ -72,7 +72,7 @@ test("what was asked while the window heard nothing is answered when it listens 
   await vi.waitFor(() => expect(answered()).toEqual(["per_1"]));
   pending.splice(0, 1, request("per_2"), request("per_3", "ses_other"));
   emit({ payload: { type: "server.connected", properties: {} } });
-  await vi.waitFor(() => expect(answered()).toEqual(["per_1", "per_2"]), 10_000);
+  await vi.waitFor(() => expect(answered()).toEqual(["per_1", "per_2"]));
   close();
 });
 

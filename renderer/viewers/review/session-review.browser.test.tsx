@@ -17,8 +17,6 @@ const change = (file: string, count = 3) => ({
   deletions: count,
 });
 const entry = (file: string) => document.querySelector(`[data-file="${file}"]`);
-/** A busy machine needs its time for a diff. */
-const soon = { timeout: 10_000 };
 const drawn = (file: string) => entry(file)?.querySelector("diffs-container") != null;
 const button = (name: string | RegExp) => page.getByRole("button", { name });
 
@@ -48,16 +46,16 @@ test("entries open near the view; a large diff waits to be asked for, and stays 
   await userEvent.click(button("Expand all"));
   await expect.element(page.getByText("Diff too large to render")).toBeVisible();
   await expect.element(page.getByText(/Current: 502/)).toBeVisible();
-  await expect.poll(() => drawn("vues/0.txt"), soon).toBe(true);
+  await expect.poll(() => drawn("vues/0.txt")).toBe(true);
   expect(drawn("vues/5.txt")).toBe(false);
 
   await userEvent.click(button("Render anyway"));
-  await expect.poll(() => drawn("a/grand.txt"), soon).toBe(true);
+  await expect.poll(() => drawn("a/grand.txt")).toBe(true);
   const name = button("a/grand.txt");
   await userEvent.click(name);
-  await expect.poll(() => drawn("a/grand.txt"), soon).toBe(false);
+  await expect.poll(() => drawn("a/grand.txt")).toBe(false);
   await userEvent.click(name);
-  await expect.poll(() => drawn("a/grand.txt"), soon).toBe(true);
+  await expect.poll(() => drawn("a/grand.txt")).toBe(true);
 
   await userEvent.hover(name);
   await userEvent.click(page.getByLabelText("Open file").first());
@@ -111,7 +109,7 @@ test("a comment is shown from wherever it is: its file opens, scrolls and stays"
     const place = card.element().getBoundingClientRect();
     return area ? Math.abs(place.top + place.height / 2 - area.top - area.height / 2) : Infinity;
   };
-  await expect.poll(distance, soon).toBeLessThan(60);
+  await expect.poll(distance).toBeLessThan(60);
   expect(focused()).toBeNull();
   await userEvent.click(button("Plus"));
   await userEvent.click(page.getByRole("menuitem", { name: "Oter" }));
