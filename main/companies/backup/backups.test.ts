@@ -105,14 +105,14 @@ test("an older backup comes to today's schema, and absolute addresses to this fo
   ]);
 });
 
-test("restored books that can't come to today's schema are closed until they do", async () => {
+test("a backup whose books can't come to today's schema leaves those that are there", async () => {
   await companies.backups.writeCompanyBackup(siren, zip);
-  await home.ship("migrations/1_more.sql", "ALTER TABLE companies ADD town text;");
+  await query(address, "UPDATE company SET name = 'Nouvelle'");
+  await home.ship("migrations/1_new.sql", "ALTER TABLE company ADD CHECK (name = 'Nouvelle');");
   const restored = companies.backups.restoreCompanyBackup(zip);
-  await expect(restored).rejects.toThrow("La société a été fermée avant la fin.");
-  await home.ship("migrations/1_more.sql", "ALTER TABLE company ADD town text;");
-  address = await companies.startCompanyPostgres(siren);
-  expect(await query(address, "SELECT town FROM company")).toEqual([{ town: null }]);
+  await expect(restored).rejects.toThrow("n’a pas été modifiée");
+  expect(await query(address, "SELECT name FROM company")).toEqual([{ name: "Nouvelle" }]);
+  expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
 });
 
 test("a folder in the place of a restored file is kept beside it", async () => {

@@ -36,8 +36,14 @@ export class CompanyBackups {
     return this.runs.run(async () => {
       const { folders, databases } = this.options;
       const { siren, link } = databases.current();
-      const migrate = () => databases.migrate(link);
-      await this.whileOpen(siren, () => restoreBackup(path, { siren, link, folders, migrate }));
+      const target = {
+        siren,
+        link,
+        folders,
+        renew: () => databases.renew(link),
+        migrate: () => databases.migrate(link),
+      };
+      await this.whileOpen(siren, () => restoreBackup(path, target));
       return siren;
     });
   }

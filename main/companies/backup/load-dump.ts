@@ -43,12 +43,16 @@ export async function loadDump(
   await link.openAccess();
 }
 
+const unchanged = "la base de données n’a pas été modifiée.";
+
+export const notRestored = (reason: string) =>
+  `La sauvegarde n’a pas pu être restaurée et ${unchanged}\n${reason}`;
+
 function explain(reason: string): string {
-  const unchanged = "la base de données n’a pas été modifiée.";
   if (/commands are restricted|wrong key|permission denied/.test(reason)) {
     return `Cette sauvegarde contient des commandes interdites\u00a0: elle est refusée et ${unchanged}`;
   }
-  return `La sauvegarde n’a pas pu être restaurée et ${unchanged}\n${reason}`;
+  return notRestored(reason);
 }
 
 /**

@@ -17,8 +17,8 @@ import type { DatabaseLink } from "../postgres/database-link";
 import { checkSiren } from "../siren";
 import { isWithin } from "../working-files";
 import { unfinishedEnding } from "./auto-backup";
-import { withDumpFile } from "./dump-file";
-import { loadDump, unmarkSchema } from "./load-dump";
+import { dumpLimit, withDumpFile } from "./dump-file";
+import { loadDump, notRestored, unmarkSchema } from "./load-dump";
 import { rewriteStorageUrls } from "./storage-urls";
 import { waitingFiles, waitingPrefix } from "./waiting-files";
 
@@ -30,6 +30,8 @@ interface RestoreTarget {
   readonly link: DatabaseLink;
   readonly folders: CompanyFolders;
   /** Brings restored books to the schema of this application. */
+  renew(): Promise<void>;
+  /** The same, or closes them. */
   migrate(): Promise<void>;
 }
 
@@ -56,14 +58,30 @@ export async function restoreBackup(path: string, target: RestoreTarget): Promis
     // The books themselves tell whether the waiting files are theirs, should we end here.
     await loadDump(link, dump, `COMMENT ON SCHEMA public IS '${name}'`);
   };
-  try {
-    await withDumpFile((dump) => withArchive(path, (entries) => restore(entries, dump)));
-  } catch (error) {
-    await rm(waiting, { recursive: true, force: true });
-    throw error;
-  }
-  await target.migrate();
+  await withDumpFile(async (former) => {
+    await link.dump(former, dumpLimit);
+    try {
+      await withDumpFile((dump) => withArchive(path, (entries) => restore(entries, dump)));
+    } catch (error) {
+      await rm(waiting, { recursive: true, force: true });
+      throw error;
+    }
+    await renewOrReturn(target, former);
+  });
   await finishRestore(target);
+}
+
+/** Books that can't come to today's schema give way to the former ones. */
+async function renewOrReturn(target: RestoreTarget, former: string): Promise<void> {
+  try {
+    await target.renew();
+  } catch (error) {
+    await loadDump(target.link, former);
+    await target.migrate();
+    await finishRestore(target);
+    const reason = error instanceof Error ? error.message : String(error);
+    throw new Error(notRestored(reason), { cause: error });
+  }
 }
 
 /** Takes restored files to their place, also those of a restore that was cut short. */
@@ -71,7 +89,7 @@ export async function finishRestore({
   siren,
   link,
   folders,
-}: Omit<RestoreTarget, "migrate">): Promise<void> {
+}: Omit<RestoreTarget, "renew" | "migrate">): Promise<void> {
   const waiting = await waitingFiles(folders, siren);
   if (waiting.length === 0) return;
   const restored = await link.query<{ name: string | null }>(

@@ -97,9 +97,14 @@ export class CompanyDatabases {
   }
 
   /** Brings books that came from elsewhere to the schema of this application. */
+  renew(link: DatabaseLink): Promise<void> {
+    return prepareSchema(link, this.options.resourceFolders);
+  }
+
+  /** The same, or closes them. */
   async migrate(link: DatabaseLink): Promise<void> {
     try {
-      await prepareSchema(link, this.options.resourceFolders);
+      await this.renew(link);
     } catch (error) {
       // Nobody works on books of another schema; the next opening tries again.
       await this.changes.run(async () => {
