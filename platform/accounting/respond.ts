@@ -4,7 +4,8 @@ import { readRequest } from "./core/arguments";
 import type { Company } from "./core/company";
 import { codeOf } from "./core/files";
 import { Refusal } from "./core/refusal";
-import type { Answer, Caller, Tool } from "./core/tool";
+import type { Answer, Caller, ChangeOperation, Tool } from "./core/tool";
+import { renewClaims } from "./vehicles/claim";
 
 /** Carries out one call. Every outcome is a flat record whose `status` is "OK" or "ERROR". */
 export async function respond(
@@ -31,7 +32,7 @@ async function carryOut(
   const call = { caller, company, entity };
   switch (operation.kind) {
     case "change":
-      return runChange(tool, request, operation, call);
+      return runChange(tool, request, withClaims(operation), call);
     case "read": {
       const run = operation.prepare(params);
       const answer = await company.database.read((tx) => run({ ...call, tx }));
@@ -40,6 +41,21 @@ async function carryOut(
     case "plain":
       return labelled(await operation.prepare(params)(call), operation.label);
   }
+}
+
+/** Mileage claims of a year depend on each other, and any change may take one of them away. */
+function withClaims(operation: ChangeOperation): ChangeOperation {
+  return {
+    ...operation,
+    prepare(params) {
+      const run = operation.prepare(params);
+      return async (call) => {
+        const answer = await run(call);
+        await renewClaims(call);
+        return answer;
+      };
+    },
+  };
 }
 
 export function refused(error: unknown): Answer {

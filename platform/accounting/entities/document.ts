@@ -6,7 +6,6 @@ import { findPiece, refuseLocked } from "../pieces/data";
 import { refuseGap } from "../pieces/invoice-series";
 import { deleteStatementMovements } from "../pieces/movements";
 import { releasePiece } from "../reconciliation/groups";
-import { findClaim, renewClaims } from "../vehicles/claim";
 import { type EntityKind, refuseUsed } from "./kind";
 
 /** Pieces come in by import and change through their data; here they only go. */
@@ -35,9 +34,7 @@ async function remove(id: string, call: ChangeCall): Promise<void> {
   await deleteStatementMovements(tx, id);
   await tx.run("DELETE FROM journal_entry_header WHERE source_doc_id = $1", [id]);
   await releasePiece(tx, id);
-  const claim = await findClaim(tx, id);
   await tx.run("DELETE FROM document WHERE id = $1", [id]);
-  if (claim) await renewClaims(call, claim);
   if (source_file_id) await removeFile(call, source_file_id);
 }
 

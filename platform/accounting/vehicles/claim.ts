@@ -29,13 +29,13 @@ interface FormerClaim {
   readonly approved: boolean;
 }
 
+const ended = "('rejected', 'reversed', 'cancelled')";
+
 /** Books the kilometres of a month as a debt to whoever drove. */
 export async function saveClaim(call: ChangeCall, claim: Claim): Promise<{ id: string }> {
   const { tx } = call;
   const claims = await claimsOfYear(tx, claim);
-  if (claim.id && !(await findClaim(tx, claim.id))) {
-    throw notFound("Cette indemnité n’existe pas.");
-  }
+  if (claim.id) await refuseOther(tx, claim.id);
   const others = claims.filter(({ id }) => id !== claim.id);
   if (others.some(({ period }) => period === claim.period)) {
     throw new Refusal(
@@ -47,13 +47,18 @@ export async function saveClaim(call: ChangeCall, claim: Claim): Promise<{ id: s
   return { id };
 }
 
-/** After a claim has gone, those of its year that wait for approval are worth something else. */
-export async function renewClaims(call: ChangeCall, gone: ClaimPlace): Promise<void> {
-  const claims = await claimsOfYear(call.tx, gone);
-  const booked = claims.filter(({ approved }) => approved);
-  for (const claim of claims.filter(({ approved }) => !approved)) {
-    const { amount } = await bookClaim(call, { ...claim, vehicle_id: gone.vehicle_id }, booked);
-    booked.push({ ...claim, amount });
+/**
+ * Once a claim has gone, whatever the way, those of its year that wait for approval are worth
+ * something else.
+ */
+export async function renewClaims(call: ChangeCall): Promise<void> {
+  for (const gone of await goneClaims(call.tx)) {
+    const claims = await claimsOfYear(call.tx, gone);
+    const booked = claims.filter(({ approved }) => approved);
+    for (const claim of claims.filter(({ approved }) => !approved)) {
+      const { amount } = await bookClaim(call, { ...claim, vehicle_id: gone.vehicle_id }, booked);
+      booked.push({ ...claim, amount });
+    }
   }
 }
 
@@ -114,18 +119,35 @@ function claimsOfYear(tx: Reader, { vehicle_id, period }: ClaimPlace): Promise<F
        EXISTS (SELECT 1 FROM journal_entry_header
                WHERE source_doc_id = document.id AND decision = 'APPROVED') AS approved
      FROM document WHERE metadata->>'type_od' = 'ik_bareme' AND metadata->>'vehicle_id' = $1
-       AND left(metadata->>'period', 4) = $2 AND stage NOT IN ('rejected', 'reversed', 'cancelled')
+       AND left(metadata->>'period', 4) = $2 AND stage NOT IN ${ended}
      ORDER BY period`,
     [vehicle_id, period.slice(0, 4)],
   );
 }
 
-export function findClaim(tx: Reader, id: string): Promise<ClaimPlace | undefined> {
-  return tx.first(
-    `SELECT metadata->>'vehicle_id' AS vehicle_id, metadata->>'period' AS period FROM document
-     WHERE id = $1 AND metadata->>'type_od' = 'ik_bareme' AND metadata ? 'vehicle_id'`,
+/** Years that lost a claim in this action: it was deleted, ended, or moved to another year or vehicle. */
+function goneClaims(tx: Reader): Promise<ClaimPlace[]> {
+  return tx.all(
+    `SELECT DISTINCT ON (vehicle_id, left(period, 4)) vehicle_id, period
+     FROM audit_change change LEFT JOIN document piece ON piece.id = row_id
+     CROSS JOIN LATERAL (SELECT coalesce(before->'metadata', piece.metadata) AS data,
+       coalesce(before->>'stage', piece.stage) AS stage) former
+     CROSS JOIN LATERAL (SELECT data->>'vehicle_id' AS vehicle_id, data->>'period' AS period) place
+     WHERE correlation_id = current_setting('tolvo.correlation_id') AND table_name = 'document'
+       AND op <> 'insert' AND data->>'type_od' = 'ik_bareme' AND vehicle_id IS NOT NULL
+       AND former.stage NOT IN ${ended}
+       AND (piece.id IS NULL OR piece.stage IN ${ended}
+         OR piece.metadata->>'vehicle_id' IS DISTINCT FROM vehicle_id
+         OR left(piece.metadata->>'period', 4) IS DISTINCT FROM left(period, 4))`,
+  );
+}
+
+async function refuseOther(tx: Reader, id: string): Promise<void> {
+  const claim = await tx.first(
+    "SELECT 1 FROM document WHERE id = $1 AND metadata->>'type_od' = 'ik_bareme'",
     [id],
   );
+  if (!claim) throw notFound("Cette indemnité n’existe pas.");
 }
 
 function scaleFor(tx: Transaction, vehicle: Vehicle, date: Day): Promise<Bracket[]> {

@@ -57,6 +57,36 @@ test("a year's kilometres come to the official allowance, whatever the order of 
   }
 });
 
+test("a claim that is taken back, undone or moved leaves the others of its year what they add", async () => {
+  const { id: vehicle_id } = await ik("ADD_VEHICLE", { ...clio, label: "Kangoo" });
+  const { id: other } = await ik("ADD_VEHICLE", { ...clio, label: "Berlingo" });
+  const month = (number: string, km: number, more = {}) =>
+    ik("CREATE", { vehicle_id, km, period: `${keeper.year}-${number}`, ...more });
+  const first = await month("01", 5000);
+  await month("02", 5000);
+  const third = await month("03", 5000);
+  await month("04", 1000);
+  // 5000 km × 0.636, then 0.357 for each.
+  expect(await claims(vehicle_id)).toEqual({ "01": 3180, "02": 1785, "03": 1785, "04": 357 });
+
+  const undone = await month("01", 5000, { vehicle_id: other });
+  await month("02", 1000, { vehicle_id: other });
+  const correlation_id = Object(undone.presentation)._correlation_id;
+  await keeper.done("undo_action", "UNDO", { correlation_id });
+  expect(await claims(other)).toEqual({ "02": 636 });
+
+  const params = { vehicle_id: other, km: 5000, period: `${keeper.year}-03`, id: third.id };
+  await ik("UPDATE", params);
+  expect(await claims(vehicle_id)).toEqual({ "01": 3180, "02": 1785, "04": 357 });
+  await keeper.skipPayment(String(first.id));
+  await keeper.approve(String(first.id));
+  await keeper.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+    document_id: first.id,
+    date_piece: `${keeper.year}-05-01`,
+  });
+  expect(await claims(vehicle_id)).toEqual({ "01": 3180, "02": 3180, "04": 357 });
+});
+
 test("vehicles change field by field; an electric one gets a fifth more", async () => {
   const { id: vehicle_id } = await ik("ADD_VEHICLE", { ...clio, label: "Zoé", puissance_cv: "4" });
   await ik("UPDATE_VEHICLE", { vehicle_id, is_electric: true });
