@@ -1,13 +1,9 @@
 import { z } from "zod";
 import { savedView } from "./saved-view";
 
-/**
- * Over several exercises the balances that one hands on to the next would count twice; those that
- * the books began with count.
- */
+/** Over several exercises the balances that one hands on to the next would count twice. */
 const inScope = `CASE WHEN $1::date IS NOT NULL THEN entry_date BETWEEN $1 AND $2
-  ELSE journal_code <> 'AN' OR source_doc_id IS NOT NULL OR entry_date = (
-    SELECT min(entry_date) FROM journal_entry_header WHERE decision = 'APPROVED') END`;
+  ELSE header_id NOT IN (SELECT repeated_balances()) END`;
 
 const entries = `journal_entry_line line
   JOIN journal_entry_header header ON header.id = line.header_id

@@ -13,7 +13,6 @@ LEFT JOIN (
   SELECT entry_line_id, sum(amount) AS amount FROM lettering_item GROUP BY entry_line_id
 ) lettered ON lettered.entry_line_id = l.id
 WHERE l.account_code ~ '^(40|41|42|455|467)'
-  -- Balances handed on to the next exercise repeat lines that are lettered where they stand.
-  AND (h.journal_code <> 'AN' OR h.source_doc_id IS NOT NULL OR h.entry_date = (
-    SELECT min(entry_date) FROM journal_entry_header WHERE decision = 'APPROVED'))
+  -- What they repeat is lettered where it stands.
+  AND h.id NOT IN (SELECT repeated_balances())
 GROUP BY l.account_code, a.label;
