@@ -149,8 +149,9 @@ export function entryKindOf({ facts }: Piece): string | undefined {
 
 async function changeMetadata(tx: Transaction, { id, facts, qualification }: Piece) {
   await tx.run(
-    `UPDATE document SET metadata = (metadata - 'qualification') || $2::jsonb
-     WHERE id = $1 AND metadata IS DISTINCT FROM (metadata - 'qualification') || $2::jsonb`,
+    `UPDATE document SET metadata = (metadata - '{qualification,is_refund}'::text[]) || $2::jsonb
+     WHERE id = $1
+       AND metadata IS DISTINCT FROM (metadata - '{qualification,is_refund}'::text[]) || $2::jsonb`,
     [id, { ...metadataOf(facts), ...(qualification && { qualification }) }],
   );
 }

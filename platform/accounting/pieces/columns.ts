@@ -48,8 +48,8 @@ function amountOf(facts: Facts): Cents | undefined {
   }
 }
 
-/** Texts of the data that lists look for in the metadata. */
-export function metadataOf(facts: Facts): Readonly<Record<string, string | null>> {
+/** What lists and queries look for in the metadata. */
+export function metadataOf(facts: Facts): Readonly<Record<string, string | boolean | null>> {
   switch (facts.kind) {
     case "invoice":
       return { invoice_number: facts.number ?? null, accounting_category: facts.category ?? null };
@@ -58,6 +58,10 @@ export function metadataOf(facts: Facts): Readonly<Record<string, string | null>
         ...(facts.entryKind && { type_od: facts.entryKind }),
         ...(facts.label && { libelle: facts.label }),
       };
+    case "payslip":
+    case "tax_notice":
+      // The amount of the record has no sign.
+      return (amountOf(facts) ?? 0) < 0 ? { is_refund: true } : {};
     default:
       return {};
   }

@@ -1,19 +1,9 @@
 import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import {
-  add,
-  type Cents,
-  formatAmount,
-  negate,
-  noCents,
-  subtract,
-  toCents,
-  toEuros,
-} from "../money";
+import { add, type Cents, formatAmount, noCents, subtract, toCents, toEuros } from "../money";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import type { Nature } from "../records/labels";
 import { findCandidates } from "./candidates";
 import { decisionOf, explainMovement, findMovement } from "./groups";
 import { type Item, refuseUnknownPieces } from "./items";
@@ -29,25 +19,20 @@ interface OpenPiece {
 async function findOpenPiece(tx: Reader, id: string): Promise<OpenPiece> {
   const [piece] = await loadPieces(tx, [id]);
   if (!piece) throw notFound("Cette pièce n’existe pas, ou n’existe plus.");
-  const state = await tx.first<{ settled: number; name: string | null; amount: number | null }>(
-    `SELECT document.amount, name, coalesce(
+  const state = await tx.first<{ settled: number; name: string | null; due: number | null }>(
+    `SELECT name, payment_sign(document) * abs(document.amount) AS due, coalesce(
        (SELECT sum(amount) FROM v_doc_payment WHERE doc_id = document.id), 0) AS settled
      FROM document LEFT JOIN third_party ON third_party.id = third_party_id WHERE document.id = $1`,
     [id],
   );
   // Pieces that came with the books of another program have an amount, but no data.
-  const due = piece.data ? amountDue(piece.facts) : importedDue(piece.nature, state?.amount ?? 0);
+  const due = piece.data ? amountDue(piece.facts) : toCents(state?.due ?? 0);
   const settled = Math.min(toCents(state?.settled ?? 0), Math.abs(due)) as Cents;
   return {
     piece,
     open: due < 0 ? subtract(due, -settled as Cents) : subtract(due, settled),
     thirdParty: state?.name ?? undefined,
   };
-}
-
-function importedDue(nature: Nature, amount: number): Cents {
-  const inward = nature.endsWith("_CLIENT") !== nature.startsWith("AVOIR");
-  return inward ? toCents(amount) : negate(toCents(amount));
 }
 
 /** What the pages offer to settle a piece with, the likeliest first. */

@@ -1,8 +1,8 @@
--- What is left to pay of a piece; below zero for credit notes.
+-- What is left to pay of a piece; below zero for credit notes and refunds.
 CREATE VIEW v_open_doc_balance AS
 SELECT d.id,
   (d.amount - coalesce(settled.amount, 0))
-    * CASE WHEN d.nature LIKE 'AVOIR_%' THEN -1 ELSE 1 END AS open_balance_eur
+    * CASE WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -1 ELSE 1 END AS open_balance_eur
 FROM document d
 LEFT JOIN (
   SELECT doc_id, sum(amount) AS amount FROM v_doc_payment GROUP BY doc_id
