@@ -57,11 +57,18 @@ const registration = (number: string | null) =>
 export function electronicInvoice(invoice: SalesInvoice): string {
   const { number, issue_date, due_date, seller, buyer, lines, notes, exemption } = invoice;
   const { net, vat, gross, rates } = totalsOf(lines);
-  const category = (rate: number) => (rate > 0 ? "S" : "E");
+  // Outside the scope of the tax nothing else may speak of it, neither a rate nor a VAT number.
+  const isOutside = exemption.category === "O" && rates.every(({ rate }) => rate === 0);
+  const untaxed = exemption.category === "O" && !isOutside ? "E" : exemption.category;
   const tax = (rate: number) => [
-    tag("ram:CategoryCode", category(rate)),
-    tag("ram:RateApplicablePercent", String(rate)),
+    tag("ram:CategoryCode", rate > 0 ? "S" : untaxed),
+    isOutside ? undefined : tag("ram:RateApplicablePercent", String(rate)),
   ];
+  const vatRegistration = (number: string | null) =>
+    isOutside
+      ? undefined
+      : tag("ram:SpecifiedTaxRegistration", [tag("ram:ID", number, 'schemeID="VA"')]);
+  const withinUnion = untaxed === "K" && rates.some(({ rate }) => rate === 0);
   const body = [
     tag("rsm:ExchangedDocumentContext", [
       tag("ram:GuidelineSpecifiedDocumentContextParameter", [
@@ -105,18 +112,23 @@ export function electronicInvoice(invoice: SalesInvoice): string {
           tag("ram:Name", seller.name),
           registration(seller.siren),
           address(seller, "FR"),
-          tag("ram:SpecifiedTaxRegistration", [
-            tag("ram:ID", vatNumberOf(seller), 'schemeID="VA"'),
-          ]),
+          vatRegistration(vatNumberOf(seller)),
         ]),
         tag("ram:BuyerTradeParty", [
           tag("ram:Name", buyer.name),
           registration(buyer.siret),
           address(buyer, buyer.country_code),
           tag("ram:URIUniversalCommunication", [tag("ram:URIID", buyer.email, 'schemeID="EM"')]),
+          vatRegistration(buyer.vat_number),
         ]),
       ]),
-      "<ram:ApplicableHeaderTradeDelivery/>",
+      // A supply within the Union has to say when it goes where.
+      withinUnion
+        ? tag("ram:ApplicableHeaderTradeDelivery", [
+            tag("ram:ShipToTradeParty", [address(buyer, buyer.country_code)]),
+            tag("ram:ActualDeliverySupplyChainEvent", [date("ram:OccurrenceDateTime", issue_date)]),
+          ])
+        : "<ram:ApplicableHeaderTradeDelivery/>",
       tag("ram:ApplicableHeaderTradeSettlement", [
         tag("ram:InvoiceCurrencyCode", "EUR"),
         seller.iban
@@ -129,7 +141,7 @@ export function electronicInvoice(invoice: SalesInvoice): string {
           tag("ram:ApplicableTradeTax", [
             tag("ram:CalculatedAmount", euros(one.vat)),
             tag("ram:TypeCode", "VAT"),
-            one.rate === 0 ? tag("ram:ExemptionReason", exemption) : undefined,
+            one.rate === 0 ? tag("ram:ExemptionReason", exemption.reason) : undefined,
             tag("ram:BasisAmount", euros(one.net)),
             ...tax(one.rate),
           ]),

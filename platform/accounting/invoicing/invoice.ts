@@ -15,6 +15,7 @@ export interface InvoiceLine {
 export interface Buyer {
   readonly name: string;
   readonly siret: string | null;
+  readonly vat_number: string | null;
   readonly street: string | null;
   readonly postal_code: string | null;
   readonly city: string | null;
@@ -44,8 +45,18 @@ export interface SalesInvoice {
   readonly buyer: Buyer;
   readonly lines: readonly InvoiceLine[];
   readonly notes: string | null;
-  /** Why lines without VAT have none. */
-  readonly exemption: string;
+  readonly exemption: Exemption;
+}
+
+/** Why lines without VAT have none. */
+interface Exemption {
+  /**
+   * For programs: exempt, reverse charge, supply within the Union, export, or outside the scope of
+   * the tax.
+   */
+  readonly category: "E" | "AE" | "K" | "G" | "O";
+  /** For people, as the law wants it written. */
+  readonly reason: string;
 }
 
 interface Totals {
@@ -91,21 +102,23 @@ export function vatNumberOf({ vat_number, siren }: Pick<Seller, "vat_number" | "
   return vat_number ?? `FR${String(key).padStart(2, "0")}${siren}`;
 }
 
-/** Why lines bear no VAT, as the law wants it written; `goods` is undefined when nobody knows. */
+/** `goods` is undefined when nobody knows. */
 export function exemptionOf(
   { charges_vat }: Pick<Seller, "charges_vat">,
   { country_code }: Pick<Buyer, "country_code">,
   goods: boolean | undefined,
-): string {
-  if (!charges_vat) return "TVA non applicable, article 293 B du CGI";
+): Exemption {
+  if (!charges_vat) return { category: "E", reason: "TVA non applicable, article 293 B du CGI" };
   const buyer = { country: country_code, vatNumber: undefined };
-  if (goods === undefined || chargesFrenchVat(buyer)) return "Opération sans TVA";
+  if (goods === undefined || chargesFrenchVat(buyer)) {
+    return { category: "E", reason: "Opération sans TVA" };
+  }
   if (isInUnion(buyer)) {
     return goods
-      ? "Exonération de TVA, article 262 ter I du CGI"
-      : "Autoliquidation de la TVA par le client";
+      ? { category: "K", reason: "Exonération de TVA, article 262 ter I du CGI" }
+      : { category: "AE", reason: "Autoliquidation de la TVA par le client" };
   }
   return goods
-    ? "Exonération de TVA, article 262 I du CGI"
-    : "TVA non applicable, article 259-1 du CGI";
+    ? { category: "G", reason: "Exonération de TVA, article 262 I du CGI" }
+    : { category: "O", reason: "TVA non applicable, article 259-1 du CGI" };
 }

@@ -65,22 +65,33 @@ test("an invoice is numbered, written for people and programs, and booked", asyn
 });
 
 test.each([
-  ["FR", "vente_marchandises", "Opération sans TVA"],
-  ["BE", "vente_marchandises", "Exonération de TVA, article 262 ter I du CGI"],
-  ["Belgique", "prestation_services", "Autoliquidation de la TVA par le client"],
-  ["CH", "vente_marchandises", "Exonération de TVA, article 262 I du CGI"],
-  ["CH", "prestation_services", "TVA non applicable, article 259-1 du CGI"],
-])("an invoice without VAT to %s for %s says why", async (country, category, reason) => {
+  ["FR", "vente_marchandises", "E", "Opération sans TVA"],
+  ["BE", "vente_marchandises", "K", "Exonération de TVA, article 262 ter I du CGI"],
+  ["Belgique", "prestation_services", "AE", "Autoliquidation de la TVA par le client"],
+  ["CH", "vente_marchandises", "G", "Exonération de TVA, article 262 I du CGI"],
+  ["CH", "prestation_services", "O", "TVA non applicable, article 259-1 du CGI"],
+])("an invoice without VAT to %s for %s says why", async (country, sold, category, reason) => {
+  const buyer_name = `Client ${category}`;
+  await keeper.books.done("entity_action", {
+    entity: "third_party",
+    action: "CREATE",
+    params: { name: buyer_name, role: "CLIENT", vat_number: "BE0123456749" },
+  });
   const { relative_path } = await write("CREATE", {
     numbering_prefix: "EXP",
-    buyer_name: `Client ${country}`,
+    buyer_name,
     buyer_country_code: country,
-    accounting_category: category,
+    accounting_category: sold,
     lines: [{ description: "Lampe", unit_price: 100, vat_rate: 0 }],
   });
-  expect(await attachmentOf(relative_path)).toContain(
-    `<ram:ExemptionReason>${reason}</ram:ExemptionReason>`,
-  );
+  const xml = await attachmentOf(relative_path);
+  expect(xml).toContain(`<ram:ExemptionReason>${reason}</ram:ExemptionReason>`);
+  const categories = xml.match(/(?<=<ram:CategoryCode>)\w+/g);
+  expect(categories).toEqual([category, category]);
+  // What the European standard wants with some categories, and refuses with others.
+  expect(xml.includes("BE0123456749</ram:ID>")).toBe(category !== "O");
+  expect(xml.includes("<ram:RateApplicablePercent>")).toBe(category !== "O");
+  expect(xml.includes("<ram:ShipToTradeParty>")).toBe(category === "K");
 });
 
 test("an invoice that the law or the books don't allow is refused", async () => {

@@ -30,7 +30,7 @@ export function invoicePaper(
       ]),
   ].map((cells) => ({ cells }));
   const terms = [
-    rates.some(({ rate }) => rate === 0) && `${invoice.exemption}.`,
+    rates.some(({ rate }) => rate === 0) && `${invoice.exemption.reason}.`,
     seller.iban && `Règlement par virement\u00a0: ${seller.iban.replace(/(.{4})(?=.)/g, "$1 ")}.`,
     "En cas de retard, pénalités au triple du taux d’intérêt légal et indemnité forfaitaire de 40\u00a0€ pour frais de recouvrement. Pas d’escompte pour paiement anticipé.",
   ];
@@ -66,6 +66,7 @@ export function invoicePaper(
             place(buyer),
             buyer.country_code !== "FR" && buyer.country_code,
             buyer.siret && `SIRET ${buyer.siret}`,
+            buyer.vat_number && `TVA ${buyer.vat_number}`,
             buyer.email,
           ),
         },

@@ -24,7 +24,7 @@ import { writeInvoice } from "./write-invoice";
 interface InvoiceOrder {
   readonly issue_date: Day;
   readonly due_date?: Day | undefined;
-  readonly buyer: Buyer;
+  readonly buyer: Omit<Buyer, "vat_number">;
   readonly lines: readonly (Omit<InvoiceLine, "vat_rate"> & {
     readonly vat_rate?: number | undefined;
   })[];
@@ -51,6 +51,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     number: invoiceNumber(sequence),
     due_date: order.due_date ?? addDays(order.issue_date, usualDays),
     seller,
+    buyer: { ...order.buyer, vat_number: await knownVatNumber(tx, order.buyer.name) },
     notes: order.notes ?? null,
     exemption: exemptionOf(seller, order.buyer, await sellsGoods(tx, category)),
     lines: order.lines.map(({ vat_rate = seller.charges_vat ? 20 : 0, ...line }) => ({
@@ -104,6 +105,15 @@ async function loadSeller(tx: Reader): Promise<Seller> {
   );
   if (!seller) throw new Refusal("Renseignez d’abord la fiche de la société.");
   return seller;
+}
+
+async function knownVatNumber(tx: Reader, buyer: string): Promise<string | null> {
+  const party = await tx.first<{ vat_number: string }>(
+    `SELECT vat_number FROM third_party WHERE lower(name) = lower($1) AND vat_number <> ''
+     ORDER BY created_at, id LIMIT 1`,
+    [buyer],
+  );
+  return party?.vat_number ?? null;
 }
 
 /** What this customer bought before, else what the company mostly sells; at first nobody knows. */
