@@ -1,11 +1,22 @@
--- What is left to pay of a piece; below zero for credit notes and refunds.
+-- What is left to pay of a piece; below zero for credit notes and refunds. Payments are looked at one
+-- by one only where money may have gone back: large books have few such pieces.
 CREATE VIEW v_open_doc_balance AS
 SELECT d.id,
-  (d.amount - coalesce(settled.amount, 0))
-    * CASE WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -1 ELSE 1 END AS open_balance_eur
+  (d.amount - coalesce(CASE
+      WHEN has_refund OR CASE payment_sign(d) WHEN 1 THEN has_outflow WHEN -1 THEN has_inflow END
+      THEN (SELECT sum(amount) FROM v_doc_payment WHERE doc_id = d.id)
+      ELSE settled.amount END, 0))
+    * CASE WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -1 ELSE 1 END
+    AS open_balance_eur
 FROM document d
 LEFT JOIN (
-  SELECT doc_id, sum(amount) AS amount FROM v_doc_payment GROUP BY doc_id
+  SELECT doc_id, sum(item.amount) AS amount, bool_or(role = 'REFUND') AS has_refund,
+    bool_or(txn.amount > 0) AS has_inflow, bool_or(txn.amount < 0) AS has_outflow
+  FROM reconciliation_item item
+  JOIN reconciliation_group settlement ON settlement.id = group_id
+  LEFT JOIN bank_transaction txn ON txn.id = txn_id
+  WHERE doc_id IS NOT NULL
+  GROUP BY doc_id
 ) settled ON settled.doc_id = d.id
 WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
   AND (d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT', 'AVOIR_FOURNISSEUR', 'AVOIR_CLIENT',
