@@ -56,6 +56,17 @@ afterAll(async () => {
 
 const prompt = () => page.getByRole("textbox", { name: /Demandez à Tolvo/ });
 
+/** In a narrow window, Escape is for the drawer over the conversation before it stops the agent. */
+async function closeDrawer() {
+  await page.setViewportSize({ width: 900, height: 800 });
+  // Unlike a press, this leaves the focus in the prompt.
+  await page.getByRole("button", { name: "Basculer le menu" }).dispatchEvent("click");
+  await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBeNull();
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Basculer le menu", expanded: false }).waitFor();
+  await page.setViewportSize({ width: 1440, height: 900 });
+}
+
 test("files, a permission, a question, a stop, and a message taken back and restored", async () => {
   const names = ["facture été.pdf", "relevé d’août (2).csv", "reçu.txt"];
   await prompt().click();
@@ -77,6 +88,7 @@ test("files, a permission, a question, a stop, and a message taken back and rest
   await page.keyboard.type("Compte tout");
   await page.keyboard.press("Enter");
   await expect.poll(() => provider.questions.at(-1)?.prompt).toBe("Compte tout");
+  await closeDrawer();
   await page.keyboard.press("Escape");
   await page.getByText("Interrompu").waitFor();
 

@@ -93,7 +93,9 @@ function Frame(props: ParentProps) {
             </div>
           </Show>
         </Show>
-        <main data-slot="app-main">{props.children}</main>
+        <main data-slot="app-main" inert={isNarrow() && layout.mobileSidebar.opened()}>
+          {props.children}
+        </main>
       </div>
       <Show when={showsSpaceHint()}>
         <TolvoFullscreenLoadingState label="Chargement de l'espace..." nonBlocking />
@@ -131,7 +133,7 @@ function Sidebar(props: { isNarrow: boolean }) {
   );
 }
 
-/** The sidebar of narrow windows lies over what they show. */
+/** The sidebar of narrow windows lies over what they show, which gets no keys meanwhile. */
 function Drawer(props: ParentProps) {
   const { mobileSidebar } = useLayout();
   const { t } = useLanguage();
