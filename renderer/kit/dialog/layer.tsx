@@ -1,5 +1,5 @@
 import * as KitDialog from "@kobalte/core/dialog";
-import { createContext, onMount, type ParentProps, useContext } from "solid-js";
+import { createContext, onCleanup, onMount, type ParentProps, useContext } from "solid-js";
 import "./layer.css";
 
 const stackingOrder = (layer: number) => 50 + 10 * layer;
@@ -45,11 +45,18 @@ export function ModalLayer(props: ParentProps<ModalLayerProps>) {
   );
 }
 
-/** The control kit gives the focus back to a trigger; here that is whatever had it before. */
+/**
+ * The control kit gives the focus back to a trigger; here that is whatever had it before, or what
+ * took its place under the same id.
+ */
 function FocusReturn(props: { to: Element | null }) {
   const dialog = KitDialog.useDialogContext();
-  onMount(() => {
-    if (props.to instanceof HTMLElement) dialog.setTriggerRef(props.to);
+  const { to } = props;
+  if (!(to instanceof HTMLElement)) return null;
+  onMount(() => dialog.setTriggerRef(to));
+  onCleanup(() => {
+    const successor = to.isConnected ? null : document.getElementById(to.id);
+    if (successor) dialog.setTriggerRef(successor);
   });
   return null;
 }

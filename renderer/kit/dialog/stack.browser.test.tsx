@@ -182,3 +182,14 @@ test("the focus goes into the dialog and back to where it was", async () => {
   dialog.close();
   await vi.waitFor(() => expect(document.activeElement).toBe(opener));
 });
+
+test("an opener that is gone leaves the focus to what took its place", async () => {
+  const opener = document.querySelector("button");
+  const successor = document.createElement("button");
+  for (const button of [opener, successor]) button?.setAttribute("id", "actions");
+  opener?.focus();
+  await dialog.show(content("a"));
+  opener?.replaceWith(successor);
+  dialog.close();
+  await vi.waitFor(() => expect(document.activeElement).toBe(successor));
+});

@@ -180,6 +180,9 @@ function TabVisual(props: { tab: string }) {
   );
 }
 
+/** The button at the strip's end, whichever it is: one takes the other's place, and its focus. */
+const ACTIONS = "session-tabs-actions";
+
 function StripActions(props: { hasClosable: boolean }) {
   const { t } = useLanguage();
   const command = useCommand();
@@ -202,6 +205,7 @@ function StripActions(props: { hasClosable: boolean }) {
         >
           <button
             type="button"
+            id={ACTIONS}
             class="tolvo-canon-iconbtn"
             data-variant="ghost"
             aria-label={t("command.file.open")}
@@ -214,6 +218,7 @@ function StripActions(props: { hasClosable: boolean }) {
     >
       <DropdownMenu placement="bottom-end" gutter={4}>
         <DropdownMenu.Trigger
+          id={ACTIONS}
           class="tolvo-canon-iconbtn session-tabs-actions"
           data-variant="ghost"
           aria-label={t("common.moreOptions")}
