@@ -189,3 +189,12 @@ test("columns of figures stand to the right, whoever wrote the table", () => {
   expect(marked).toEqual([true, false, true]);
   expect(host.querySelector("td:last-child")?.textContent).toBe("−1\u00a0200,00\u00a0€");
 });
+
+test("short codes in the first column leave their room to the amounts", () => {
+  const { host } = draw(
+    "| Compte | Débit | Crédit |\n|-|-|-|\n| BQ-512 | 12 200,00 € | 1 000,00 € |",
+  );
+  host.style.width = "300px";
+  const frame = host.querySelector("[data-component=markdown-table]");
+  expect(frame?.scrollWidth).toBe(300);
+});
