@@ -1,27 +1,28 @@
-/** Displays that don't answer are shown after this time. */
-const LONGEST_WAIT_MS = 1_500;
+import { createSignal, createUniqueId, onCleanup } from "solid-js";
 
-const tellsReady = ({ data }: MessageEvent<unknown>) =>
+const tellsLoaded = (data: unknown) =>
   typeof data === "object" && data !== null && "type" in data && data.type === "documentLoaded";
 
 /**
  * The browser's display is there before its document, and black until then. It tells of the document
- * whoever has written to it.
+ * whoever has written to it, from a frame within the one that bears the display's name.
  */
-export function documentReady(display: HTMLEmbedElement): Promise<void> {
-  return new Promise((done) => {
-    const end = () => {
-      clearTimeout(timer);
-      window.removeEventListener("message", onMessage);
-      done();
-    };
-    const onMessage = (event: MessageEvent<unknown>) => {
-      if (tellsReady(event)) end();
-    };
-    const timer = setTimeout(end, LONGEST_WAIT_MS);
-    window.addEventListener("message", onMessage);
-    if ("postMessage" in display && typeof display.postMessage === "function") {
-      display.postMessage({ type: "initialize" }, "*");
-    }
-  });
+export function createDocumentReady() {
+  const name = createUniqueId();
+  const [isReady, setReady] = createSignal(false);
+  function onMessage({ data, source }: MessageEvent<unknown>) {
+    if (!tellsLoaded(data) || !source || !("parent" in source)) return;
+    if (source.parent === Reflect.get(window, name)) setReady(true);
+  }
+  window.addEventListener("message", onMessage);
+  onCleanup(() => window.removeEventListener("message", onMessage));
+  return {
+    name,
+    isReady,
+    ask(display: HTMLEmbedElement) {
+      if ("postMessage" in display && typeof display.postMessage === "function") {
+        display.postMessage({ type: "initialize" }, "*");
+      }
+    },
+  };
 }

@@ -1,3 +1,4 @@
+import { PDFDocument } from "@cantoo/pdf-lib";
 import { createSignal } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
@@ -28,16 +29,15 @@ test("a data URI is shown as a PDF whatever it calls itself, and let go of with 
   expect(document.querySelector("[data-component=pdf-viewer]")?.textContent).toBe("");
 });
 
-test("the browser's display stays hidden until its document is there", async () => {
-  show(() => <PdfViewer src="blob:http://localhost/piece" />);
-  const display = document.querySelector("embed");
-  display?.dispatchEvent(new Event("load"));
-  window.postMessage({ type: "viewport" });
-  await new Promise((done) => window.addEventListener("message", done, { once: true }));
-  expect(display).not.toHaveAttribute("data-ready");
-
-  window.postMessage({ type: "documentLoaded" });
-  await expect.element(display).toHaveAttribute("data-ready");
+test("a display stays hidden until its own document is there", async () => {
+  const pdf = await PDFDocument.create();
+  pdf.addPage();
+  const piece = await pdf.saveAsBase64({ dataUri: true });
+  show(() => [<PdfViewer src="blob:http://localhost/piece" />, <PdfViewer src={piece} />]);
+  const [waiting, loaded] = document.querySelectorAll("embed");
+  waiting?.dispatchEvent(new Event("load"));
+  await expect.element(loaded ?? null).toHaveAttribute("data-ready");
+  expect(waiting).not.toHaveAttribute("data-ready");
 });
 
 test.each([

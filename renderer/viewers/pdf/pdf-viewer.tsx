@@ -1,7 +1,7 @@
 import { createEffect, createMemo, createSignal, onCleanup, Show } from "solid-js";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { blobFromDataUri, holdsPdf } from "./data-uri";
-import { documentReady } from "./document-ready";
+import { createDocumentReady } from "./document-ready";
 import { singlePageRatio } from "./page-ratio";
 import "./pdf-viewer.css";
 
@@ -40,17 +40,22 @@ export function PdfViewer(props: { src: string; onRendered?: (() => void) | unde
           </Show>
         }
       >
-        {(url) => (
-          <embed
-            data-slot="pdf-viewer-embed"
-            type="application/pdf"
-            src={url.includes("#") ? url : url + VIEW}
-            on:load={({ currentTarget: display }) => {
-              props.onRendered?.();
-              void documentReady(display).then(() => display.setAttribute("data-ready", ""));
-            }}
-          />
-        )}
+        {(url) => {
+          const { name, isReady, ask } = createDocumentReady();
+          return (
+            <embed
+              data-slot="pdf-viewer-embed"
+              data-ready={isReady() ? "" : undefined}
+              type="application/pdf"
+              name={name}
+              src={url.includes("#") ? url : url + VIEW}
+              on:load={({ currentTarget: display }) => {
+                props.onRendered?.();
+                ask(display);
+              }}
+            />
+          );
+        }}
       </Show>
       <Show when={ratio()}>
         {(height) => <div data-slot="pdf-viewer-end" style={{ "--page-ratio": height() }} />}
