@@ -156,6 +156,9 @@ test.each([2, 40])("what is opened below %i messages is read from its beginning"
   };
   const { scrollTop } = pane;
   opener.click();
+  // It comes in pieces, of which the first have room.
+  write(2);
+  await new Promise((done) => setTimeout(done, 150));
   write(60);
   await frames(6);
   expect(Math.abs(pane.scrollTop - scrollTop)).toBeLessThan(2);

@@ -84,11 +84,6 @@ export function createAutoScroll() {
     });
   }
 
-  /** Who sees everything has nowhere to go. */
-  function followIfWhole() {
-    if (pane && room(pane) <= 1) setUserScrolled(false);
-  }
-
   /** What was opened at the end is closed again: the reader is back there without a step. */
   function followIfClosed() {
     if (!pane || !userScrolled()) return;
@@ -103,7 +98,6 @@ export function createAutoScroll() {
     else
       measuring ??= setTimeout(() => {
         measuring = undefined;
-        followIfWhole();
         followIfClosed();
         measureWay();
       }, CALM_MS);
@@ -116,7 +110,10 @@ export function createAutoScroll() {
     pause,
     resume,
     resized,
-    followIfWhole,
+    /** Who sees everything has nowhere to go. */
+    followIfWhole() {
+      if (pane && room(pane) <= 1) setUserScrolled(false);
+    },
     /** Looks after a pane until its owner goes. */
     watch(element: HTMLElement) {
       pane = element;
