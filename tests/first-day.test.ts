@@ -60,6 +60,8 @@ async function connectProvider(page: Page) {
   await page.getByLabel("Nom", { exact: true }).fill("Lecteur");
   await button(page, "Envoyer").click();
   await page.getByText("Lecteur").waitFor();
+  // While it is there, nothing can be dropped behind it.
+  await page.getByRole("dialog").waitFor({ state: "detached" });
 }
 
 /** Opens folders of the sidebar, one after the other, and what lies in the last. */
