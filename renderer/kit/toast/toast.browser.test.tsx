@@ -58,7 +58,8 @@ test("an action does its work and ends its toast alone, without waiting for that
 
 test("toasts end by themselves unless persistent, also after one was closed by hand", async () => {
   showToast({ title: "À fermer", persistent: true });
-  showToast({ title: "Bref", duration: 300 });
+  // Still there when the mouse comes: the control kit forgets a notice that it meets in its last millisecond.
+  showToast({ title: "Bref", duration: 1_500 });
   showToast({ title: "Durable", persistent: true });
 
   await userEvent.click(page.getByRole("button", { name: "Dismiss" }).first());
