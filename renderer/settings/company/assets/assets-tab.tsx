@@ -1,5 +1,7 @@
 import { Show } from "solid-js";
 import type { FixedAssetDefaults } from "../../../../platform/accounting/records/fixed-assets";
+import { NumberField } from "../../../forms/number-field";
+import { SaveMark } from "../../../forms/save-mark";
 import { isRecord } from "../../../foundation/values";
 import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
 import { formatAmount, parseTypedAmount } from "../../../tables/amount";
@@ -8,9 +10,7 @@ import { DEPRECIATION_METHODS, DURATIONS } from "../../tables/assets";
 import { useSettingsMcp } from "../../tool-caller";
 import { createCompanyRead } from "../record/company-read";
 import { createKeptRecord } from "../record/kept-record";
-import { NumberField } from "../record/number-field";
 import { WhenRead } from "../record/read-state";
-import { SaveMark } from "../record/save-mark";
 
 const usual: FixedAssetDefaults = {
   depreciation_method: "LINEAR",

@@ -1,10 +1,10 @@
 import { createStore } from "solid-js/store";
 import { entityActionArgs } from "../../../data/calls/arguments";
+import { tellFailure } from "../../../forms/failure";
+import { createTask } from "../../../forms/task";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import { changeCompany } from "../record/change-company";
-import { tellFailure } from "../record/failure";
-import { createTask } from "../record/task";
 import { AccountForm } from "./account-form";
 import {
   type AccountFields,

@@ -1,12 +1,12 @@
 import { Show } from "solid-js";
 import { entityActionArgs } from "../../../data/calls/arguments";
+import { DeleteButton } from "../../../forms/delete-button";
+import { tellFailure } from "../../../forms/failure";
+import { SaveMark } from "../../../forms/save-mark";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
 import { Switch } from "../../../kit/switch/switch";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import { changeCompany } from "../record/change-company";
-import { DeleteButton } from "../record/delete-button";
-import { tellFailure } from "../record/failure";
-import { SaveMark } from "../record/save-mark";
 import { AccountForm } from "./account-form";
 import {
   type AccountsReading,

@@ -1,12 +1,12 @@
 import { createSignal, onMount, Show } from "solid-js";
 import type { AutoBackupChoice, AutoBackupSettings } from "../../../../bridge/companies";
+import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
 import { Switch } from "../../../kit/switch/switch";
 import { showToast } from "../../../kit/toast/toast";
 import { SettingsSection, SettingsValue } from "../../blocks/blocks";
-import { createTask } from "../record/task";
 import { backupAge } from "./books";
 
 const BACKUP_FREQUENCIES = [

@@ -1,4 +1,5 @@
 import { createResource, lazy, onCleanup, Show } from "solid-js";
+import { SaveMark } from "../../../forms/save-mark";
 import { usePlatform } from "../../../foundation/platform/context";
 import { announce, listen } from "../../../foundation/window-events";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
@@ -10,7 +11,6 @@ import { CompanyInfoForm } from "../company-info-form";
 import { createCompanyRead } from "../record/company-read";
 import { createKeptRecord } from "../record/kept-record";
 import { WhenRead } from "../record/read-state";
-import { SaveMark } from "../record/save-mark";
 import { Backups } from "./backups";
 import { factsOf, fiscalConfigOf, identityArgs, identityOf } from "./books";
 import { DeleteCompany } from "./delete-company";

@@ -1,5 +1,6 @@
 import { useNavigate } from "@solidjs/router";
 import { createSignal } from "solid-js";
+import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
 import { announce } from "../../../foundation/window-events";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
@@ -8,7 +9,6 @@ import { SettingsRow } from "../../../kit/settings-row/settings-row";
 import { TolvoTextInput } from "../../../kit/text-field/tolvo-text-input";
 import { useLayout } from "../../../state/layout/context";
 import { SettingsSection } from "../../blocks/blocks";
-import { createTask } from "../record/task";
 import "./delete-company.css";
 
 export function DeleteCompany(props: { siren: string; folder: string | undefined }) {

@@ -1,5 +1,6 @@
 import { createSignal, Show } from "solid-js";
 import { mcpActionArgs } from "../../../data/calls/arguments";
+import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { Select } from "../../../kit/select/select";
@@ -8,7 +9,6 @@ import { showToast } from "../../../kit/toast/toast";
 import { SettingsBadge, SettingsSection } from "../../blocks/blocks";
 import type { SettingsMcp } from "../../tool-caller";
 import { createCompanyRead } from "../record/company-read";
-import { createTask } from "../record/task";
 import { entriesFileName } from "./books";
 
 const FAILED = "Erreur FEC";

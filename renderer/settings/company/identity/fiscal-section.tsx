@@ -1,6 +1,7 @@
 import { Show } from "solid-js";
 import { createStore } from "solid-js/store";
 import type { McpToolResult } from "../../../data/calls/answers";
+import { createTask } from "../../../forms/task";
 import { announce } from "../../../foundation/window-events";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { showToast } from "../../../kit/toast/toast";
@@ -9,7 +10,6 @@ import type { SettingsMcp } from "../../tool-caller";
 import { type FiscalConfig, FiscalConfigForm } from "../fiscal-config-form";
 import { changeCompany } from "../record/change-company";
 import type { KeptRecord } from "../record/kept-record";
-import { createTask } from "../record/task";
 import { fiscalArgs, plannedAnew, usualFiscalConfig } from "./books";
 
 /** A new regime plans the company's periods and obligations anew, which other screens show. */

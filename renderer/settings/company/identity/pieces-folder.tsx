@@ -1,11 +1,11 @@
 import { Show } from "solid-js";
+import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
 import { announce } from "../../../foundation/window-events";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
 import { showToast } from "../../../kit/toast/toast";
 import { SettingsSection } from "../../blocks/blocks";
-import { createTask } from "../record/task";
 
 /** The folder in which the user drops new pieces. */
 export function PiecesFolder(props: { siren: string; folder: string | null }) {

@@ -1,9 +1,9 @@
 import { untrack } from "solid-js";
 import type { McpToolResult } from "../../../data/calls/answers";
+import { failureText, tellFailure } from "../../../forms/failure";
 import { type CompanyRead, forgetCompany } from "../../company-reads";
 import type { SettingsMcp } from "../../tool-caller";
 import { callerIn } from "./company-read";
-import { failureText, tellFailure } from "./failure";
 
 const filled = (text: unknown) => (typeof text === "string" && text.trim() ? text : undefined);
 

@@ -1,9 +1,9 @@
 import { createEffect, createSignal, onCleanup, untrack } from "solid-js";
+import { failureText, tellFailure } from "../../../forms/failure";
 import { getSirenFromWorktree } from "../../../state/layout/company-folder";
 import { type CompanyRead, type CompanyRows, readCompany } from "../../company-reads";
 import { settingsCacheVersion } from "../../query-cache";
 import type { SettingsMcp } from "../../tool-caller";
-import { failureText, tellFailure } from "./failure";
 
 /** The caller of one company, whichever the window shows by the time it is used. */
 export const callerIn = ({ mcpCall }: SettingsMcp, folder: string): SettingsMcp => ({

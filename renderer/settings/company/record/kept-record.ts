@@ -1,9 +1,10 @@
 import { createEffect, createMemo, onCleanup, untrack } from "solid-js";
 import type { McpToolResult } from "../../../data/calls/answers";
+import { createDraft, type DraftRules } from "../../../forms/draft";
+import { settingsCacheVersion } from "../../query-cache";
 import type { SettingsMcp } from "../../tool-caller";
 import { changeCompany } from "./change-company";
 import { type CompanyReading, callerIn } from "./company-read";
-import { createDraft, type DraftRules } from "./draft";
 
 type Draft<Value extends object> = ReturnType<typeof createDraft<Value>>;
 
@@ -11,7 +12,8 @@ type Draft<Value extends object> = ReturnType<typeof createDraft<Value>>;
 const drafts = new Map<string, unknown>();
 
 function draftOf<Value extends object>(id: string, rules: DraftRules<Value>) {
-  const draft = (drafts.get(id) as Draft<Value> | undefined) ?? createDraft<Value>(rules);
+  const draft =
+    (drafts.get(id) as Draft<Value> | undefined) ?? createDraft<Value>(rules, settingsCacheVersion);
   drafts.set(id, draft);
   return draft;
 }

@@ -3,6 +3,7 @@ import type {
   ConditionField,
   RuleCondition,
 } from "../../../../platform/accounting/records/qualification";
+import { NumberField } from "../../../forms/number-field";
 import { IconButton } from "../../../kit/button/icon-button";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { Select, type SelectProps } from "../../../kit/select/select";
@@ -14,7 +15,6 @@ import {
   getFieldDefFrom,
   OP_LABELS,
 } from "../../tables/conditions";
-import { NumberField } from "../record/number-field";
 import { defaultCondition, valueOptions, withOperator } from "./conditions";
 import "./condition-builder.css";
 

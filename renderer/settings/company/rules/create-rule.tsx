@@ -4,14 +4,14 @@ import type {
   ConditionField,
   DeductibilityRule,
 } from "../../../../platform/accounting/records/qualification";
+import { tellFailure } from "../../../forms/failure";
+import { createTask } from "../../../forms/task";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TolvoDialogActions } from "../../../kit/dialog/tolvo-dialog";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import { generateKey } from "../../tables/conditions";
 import { changeCompany } from "../record/change-company";
 import type { CompanyReading } from "../record/company-read";
-import { tellFailure } from "../record/failure";
-import { createTask } from "../record/task";
 import { ConditionBuilder } from "./condition-builder";
 import { changeMode, RuleForm } from "./rule-form";
 

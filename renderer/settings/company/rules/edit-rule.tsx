@@ -3,6 +3,8 @@ import type {
   ConditionField,
   DeductibilityRule,
 } from "../../../../platform/accounting/records/qualification";
+import { DeleteButton } from "../../../forms/delete-button";
+import { SaveMark } from "../../../forms/save-mark";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
 import {
   SettingsBadge,
@@ -13,8 +15,6 @@ import {
 } from "../../blocks/blocks";
 import { conditionField, getFieldDefFrom } from "../../tables/conditions";
 import { changeCompany } from "../record/change-company";
-import { DeleteButton } from "../record/delete-button";
-import { SaveMark } from "../record/save-mark";
 import { ConditionBuilder } from "./condition-builder";
 import { conditionHint, conditionText } from "./conditions";
 import { createRatesRecord, RememberedSuppliers } from "./remembered-suppliers";

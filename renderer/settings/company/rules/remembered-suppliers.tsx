@@ -1,13 +1,13 @@
 import { For, Show } from "solid-js";
 import type { McpToolResult } from "../../../data/calls/answers";
+import { NumberField } from "../../../forms/number-field";
+import { createTask } from "../../../forms/task";
 import { IconButton } from "../../../kit/button/icon-button";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
 import { SettingsSection } from "../../blocks/blocks";
 import { changeCompany } from "../record/change-company";
 import type { CompanyReading } from "../record/company-read";
 import { createKeptRecord, type KeptRecord } from "../record/kept-record";
-import { NumberField } from "../record/number-field";
-import { createTask } from "../record/task";
 import { suppliersOf } from "./rule-list";
 import type { RuleRecord } from "./rule-record";
 

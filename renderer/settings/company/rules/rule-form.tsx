@@ -1,9 +1,9 @@
 import { Show } from "solid-js";
 import type { DeductibilityRule } from "../../../../platform/accounting/records/qualification";
+import { NumberField } from "../../../forms/number-field";
 import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
 import { TolvoTextInput } from "../../../kit/text-field/tolvo-text-input";
 import { SettingsSection } from "../../blocks/blocks";
-import { NumberField } from "../record/number-field";
 import { euros } from "./rule-list";
 
 type Change = Partial<DeductibilityRule>;

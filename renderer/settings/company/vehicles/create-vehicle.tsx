@@ -1,12 +1,12 @@
 import { createSignal } from "solid-js";
 import { createStore } from "solid-js/store";
 import type { Vehicle } from "../../../../platform/accounting/records/vehicles";
+import { tellFailure } from "../../../forms/failure";
+import { createTask } from "../../../forms/task";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TolvoNumberInput } from "../../../kit/text-field/tolvo-text-input";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import { changeCompany } from "../record/change-company";
-import { tellFailure } from "../record/failure";
-import { createTask } from "../record/task";
 import { VehicleForm } from "./vehicle-form";
 import { readPower, type VehiclesReading } from "./vehicle-record";
 

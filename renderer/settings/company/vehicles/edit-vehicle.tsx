@@ -1,9 +1,9 @@
 import { Show } from "solid-js";
+import { DeleteButton } from "../../../forms/delete-button";
+import { NumberField } from "../../../forms/number-field";
+import { SaveMark } from "../../../forms/save-mark";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import { changeCompany } from "../record/change-company";
-import { DeleteButton } from "../record/delete-button";
-import { NumberField } from "../record/number-field";
-import { SaveMark } from "../record/save-mark";
 import { VehicleForm } from "./vehicle-form";
 import { createVehicleRecord, readPower, type VehiclesReading } from "./vehicle-record";
 

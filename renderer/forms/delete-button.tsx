@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js";
-import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { TolvoButton } from "../kit/button/tolvo-button";
 import { createTask } from "./task";
 
 /** Deletes at the second press. */

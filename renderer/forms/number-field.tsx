@@ -1,9 +1,6 @@
 import { createSignal, splitProps } from "solid-js";
-import {
-  TolvoNumberInput,
-  type TolvoTextInputProps,
-} from "../../../kit/text-field/tolvo-text-input";
-import { parseTypedAmount } from "../../../tables/amount";
+import { TolvoNumberInput, type TolvoTextInputProps } from "../kit/text-field/tolvo-text-input";
+import { parseTypedAmount } from "../tables/amount";
 
 interface NumberFieldProps extends Omit<TolvoTextInputProps, "value" | "onInput" | "onBlur"> {
   readonly value: number;

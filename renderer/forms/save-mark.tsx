@@ -1,5 +1,5 @@
 import { Match, Switch } from "solid-js";
-import { OutlineIcon } from "../../../kit/icons/outline-icon";
+import { OutlineIcon } from "../kit/icons/outline-icon";
 import type { SaveState } from "./draft";
 import "./save-mark.css";
 

@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js";
-import { showToast } from "../../../kit/toast/toast";
+import { showToast } from "../kit/toast/toast";
 import { failureText } from "./failure";
 
 /** Work that a button starts: once at a time, and a failure is told under the given title. */

@@ -1,5 +1,4 @@
 import { createSignal } from "solid-js";
-import { settingsCacheVersion } from "../../query-cache";
 
 /** "12" on its way to "1250" is no value of its own. */
 const TYPING_PAUSE = 500;
@@ -30,7 +29,11 @@ export interface DraftRules<Value> {
  * What the user entered in one record, and its way to the books: one save after the other, each with
  * all that was entered until then.
  */
-export function createDraft<Value extends object>({ undoes = [], tidy }: DraftRules<Value>) {
+export function createDraft<Value extends object>(
+  { undoes = [], tidy }: DraftRules<Value>,
+  /** Version of the cache that the record is read through. */
+  version: () => number,
+) {
   const [entered, setEntered] = createSignal<Partial<Value>>({});
   /** The record as the books took it last; reads that began before don't know it. */
   const [taken, setTaken] = createSignal<{ readonly value: Value; readonly at: number }>();
@@ -53,7 +56,7 @@ export function createDraft<Value extends object>({ undoes = [], tidy }: DraftRu
     if (!isNews || (await send({ ...base, ...changed }, changed))) {
       const saved = { ...(target?.base ?? base), ...changed };
       if (target) target = { ...target, base: saved };
-      if (isNews) setTaken({ value: saved, at: settingsCacheVersion() });
+      if (isNews) setTaken({ value: saved, at: version() });
       setEntered((now) => differences<Value>(now, tried));
       setState(isNews ? "saved" : undefined);
     } else {

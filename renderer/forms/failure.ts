@@ -1,6 +1,6 @@
-import { isTransientFetchError } from "../../../data/calls/failures";
-import { errorText } from "../../../foundation/values";
-import { showToast } from "../../../kit/toast/toast";
+import { isTransientFetchError } from "../data/calls/failures";
+import { errorText } from "../foundation/values";
+import { showToast } from "../kit/toast/toast";
 
 export const failureText = (error: unknown): string =>
   isTransientFetchError(error)
