@@ -1,11 +1,11 @@
 import { type Accessor, createEffect, createMemo, on, untrack } from "solid-js";
+import { declarationPresentationFormCode } from "../../activity/form-code";
 import type { WorkScope } from "../../data/work-context/work-context";
 import { latestReviewTarget, opensDeclarations } from "../review/latest-target";
 import type { ReviewState } from "../review/review-state";
 import type { SessionScope } from "../scope/session-scope";
 import type { ShownSession } from "../shown-session";
 import type { AgentCall } from "./calls";
-import { declarationPresentationFormCode } from "./form-code";
 
 interface Following {
   readonly shown: ShownSession;

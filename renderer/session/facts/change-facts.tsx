@@ -1,11 +1,11 @@
 import { createMemo, createSignal, For, Show } from "solid-js";
 import type { Activity, ActivityItem } from "../../../platform/accounting/records/changes";
+import type { UndoChange } from "../../activity/undo-change";
 import { groupBy } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
 import type { AgentCall } from "../agent/calls";
-import type { UndoChange } from "../review/undo-change";
 
 interface ChangesScreenProps {
   readonly calls: readonly AgentCall[];

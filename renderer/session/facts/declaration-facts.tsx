@@ -7,13 +7,13 @@ import type { WorkflowInventory } from "../../../platform/accounting/records/wor
 import type { ActionPlan } from "../../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../../data/context";
 import { declarationArtifactTab } from "../../data/tabs";
+import { canBePrepared } from "../../declarations/can-be-prepared";
+import { tellDeclarationStep } from "../../declarations/declaration-step";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { formatDisplay } from "../../tables/date-field/days";
-import { tellDeclarationStep } from "../review/declaration-step";
+import { Deadline } from "../../workflow/deadline";
 import type { DeclarationFocus } from "../review/review-state";
-import { canBePrepared } from "./can-be-prepared";
-import { Deadline } from "./deadline";
 
 interface DeclarationsScreenProps {
   readonly inventory: WorkflowInventory | null;

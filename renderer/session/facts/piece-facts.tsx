@@ -2,13 +2,13 @@ import { For, Match, Show, Switch } from "solid-js";
 import { blockingTitles } from "../../../platform/accounting/records/blockings";
 import { natureLabel } from "../../../platform/accounting/records/labels";
 import { useDatabase } from "../../data/context";
+import { plainReason } from "../../data/plain-reason";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { formatAmount } from "../../tables/amount";
 import { formatDisplay } from "../../tables/date-field/days";
 import { CsvViewer } from "../../viewers/csv/csv-viewer";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import { FactSheet } from "./fact-sheet";
-import { plainReason } from "./plain-reason";
 
 interface PieceScreenProps {
   readonly docId: string;

@@ -4,6 +4,7 @@ import type {
   WorkflowAction,
 } from "../../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../../data/context";
+import { plainReason } from "../../data/plain-reason";
 import {
   getVisibleWorkflowActions,
   getWorkflowActionDisplayTitle,
@@ -13,8 +14,7 @@ import {
 import { GLOBAL_WORKFLOW_ID } from "../../data/workflow/snapshot";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState, type PlaceStateProps } from "../../kit/place-state/place-state";
-import { Deadline } from "./deadline";
-import { plainReason } from "./plain-reason";
+import { Deadline } from "../../workflow/deadline";
 
 interface PlanScreenProps {
   /** None for the whole company. */

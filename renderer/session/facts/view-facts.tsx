@@ -1,11 +1,11 @@
 import { createMemo, Show } from "solid-js";
+import { plainReason } from "../../data/plain-reason";
 import type { Fields } from "../../foundation/values";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { formatAmount } from "../../tables/amount";
 import type { DataTableColumn } from "../../tables/data-table/columns";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { cellOf, hasCellValue, type TableRow } from "../../tables/row";
-import { plainReason } from "./plain-reason";
 import { readableColumns, textOf, titleOf } from "./view-columns";
 
 const isAmount = (name: string) =>

@@ -2,6 +2,7 @@ import { useNavigate, useParams } from "@solidjs/router";
 import { Match, Show, Switch } from "solid-js";
 import { analyticsTab } from "../../data/tabs";
 import { useLanguage } from "../../foundation/language/context";
+import { relativeTime } from "../../history/relative-time";
 import { CutName } from "../../kit/cut-name/cut-name";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogMenu } from "../../kit/dialog/tolvo-dialog";
@@ -14,7 +15,6 @@ import { sessionTitle } from "../../state/sessions/appearance";
 import type { PanelTabs } from "../side-panel/panel-tabs";
 import { isFile, type OpenEntry } from "./entries";
 import { createEntrySearch, type SearchScope } from "./find-entries";
-import { relativeTime } from "./relative-time";
 import "./quick-open.css";
 
 interface QuickOpenProps {

@@ -1,4 +1,5 @@
 import { createMemo, For, Match, Show, Switch } from "solid-js";
+import { useUndoChange } from "../../activity/undo-change";
 import { resolveCurrentStep, type ViewSnapshot } from "../../data/agent-views";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { collectAgentViews } from "../agent/views";
@@ -8,7 +9,6 @@ import { ViewFacts } from "../facts/view-facts";
 import { PieceTab } from "../side-panel/piece-tab";
 import { screens } from "../side-panel/screens";
 import type { ActivityTab } from "./target";
-import { useUndoChange } from "./undo-change";
 import "./review-area.css";
 
 const tabs: readonly (readonly [ActivityTab, string])[] = [

@@ -1,6 +1,7 @@
 import { createEffect, createSignal, on, Show } from "solid-js";
 import { isTolvoMcpError, throwTolvoMcpError } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
+import { tellDeclarationStep } from "../../declarations/declaration-step";
 import { isRecord } from "../../foundation/values";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
@@ -8,7 +9,6 @@ import { PlaceState } from "../../kit/place-state/place-state";
 import { TolvoTag } from "../../kit/tag/tag";
 import { useFile } from "../../state/files/context";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
-import { tellDeclarationStep } from "../review/declaration-step";
 import { type Artifact, nextStep, readArtifact, stateBadge } from "./declaration-artifact";
 import { pdfDataUrl } from "./pdf";
 import "./declaration-artifact-tab.css";

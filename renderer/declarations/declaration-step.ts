@@ -1,5 +1,5 @@
-import { isTolvoMcpError, type McpToolResult, mcpErrorText } from "../../data/calls/answers";
-import { showToast } from "../../kit/toast/toast";
+import { isTolvoMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
+import { showToast } from "../kit/toast/toast";
 
 /** Waits until a declaration was prepared or filed and tells how that went; true when it went well. */
 export async function tellDeclarationStep(

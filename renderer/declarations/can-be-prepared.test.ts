@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { FiscalObligationRow } from "../../../platform/accounting/records/declarations";
-import type { ActionPlan } from "../../../platform/accounting/records/workflow-actions";
+import type { FiscalObligationRow } from "../../platform/accounting/records/declarations";
+import type { ActionPlan } from "../../platform/accounting/records/workflow-actions";
 import { canBePrepared } from "./can-be-prepared";
 
 const action = (family: string, form: string, readiness: string) => ({

@@ -1,5 +1,5 @@
-import { useDatabase } from "../../data/context";
-import { showToast } from "../../kit/toast/toast";
+import { useDatabase } from "../data/context";
+import { showToast } from "../kit/toast/toast";
 
 export type UndoChange = (correlationId: string, periodId: string | null) => Promise<boolean>;
 

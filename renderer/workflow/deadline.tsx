@@ -1,5 +1,5 @@
 import { Show } from "solid-js";
-import { getWorkflowDeadlinePresentation } from "../../data/workflow/deadlines";
+import { getWorkflowDeadlinePresentation } from "../data/workflow/deadlines";
 
 /** When something is due; a day that has passed stands out. */
 export function Deadline(props: { day: string | null | undefined }) {

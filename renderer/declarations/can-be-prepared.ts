@@ -1,11 +1,11 @@
-import type { FiscalObligationRow } from "../../../platform/accounting/records/declarations";
-import type { ActionPlan } from "../../../platform/accounting/records/workflow-actions";
-import { flattenWorkflowActions } from "../../data/workflow/action-plan";
+import type { FiscalObligationRow } from "../../platform/accounting/records/declarations";
+import type { ActionPlan } from "../../platform/accounting/records/workflow-actions";
+import { flattenWorkflowActions } from "../data/workflow/action-plan";
 import {
   getWorkflowActionFormCode,
   getWorkflowActionPeriodId,
   isWorkflowActionExecutable,
-} from "../../data/workflow/actions";
+} from "../data/workflow/actions";
 
 /**
  * Whether it is time for a declaration. One whose books aren't complete is offered too: the refusal says

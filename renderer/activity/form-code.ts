@@ -1,5 +1,5 @@
-import { isDeclarationFormGroup } from "../../../platform/accounting/records/declarations";
-import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
+import { isDeclarationFormGroup } from "../../platform/accounting/records/declarations";
+import type { ToolPresentation } from "../../platform/accounting/records/presentation";
 
 const codeOf = (value: unknown) =>
   String(value ?? "")

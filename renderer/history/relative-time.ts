@@ -1,4 +1,4 @@
-import type { Translate } from "../../i18n/template";
+import type { Translate } from "../i18n/template";
 
 const MINUTE = 60;
 const HOUR = 60 * MINUTE;
