@@ -17,8 +17,20 @@ export const textOrNull = (value: unknown) => (value ? String(value) : null);
 export const errorText = (error: unknown) =>
   error instanceof Error ? error.message : String(error);
 
-export const sameList = (a: readonly unknown[], b: readonly unknown[]) =>
-  a.length === b.length && a.every((item, index) => item === b[index]);
+/** A name with a capital letter; the rest stays as it was written. */
+export const capitalise = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+
+type List<Item> = readonly Item[] | undefined;
+
+/** Whether two lists hold equal items in one order; derived lists that do needn't be drawn again. */
+export function sameList<Item>(
+  a: List<Item>,
+  b: List<Item>,
+  isEqual: (a: Item, b: Item) => boolean = Object.is,
+): boolean {
+  if (!a || !b || a === b) return a === b;
+  return a.length === b.length && a.every((item, index) => isEqual(item, b[index] as Item));
+}
 
 /** The items under each key, both in the order in which they come. */
 export function groupBy<Item>(

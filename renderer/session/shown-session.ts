@@ -1,6 +1,6 @@
 import { createMemo } from "solid-js";
 import type { Message, UserMessage } from "../../platform/agent-server/client";
-import { same } from "../message/grouping/grouping";
+import { sameList } from "../foundation/values";
 import { useSessionLayout } from "../state/layout/current-session";
 import { useSync } from "../sync/bundles/contexts";
 
@@ -21,7 +21,7 @@ export function createShownSession() {
   const userMessages = createMemo<readonly UserMessage[]>(
     () => messages().filter((message) => message.role === "user"),
     none,
-    { equals: same },
+    { equals: sameList },
   );
   /** Without those that the user has rolled back. */
   const visibleUserMessages = createMemo<readonly UserMessage[]>(
@@ -30,7 +30,7 @@ export function createShownSession() {
       return revert ? userMessages().filter((message) => message.id < revert) : userMessages();
     },
     none,
-    { equals: same },
+    { equals: sameList },
   );
 
   return {

@@ -22,3 +22,41 @@ export type Nature = keyof typeof natureLabels;
 export function natureLabel(nature: unknown): string {
   return natureLabels[nature as Nature] ?? "Pièce";
 }
+
+/** How far a piece is, as a table says it. */
+export const stageLabels = {
+  draft: "Brouillon",
+  pending: "À extraire",
+  extraction: "Extraction",
+  extracted: "À qualifier",
+  qualification: "Qualification",
+  validated: "À qualifier",
+  qualified: "À rapprocher",
+  reconciliation: "Rapprochement",
+  reconciled: "À comptabiliser",
+  accounting: "Comptabilisation",
+  posted: "Comptabilisé",
+  done: "Validé",
+  rejected: "Rejeté",
+  reversed: "Annulé",
+  cancelled: "Annulé",
+} as const;
+
+/** What was decided on an entry. */
+export const decisionLabels = {
+  PENDING: "À valider",
+  APPROVED: "Validée",
+  REJECTED: "Refusée",
+} as const;
+
+/** What a third party is to the company, and whether it still is. */
+export const roleLabels = {
+  CLIENT: "Client",
+  SUPPLIER: "Fournisseur",
+  BOTH: "Client et fournisseur",
+} as const;
+export const activityLabels = {
+  active: "Actif",
+  inactive: "Inactif",
+  at_risk: "À risque",
+} as const;

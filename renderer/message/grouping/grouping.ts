@@ -1,4 +1,5 @@
 import type { Part, TextPart, ToolPart } from "../../../platform/agent-server/client";
+import { sameList } from "../../foundation/values";
 import { CONTEXT_GROUP_TOOLS, HIDDEN_TOOLS, isCardTool } from "../tools/names";
 import { isRunning } from "../tools/props";
 
@@ -66,23 +67,14 @@ export function groupParts(items: readonly GroupItem[]): PartGroup[] {
   return groups;
 }
 
-type List<Item> = readonly Item[] | undefined;
-
-/** Whether two lists hold equal items in one order; derived lists that do aren't drawn again. */
-function sameItems<Item>(a: List<Item>, b: List<Item>, isEqual: (a: Item, b: Item) => boolean) {
-  if (!a || !b || a === b) return a === b;
-  return a.length === b.length && a.every((item, index) => isEqual(item, b[index] as Item));
-}
-
-export const same = <Item>(a: List<Item>, b: List<Item>) => sameItems(a, b, Object.is);
-
 const refsOf = (group: PartGroup) => (group.type === "part" ? [group.ref] : group.refs);
 const sameRef = (a: PartRef, b: PartRef) => a.messageID === b.messageID && a.partID === b.partID;
 
 const sameGroup = (a: PartGroup, b: PartGroup) =>
-  a === b || (a.key === b.key && sameItems(refsOf(a), refsOf(b), sameRef));
+  a === b || (a.key === b.key && sameList<PartRef>(refsOf(a), refsOf(b), sameRef));
 
-export const sameGroups = (a: List<PartGroup>, b: List<PartGroup>) => sameItems(a, b, sameGroup);
+export const sameGroups = (a?: readonly PartGroup[], b?: readonly PartGroup[]) =>
+  sameList(a, b, sameGroup);
 
 /** Whether a call's card begins open, by the user's settings; other cards know it themselves. */
 export function partDefaultOpen(part: Part, shell = false, edit = false): boolean | undefined {

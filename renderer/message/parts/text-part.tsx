@@ -1,7 +1,7 @@
 import { Show } from "solid-js";
 import type { ReasoningPart, TextPart } from "../../../platform/agent-server/client";
+import { capitalise } from "../../foundation/values";
 import { useI18n } from "../../i18n/ui";
-import { capitalise } from "../capitalise";
 import { CopyButton } from "../copy-button";
 import { useData } from "../data";
 import { plainNumber } from "../formats";

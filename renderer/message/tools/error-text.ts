@@ -1,4 +1,4 @@
-import { capitalise } from "../capitalise";
+import { capitalise } from "../../foundation/values";
 
 interface ToldError {
   /** The whole text, as it is copied. */

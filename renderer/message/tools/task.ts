@@ -1,7 +1,6 @@
 import type { Agent, Message, Part, Session } from "../../../platform/agent-server/client";
-import type { Fields } from "../../foundation/values";
+import { capitalise, type Fields } from "../../foundation/values";
 import { agentColor } from "../../state/sessions/appearance";
-import { capitalise } from "../capitalise";
 import { textIn } from "./tool-info";
 
 /** How a sub-agent is called and coloured. */

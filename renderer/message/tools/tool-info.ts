@@ -1,8 +1,7 @@
-import type { Fields } from "../../foundation/values";
+import { capitalise, type Fields } from "../../foundation/values";
 import type { Translate } from "../../i18n/template";
 import type { IconName } from "../../kit/icons/icon";
 import { getFilename } from "../../sync/requests/path-names";
-import { capitalise } from "../capitalise";
 
 interface ToolInfo {
   readonly icon: IconName;

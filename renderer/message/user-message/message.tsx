@@ -1,12 +1,12 @@
 import { createMemo, createSignal, For, Show } from "solid-js";
 import type { FilePart, Message as MessageInfo, Part } from "../../../platform/agent-server/client";
+import { capitalise } from "../../foundation/values";
 import { useI18n } from "../../i18n/ui";
 import { IconButton } from "../../kit/button/icon-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { FileIcon } from "../../kit/icons/file-icon";
 import { Tooltip } from "../../kit/tooltip/tooltip";
 import { withFileNames } from "../../state/prompt/dropped-files";
-import { capitalise } from "../capitalise";
 import { CopyButton } from "../copy-button";
 import { useData } from "../data";
 import { clockTime } from "../formats";

@@ -1,6 +1,11 @@
-import { natureLabel } from "../../../platform/accounting/records/labels";
-import type { Fields } from "../../foundation/values";
-import { capitalise } from "../../message/capitalise";
+import {
+  activityLabels,
+  decisionLabels,
+  natureLabel,
+  roleLabels,
+  stageLabels,
+} from "../../../platform/accounting/records/labels";
+import { capitalise, type Fields } from "../../foundation/values";
 import { formatDisplay } from "../../tables/date-field/days";
 import { hasCellValue } from "../../tables/row";
 
@@ -46,31 +51,13 @@ const titles: Readonly<Record<string, string>> = {
 
 export const titleOf = (name: string) => titles[name] ?? capitalise(name.replaceAll("_", " "));
 
-const roles = { CLIENT: "Client", SUPPLIER: "Fournisseur", BOTH: "Client et fournisseur" };
-const stages = {
-  draft: "Brouillon",
-  pending: "À extraire",
-  extraction: "Extraction",
-  extracted: "À qualifier",
-  qualification: "Qualification",
-  validated: "À qualifier",
-  qualified: "À rapprocher",
-  reconciliation: "Rapprochement",
-  reconciled: "À comptabiliser",
-  accounting: "Comptabilisation",
-  posted: "Comptabilisé",
-  done: "Validé",
-  rejected: "Rejeté",
-  reversed: "Annulé",
-  cancelled: "Annulé",
-};
 const codes: Readonly<Record<string, Readonly<Record<string, string>>>> = {
-  role: roles,
-  observed_role: roles,
-  activity_status: { active: "Actif", inactive: "Inactif", at_risk: "À risque" },
-  decision: { PENDING: "À valider", APPROVED: "Validée", REJECTED: "Refusée" },
-  stage: stages,
-  effective_stage: stages,
+  role: roleLabels,
+  observed_role: roleLabels,
+  activity_status: activityLabels,
+  decision: decisionLabels,
+  stage: stageLabels,
+  effective_stage: stageLabels,
 };
 
 /** A value that is no amount, as people read it. */

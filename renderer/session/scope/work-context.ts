@@ -1,6 +1,6 @@
 import type { WorkContextOption } from "../../data/work-context/options";
 import type { PeriodWorkContext, WorkContext } from "../../data/work-context/work-context";
-import { same } from "../../message/grouping/grouping";
+import { sameList } from "../../foundation/values";
 
 const periodFields = ["exerciseId", "startDate", "endDate", "periodType"] as const;
 
@@ -35,4 +35,4 @@ const told = (context: WorkContext) =>
     : [context.periodId, context.label, ...periodFields.map((field) => context[field] ?? null)];
 
 export const sameWorkContext = (left: WorkContext, right: WorkContext) =>
-  left.kind === right.kind && same(told(left), told(right));
+  left.kind === right.kind && sameList(told(left), told(right));

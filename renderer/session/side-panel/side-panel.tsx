@@ -1,8 +1,8 @@
 import { createComputed, createMemo, createSignal, For, on, Show, Suspense } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
+import { sameList } from "../../foundation/values";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { Tabs } from "../../kit/tabs/tabs";
-import { same } from "../../message/grouping/grouping";
 import { afterPaint } from "../../sync/root/after-paint";
 import { SessionContextTab } from "../../timeline/context/context-tab";
 import { useSessionDesk } from "../desk";
@@ -62,7 +62,7 @@ function OpenPanel() {
       return isNew ? [...kept, active] : kept;
     },
     [],
-    { equals: same },
+    { equals: sameList },
   );
   return (
     <Tabs data-tolvo-tabs="session-top" value={panelTabs.activeTab()}>

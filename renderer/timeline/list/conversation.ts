@@ -7,10 +7,9 @@ import type {
   UserMessage,
 } from "../../../platform/agent-server/client";
 import { useSettings } from "../../foundation/settings/context";
-import { groupBy } from "../../foundation/values";
+import { groupBy, sameList } from "../../foundation/values";
 import { createSimpleContext } from "../../kit/context";
 import { useData } from "../../message/data";
-import { same } from "../../message/grouping/grouping";
 import type { MessageActions } from "../../message/user-message/message";
 import { searchById } from "../../sync/records/sorted";
 import { reuseTimelineRows, type TimelineRow } from "../rows/row";
@@ -61,7 +60,7 @@ export const { provider: ConversationProvider, use: useConversation } = createSi
 
     const turns = mapArray(questions, (question) => {
       const own = createMemo<readonly AssistantMessage[]>(() => answersTo(question.id), none, {
-        equals: same,
+        equals: sameList,
       });
       return createMemo<readonly TimelineRow[]>((previous) =>
         reuseTimelineRows(

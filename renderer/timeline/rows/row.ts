@@ -1,5 +1,5 @@
 import type { FileDiff } from "../../../platform/agent-server/client";
-import { same } from "../../message/grouping/grouping";
+import { sameList } from "../../foundation/values";
 
 /** What every row but the last tells: whose turn it is part of, and what stands above it. */
 interface Placed {
@@ -40,7 +40,7 @@ function sameContent(a: TimelineRow, b: TimelineRow): boolean {
   if (a._tag === "Thinking" && b._tag === "Thinking") {
     return a.reasoningHeading === b.reasoningHeading;
   }
-  if (a._tag === "DiffSummary" && b._tag === "DiffSummary") return same(a.diffs, b.diffs);
+  if (a._tag === "DiffSummary" && b._tag === "DiffSummary") return sameList(a.diffs, b.diffs);
   if (a._tag === "Error" && b._tag === "Error") return a.text === b.text;
   return true;
 }
@@ -59,5 +59,5 @@ export function reuseTimelineRows(
     const old = known.get(rowKey(row));
     return old && sameRow(old, row) ? old : row;
   });
-  return same(previous, rows) ? previous : rows;
+  return sameList(previous, rows) ? previous : rows;
 }

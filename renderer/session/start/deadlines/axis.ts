@@ -1,4 +1,4 @@
-import { capitalise } from "../../../message/capitalise";
+import { capitalise } from "../../../foundation/values";
 import { formatPeriodLabel } from "../../../state/suggestions/deadlines";
 import type { BarTone, GanttBar, GanttRow } from "./bars";
 
