@@ -1,7 +1,7 @@
 import { PDFDocument, StandardFonts } from "@cantoo/pdf-lib";
 import type { PDFiumLibrary } from "@hyzyla/pdfium";
 import { encode } from "fast-png";
-import { formatDay } from "../../platform/accounting/core/days";
+import { formatDay } from "../../platform/accounting/records/days";
 import type { Piece } from "./pieces";
 
 /** The file in which a piece came, with what its data tell. */

@@ -1,4 +1,4 @@
-import { addDays, type Day, endOfMonth } from "../../platform/accounting/core/days";
+import { addDays, type Day, endOfMonth } from "../../platform/accounting/records/days";
 import type { Nature } from "../../platform/accounting/records/labels";
 import type { CompanyProfile } from "./companies";
 import type { Trade } from "./trades";

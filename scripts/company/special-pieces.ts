@@ -1,4 +1,4 @@
-import { addDays, addMonths, type Day } from "../../platform/accounting/core/days";
+import { addDays, addMonths, type Day } from "../../platform/accounting/records/days";
 import type { Piece, PieceWriter } from "./pieces";
 import { lunch, machines, mobile, repair } from "./trades";
 

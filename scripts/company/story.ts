@@ -4,7 +4,7 @@ import {
   type Day,
   endOfMonth,
   startOfMonth,
-} from "../../platform/accounting/core/days";
+} from "../../platform/accounting/records/days";
 import type { Nature } from "../../platform/accounting/records/labels";
 import { type Chance, chanceFrom } from "./chance";
 import type { CompanyProfile } from "./companies";

@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
 import type { Answer } from "../core/tool";
-import { formatPlainAmount, toCents } from "../money";
 import type { Activity, ActivityDomain, ActivityItem, ChangeAnswer } from "../records/changes";
+import { formatPlainAmount, toCents } from "../records/money";
 import type { Effects } from "./effects";
 import type { Action } from "./history";
 import { mutationsOf } from "./mutations";

@@ -1,10 +1,10 @@
 import { z } from "zod";
 import { readRequest } from "../core/arguments";
 import type { Company } from "../core/company";
-import { localDay } from "../core/days";
 import { changes, type SimpleTool } from "../core/tool";
 import { evaluatePeriods } from "../periods/evaluate";
 import { planNextExercises } from "../periods/plan";
+import { localDay } from "../records/days";
 import { runChange } from "./change";
 
 const openExercises = changes({

@@ -1,4 +1,4 @@
-import type { Cents } from "../money";
+import type { Cents } from "../records/money";
 
 /** Accounts that the rules name themselves. Those of charges and income follow from the category. */
 export const accounts = {

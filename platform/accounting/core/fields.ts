@@ -1,6 +1,6 @@
 import { z } from "zod";
-import { toCents, toEuros } from "../money";
-import { isDay } from "./days";
+import { isDay } from "../records/days";
+import { toCents, toEuros } from "../records/money";
 import { Refusal } from "./refusal";
 
 /**

@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
 import { notFound, Refusal } from "../core/refusal";
+import type { Day } from "../records/days";
 import type { DeclarationState } from "../records/declarations";
 
 /** A form to file for a period. */

@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
-import { formatAmount, toCents, total } from "../money";
 import { declarableFees } from "../periods/formalities";
 import type { Section } from "../printing/document";
+import { formatAmount, toCents, total } from "../records/money";
 import { loadCells } from "./cells";
 import type { Filing } from "./filing";
 import { printForm } from "./printed-form";

@@ -1,10 +1,10 @@
 import { json } from "../core/database";
-import { formatDay } from "../core/days";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { loadMissingWork } from "../periods/load-missing-work";
 import { missingFrom, neededForForm, refusalFor, restsOnBalances } from "../periods/missing-work";
 import type { PrintedDocument, Section } from "../printing/document";
+import { formatDay } from "../records/days";
 import { saveArtifact } from "./artifact";
 import { loadCells } from "./cells";
 import { type Filing, findFiling, newestDeclaration, type StoredDeclaration } from "./filing";

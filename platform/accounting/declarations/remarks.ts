@@ -1,4 +1,4 @@
-import { formatAmount, toCents } from "../money";
+import { formatAmount, toCents } from "../records/money";
 import { amountIn, type FormCell, isUnknown } from "./cells";
 
 /** What is known around a return beside its own figures. */

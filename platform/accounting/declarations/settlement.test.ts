@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { toCents, toEuros } from "../money";
+import { toCents, toEuros } from "../records/money";
 import { settleVat } from "./settlement";
 
 type Amounts = Partial<Record<"toPay" | "broughtForward" | "carriedOn" | "askedBack", number>>;

@@ -1,7 +1,7 @@
 import { accounts } from "../core/accounts";
-import type { Day } from "../core/days";
 import { credit, debit, type Entry, type Line } from "../entries/rules/entry";
-import { add, type Cents, negate, noCents, subtract } from "../money";
+import type { Day } from "../records/days";
+import { add, type Cents, negate, noCents, subtract } from "../records/money";
 
 interface Held {
   readonly account: string;

@@ -1,7 +1,7 @@
 import { fiscalCategories } from "../annotation/categories";
 import { Refusal } from "../core/refusal";
-import { subtract, toCents, total } from "../money";
 import type { Data } from "../pieces/data";
+import { subtract, toCents, total } from "../records/money";
 
 interface CorrectedAmounts {
   readonly montant_ht: number;

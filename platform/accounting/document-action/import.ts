@@ -1,11 +1,11 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute } from "node:path";
-import type { Day } from "../core/days";
 import { digest } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { countPages } from "../pieces/pdf";
 import { copyIn, kindOfFile, placeFor } from "../pieces/storage";
+import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 
 interface ImportedFile {

@@ -1,10 +1,15 @@
 import { z } from "zod";
 import type { Transaction } from "../core/database";
-import type { Day } from "../core/days";
 import { choice, clearable, day, optional, positiveAmount, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
-import { toEuros, total } from "../money";
-import { type CommitmentTerms, type Instalment, regularInstalments, stillDue } from "./instalments";
+import type { Day } from "../records/days";
+import {
+  type CommitmentTerms,
+  type DueInstalment,
+  regularInstalments,
+  stillDue,
+} from "../records/instalments";
+import { toEuros, total } from "../records/money";
 import { entityKind, refuseUnknown, unknownRecord } from "./kind";
 
 const type = choice(["LEASE", "LOAN", "GUARANTEE", "OTHER"]);
@@ -91,10 +96,10 @@ async function termsOf(tx: Transaction, id: string): Promise<CommitmentTerms> {
 async function planInstalments(
   tx: Transaction,
   id: string,
-  given: readonly Instalment[] | undefined,
+  given: readonly DueInstalment[] | undefined,
 ): Promise<void> {
   const wanted = given ?? regularInstalments(await termsOf(tx, id));
-  const paid = await tx.all<Instalment>(
+  const paid = await tx.all<DueInstalment>(
     `SELECT due_date, amount FROM commitment_schedule
      WHERE commitment_id = $1 AND paid_at IS NOT NULL`,
     [id],

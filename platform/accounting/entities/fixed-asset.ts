@@ -1,7 +1,6 @@
 import { z } from "zod";
 import { writtenOffAccounts } from "../core/accounts";
 import type { Reader, Transaction } from "../core/database";
-import type { Day } from "../core/days";
 import {
   amount,
   choice,
@@ -13,16 +12,13 @@ import {
   whole,
 } from "../core/fields";
 import { Refusal } from "../core/refusal";
-import { subtract, toCents, toEuros, total } from "../money";
-import {
-  besides,
-  type CalendarRules,
-  exerciseHolding,
-  holds,
-  type Span,
-} from "../periods/calendar";
+import { besides } from "../periods/calendar";
 import { calendarRules, loadSettings } from "../periods/settings";
-import { type DepreciationMethod, depreciationPlan } from "./depreciation";
+import type { Day } from "../records/days";
+import { depreciationPlan } from "../records/depreciation";
+import { type ExerciseRules, exerciseHolding, holds, type Span } from "../records/exercise";
+import type { DepreciationMethod } from "../records/fixed-assets";
+import { subtract, toCents, toEuros, total } from "../records/money";
 import { entityKind, refuseUnknown, unknownRecord } from "./kind";
 
 const price = amount.pipe(z.number().positive("Montant supérieur à 0 attendu"));
@@ -203,11 +199,9 @@ async function planDepreciation(tx: Transaction, asset: Asset): Promise<void> {
   );
 }
 
-const calendarYears: CalendarRules = {
+const calendarYears: ExerciseRules = {
   closingMonth: 12,
   closingDay: 31,
-  vatRegime: "FRANCHISE",
-  corporateTax: false,
   creationDate: undefined,
 };
 

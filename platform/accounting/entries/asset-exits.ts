@@ -1,8 +1,8 @@
 import { accounts } from "../core/accounts";
 import type { Transaction } from "../core/database";
-import type { Day } from "../core/days";
-import { subtract, toCents } from "../money";
+import type { Day } from "../records/days";
 import { natureLabel } from "../records/labels";
+import { subtract, toCents } from "../records/money";
 import { saveGeneratedPiece } from "./generated-piece";
 import type { Chart } from "./rules/chart";
 import { credit, debit, type Entry } from "./rules/entry";

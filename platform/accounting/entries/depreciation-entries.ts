@@ -1,10 +1,10 @@
 import { accounts } from "../core/accounts";
 import type { Transaction } from "../core/database";
-import type { Day } from "../core/days";
 import { groupBy } from "../core/group";
 import { notFound } from "../core/refusal";
-import { total } from "../money";
+import type { Day } from "../records/days";
 import { natureLabel } from "../records/labels";
+import { total } from "../records/money";
 import { removeSoldAssets, writeOffAccount } from "./asset-exits";
 import { saveGeneratedPiece } from "./generated-piece";
 import { loadChart } from "./load-chart";

@@ -1,5 +1,5 @@
 import type { Columns, Transaction } from "../core/database";
-import { negate, noCents, toEuros } from "../money";
+import { negate, noCents, toEuros } from "../records/money";
 import type { Entry } from "./rules/entry";
 
 interface GeneratedPiece {

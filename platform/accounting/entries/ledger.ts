@@ -1,13 +1,13 @@
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
 import { groupBy } from "../core/group";
 import { Refusal } from "../core/refusal";
-import { toCents } from "../money";
 import { closedPeriod, refuseClosed } from "../periods/locks";
 import { loadCompany } from "../pieces/company-facts";
 import type { LoanInstalment, Piece } from "../pieces/facts";
 import { plainName } from "../pieces/names";
 import { readFacts } from "../pieces/read-facts";
+import type { Day } from "../records/days";
+import { toCents } from "../records/money";
 import { loadChart } from "./load-chart";
 import { loadEmployer } from "./load-employer";
 import { bearsVat, type Entry } from "./rules/entry";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { toCents } from "../money";
+import { toCents } from "../records/money";
 import { codeAfter, letter } from "./lettering";
 
 const line = (id: string, euros: number) => ({

@@ -2,7 +2,7 @@ import { isKeptByThirdParty } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import { groupBy } from "../core/group";
 import { isReversed } from "../core/reversed";
-import { add, type Cents, subtract, toCents, toEuros } from "../money";
+import { add, type Cents, subtract, toCents, toEuros } from "../records/money";
 import { readLine, type StoredEntry } from "./store";
 
 /** A final line on the account of a third party: debits count up, credits down. */

@@ -1,8 +1,8 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
-import { type Day, startOfMonth } from "../core/days";
-import { toCents } from "../money";
 import type { CompanyFacts } from "../pieces/company-facts";
+import { type Day, startOfMonth } from "../records/days";
+import { toCents } from "../records/money";
 import { type Employer, paymentKey } from "./rules/employer";
 
 export async function loadEmployer(

@@ -1,5 +1,5 @@
-import { type Cents, toCents } from "../money";
 import { amountDue } from "../reconciliation/settlement";
+import { type Cents, toCents } from "../records/money";
 import { contributionsAccount } from "./rules/employer";
 import { loanPayment } from "./rules/loan";
 import type { PaymentItem } from "./rules/payment";

@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import type { Day } from "../records/days";
 import { natureLabel } from "../records/labels";
 import { approveEntries, findEntries } from "./approve";
 import { saveGeneratedPiece } from "./generated-piece";

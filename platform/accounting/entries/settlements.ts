@@ -1,8 +1,8 @@
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
 import { groupBy } from "../core/group";
 import { isReversed } from "../core/reversed";
-import { add, type Cents, noCents, toCents } from "../money";
+import type { Day } from "../records/days";
+import { add, type Cents, noCents, toCents } from "../records/money";
 
 /** A movement of money with what it was reconciled with, if anything. */
 export interface Settlement {

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { type Columns, json, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
-import { type Cents, negate, subtract, toCents, toEuros } from "../money";
+import { type Cents, negate, subtract, toCents, toEuros } from "../records/money";
 import { exerciseFor } from "./ledger";
 import { type Entry, type Line, refuseUnbalanced, totalOf } from "./rules/entry";
 

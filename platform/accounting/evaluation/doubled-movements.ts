@@ -1,9 +1,9 @@
 import type { Transaction } from "../core/database";
-import type { Day } from "../core/days";
 import { groupBy } from "../core/group";
-import { toCents } from "../money";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { plainName } from "../pieces/names";
+import type { Day } from "../records/days";
+import { toCents } from "../records/money";
 
 interface FiledMovement {
   readonly statement: string;

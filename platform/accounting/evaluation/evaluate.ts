@@ -1,6 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
 import { json, type Transaction } from "../core/database";
-import type { Day } from "../core/days";
 import { renewPendingEntries } from "../entries/renew";
 import { loadAssetRules } from "../pieces/assets";
 import type { Raised } from "../pieces/blocking";
@@ -9,6 +8,7 @@ import type { Stage } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { type EntryCounts, sectionsOf, stageOf } from "../pieces/progress";
 import { loadRules } from "../qualification/rules";
+import type { Day } from "../records/days";
 import { entryQuestions } from "./entries";
 import { type Context, type Examined, entryKindOf, examine, isFixed } from "./examine";
 import { loadStates, type PieceState } from "./states";

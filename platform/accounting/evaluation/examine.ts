@@ -1,5 +1,4 @@
 import type { Transaction } from "../core/database";
-import type { Day } from "../core/days";
 import { type AssetRules, assetQuestions } from "../pieces/assets";
 import { type Raised, raise } from "../pieces/blocking";
 import { changeColumns, columnsOf, metadataOf } from "../pieces/columns";
@@ -16,6 +15,7 @@ import {
   settlementQuestions,
   statementQuestions,
 } from "../reconciliation/settlement";
+import type { Day } from "../records/days";
 import { settleOutsideBank } from "./outside-bank";
 import { dataQuestions, duplicateQuestion, isReadable } from "./questions";
 import { type FiledStatement, fileStatement } from "./statement";

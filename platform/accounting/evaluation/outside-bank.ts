@@ -1,7 +1,7 @@
 import type { Transaction } from "../core/database";
-import { type Cents, toEuros } from "../money";
 import type { Piece } from "../pieces/facts";
 import { amountDue } from "../reconciliation/settlement";
+import { type Cents, toEuros } from "../records/money";
 
 /** Settlements without a movement on the company's accounts. */
 const channels = {

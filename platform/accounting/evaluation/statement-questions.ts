@@ -1,7 +1,7 @@
-import { formatDay } from "../core/days";
-import { add, type Cents, formatAmount, noCents, subtract } from "../money";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Operation, StatementFacts } from "../pieces/facts";
+import { formatDay } from "../records/days";
+import { add, type Cents, formatAmount, noCents, subtract } from "../records/money";
 
 /** Where a statement belongs. */
 export interface StatementPlace {

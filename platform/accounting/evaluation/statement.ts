@@ -1,9 +1,9 @@
 import { json, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
-import { toCents, toEuros } from "../money";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { approvedOperation, deleteMovements } from "../pieces/movements";
 import { plainName } from "../pieces/names";
+import { toCents, toEuros } from "../records/money";
 import { findDoubled } from "./doubled-movements";
 
 export interface FiledStatement {

@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
-import { toEuros } from "../money";
 import type { Piece } from "../pieces/facts";
 import type { Nature } from "../records/labels";
+import { toEuros } from "../records/money";
 
 /** A receipt may come once as a bill and once as an expense. */
 const alike: readonly Nature[] = ["FACTURE_FOURNISSEUR", "FRAIS"];

@@ -1,5 +1,5 @@
-import { formatDay } from "../core/days";
-import { formatAmount, total } from "../money";
+import { formatDay } from "../records/days";
+import { formatAmount, total } from "../records/money";
 import { columns, fixedReference, type LegalLine } from "./entries-file";
 import { missingNumbers } from "./numbering";
 

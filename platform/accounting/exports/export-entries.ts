@@ -4,11 +4,11 @@ import { basename, dirname, isAbsolute, join } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
 import { exists } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ReadCall } from "../core/tool";
 import { placeInFolder, writeWhole } from "../core/working-folder";
+import type { Day } from "../records/days";
 import { describe } from "./description";
 import { type LegalLine, legalName, writeEntries } from "./entries-file";
 

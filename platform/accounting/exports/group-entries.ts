@@ -1,8 +1,8 @@
-import type { Day } from "../core/days";
-import { formatDay } from "../core/days";
 import { groupBy } from "../core/group";
 import { Refusal } from "../core/refusal";
-import { add, type Cents, formatAmount, noCents } from "../money";
+import type { Day } from "../records/days";
+import { formatDay } from "../records/days";
+import { add, type Cents, formatAmount, noCents } from "../records/money";
 import type { FileLine } from "./read-entries";
 
 export interface FileEntry {

@@ -1,7 +1,7 @@
 import type { Transaction } from "../core/database";
-import { addDays, type Day } from "../core/days";
 import { Refusal } from "../core/refusal";
-import { add, negate, noCents, toEuros } from "../money";
+import { addDays, type Day } from "../records/days";
+import { add, negate, noCents, toEuros } from "../records/money";
 import { isOpening } from "./group-entries";
 import { addAccounts, addParties, type FileExercise } from "./import-targets";
 import { closingBalances, summedUp } from "./opening-balances";

@@ -1,10 +1,10 @@
 import { json, type Transaction } from "../core/database";
-import { type Day, formatDay } from "../core/days";
 import { Refusal } from "../core/refusal";
-import { exerciseHolding } from "../periods/calendar";
 import { addExercise } from "../periods/plan";
 import { calendarRules, loadSettings } from "../periods/settings";
 import { plainName } from "../pieces/names";
+import { type Day, formatDay } from "../records/days";
+import { exerciseHolding } from "../records/exercise";
 import { isOpening } from "./group-entries";
 import type { FileLine } from "./read-entries";
 

@@ -1,6 +1,6 @@
 import { resultAccount } from "../core/accounts";
 import { groupBy } from "../core/group";
-import { add, type Cents } from "../money";
+import { add, type Cents } from "../records/money";
 import type { FileLine } from "./read-entries";
 
 interface OpeningLine {

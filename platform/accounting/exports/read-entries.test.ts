@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { toEuros } from "../money";
+import { toEuros } from "../records/money";
 import { decode } from "./decode";
 import { groupEntries } from "./group-entries";
 import { closingBalances } from "./opening-balances";

@@ -1,7 +1,7 @@
-import type { Day } from "../core/days";
-import { isDay } from "../core/days";
 import { Refusal } from "../core/refusal";
-import { type Cents, negate, subtract, toCents } from "../money";
+import type { Day } from "../records/days";
+import { isDay } from "../records/days";
+import { type Cents, negate, subtract, toCents } from "../records/money";
 
 /** A line of an entries file as its program meant it. */
 export interface FileLine {

@@ -1,5 +1,5 @@
-import type { Day } from "../core/days";
-import { type Cents, toEuros } from "../money";
+import type { Day } from "../records/days";
+import { type Cents, toEuros } from "../records/money";
 import {
   type Buyer,
   lineNet,

@@ -1,7 +1,7 @@
-import type { Day } from "../core/days";
 import { Refusal } from "../core/refusal";
-import { add, type Cents, share, toCents } from "../money";
 import { chargesFrenchVat, isInUnion } from "../pieces/third-parties";
+import type { Day } from "../records/days";
+import { add, type Cents, share, toCents } from "../records/money";
 
 export interface InvoiceLine {
   readonly description: string;

@@ -1,6 +1,6 @@
-import { formatDay } from "../core/days";
-import { formatAmount, toCents } from "../money";
 import type { PrintedDocument, TableRow } from "../printing/document";
+import { formatDay } from "../records/days";
+import { formatAmount, toCents } from "../records/money";
 import { lineNet, type SalesInvoice, totalsOf, vatNumberOf } from "./invoice";
 
 const number = new Intl.NumberFormat("fr-FR", { maximumFractionDigits: 4 });

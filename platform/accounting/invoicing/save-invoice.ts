@@ -1,13 +1,13 @@
 import type { Reader } from "../core/database";
-import { addDays, type Day } from "../core/days";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { goods } from "../entries/rules/vat";
-import { toEuros } from "../money";
 import { refuseClosed } from "../periods/locks";
 import { checkedData, type Data, findPiece } from "../pieces/data";
 import { invoiceNumber, keptInSeries, nextInSeries, type Sequence } from "../pieces/invoice-series";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
+import { addDays, type Day } from "../records/days";
+import { toEuros } from "../records/money";
 import {
   type Buyer,
   checkInvoice,

@@ -1,4 +1,3 @@
-import { addDays, type Day, formatDay } from "../core/days";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { loadChart } from "../entries/load-chart";
@@ -7,6 +6,7 @@ import { exerciseFrom } from "../periods/opening-entry";
 import { findPiece, refuseLocked } from "../pieces/data";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { print } from "../printing/print";
+import { addDays, type Day, formatDay } from "../records/days";
 import { checkLines, mirrorOf, voucherOf, type WrittenEntry } from "./written-entry";
 
 interface Kept {

@@ -1,7 +1,7 @@
-import { type Day, formatDay } from "../core/days";
 import { Refusal } from "../core/refusal";
-import { add, type Cents, formatAmount, toCents, toEuros } from "../money";
 import type { PrintedDocument, TableRow } from "../printing/document";
+import { type Day, formatDay } from "../records/days";
+import { add, type Cents, formatAmount, toCents, toEuros } from "../records/money";
 
 interface WrittenLine {
   readonly compte: string;

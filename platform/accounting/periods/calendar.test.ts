@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
+import { exerciseHolding } from "../records/exercise";
 import {
   besides,
   type CalendarRules,
   currentExercises,
-  exerciseHolding,
   periodLabel,
   periodsOfExercise,
 } from "./calendar";

@@ -1,50 +1,27 @@
-import { addDays, addMonths, type Day, dayOf, endOfMonth, startOfMonth } from "../core/days";
+import { addDays, addMonths, type Day, endOfMonth, startOfMonth } from "../records/days";
+import { type ExerciseRules, exerciseHolding, holds, type Span } from "../records/exercise";
 import { monthNames } from "../records/months";
+import type { PeriodType } from "../records/periods";
 
-export type PeriodType = "EXERCICE" | "TVA" | "IS_ACOMPTE" | "IS_SOLDE";
 export type VatRegime = "MENSUEL" | "TRIMESTRIEL" | "SIMPLIFIE" | "FRANCHISE";
-
-export interface Span {
-  readonly start: Day;
-  /** Included. */
-  readonly end: Day;
-}
 
 export interface PlannedPeriod extends Span {
   readonly type: PeriodType;
 }
 
 /** What decides on a company's fiscal calendar. */
-export interface CalendarRules {
-  readonly closingMonth: number;
-  readonly closingDay: number;
+export interface CalendarRules extends ExerciseRules {
   readonly vatRegime: VatRegime;
   /** Corporate tax: instalments and balance. */
   readonly corporateTax: boolean;
-  readonly creationDate: Day | undefined;
 }
 
 export function overlaps(one: Span, other: Span): boolean {
   return one.start <= other.end && other.start <= one.end;
 }
 
-export function holds(span: Span, day: Day): boolean {
-  return span.start <= day && day <= span.end;
-}
-
 export function sameDays(one: Span, other: Span): boolean {
   return one.start === other.start && one.end === other.end;
-}
-
-/** The exercise that holds this day; the first one starts with the company. */
-export function exerciseHolding(day: Day, rules: CalendarRules): Span {
-  const closing = (year: number) => dayOf(year, rules.closingMonth, rules.closingDay);
-  const year = Number(day.slice(0, 4));
-  const closingYear = day <= closing(year) ? year : year + 1;
-  const start = addDays(closing(closingYear - 1), 1);
-  const end = closing(closingYear);
-  const { creationDate } = rules;
-  return { start: creationDate && holds({ start, end }, creationDate) ? creationDate : start, end };
 }
 
 /** The exercise of today and the one before it, as far as the company existed then. */

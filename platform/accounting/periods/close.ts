@@ -1,6 +1,6 @@
 import type { Transaction } from "../core/database";
-import type { Day } from "../core/days";
 import { Refusal } from "../core/refusal";
+import type { Day } from "../records/days";
 import type { PeriodType } from "../records/periods";
 import { loadMissingWork } from "./load-missing-work";
 import { missingFrom, neededFor, refusalFor } from "./missing-work";

@@ -1,6 +1,6 @@
 import { json, type Transaction } from "../core/database";
-import type { Day } from "../core/days";
 import type { Blocking } from "../records/blockings";
+import type { Day } from "../records/days";
 import { declarableFees, type ExerciseQuestions, exerciseBlockings } from "./formalities";
 
 interface ExerciseRow extends ExerciseQuestions {

@@ -1,5 +1,5 @@
-import { addDays, type Day } from "../core/days";
 import type { Blocking, BlockingCode, SkippedBlocking } from "../records/blockings";
+import { addDays, type Day } from "../records/days";
 import { isSettled, type ObligationState } from "./status";
 
 /** Formalities that close an exercise beside its tax returns, by form. */

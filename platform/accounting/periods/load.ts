@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
 import { groupBy } from "../core/group";
-import type { PeriodType } from "./calendar";
+import type { Day } from "../records/days";
+import type { PeriodType } from "../records/periods";
 import { missingWork } from "./load-missing-work";
 import { type MissingWork, missingFrom, neededFor } from "./missing-work";
 import { type PeriodState, type PeriodStatus, periodStatus } from "./status";

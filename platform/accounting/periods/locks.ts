@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
-import { type Day, formatDay } from "../core/days";
 import { Refusal } from "../core/refusal";
+import { type Day, formatDay } from "../records/days";
 
 /**
  * The closed period that locks a day. A closed exercise locks everything, a closed VAT period what

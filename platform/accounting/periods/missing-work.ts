@@ -1,6 +1,6 @@
-import { type Day, formatDay } from "../core/days";
-import { formatAmount, toCents } from "../money";
 import type { BlockingCode } from "../records/blockings";
+import { type Day, formatDay } from "../records/days";
+import { formatAmount, toCents } from "../records/money";
 import type { PeriodType } from "../records/periods";
 
 /** Something that happened, and that the books lack or hold as a proposal only. */

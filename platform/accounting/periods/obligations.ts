@@ -1,10 +1,9 @@
-import type { Day } from "../core/days";
+import type { Day } from "../records/days";
+import { holds, type Span } from "../records/exercise";
 import {
-  holds,
   overlaps,
   type PlannedPeriod,
   periodHolding,
-  type Span,
   sameDays,
   type VatRegime,
   vatRegimeIn,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { toCents } from "../money";
+import { toCents } from "../records/money";
 import { openingBalances } from "./opening-entry";
 
 const balance = (account_code: string, euros: number, third_party_id: string | null = null) => ({

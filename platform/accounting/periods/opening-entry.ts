@@ -1,9 +1,9 @@
 import { resultAccount } from "../core/accounts";
 import type { Columns, Transaction } from "../core/database";
-import { addDays, type Day } from "../core/days";
 import { Refusal } from "../core/refusal";
-import { add, type Cents, negate, noCents, toCents, toEuros } from "../money";
-import { exerciseHolding } from "./calendar";
+import { addDays, type Day } from "../records/days";
+import { exerciseHolding } from "../records/exercise";
+import { add, type Cents, negate, noCents, toCents, toEuros } from "../records/money";
 import { addExercise } from "./plan";
 import { calendarRules, loadSettings } from "./settings";
 

@@ -1,17 +1,12 @@
 import { z } from "zod";
 import type { Transaction } from "../core/database";
-import { type Day, endOfMonth } from "../core/days";
 import { boolean, choice, month, optional, record, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
-import {
-  besides,
-  exerciseHolding,
-  overlaps,
-  type PeriodType,
-  periodHolding,
-  type Span,
-} from "./calendar";
+import { type Day, endOfMonth } from "../records/days";
+import { exerciseHolding, type Span } from "../records/exercise";
+import type { PeriodType } from "../records/periods";
+import { besides, overlaps, periodHolding } from "./calendar";
 import { refuseIncomplete } from "./close";
 import { carryForward } from "./opening-entry";
 import { addExercise, addPeriod, planObligations } from "./plan";

@@ -1,17 +1,15 @@
 import { json, type Transaction } from "../core/database";
-import { addDays, type Day } from "../core/days";
+import { addDays, type Day } from "../records/days";
+import { exerciseHolding, holds, type Span } from "../records/exercise";
 import {
   besides,
   type CalendarRules,
   currentExercises,
-  exerciseHolding,
-  holds,
   overlaps,
   type PlannedPeriod,
   periodHolding,
   periodLabel,
   periodsOfExercise,
-  type Span,
   sameDays,
 } from "./calendar";
 import { expectedForms } from "./obligations";

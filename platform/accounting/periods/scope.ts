@@ -1,9 +1,9 @@
 import { z } from "zod";
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
 import { optional, text } from "../core/fields";
 import { notFound } from "../core/refusal";
 import type { Call } from "../core/tool";
+import type { Day } from "../records/days";
 
 /** Arguments of every reading tool that can look at one period or at the whole company. */
 export const scopeParams = {

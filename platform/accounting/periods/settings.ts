@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
+import type { Day } from "../records/days";
 import type { CalendarRules } from "./calendar";
 import type { FiscalSettings, ObligationRule } from "./obligations";
 

@@ -1,4 +1,4 @@
-import { addDays, type Day } from "../core/days";
+import { addDays, type Day } from "../records/days";
 import type { PeriodPhase } from "../records/periods";
 
 export interface ObligationState {

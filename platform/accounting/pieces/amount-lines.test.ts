@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { add, toCents } from "../money";
+import { add, toCents } from "../records/money";
 import { readFacts } from "./read-facts";
 
 function invoice(montants: object, rest: object = {}) {

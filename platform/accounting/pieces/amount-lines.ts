@@ -1,5 +1,5 @@
 import { groupBy } from "../core/group";
-import { add, type Cents, negate, noCents, share, subtract, toCents } from "../money";
+import { add, type Cents, negate, noCents, share, subtract, toCents } from "../records/money";
 
 /** A part of an invoice with one category and one rate of VAT. */
 export interface AmountLine {

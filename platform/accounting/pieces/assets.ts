@@ -1,6 +1,6 @@
 import { writtenOffAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
-import { add, type Cents, formatAmount, negate, share, toCents, toEuros } from "../money";
+import { add, type Cents, formatAmount, negate, share, toCents, toEuros } from "../records/money";
 import type { AmountLine } from "./amount-lines";
 import { choices, type Raised, raise } from "./blocking";
 import type { Facts, InvoiceFacts } from "./facts";

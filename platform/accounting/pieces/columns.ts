@@ -1,5 +1,5 @@
 import { type Columns, quote, type Transaction } from "../core/database";
-import { add, type Cents, toEuros } from "../money";
+import { add, type Cents, toEuros } from "../records/money";
 import type { Facts } from "./facts";
 
 /** What the record of a piece repeats from its data, for lists and queries. */

@@ -1,11 +1,11 @@
 import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
 import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { refuseClosed } from "../periods/locks";
+import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 import type { Stage } from "./facts";
 import { deleteStatementMovements } from "./movements";

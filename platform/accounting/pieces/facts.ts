@@ -1,7 +1,7 @@
-import type { Day } from "../core/days";
-import type { Cents } from "../money";
 import type { SkippedBlocking } from "../records/blockings";
+import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
+import type { Cents } from "../records/money";
 import type { DocumentStage } from "../records/pieces";
 import type { Qualification } from "../records/qualification";
 import type { AmountLine } from "./amount-lines";

@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
-import { type Day, formatDay } from "../core/days";
 import { Refusal } from "../core/refusal";
+import { type Day, formatDay } from "../records/days";
 
 /** Place of an invoice in its series. */
 export interface Sequence {

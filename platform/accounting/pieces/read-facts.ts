@@ -2,8 +2,8 @@ import { z } from "zod";
 import { documentType } from "../annotation/documents";
 import { countryCode } from "../core/country";
 import { boolean, day, number, optional, text } from "../core/fields";
-import { add, type Cents, negate, noCents, subtract, toCents } from "../money";
 import { type Nature, natureLabel } from "../records/labels";
+import { add, type Cents, negate, noCents, subtract, toCents } from "../records/money";
 import { amountLines, convert } from "./amount-lines";
 import type {
   Facts,

@@ -1,9 +1,9 @@
 import { copyFile, mkdir, rm } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
 import { exists, moveFile } from "../core/files";
 import type { ChangeCall } from "../core/tool";
+import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 
 const kinds: Readonly<Record<string, readonly [type: string, mime: string]>> = {

@@ -1,6 +1,6 @@
-import { add, type Cents, noCents, share, subtract, toEuros } from "../money";
 import type { InvoiceFacts } from "../pieces/facts";
 import { countedOf } from "../pieces/qualification";
+import { add, type Cents, noCents, share, subtract, toEuros } from "../records/money";
 import type { Qualification, QualifiedPart } from "../records/qualification";
 import { type Purchase, qualify } from "./qualify";
 import type { RuleBook } from "./rules";

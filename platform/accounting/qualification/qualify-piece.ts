@@ -1,7 +1,7 @@
-import { noCents } from "../money";
 import { type CompanyFacts, isCompany, isManager } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { percentOf } from "../pieces/qualification";
+import { noCents } from "../records/money";
 import type { Qualification } from "../records/qualification";
 import { partsOf, qualifyParts } from "./parts";
 import { applyRule, type Purchase, qualify } from "./qualify";

@@ -1,4 +1,4 @@
-import { type Cents, noCents, share, subtract, toCents, toEuros } from "../money";
+import { type Cents, noCents, share, subtract, toCents, toEuros } from "../records/money";
 import type { Qualification, QualificationSource } from "../records/qualification";
 import { type Expense, fits, patternFor, type Rule, type RuleBook } from "./rules";
 

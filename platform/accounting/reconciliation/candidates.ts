@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
-import { toCents, toEuros } from "../money";
+import type { Day } from "../records/days";
+import { toCents, toEuros } from "../records/money";
 import { type Debt, type FreeMovement, type Match, matchMovements } from "./matching";
 
 export interface Candidate extends FreeMovement {

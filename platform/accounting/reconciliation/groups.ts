@@ -1,9 +1,9 @@
 import type { Transaction } from "../core/database";
-import type { Day } from "../core/days";
 import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { refuseClosed } from "../periods/locks";
+import type { Day } from "../records/days";
 import { type Item, writeItems } from "./items";
 
 export interface Movement {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { toCents } from "../money";
+import { toCents } from "../records/money";
 import { matchMovements } from "./matching";
 
 const movement = (id: string, amount: number, date: string, text = "") => ({

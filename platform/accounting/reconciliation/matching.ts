@@ -1,6 +1,6 @@
-import { type Day, daysBetween } from "../core/days";
-import { type Cents, subtract } from "../money";
 import { plainName } from "../pieces/names";
+import { type Day, daysBetween } from "../records/days";
+import { type Cents, subtract } from "../records/money";
 
 /** What is still to be paid of a piece. */
 export interface Debt {

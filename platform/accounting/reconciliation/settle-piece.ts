@@ -1,9 +1,17 @@
 import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { add, type Cents, formatAmount, noCents, subtract, toCents, toEuros } from "../money";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import {
+  add,
+  type Cents,
+  formatAmount,
+  noCents,
+  subtract,
+  toCents,
+  toEuros,
+} from "../records/money";
 import { findCandidates } from "./candidates";
 import { decisionOf, explainMovement, findMovement } from "./groups";
 import { type Item, refuseUnknownPieces } from "./items";

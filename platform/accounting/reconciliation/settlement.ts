@@ -1,8 +1,8 @@
 import type { Reader } from "../core/database";
-import { formatDay } from "../core/days";
-import { add, type Cents, formatAmount, noCents, subtract, toCents } from "../money";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
+import { formatDay } from "../records/days";
+import { add, type Cents, formatAmount, noCents, subtract, toCents } from "../records/money";
 import { type Candidate, findCandidates } from "./candidates";
 
 /** What a piece asks to be paid, with the sign of the movement that settles it. */

@@ -1,3 +1,5 @@
+export type DepreciationMethod = "LINEAR" | "DECLINING";
+
 export interface FixedAssetRecord {
   readonly id: string;
   readonly label: string;
@@ -5,7 +7,7 @@ export interface FixedAssetRecord {
   readonly acquisition_amount: number;
   readonly account_code: string;
   readonly useful_life_months: number;
-  readonly depreciation_method: "LINEAR" | "DECLINING";
+  readonly depreciation_method: DepreciationMethod;
   readonly residual_value: number;
   readonly source_doc_id: string | null;
   readonly status: "ACTIVE" | "DISPOSED" | "FULLY_DEPRECIATED";
@@ -16,7 +18,7 @@ export interface FixedAssetRecord {
 
 /** What a new asset begins with, and from which amount (before tax) there is one. */
 export interface FixedAssetDefaults {
-  readonly depreciation_method: FixedAssetRecord["depreciation_method"];
+  readonly depreciation_method: DepreciationMethod;
   readonly useful_life_months: number;
   readonly capitalization_threshold: number;
 }

@@ -1,11 +1,11 @@
 import { basename } from "node:path";
 import { z } from "zod";
-import { formatDay, localDay } from "../core/days";
 import { parse, verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
 import { fileNameOf, freePlace, relativePath, writeWhole } from "../core/working-folder";
 import { print } from "../printing/print";
+import { formatDay, localDay } from "../records/days";
 import { pdfPayload } from "./pdf-payload";
 import { printedSection } from "./printed-report";
 

@@ -1,7 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { parse as parseYaml, stringify } from "yaml";
 import { z } from "zod";
-import { localDay } from "../core/days";
 import { optional, record, text, verbatim } from "../core/fields";
 import { codeOf, exists } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
@@ -14,6 +13,7 @@ import {
   writeWhole,
 } from "../core/working-folder";
 import { findPeriod, resolveScope, type Scope } from "../periods/scope";
+import { localDay } from "../records/days";
 import { savedViews } from "../views/index";
 import { fillMarkers } from "./markers";
 import { betweenDays, fill, inSql } from "./report-sql";

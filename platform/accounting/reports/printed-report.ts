@@ -1,7 +1,7 @@
-import { formatDay, isDay } from "../core/days";
-import { add, noCents, toCents, toEuros } from "../money";
 import type { Section, Table, TableRow } from "../printing/document";
 import { columnLabel, writtenAmount } from "../printing/form-columns";
+import { formatDay, isDay } from "../records/days";
+import { add, noCents, toCents, toEuros } from "../records/money";
 import type { FormRow, PayloadSection } from "./pdf-payload";
 
 export function printedSection(section: PayloadSection): Section[] {

@@ -1,9 +1,9 @@
 import { z } from "zod";
-import type { Day } from "../core/days";
 import { day, optional, text } from "../core/fields";
 import { changes, type SimpleTool } from "../core/tool";
 import { applyPlan } from "../periods/plan";
 import { renewVatDueDates } from "../periods/vat-due-dates";
+import type { Day } from "../records/days";
 import { checkSiren, siren } from "./siren";
 
 const params = z.object({

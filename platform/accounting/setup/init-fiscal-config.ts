@@ -1,9 +1,9 @@
 import { z } from "zod";
-import { dayOf } from "../core/days";
 import { boolean, choice, clearable, optional, parse, whole } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { changes, type SimpleTool } from "../core/tool";
 import { applyPlan } from "../periods/plan";
+import { dayOf } from "../records/days";
 import { checkSiren, siren } from "./siren";
 
 const closingMonth = whole.pipe(z.number().min(1, "Mois attendu").max(12, "Mois attendu"));

@@ -1,5 +1,5 @@
-import { addMonths, type Day, startOfMonth } from "../core/days";
-import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../money";
+import { addMonths, type Day, startOfMonth } from "../records/days";
+import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 
 /** An amount that is expected to come in or go out; amounts have no sign. */
 export interface Expected {

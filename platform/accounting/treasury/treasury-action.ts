@@ -1,8 +1,8 @@
 import { z } from "zod";
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
 import { choice, optional, whole } from "../core/fields";
 import { type ActionTool, reads } from "../core/tool";
+import type { Day } from "../records/days";
 import { type Expected, type Instalment, type Prospects, projectTreasury } from "./projection";
 
 export const treasuryAction: ActionTool = {

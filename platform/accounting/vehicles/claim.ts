@@ -1,12 +1,12 @@
 import { ownerAccount } from "../core/accounts";
 import type { Reader, Transaction } from "../core/database";
-import { type Day, endOfMonth } from "../core/days";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { saveEntry } from "../manual-entries/save-entry";
-import { subtract, toEuros, total } from "../money";
 import { monthLabel } from "../periods/calendar";
 import { loadCompany } from "../pieces/company-facts";
+import { type Day, endOfMonth } from "../records/days";
+import { subtract, toEuros, total } from "../records/money";
 import type { Vehicle } from "../records/vehicles";
 import { type Bracket, yearlyAllowance } from "./mileage";
 import { findVehicle } from "./vehicles";

@@ -1,4 +1,4 @@
-import { type Cents, toCents } from "../money";
+import { type Cents, toCents } from "../records/money";
 import type { Vehicle } from "../records/vehicles";
 
 /** A bracket of the official scale, for one kind of vehicle. */

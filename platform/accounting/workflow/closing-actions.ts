@@ -1,8 +1,8 @@
-import { addMonths, type Day } from "../core/days";
-import { type Cents, formatAmount, total } from "../money";
-import { holds } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import { isSettled } from "../periods/status";
+import { addMonths, type Day } from "../records/days";
+import { holds } from "../records/exercise";
+import { type Cents, formatAmount, total } from "../records/money";
 import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { AccountBalance, PeriodWork, WorkFacts } from "./facts";

@@ -1,7 +1,7 @@
-import { addDays } from "../core/days";
-import { holds } from "../periods/calendar";
 import { isMissingFrom, neededForForm, restsOnBalances } from "../periods/missing-work";
 import { isSettled, type ObligationState } from "../periods/status";
+import { addDays } from "../records/days";
+import { holds } from "../records/exercise";
 import { formTarget } from "../records/fiscal-forms";
 import type { WorkflowFamily } from "../records/workflow-actions";
 import type { Draft } from "./draft";

@@ -1,5 +1,5 @@
-import type { Day } from "../core/days";
 import type { PeriodRecord } from "../periods/load";
+import type { Day } from "../records/days";
 import type { ProjectionStage, WorkflowFamily, WorkflowIssue } from "../records/workflow-actions";
 import type { Matter } from "./facts";
 

@@ -1,7 +1,7 @@
-import type { Day } from "../core/days";
 import type { VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import type { MissingWork } from "../periods/missing-work";
+import type { Day } from "../records/days";
 import type { FiscalDeclarationRow } from "../records/declarations";
 import type { IssueCode } from "../records/workflow-actions";
 

@@ -1,7 +1,7 @@
 import { groupBy } from "../core/group";
-import { type Cents, formatAmount, toCents } from "../money";
 import { monthLabel } from "../periods/calendar";
 import { blockingTitles } from "../records/blockings";
+import { type Cents, formatAmount, toCents } from "../records/money";
 import type { IssueExample, IssueView, WorkflowIssue } from "../records/workflow-actions";
 import type { Matter } from "./facts";
 

@@ -1,8 +1,8 @@
 import type { Reader } from "../core/database";
-import type { Day } from "../core/days";
 import { leavingAssets } from "../entries/asset-exits";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
+import type { Day } from "../records/days";
 import type {
   AccountBalance,
   AccountRecord,

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { addDays, type Day, daysBetween } from "../core/days";
+import { addDays, type Day, daysBetween } from "../records/days";
 import {
   type ActionPlan,
   PROJECTION_STAGES,

@@ -1,7 +1,7 @@
-import { addMonths, formatDay } from "../core/days";
 import { groupBy } from "../core/group";
 import type { PeriodRecord } from "../periods/load";
 import { isSettled } from "../periods/status";
+import { addMonths, formatDay } from "../records/days";
 import type {
   NextEntry,
   PipelineStageCell,

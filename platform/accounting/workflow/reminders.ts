@@ -1,7 +1,7 @@
-import { addMonths, type Day, daysBetween, endOfMonth, startOfMonth } from "../core/days";
-import { formatAmount, toCents, toEuros, total } from "../money";
 import { monthLabel } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
+import { addMonths, type Day, daysBetween, endOfMonth, startOfMonth } from "../records/days";
+import { formatAmount, toCents, toEuros, total } from "../records/money";
 import type { Draft } from "./draft";
 import type { CompanyRecord, PeriodWork, WorkFacts } from "./facts";
 

@@ -1,7 +1,7 @@
-import { formatDay } from "../core/days";
-import { holds } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import { type MissingWork, sentenceFor } from "../periods/missing-work";
+import { formatDay } from "../records/days";
+import { holds } from "../records/exercise";
 import type {
   PeriodStatusRecord,
   WorkflowInventory,

@@ -1,5 +1,5 @@
-import { addMonths, type Day, endOfMonth, startOfMonth } from "../core/days";
 import type { PeriodRecord } from "../periods/load";
+import { addMonths, type Day, endOfMonth, startOfMonth } from "../records/days";
 import type { AccountRecord, Matter, WorkFacts } from "./facts";
 
 /** The months of open exercises that no statement of an account tells. */

@@ -1,8 +1,8 @@
-import type { Day } from "../core/days";
 import { groupBy } from "../core/group";
-import { holds } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import { missingFrom, neededFor } from "../periods/missing-work";
+import type { Day } from "../records/days";
+import { holds } from "../records/exercise";
 import { closingActions } from "./closing-actions";
 import { companyActions } from "./company-actions";
 import { declarationActions } from "./declaration-actions";

@@ -1,7 +1,7 @@
 import type { Journal } from "../../core/accounts";
-import type { Day } from "../../core/days";
 import { Refusal } from "../../core/refusal";
-import { add, type Cents, formatAmount, negate, toEuros } from "../../money";
+import type { Day } from "../../records/days";
+import { add, type Cents, formatAmount, negate, toEuros } from "../../records/money";
 
 /** What a return on VAT reads off a line. */
 interface VatBase {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { type Cents, noCents, toCents } from "../../money";
 import type { InvoiceFacts } from "../../pieces/facts";
 import { readFacts } from "../../pieces/read-facts";
+import { type Cents, noCents, toCents } from "../../records/money";
 import { Chart } from "./chart";
 import { balanceOf, type Line } from "./entry";
 import { bookInvoice, type InvoiceTerms } from "./invoice";

@@ -1,7 +1,7 @@
 import { accounts } from "../../core/accounts";
-import { add, type Cents, negate, share, subtract } from "../../money";
 import type { AmountLine } from "../../pieces/amount-lines";
 import type { InvoiceFacts } from "../../pieces/facts";
+import { add, type Cents, negate, share, subtract } from "../../records/money";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line, mergeLines, mirrored } from "./entry";
 import { accountOwed, goods, isSelfAssessed, operationOf, waitsForPayment } from "./vat";

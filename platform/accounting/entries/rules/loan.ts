@@ -1,7 +1,7 @@
 import { accounts } from "../../core/accounts";
-import { addDays, type Day } from "../../core/days";
-import { add, type Cents, negate, subtract } from "../../money";
 import type { LoanInstalment } from "../../pieces/facts";
+import { addDays, type Day } from "../../records/days";
+import { add, type Cents, negate, subtract } from "../../records/money";
 import type { PaymentItem } from "./payment";
 
 /**

@@ -1,5 +1,5 @@
 import { accounts } from "../../core/accounts";
-import { type Cents, negate } from "../../money";
+import { type Cents, negate } from "../../records/money";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line } from "./entry";
 

@@ -1,6 +1,6 @@
 import { accounts } from "../../core/accounts";
-import { add, type Cents, negate, subtract } from "../../money";
 import type { PayslipFacts } from "../../pieces/facts";
+import { add, type Cents, negate, subtract } from "../../records/money";
 import { credit, debit, type Line, mergeLines } from "./entry";
 
 /** Gross pay and the employer's share are charges; they are owed to employee, funds and State. */

@@ -5,10 +5,10 @@ import {
   ownerAccount,
   resultAccount,
 } from "../../core/accounts";
-import type { Day } from "../../core/days";
 import { type CompanyFacts, isCompany, isManager } from "../../pieces/company-facts";
 import type { EntryFacts, InvoiceFacts, LoanInstalment, Piece } from "../../pieces/facts";
 import { countedOf, recoverableVat } from "../../pieces/qualification";
+import type { Day } from "../../records/days";
 import { natureLabel } from "../../records/labels";
 import type { Chart } from "./chart";
 import type { Employer } from "./employer";

@@ -1,7 +1,7 @@
 import { accounts } from "../../core/accounts";
-import { noCents, subtract } from "../../money";
 import type { TaxNoticeFacts } from "../../pieces/facts";
 import { plainName } from "../../pieces/names";
+import { noCents, subtract } from "../../records/money";
 import { contributionsAccount, type Employer, hasStaff } from "./employer";
 import { credit, debit, type Line, mergeLines } from "./entry";
 

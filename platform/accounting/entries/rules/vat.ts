@@ -1,7 +1,7 @@
 import { accounts } from "../../core/accounts";
-import { type Cents, share, subtract } from "../../money";
 import type { InvoiceFacts } from "../../pieces/facts";
 import { chargesFrenchVat, isInUnion } from "../../pieces/third-parties";
+import { type Cents, share, subtract } from "../../records/money";
 import { credit, type Line } from "./entry";
 
 /** Goods bear VAT from their delivery; the rest are services, which bear it from their payment. */

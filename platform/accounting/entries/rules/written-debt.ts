@@ -1,5 +1,5 @@
-import type { Cents } from "../../money";
 import { isNamed } from "../../reconciliation/matching";
+import type { Cents } from "../../records/money";
 import type { Line } from "./entry";
 import type { Books } from "./piece";
 

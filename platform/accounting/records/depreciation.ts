@@ -1,8 +1,7 @@
-import { addDays, addMonths, type Day, dayOf } from "../core/days";
-import { type Cents, noCents, subtract } from "../money";
-import type { Span } from "../periods/calendar";
-
-export type DepreciationMethod = "LINEAR" | "DECLINING";
+import { addDays, addMonths, type Day, dayOf } from "./days";
+import type { Span } from "./exercise";
+import type { DepreciationMethod } from "./fixed-assets";
+import { type Cents, noCents, subtract } from "./money";
 
 export interface DepreciationTerms {
   readonly method: DepreciationMethod;

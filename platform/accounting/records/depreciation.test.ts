@@ -1,13 +1,11 @@
 import { expect, test } from "vitest";
-import { toCents, toEuros } from "../money";
-import { type CalendarRules, exerciseHolding } from "../periods/calendar";
 import { type DepreciationTerms, depreciationPlan, type Posted } from "./depreciation";
+import { type ExerciseRules, exerciseHolding } from "./exercise";
+import { toCents, toEuros } from "./money";
 
-const closing = (closingMonth: number, closingDay: number): CalendarRules => ({
+const closing = (closingMonth: number, closingDay: number): ExerciseRules => ({
   closingMonth,
   closingDay,
-  vatRegime: "MENSUEL",
-  corporateTax: true,
   creationDate: undefined,
 });
 

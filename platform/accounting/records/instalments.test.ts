@@ -1,7 +1,11 @@
 import { expect, test } from "vitest";
-import { type CommitmentTerms, type Frequency, regularInstalments, stillDue } from "./instalments";
+import { type CommitmentTerms, regularInstalments, stillDue } from "./instalments";
 
-const days = (start_date: string, frequency: Frequency, end_date: string | null = null) => {
+const days = (
+  start_date: string,
+  frequency: CommitmentTerms["frequency"],
+  end_date: string | null = null,
+) => {
   const terms: CommitmentTerms = { start_date, end_date, frequency, period_amount: 100 };
   return regularInstalments(terms).map(({ due_date }) => due_date);
 };
