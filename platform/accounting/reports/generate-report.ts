@@ -14,10 +14,10 @@ import {
 } from "../core/working-folder";
 import { findPeriod, resolveScope, type Scope } from "../periods/scope";
 import { localDay } from "../records/days";
+import { betweenDays, fill, inSql } from "../records/report-sql";
+import { findSources, type SourceTag } from "../records/source-tags";
 import { savedViews } from "../views/index";
 import { fillMarkers } from "./markers";
-import { betweenDays, fill, inSql } from "./report-sql";
-import { findSources, type SourceTag } from "./source-tags";
 
 export const reportGenerate: SimpleTool = {
   name: "report_generate",
