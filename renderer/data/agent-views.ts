@@ -20,12 +20,12 @@ interface AgentViewStep {
   /** What the tool answered, for the detail of a piece. */
   data?: unknown;
   /** The same as a table, for every other view. */
-  snapshot?: ViewSnapshot;
+  snapshot?: ViewStepSnapshot;
   /** When the call ended, in milliseconds. */
   at?: number;
 }
 
-export interface ViewSnapshot {
+export interface ViewStepSnapshot {
   readonly columns: readonly string[];
   readonly rows: readonly Fields[];
   readonly total?: number;
@@ -72,7 +72,7 @@ function stepParams({ component, params, path, filters }: ViewPresentation): Fie
 }
 
 /** The table that a view answered, if it answered one. */
-export function viewStepSnapshot(output: unknown): ViewSnapshot | undefined {
+export function viewStepSnapshot(output: unknown): ViewStepSnapshot | undefined {
   if (!isRecord(output)) return undefined;
   const { columns, rows, total, has_more } = output;
   if (!Array.isArray(columns) || columns.length === 0 || !Array.isArray(rows)) return undefined;

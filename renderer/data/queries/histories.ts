@@ -20,18 +20,18 @@ interface HistoryAction {
 }
 
 /** An action that touched a piece. */
-interface DocumentHistoryEntry extends HistoryAction {
+export interface DocumentHistoryEntry extends HistoryAction {
   readonly inScopeCount: number;
   readonly otherEntitiesCount: number;
   readonly isCreation: boolean;
 }
 
-interface WorkflowHistoryEntry extends HistoryAction {
+export interface WorkflowHistoryEntry extends HistoryAction {
   readonly subjects: readonly WorkflowHistorySubject[];
 }
 
 /** Something that an action was about. */
-interface WorkflowHistorySubject {
+export interface WorkflowHistorySubject {
   readonly entityType: string;
   readonly entityId: string;
   readonly label: string;

@@ -4,12 +4,12 @@ import { getWorkflowActionIssueExamples } from "./issue-examples";
 
 type Actions = readonly WorkflowAction[];
 
-const FAMILY_GROUP_LABELS: Readonly<Record<string, string>> = {
+export const FAMILY_GROUP_LABELS: Readonly<Record<string, string>> = {
   "document.collect": "Pièces à importer",
   "document.validate": "Pièces à traiter",
 };
 
-const ALTERNATIVE_GROUP_LABELS: Readonly<Record<string, string>> = {
+export const ALTERNATIVE_GROUP_LABELS: Readonly<Record<string, string>> = {
   opening_balances: "Alternatives",
 };
 

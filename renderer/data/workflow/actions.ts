@@ -39,7 +39,7 @@ function optionOf(action: WorkflowAction, options: Options): WorkContextOption |
 }
 
 /** Actions of periods that aren't offered are left out, as long as any are. */
-const isWorkflowActionVisibleInWorkContexts = (action: WorkflowAction, options: Options) =>
+export const isWorkflowActionVisibleInWorkContexts = (action: WorkflowAction, options: Options) =>
   options.length === 0 || !getWorkflowActionPeriodId(action) || Boolean(optionOf(action, options));
 
 export const getVisibleWorkflowActions = (plan: ActionPlan | null, options: Options = []) =>

@@ -10,7 +10,7 @@ type WorkflowDeadlineBadge =
   | { readonly text: "En retard"; readonly variant: "critical" }
   | { readonly text: "Aujourd'hui"; readonly variant: "warning" };
 
-function getWorkflowActionDeadlineBadge(
+export function getWorkflowActionDeadlineBadge(
   dueDate: Day,
   today = new Date(),
 ): WorkflowDeadlineBadge | undefined {

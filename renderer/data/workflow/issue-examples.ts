@@ -60,7 +60,7 @@ function examplesOf({ code, preview, examples }: WorkflowIssue): WorkflowIssueEx
   }));
 }
 
-function collectWorkflowActionIssueExamples(action: WorkflowAction): WorkflowIssueExample[] {
+export function collectWorkflowActionIssueExamples(action: WorkflowAction): WorkflowIssueExample[] {
   const examples = new Map<string, WorkflowIssueExample>();
   for (const candidate of (action.caused_by ?? []).flatMap(examplesOf)) {
     const text = candidate.text?.trim();

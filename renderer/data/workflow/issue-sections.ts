@@ -10,7 +10,7 @@ import {
   wholeIdentity,
 } from "./issue-examples";
 
-const FRENCH_MONTH_INDEX: Readonly<Record<string, string>> = {
+export const FRENCH_MONTH_INDEX: Readonly<Record<string, string>> = {
   janvier: "01",
   fevrier: "02",
   février: "02",
@@ -69,7 +69,7 @@ const stages: readonly (readonly IssueCode[])[] = [
 
 const lastPlace = 99;
 
-const ISSUE_STAGE_ORDER: ReadonlyMap<string | undefined, number> = new Map(
+export const ISSUE_STAGE_ORDER: ReadonlyMap<string | undefined, number> = new Map(
   stages.flatMap((codes, place) => codes.map((code) => [code, place] as const)),
 );
 

@@ -1,6 +1,6 @@
 import { createMemo, For, Match, Show, Switch } from "solid-js";
 import { useUndoChange } from "../../activity/undo-change";
-import { resolveCurrentStep, type ViewSnapshot } from "../../data/agent-views";
+import { resolveCurrentStep, type ViewStepSnapshot } from "../../data/agent-views";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { collectAgentViews } from "../agent/views";
 import { useSessionDesk } from "../desk";
@@ -83,7 +83,7 @@ export function ReviewArea() {
 }
 
 /** The agent may have read the beginning alone. */
-const extentOf = ({ rows, total, hasMore }: ViewSnapshot) =>
+const extentOf = ({ rows, total, hasMore }: ViewStepSnapshot) =>
   hasMore && total ? `Les ${rows.length} premières lignes sur ${total}` : undefined;
 
 /** The views that the agent opened; the last one it showed comes first. */
