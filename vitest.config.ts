@@ -8,13 +8,24 @@ const launchOptions = {
   args: ["--disable-background-networking", "--disable-component-update", "--disable-sync"],
 };
 
-/** Only what hangs may fail for its time: a busy machine makes everything many times slower. */
-const patience = {
-  setupFiles: ["tests/support/patience.ts"],
-  testTimeout: 300_000,
-  hookTimeout: 300_000,
-  expect: { poll: { timeout: 60_000 } },
-};
+/**
+ * Whoever sits before the tests hears soon of a broken one. A busy machine that nobody waits for makes
+ * everything many times slower: there only what hangs fails for its time.
+ */
+function patience(seconds: number) {
+  const limit = process.env.CI ? 300_000 : seconds * 1000;
+  const wait = process.env.CI ? 60_000 : limit / 2;
+  return {
+    setupFiles: ["tests/support/patience.ts"],
+    provide: { wait },
+    testTimeout: limit,
+    hookTimeout: limit,
+    expect: { poll: { timeout: wait } },
+  };
+}
+
+/** Replaces a module of the runtime, which the tests of other files then would get too. */
+const needsOwnModules = ["platform/agent-server/agent/tools/webfetch.test.ts"];
 
 export default defineConfig({
   test: {
@@ -23,7 +34,9 @@ export default defineConfig({
         test: {
           name: "programs",
           include: ["{main,bridge,platform,scripts}/**/*.test.ts"],
-          ...patience,
+          exclude: needsOwnModules,
+          isolate: false,
+          ...patience(60),
         },
       },
       {
@@ -34,7 +47,8 @@ export default defineConfig({
           include: ["renderer/**/*.test.ts"],
           exclude: ["renderer/**/*.browser.test.*"],
           environment: "node",
-          ...patience,
+          isolate: false,
+          ...patience(20),
         },
       },
       {
@@ -46,12 +60,12 @@ export default defineConfig({
         test: {
           name: "page-components",
           include: ["renderer/**/*.browser.test.{ts,tsx}"],
-          ...patience,
+          ...patience(20),
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            connectTimeout: patience.hookTimeout,
+            connectTimeout: 300_000,
             commands,
             provider: playwright({ launchOptions }),
             instances: [{ browser: "chromium" }],
@@ -61,9 +75,9 @@ export default defineConfig({
       {
         test: {
           name: "application",
-          include: ["tests/**/*.test.ts"],
-          ...patience,
-          fileParallelism: false,
+          include: ["tests/**/*.test.ts", ...needsOwnModules],
+          globalSetup: ["tests/support/built.ts"],
+          ...patience(120),
         },
       },
     ],

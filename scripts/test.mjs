@@ -1,9 +1,9 @@
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { findProgram, out, run } from "./lib/project.mjs";
-import { browsers, ensureReady } from "./lib/setup.mjs";
+import { browsers, ensurePrograms } from "./lib/setup.mjs";
 
-await ensureReady();
+await ensurePrograms();
 
 // The tests in pages use the browser that the application would.
 const browser = process.env.TOLVO_BROWSER ?? browsers.map(findProgram).find(Boolean);

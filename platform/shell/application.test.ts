@@ -115,7 +115,10 @@ test("closing the last window ends the application", async () => {
 test("a browser that crashes ends the application, and the next start opens again", async () => {
   const run = start();
   await run.says("page ready");
-  const browser = leftovers().find((line) => line.includes("--remote-debugging-pipe"));
+  // Its pages bear that switch too, with a type of their own.
+  const browser = leftovers().find(
+    (line) => line.includes("--remote-debugging-pipe") && !line.includes("--type="),
+  );
   process.kill(Number.parseInt(browser ?? "", 10), "SIGKILL");
   expect(await run.ended).toBe(0);
   expect(run.output()).toContain("quitting");

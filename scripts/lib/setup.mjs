@@ -27,10 +27,15 @@ function ensureBrowser() {
   }
 }
 
-/** Everything that a fresh clone needs before the application or its tests can run. */
-export async function ensureReady() {
+/** The programs that a fresh clone lacks. */
+export async function ensurePrograms() {
   ensurePackages();
   ensureBrowser();
   await ensurePostgres();
+}
+
+/** Everything that a fresh clone needs before the application can run. */
+export async function ensureReady() {
+  await ensurePrograms();
   await ensureBuild();
 }

@@ -1,11 +1,12 @@
-import { vi } from "vitest";
+import { inject, vi } from "vitest";
 
-/**
- * What a test waits for may take many times longer on a busy machine. Only what never comes should
- * fail it, so a second is no limit.
- */
-const limit = 60_000;
+declare module "vitest" {
+  interface ProvidedContext {
+    /** How long tests wait for what may take many times longer on a busy machine, in milliseconds. */
+    wait: number;
+  }
+}
 
 const { waitFor, waitUntil } = vi;
-vi.waitFor = (callback, options = limit) => waitFor(callback, options);
-vi.waitUntil = (callback, options = limit) => waitUntil(callback, options);
+vi.waitFor = (callback, options = inject("wait")) => waitFor(callback, options);
+vi.waitUntil = (callback, options = inject("wait")) => waitUntil(callback, options);

@@ -30,6 +30,8 @@ export function openDatabase(
   replies: Readonly<Record<string, Reply>>,
   directory = "/books/552100554",
 ): { database: Database; requests: Request[]; reconnected: () => number; close: () => void } {
+  // Tests of other files may have taken it away since.
+  vi.stubGlobal("window", page);
   const requests: Request[] = [];
   const reconnectMCP = vi.fn(async () => {});
 
