@@ -11,6 +11,9 @@ import { type RunningApplication, startApplication } from "./support/application
 import { type ChatServer, type ModelQuestion, startChatServer } from "./support/chat-server";
 import { dropFiles } from "./support/drop-files";
 
+/** Before that, no press answers the agent. */
+const READING_MS = 600;
+
 const question = {
   question: "À quoi sert ce four ?",
   options: [{ label: "À la vente" }, { label: "Au laboratoire" }],
@@ -79,13 +82,17 @@ test("files, a permission, a question, a stop, and a message taken back and rest
   await page.keyboard.press("Enter");
 
   await page.getByText("echo permis").waitFor();
+  await page.waitForTimeout(READING_MS);
   for (const key of ["Tab", "Tab", "Tab", "Enter"]) await page.keyboard.press(key);
-  await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBe("radio");
-  for (const key of ["ArrowDown", "Enter", "Control+Enter"]) await page.keyboard.press(key);
+  await page.getByText(question.question).waitFor();
+  await page.keyboard.type("Compte ");
+  await page.waitForTimeout(READING_MS);
+  for (const key of ["Tab", "ArrowDown", "Enter", "Control+Enter"]) await page.keyboard.press(key);
   await page.getByText("Vu : Au laboratoire").waitFor();
   for (const name of names) await page.getByTitle(name).waitFor();
 
-  await page.keyboard.type("Compte tout");
+  // What was begun under the question goes on where it was.
+  await page.keyboard.type("tout");
   await page.keyboard.press("Enter");
   await expect.poll(() => provider.questions.at(-1)?.prompt).toBe("Compte tout");
   await closeDrawer();

@@ -180,6 +180,11 @@ export const appDictFr = translation<typeof appDictEn>()({
   "dialog.project.edit.worktree.startup.description":
     "S'exécute après la création d'un espace de travail.",
   "dialog.project.edit.worktree.startup.placeholder": "p. ex. npm install",
+  "dialog.allowAll.title.session": "Tout autoriser dans cette session ?",
+  "dialog.allowAll.title.folder": "Tout autoriser dans toutes les sessions ?",
+  "dialog.allowAll.description":
+    "Sans vous demander, l'agent exécutera des commandes sur cet ordinateur, ouvrira des pages web et utilisera des fichiers hors du dossier de la société.",
+  "dialog.allowAll.button": "Tout autoriser",
   "dialog.releaseNotes.action.getStarted": "Commencer",
   "dialog.releaseNotes.action.next": "Suivant",
   "dialog.releaseNotes.action.hideFuture": "Ne plus afficher à l'avenir",
@@ -341,6 +346,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "prompt.mode.shell": "Shell",
   "prompt.mode.normal": "Message",
   "prompt.mode.shell.exit": "Échap pour quitter",
+  "prompt.allAllowed": "Tout est autorisé",
   "prompt.example.1": "Où en est ma déclaration de TVA ?",
   "prompt.example.2": "Quelles actions restent à traiter ?",
   "prompt.example.3": "Quels documents manquent ?",
@@ -539,6 +545,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "home.empty.description": "Ouvrez un dossier pour commencer",
   "session.panel.reviewAndFiles": "Revue et fichiers",
   "session.context.addToContext": "Ajouter {{selection}} au contexte",
+  "session.permission.readToEnd": "Faites défiler jusqu'à la fin avant d'autoriser.",
   "session.question.progress": "{{current}} questions sur {{total}}",
   "session.tab.session": "Session",
   "session.tab.review": "Revue",

@@ -1,4 +1,4 @@
-import { createEffect, onMount } from "solid-js";
+import { createEffect, on, onMount } from "solid-js";
 import { useDatabase } from "../data/context";
 import { createSessionWorkflow } from "../data/workflow/session-workflow";
 import { useCommand } from "../foundation/commands/context";
@@ -44,7 +44,8 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     const database = useDatabase();
     const shown = createShownSession();
     const panes = createPanes(shown);
-    const prompt = createPromptFocus(shown.id);
+    const docks = createSessionComposerState();
+    const prompt = createPromptFocus(shown.id, docks.blocked);
 
     takePromptFromAddress(shown);
     takeTabsAlong(shown);
@@ -66,10 +67,9 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     const requests = createAgentRequests();
     const askAgent = createPromptInjection(shown, scope, requests);
 
-    const docks = createSessionComposerState();
     const scroll = createTimelineScroll();
     const messages = createMessageWays(shown, scroll);
-    const rollback = createRollback(shown, prompt.focus);
+    const rollback = createRollback(shown, prompt.goOn);
     const companyDock = createCompanyDock({
       shown,
       panes,
@@ -89,7 +89,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     registerCommands([
       conversationCommands(shown, messages, rollback),
       panelCommands(shown, panelTabs, () => quickOpen("all"), prompt.focus),
-      agentCommands(shown),
+      agentCommands(),
     ]);
     onMount(() => announce("tolvo-route-content-ready"));
 
@@ -120,14 +120,21 @@ function registerCommands(groups: readonly (() => CommandOption[])[]) {
   useCommand().register("session", () => groups.flatMap((group) => group()));
 }
 
-function createPromptFocus(sessionID: () => string | undefined) {
+function createPromptFocus(sessionID: () => string | undefined, isBlocked: () => boolean) {
   let field: HTMLElement | undefined;
   const focus = () => field?.focus();
+  /** The focus has gone with what was answered or taken away: one writes on in the prompt. */
+  const goOn = () =>
+    requestAnimationFrame(() => {
+      if (document.activeElement === document.body) focus();
+    });
   createEffect(() => {
     if (!sessionID()) requestAnimationFrame(focus);
   });
+  createEffect(on(isBlocked, (isNow) => isNow || goOn(), { defer: true }));
   return {
     focus,
+    goOn,
     ref: (element: HTMLElement) => {
       field = element;
     },

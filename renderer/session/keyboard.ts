@@ -1,5 +1,7 @@
 import { onCleanup, onMount } from "solid-js";
 import { useDialog } from "../kit/dialog/stack";
+import { usePrompt } from "../state/prompt/context";
+import { withText } from "../state/prompt/parts";
 
 const FIELDS = "input, textarea, select, button";
 /** Letters find their rows. */
@@ -18,9 +20,10 @@ function focusedElement(): Element | null {
   return focused;
 }
 
-/** What is typed beside all fields goes to the prompt. */
+/** What is typed beside all fields goes to the prompt, also while a question has taken its place. */
 export function typeIntoPrompt(focusPrompt: () => void, isBlocked: () => boolean): void {
   const dialog = useDialog();
+  const prompt = usePrompt();
 
   function onKeyDown(event: KeyboardEvent) {
     const path = event.composedPath();
@@ -28,7 +31,10 @@ export function typeIntoPrompt(focusPrompt: () => void, isBlocked: () => boolean
     if (path.some(isGuarded) || takesKeys(path[0])) return;
     if (isGuarded(focused) || takesKeys(focused) || dialog.active) return;
     const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
-    if (isTyped && !isBlocked()) focusPrompt();
+    if (!isTyped) return;
+    if (!isBlocked()) return focusPrompt();
+    event.preventDefault();
+    prompt.set(withText(prompt.current(), event.key));
   }
   onMount(() => document.addEventListener("keydown", onKeyDown));
   onCleanup(() => document.removeEventListener("keydown", onKeyDown));

@@ -25,7 +25,7 @@ const lineOf = (prompt: Prompt) =>
  * Takes the conversation back to before one of the user's messages, and brings messages back. The page
  * changes at once; when the server refuses, all is as it was.
  */
-export function createRollback(shown: ShownSession, focusPrompt: () => void) {
+export function createRollback(shown: ShownSession, keepFocus: () => void) {
   const { client, directory } = useSDK();
   const sync = useSync();
   const prompt = usePrompt();
@@ -42,12 +42,6 @@ export function createRollback(shown: ShownSession, focusPrompt: () => void) {
     const { found, index } = searchById(sync.data.session, sessionID);
     if (found) sync.set("session", index, "revert", messageID ? { messageID } : undefined);
   }
-
-  /** The focus goes with what is taken away: one writes on in the editor. */
-  const keepFocus = () =>
-    requestAnimationFrame(() => {
-      if (document.activeElement === document.body) focusPrompt();
-    });
 
   /** Rolls back to a message, which returns to the editor; without one, nothing stays rolled back. */
   async function moveTo(sessionID: string, messageID: string | undefined, restored?: string) {

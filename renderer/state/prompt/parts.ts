@@ -38,6 +38,16 @@ export const DEFAULT_PROMPT: Prompt = [{ type: "text", content: "", start: 0, en
 export const promptText = (prompt: Prompt): string =>
   prompt.map((part) => (part.type === "image" ? "" : part.content)).join("");
 
+/** The prompt with more text at its end. */
+export function withText(prompt: Prompt, text: string): Prompt {
+  const last = prompt.at(-1);
+  const start = promptText(prompt).length;
+  const end = start + text.length;
+  return last?.type === "text"
+    ? [...prompt.slice(0, -1), { ...last, content: last.content + text, end }]
+    : [...prompt, { type: "text", content: text, start, end }];
+}
+
 const selectionText = (selection: FileSelection | undefined) =>
   selection &&
   [selection.startLine, selection.startChar, selection.endLine, selection.endChar].join();

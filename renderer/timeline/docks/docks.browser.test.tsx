@@ -37,6 +37,8 @@ async function openRegion(answers: Answers = {}, sessions = [madeSession(), chil
 }
 
 const prompt = page.getByRole("textbox", { name: "Message" });
+/** Presses count once there was time to read what is asked. */
+const read = () => pause(550);
 
 const questions = [
   {
@@ -58,10 +60,14 @@ test("questions are answered by keyboard alone, and kept while one is elsewhere"
   const first = await openRegion();
   await expect.element(prompt).toBeVisible();
   first.tell(asked);
-  await expect.element(page.getByRole("radio", { name: "Un apport" })).toHaveFocus();
+  await expect.element(page.getByRole("region", { name: /virement/ })).toHaveFocus();
   await expect.element(prompt).not.toBeInTheDocument();
+  await read();
 
-  await userEvent.keyboard("{ArrowDown}{Enter}{Control>}{Enter}{/Control}");
+  // What was meant for the prompt chooses nothing.
+  await userEvent.keyboard(" {Enter}");
+  await expect.element(page.getByRole("radio", { name: "Un apport" })).not.toBeChecked();
+  await userEvent.keyboard("{Tab}{ArrowDown}{Enter}{Control>}{Enter}{/Control}");
   await expect.element(page.getByRole("checkbox", { name: "1043" })).toHaveFocus();
   await userEvent.keyboard(" {End}{Enter}");
   await expect.element(page.getByRole("textbox")).toHaveFocus();
@@ -72,6 +78,8 @@ test("questions are answered by keyboard alone, and kept while one is elsewhere"
   await expect.element(prompt).toBeVisible();
   tell(asked);
   await expect.element(page.getByRole("checkbox", { name: "1043" })).toBeChecked();
+  await read();
+  await userEvent.keyboard("{ArrowDown}");
   await expect.element(page.getByRole("checkbox", { name: /La 1051 aussi/ })).toHaveFocus();
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
   await expect
@@ -90,6 +98,8 @@ test("Escape leaves the own answer first, and only then the question", async () 
     properties: { ...asked.properties, id: "que_2", questions: questions.slice(0, 1) },
   } as FolderPayload);
   const own = page.getByRole("radio", { name: /Saisir votre propre réponse/ });
+  await expect.element(own).toBeVisible();
+  await read();
   await userEvent.click(own);
   await userEvent.keyboard("{Escape}");
   await expect.element(own).toHaveFocus();
@@ -114,6 +124,8 @@ test("own words are written on by a click, and taken back by their check box alo
   const own = page.getByRole("checkbox", { name: /Saisir votre propre réponse/ });
   const field = page.getByRole("textbox");
   const box = () => document.querySelectorAll(".tolvo-canon-checkbox-box")[2] as HTMLElement;
+  await expect.element(own).toBeVisible();
+  await read();
   await userEvent.click(own);
   await userEvent.keyboard("La 1051{Enter}");
   await userEvent.click(page.getByText("La 1051"));
@@ -153,6 +165,7 @@ test("a permission is given by keyboard, once, and again when the server failed"
   };
   tell({ type: "permission.asked", properties });
   await expect.element(page.getByText("rm -r pieces")).toBeVisible();
+  await read();
   // Keys that were meant for the prompt decide nothing.
   await userEvent.keyboard("{Enter} ");
   expect(callsOf("permission.respond")).toEqual([]);
@@ -169,6 +182,34 @@ test("a permission is given by keyboard, once, and again when the server failed"
     permissionID: "per",
     response: "once",
   });
+});
+
+test("a command is allowed once it was read: to its end, and not by the press that allowed the last", async () => {
+  const { tell, callsOf } = await openRegion();
+  await expect.element(prompt).toBeVisible();
+  const ask = (id: string, command: string) => {
+    const properties = { id, sessionID: "ses", permission: "bash", patterns: [command] };
+    tell({ type: "permission.asked", properties });
+  };
+  ask("per_1", `echo${" bonjour".repeat(2_000)}\nrm -r \u202epieces`);
+  ask("per_2", "echo fin");
+  const allow = page.getByRole("button", { name: "Autoriser une fois" });
+  await expect.element(allow).toBeDisabled();
+  await read();
+  const command = document.querySelector("code");
+  command?.scrollIntoView({ block: "end" });
+  await expect.element(allow).toBeEnabled();
+  // biome-ignore lint/performance/useDomNodeTextContent: the line has to break on screen
+  expect(command?.innerText).toMatch(/bonjour\nrm -r \\u\{202e\}pieces$/);
+
+  await userEvent.click(allow);
+  tell({ type: "permission.replied", properties: { sessionID: "ses", requestID: "per_1" } });
+  await expect.element(page.getByText("echo fin")).toBeVisible();
+  await userEvent.click(allow);
+  expect(callsOf("permission.respond")).toHaveLength(1);
+  await read();
+  await userEvent.click(allow);
+  expect(callsOf("permission.respond")).toHaveLength(2);
 });
 
 test("a plan is shown while the agent works on it", async () => {

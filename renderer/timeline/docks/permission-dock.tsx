@@ -1,16 +1,38 @@
-import { createUniqueId, For, onMount, Show } from "solid-js";
+import { createSignal, createUniqueId, For, onCleanup, Show } from "solid-js";
 import type { PermissionRequest } from "../../../platform/agent-server/client";
 import { useLanguage } from "../../foundation/language/context";
 import { appDictEn } from "../../i18n/en";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { PermissionResponse } from "./composer-state";
-import { takeFreeFocus } from "./focus";
-import "./request-docks.css";
+import { RequestDock } from "./request-dock";
 import "./permission-dock.css";
 
 /** The agent can ask for tools that the page has no words for. */
 const isText = (key: string): key is keyof typeof appDictEn => Object.hasOwn(appDictEn, key);
+
+/** Signs that can't be seen, or that turn the order of others, are named. */
+const seen = (text: string) =>
+  text.replace(/[^\P{C}\n\t]/gu, (sign) => `\\u{${sign.codePointAt(0)?.toString(16)}}`);
+
+/** Whether a text that scrolls was read: one that fits has no end to look for. */
+function createReading() {
+  const [reading, setReading] = createSignal<"fits" | "begun" | "done">("fits");
+  function look(pane: HTMLElement) {
+    const isAtEnd = pane.scrollHeight - pane.clientHeight - pane.scrollTop < 2;
+    if (!isAtEnd && reading() === "fits") setReading("begun");
+    if (isAtEnd && reading() === "begun") setReading("done");
+  }
+  return {
+    reading,
+    watch(pane: HTMLElement) {
+      const observer = new ResizeObserver(() => look(pane));
+      observer.observe(pane);
+      onCleanup(() => observer.disconnect());
+      pane.addEventListener("scroll", () => look(pane), { passive: true });
+    },
+  };
+}
 
 interface PermissionDockProps {
   request: PermissionRequest;
@@ -18,7 +40,7 @@ interface PermissionDockProps {
   onDecide: (response: PermissionResponse) => void;
 }
 
-/** The agent may not do something by itself. */
+/** The agent may not do something by itself. What it wants to do is read to its end before it is allowed. */
 export function SessionPermissionDock(props: PermissionDockProps) {
   const { t } = useLanguage();
   const id = createUniqueId();
@@ -26,19 +48,11 @@ export function SessionPermissionDock(props: PermissionDockProps) {
     const key = `settings.permissions.tool.${props.request.permission}.description`;
     return isText(key) ? t(key) : undefined;
   };
-  let dock: HTMLElement | undefined;
-  // Not a button: a key meant for the prompt must decide nothing.
-  onMount(() => takeFreeFocus(() => dock));
+  const { reading, watch } = createReading();
+  const isHeld = () => props.responding || reading() === "begun";
 
   return (
-    <section
-      ref={dock}
-      class="tolvo-canon-question"
-      data-component="permission-dock"
-      tabIndex={-1}
-      aria-labelledby={`${id}-title`}
-      aria-describedby={`${id}-details`}
-    >
+    <RequestDock name="permission-dock" titleID={`${id}-title`} detailsID={`${id}-details`}>
       <h2 id={`${id}-title`}>
         <OutlineIcon name="triangle-alert" />
         {t("notification.permission.title")}
@@ -46,15 +60,18 @@ export function SessionPermissionDock(props: PermissionDockProps) {
       <div id={`${id}-details`} data-slot="permission-details">
         <Show when={description()}>{(text) => <p>{text()}</p>}</Show>
         <Show when={props.request.patterns.length > 0}>
-          <ul>
+          <ul ref={watch} class="tolvo-scroll-fade">
             <For each={props.request.patterns}>
               {(pattern) => (
                 <li>
-                  <code>{pattern}</code>
+                  <code>{seen(pattern)}</code>
                 </li>
               )}
             </For>
           </ul>
+        </Show>
+        <Show when={reading() !== "fits"}>
+          <p>{t("session.permission.readToEnd")}</p>
         </Show>
       </div>
       <footer>
@@ -66,22 +83,18 @@ export function SessionPermissionDock(props: PermissionDockProps) {
         >
           {t("ui.permission.deny")}
         </TolvoButton>
-        <TolvoButton
-          size="small"
-          disabled={props.responding}
-          onClick={() => props.onDecide("always")}
-        >
+        <TolvoButton size="small" disabled={isHeld()} onClick={() => props.onDecide("always")}>
           {t("ui.permission.allowAlways")}
         </TolvoButton>
         <TolvoButton
           variant="primary"
           size="small"
-          disabled={props.responding}
+          disabled={isHeld()}
           onClick={() => props.onDecide("once")}
         >
           {t("ui.permission.allowOnce")}
         </TolvoButton>
       </footer>
-    </section>
+    </RequestDock>
   );
 }

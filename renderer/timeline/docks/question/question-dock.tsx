@@ -1,21 +1,12 @@
-import {
-  createEffect,
-  createSignal,
-  createUniqueId,
-  For,
-  on,
-  onCleanup,
-  onMount,
-  Show,
-} from "solid-js";
+import { createEffect, createSignal, createUniqueId, For, on, onCleanup, Show } from "solid-js";
 import type { QuestionRequest } from "../../../../platform/agent-server/client";
 import { useLanguage } from "../../../foundation/language/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { takeFreeFocus } from "../focus";
+import { RequestDock } from "../request-dock";
 import { OptionRow, OwnAnswerRow } from "./answer-rows";
 import { answerOf, chooseOption, chooseOwn, type DraftAnswer, noAnswer } from "./answers";
 import { createQuestionReply } from "./send-answers";
-import "../request-docks.css";
 import "./question-dock.css";
 
 interface Draft {
@@ -69,7 +60,6 @@ export function SessionQuestionDock(props: QuestionDockProps) {
     answer().isOwnChosen
       ? rows().at(-1)
       : (rows().find((row) => row.ariaChecked === "true") ?? rows()[0]);
-  onMount(() => takeFreeFocus(chosenRow));
   // Rows that were out of use have lost the focus.
   createEffect(on(isSending, (isNow) => isNow || takeFreeFocus(chosenRow), { defer: true }));
   onCleanup(() => {
@@ -94,14 +84,18 @@ export function SessionQuestionDock(props: QuestionDockProps) {
     isAnswered = await reject();
   }
 
-  function onKeyDown(event: KeyboardEvent) {
+  function onKeyDown(event: KeyboardEvent & { currentTarget: HTMLElement }) {
     if (event.defaultPrevented || event.isComposing || event.altKey) return;
     const isCommand = event.ctrlKey || event.metaKey;
     const row = rows().indexOf(event.target as HTMLElement);
-    const step = isCommand || row < 0 ? undefined : steps[event.key];
+    const step = isCommand ? undefined : steps[event.key];
+    // The dock itself has the focus until the first step into it.
+    const isEntering = event.target === event.currentTarget;
     if (event.key === "Escape") void dismiss();
     else if (event.key === "Enter" && isCommand && !event.repeat) void next();
-    else if (step) {
+    else if (isEntering && (step || (event.key === "Tab" && !event.shiftKey))) {
+      chosenRow()?.focus();
+    } else if (step && row >= 0) {
       const last = rows().length - 1;
       rows()[Math.min(last, Math.max(0, step(row, last)))]?.focus();
     } else return;
@@ -110,10 +104,10 @@ export function SessionQuestionDock(props: QuestionDockProps) {
   }
 
   return (
-    <section
-      class="tolvo-canon-question"
-      data-component="question-dock"
-      aria-labelledby={`${id}-question`}
+    <RequestDock
+      name="question-dock"
+      titleID={`${id}-question`}
+      detailsID={`${id}-hint`}
       onKeyDown={onKeyDown}
     >
       <header>
@@ -208,6 +202,6 @@ export function SessionQuestionDock(props: QuestionDockProps) {
           {t(isLast() ? "ui.common.submit" : "ui.common.next")}
         </TolvoButton>
       </footer>
-    </section>
+    </RequestDock>
   );
 }
