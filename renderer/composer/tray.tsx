@@ -1,6 +1,9 @@
 import { Show } from "solid-js";
+import { useCommand } from "../foundation/commands/context";
 import { useLanguage } from "../foundation/language/context";
 import { OutlineIcon } from "../kit/icons/outline-icon";
+import { TooltipKeybind } from "../kit/tooltip/tooltip";
+import { useAllAllowed } from "../state/permissions/all-allowed";
 import type { ComposerMode } from "./mode";
 import { ComposerControlButton } from "./models/control-button";
 import { ComposerEffortControl } from "./models/effort-control";
@@ -38,6 +41,31 @@ export function PromptTray(props: TrayProps) {
           </ComposerControlButton>
         </div>
       </Show>
+      <AllAllowedControl />
     </div>
+  );
+}
+
+/** Nobody forgets that the agent asks nothing, and one press ends it. */
+function AllAllowedControl() {
+  const { t } = useLanguage();
+  const { keybind, trigger } = useCommand();
+  const allAllowed = useAllAllowed();
+  return (
+    <Show when={allAllowed.isOn()}>
+      <TooltipKeybind
+        title={t("command.permissions.autoaccept.disable")}
+        keybind={keybind("permissions.autoaccept")}
+        placement="top"
+      >
+        <ComposerControlButton
+          data-tone="warning"
+          onClick={() => trigger("permissions.autoaccept")}
+        >
+          <OutlineIcon name="triangle-alert" />
+          {t("prompt.allAllowed")}
+        </ComposerControlButton>
+      </TooltipKeybind>
+    </Show>
   );
 }

@@ -3,33 +3,25 @@ import type { CommandOption } from "../../foundation/commands/registry";
 import { useLanguage } from "../../foundation/language/context";
 import { useSettings } from "../../foundation/settings/context";
 import { useDialog } from "../../kit/dialog/stack";
-import { showToast } from "../../kit/toast/toast";
+import { showToast, toaster } from "../../kit/toast/toast";
 import { useLocal } from "../../state/models/local";
-import { usePermission } from "../../state/permissions/context";
-import { useSDK } from "../../sync/bundles/contexts";
-import type { ShownSession } from "../shown-session";
+import { useAllAllowed } from "../../state/permissions/all-allowed";
+import { AllowAllDialog } from "./allow-all";
 
 /** Who answers, with what effort, and what needs no question. */
-export function agentCommands(shown: ShownSession) {
-  const { directory } = useSDK();
+export function agentCommands() {
   const { t } = useLanguage();
   const { visibility } = useSettings();
   const dialog = useDialog();
   const local = useLocal();
-  const permission = usePermission();
+  const allAllowed = useAllAllowed();
 
-  const isAccepting = () => {
-    const sessionID = shown.id();
-    return sessionID
-      ? permission.isAutoAccepting(sessionID, directory)
-      : permission.isAutoAcceptingDirectory(directory);
-  };
-  function toggleAccepting() {
-    const sessionID = shown.id();
-    if (sessionID) permission.toggleAutoAccept(sessionID, directory);
-    else permission.toggleAutoAcceptDirectory(directory);
-    const state = isAccepting() ? "on" : "off";
-    showToast({
+  let notice: number | undefined;
+  function toggleAllAllowed() {
+    allAllowed.toggle();
+    const state = allAllowed.isOn() ? "on" : "off";
+    if (notice !== undefined) toaster.dismiss(notice);
+    notice = showToast({
       title: t(`toast.permissions.autoaccept.${state}.title`),
       description: t(`toast.permissions.autoaccept.${state}.description`),
     });
@@ -74,11 +66,14 @@ export function agentCommands(shown: ShownSession) {
     },
     {
       id: "permissions.autoaccept",
-      title: t(`command.permissions.autoaccept.${isAccepting() ? "disable" : "enable"}`),
+      title: t(`command.permissions.autoaccept.${allAllowed.isOn() ? "disable" : "enable"}`),
       description: t("command.permissions.autoaccept.description"),
       category: t("command.category.permissions"),
       keybind: "mod+shift+a",
-      onSelect: toggleAccepting,
+      onSelect: () =>
+        allAllowed.isOn()
+          ? toggleAllAllowed()
+          : dialog.show(() => <AllowAllDialog onConfirm={toggleAllAllowed} />),
     },
   ];
 }
