@@ -114,8 +114,8 @@ describe("a quarter with sales, imports, credit notes and a machine", () => {
     expect(await boxes("per_q2", "CA12")).toEqual({
       ...{ "04_BASE_HT": 2500, "5A_BASE_HT": 5000, "5A": 1000, "6C_BASE_HT": 1000, "6C": 100 },
       ...{ AC_BASE_HT: 300, AC: 60, "11_BASE_HT": 500, 11: 100, 16: 1260, 18: 20, 19: 1280 },
-      ...{ 20: 740, 22: 740, 23: 800, 25: 80, 26: 1620, 29: 340, 35: 340, 49: 340, 51: 340 },
-      57: 420,
+      ...{ 20: 740, 22: 740, 23: 800, 24: 12, 25: 80, 26: 1632, 29: 352, 35: 352, 49: 352 },
+      ...{ 51: 352, 57: 420 },
     });
   });
 
@@ -304,8 +304,8 @@ test("a first exercise of nine months, and the instalments after it", async () =
     const payload = Object.entries(cells).map(([ref, amount]) => [ref, { amount }]);
     await books.write((tx) =>
       tx.run(
-        `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json)
-         VALUES ($1, $2, 'SUBMITTED', $3)`,
+        `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json, submitted_at)
+         VALUES ($1, $2, 'SUBMITTED', $3, now())`,
         [period, form, { [form]: Object.fromEntries(payload) }],
       ),
     );

@@ -35,11 +35,13 @@ test("the simplified regime pays its VAT in two parts, one after the other", asy
   const unknown = await desk.done("fiscal_action", "PREPARE", params);
   expect(unknown.to_check).toEqual([expect.stringContaining("ligne 57")]);
   expect(await payable()).toBeNull();
-  await desk.done("fiscal_action", "UPSERT_INPUTS", {
-    ...params,
-    inputs: [{ cell_ref: "base", amount: 2000 }],
-  });
+  const tell = (cell_ref: string, amount: number) =>
+    desk.done("fiscal_action", "UPSERT_INPUTS", { ...params, inputs: [{ cell_ref, amount }] });
+  await tell("base", 2000);
   expect(await payable()).toBe(1100);
+  // Whoever lowers one instalment says nothing of the other.
+  await tell("a_payer", 1000);
+  expect(await payable()).toBe(1000);
   await desk.done("fiscal_action", "SUBMIT", { declaration_id: unknown.declaration_id });
 
   expect(await obligation()).toMatchObject({ day: "12-21", status: "LATE" });

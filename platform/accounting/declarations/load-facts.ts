@@ -3,39 +3,67 @@ import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
 import type { ReturnFacts } from "./remarks";
 
+type Known = Pick<
+  ReturnFacts,
+  "reduced_rate_told" | "foreign_goods" | "vat_in_books" | "credit_in_books"
+> & {
+  /** The company exists for longer than its books here. */
+  readonly is_older: boolean;
+  readonly former: ReturnFacts["former"] | null;
+  readonly entry_count: number;
+};
+
+/** What is known around a return, and how many entries are behind it: of one on VAT those that bear it. */
 export async function loadFacts(
   tx: Reader,
-  { period_id, code, end_date, members }: Filing,
+  { period_id, code, form_type, end_date, members }: Filing,
   cells: readonly FormCell[],
-): Promise<ReturnFacts> {
-  const known = await tx.first<
-    Pick<ReturnFacts, "history_unknown" | "reduced_rate_told" | "foreign_goods" | "vat_in_books">
-  >(
+): Promise<{ readonly facts: ReturnFacts; readonly entryCount: number }> {
+  const known = await tx.first<Known>(
     `SELECT
-       NOT EXISTS (SELECT 1 FROM fiscal_declaration earlier JOIN period ON period.id = period_id
-           WHERE form_code = $2 AND submitted_at IS NOT NULL AND end_date < $3)
-         AND coalesce((SELECT creation_date FROM company) <
-           (SELECT min(start_date) FROM period WHERE type = 'EXERCICE'), true) AS history_unknown,
+       coalesce((SELECT creation_date FROM company) <
+         (SELECT min(start_date) FROM period WHERE type = 'EXERCICE'), true) AS is_older,
+       (SELECT jsonb_build_object('label', metadata->>'label', 'state', CASE
+            WHEN is_filed THEN 'filed'
+            WHEN EXISTS (SELECT 1 FROM fiscal_declaration declaration
+              WHERE declaration.period_id = period.id AND payload_json ? former.form_code
+                AND submitted_at IS NOT NULL) THEN 'outdated'
+            ELSE 'missing' END)
+        FROM former_return($1, ARRAY(
+          SELECT source->>'form' FROM ref_fiscal_form_cell, jsonb_array_elements(rule->'sources') AS source
+          WHERE form_code = ANY ($2))) AS former
+        JOIN period ON period.id = former.period_id) AS former,
+       CASE WHEN $2 && '{CA3,CA12}' THEN balance_before($1, '44567') END AS credit_in_books,
        coalesce((SELECT metadata ? 'reduced_rate' FROM fiscal_settings), false)
          AS reduced_rate_told,
        coalesce(bool_or(fiscal_metadata ->> 'type_operation_tva'
          IN ('acquisition_intracom', 'importation')), false) AS foreign_goods,
        coalesce(-sum(movement) FILTER (
-         WHERE account_code ~ '^445[267]' AND account_code !~ '^445(67|68|78)'), 0) AS vat_in_books
+         WHERE account_code ~ '^445[267]' AND account_code !~ '^445(67|68|78)'), 0) AS vat_in_books,
+       count(DISTINCT header_id) FILTER (WHERE movement <> 0
+         AND ($3 <> 'TVA' OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht'))::int
+         AS entry_count
      FROM form_lines($1, false)`,
-    [period_id, code, end_date],
+    [period_id, members, form_type],
   );
+  const former = known?.former ?? undefined;
+  const restsOnEntries = code !== "2571" && form_type !== "FORMALITE";
   return {
-    form_code: code,
-    cells,
-    end_date,
-    history_unknown: known?.history_unknown ?? true,
-    reduced_rate_told: known?.reduced_rate_told ?? false,
-    foreign_goods: known?.foreign_goods ?? false,
-    vat_in_books: known?.vat_in_books ?? 0,
-    unplaced_accounts: code.startsWith("LIASSE")
-      ? await unplacedAccounts(tx, period_id, members)
-      : [],
+    facts: {
+      form_code: code,
+      cells,
+      end_date,
+      former,
+      history_unknown: !former && (known?.is_older ?? true),
+      reduced_rate_told: known?.reduced_rate_told ?? false,
+      foreign_goods: known?.foreign_goods ?? false,
+      vat_in_books: known?.vat_in_books ?? 0,
+      credit_in_books: known?.credit_in_books ?? 0,
+      unplaced_accounts: code.startsWith("LIASSE")
+        ? await unplacedAccounts(tx, period_id, members)
+        : [],
+    },
+    entryCount: restsOnEntries ? (known?.entry_count ?? 0) : 0,
   };
 }
 
@@ -55,9 +83,10 @@ async function unplacedAccounts(
   forms: readonly string[],
 ): Promise<string[]> {
   const found = await tx.all<{ account_code: string }>(
-    `SELECT account_code FROM form_lines($2, true)
-     WHERE account_code ~ '^[1-7]' AND ${isUnplaced}
-     GROUP BY account_code HAVING sum(balance) <> 0 ORDER BY account_code`,
+    `SELECT account_code FROM (
+       SELECT account_code FROM form_lines($2, true)
+       WHERE account_code ~ '^[1-7]' GROUP BY account_code HAVING sum(balance) <> 0) AS held
+     WHERE ${isUnplaced} ORDER BY account_code`,
     [forms, periodId],
   );
   return found.map(({ account_code }) => account_code);

@@ -33,9 +33,12 @@ export async function prepare(
     );
   }
 
+  // What was paid with it counts in its correction.
+  if (isFiled) await tx.update("fiscal_declaration", newest.id, { state: "NEEDS_REVISION" });
   const cells = await loadCells(tx, filing.period_id, filing.members);
   const summary = summarize(filing, filing.members, cells);
-  const remarks = remarksOn(await loadFacts(tx, filing, cells));
+  const { facts, entryCount } = await loadFacts(tx, filing, cells);
+  const remarks = remarksOn(facts);
   const forms = summary.visibleForms ?? filing.members;
   const document = await heading(call, filing, isFiled || Boolean(newest?.replaces_id));
   const parts: (readonly Section[])[] =
@@ -64,7 +67,7 @@ export async function prepare(
     visible_forms: summary.visibleForms,
     payable: summary.payable,
     line_count: summary.lineCount,
-    entry_count: await countEntries(call, filing),
+    entry_count: entryCount,
     source_file_id,
   };
   const declaration_id = await store(call, filing, columns, isFiled ? newest : undefined, newest);
@@ -165,15 +168,4 @@ function notices(remarks: readonly string[]): Section[] {
     },
     ...remarks.map((text) => ({ kind: "paragraph", tone: "notice", text }) as const),
   ];
-}
-
-/** The entries behind a return: of one on VAT those that bear it. */
-async function countEntries({ tx }: ChangeCall, filing: Filing): Promise<number> {
-  if (filing.code === "2571" || filing.form_type === "FORMALITE") return 0;
-  const counted = await tx.first<{ count: number }>(
-    `SELECT count(DISTINCT header_id)::int AS count FROM form_lines($1, false)
-     WHERE movement <> 0 AND ($2 OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht')`,
-    [filing.period_id, filing.form_type !== "TVA"],
-  );
-  return counted?.count ?? 0;
 }

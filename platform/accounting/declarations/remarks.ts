@@ -7,7 +7,9 @@ export interface ReturnFacts {
   readonly cells: readonly FormCell[];
   /** Days of the period. */
   readonly end_date: string;
-  /** The company exists for longer than its books here, and no earlier return is known. */
+  /** The last return, which this one takes something over from; none when nothing tells of it. */
+  readonly former?: { readonly label: string; readonly state: "filed" | "missing" | "outdated" };
+  /** The company exists for longer than its books here, and nothing tells of an earlier return. */
   readonly history_unknown: boolean;
   /** Whether the user has said if the reduced rate of corporate tax applies. */
   readonly reduced_rate_told: boolean;
@@ -15,6 +17,8 @@ export interface ReturnFacts {
   readonly foreign_goods: boolean;
   /** VAT on the accounts that the return counts: owed above 0. */
   readonly vat_in_books: number;
+  /** Credit on the account for it when the period began. */
+  readonly credit_in_books: number;
   /** Accounts that an annual return lacks, though they have a balance. */
   readonly unplaced_accounts: readonly string[];
 }
@@ -23,7 +27,7 @@ export interface ReturnFacts {
 export function remarksOn(facts: ReturnFacts): string[] {
   const { form_code, cells } = facts;
   const amount = (ref: string, form?: string) => amountIn(cells, ref, form);
-  const remarks: (string | false)[] = [];
+  const remarks: (string | false)[] = [unfiledBefore(facts)];
   switch (form_code) {
     case "CA3":
       remarks.push(
@@ -32,6 +36,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 22.",
         amount("A4_BASE_HT") !== 0 &&
           "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
+        otherCredit(facts, "22"),
         creditToRefund(amount("25_TAXE"), facts.end_date),
         gapWithBooks(facts),
       );
@@ -40,6 +45,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
       remarks.push(
         facts.foreign_goods &&
           "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts.",
+        otherCredit(facts, "24"),
         "Ligne 30\u00a0: ajoutez un acompte dû que vous n’avez pas encore payé.",
         !facts.foreign_goods && gapWithBooks(facts),
       );
@@ -47,7 +53,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
     case "2571":
       remarks.push(
         isUnknown(cells, "acompte") &&
-          "L’impôt du dernier exercice n’est pas connu ici\u00a0: l’acompte ne peut pas être calculé. Indiquez cet impôt, puis préparez à nouveau la déclaration.",
+          `L’acompte ne peut pas être calculé\u00a0: il manque l’impôt ${missingTaxes(facts)}. Indiquez-le, puis préparez à nouveau la déclaration.`,
         amount("03") > 0 &&
           "Si vous attendez un bénéfice nettement plus faible cette année, vous pouvez réduire cet acompte.",
       );
@@ -105,11 +111,41 @@ const accountNames = (codes: readonly string[]) =>
 
 const euros = (amount: number) => formatAmount(toCents(amount)).replace(",00", "");
 
+/** The first instalment follows the exercise before the last one, the second both. */
+function missingTaxes({ cells }: ReturnFacts): string {
+  const rank = amountIn(cells, "rang");
+  return [
+    rank > 1 && isUnknown(cells, "impot_reference") && "du dernier exercice clos",
+    rank < 3 && isUnknown(cells, "impot_precedent") && "de l’avant-dernier exercice clos",
+  ]
+    .filter(Boolean)
+    .join(" et celui ");
+}
+
 function reducedRate({ reduced_rate_told }: ReturnFacts, base: number): string | false {
   return (
     !reduced_rate_told &&
     base > 0 &&
     "Le taux réduit de 15 % est supposé\u00a0: il faut que le capital soit entièrement versé et détenu à 75 % au moins par des personnes physiques."
+  );
+}
+
+function unfiledBefore({ former }: ReturnFacts): string | false {
+  if (!former || former.state === "filed") return false;
+  const due = former.state === "missing" ? "déposer" : "corriger";
+  return `La déclaration précédente (${former.label}) reste à ${due}\u00a0: ce que celle-ci en reprend suit les comptes d’aujourd’hui.`;
+}
+
+/** The account lacks the credit of a return that nobody has filed yet. */
+function otherCredit(
+  { cells, former, credit_in_books }: ReturnFacts,
+  line: string,
+): string | false {
+  const taken = amountIn(cells, `${line}_TAXE`);
+  return (
+    former?.state === "filed" &&
+    Math.abs(taken - credit_in_books) >= 1 &&
+    `Ligne ${line}\u00a0: le crédit repris est de ${euros(taken)}, mais le compte 44567 en gardait ${euros(credit_in_books)} au début de la période. Vérifiez lequel est juste.`
   );
 }
 

@@ -65,6 +65,13 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
      WHERE period_id = $1 AND form_code = $2`,
     [period_id, form_code],
   );
+  // What was told of one instalment is not true of the next.
+  await tx.run(
+    `DELETE FROM fiscal_input input USING fiscal_obligation obligation
+     WHERE input.period_id = $1 AND input.form_code = $2 AND $2 = '3514' AND cell_ref = 'a_payer'
+       AND obligation.period_id = $1 AND obligation.form_code = $2 AND status <> 'FILED'`,
+    [period_id, form_code],
+  );
   detail(declaration.label);
   const settled =
     form_code === "CA3" || form_code === "CA12" ? await settle(tx, declaration) : true;

@@ -126,7 +126,8 @@ test("a purchase found after its month was closed is deducted in the next one", 
   expect(boxes).toEqual([
     { box: "20_TAXE", amount: 0 },
     { box: "21_TAXE", amount: 20 },
-    { box: "27_TAXE", amount: 20 },
+    // With the rent of April, whose return nobody has filed yet.
+    { box: "27_TAXE", amount: 40 },
   ]);
   // Whoever forgot a sale owes its VAT since then.
   const us = { nom: "Atelier Lumen" };

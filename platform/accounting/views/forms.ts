@@ -38,21 +38,10 @@ export const form = savedView({
                 AND period.end_date = year.end_date), id) AS period_id
             FROM year
           ),
-          filed AS (
-            SELECT *, (
-              SELECT payload_json -> $1 FROM fiscal_declaration declaration
-              WHERE declaration.period_id = declared.period_id AND payload_json ? $1
-                AND state IN ('SUBMITTED', 'RECTIFIED')
-              ORDER BY submitted_at DESC NULLS LAST, created_at DESC LIMIT 1) AS cells
-            FROM declared
-          ),
           value AS (
-            SELECT back, key AS cell_ref, (value ->> 'amount')::numeric AS amount,
-              value ->> 'text_value' AS text_value
-            FROM filed, jsonb_each(cells)
-            UNION ALL
-            SELECT back, current.* FROM filed, form_cell_values(period_id, $1) AS current
-            WHERE cells IS NULL
+            SELECT back, key AS cell_ref, (cell ->> 'amount')::numeric AS amount,
+              cell ->> 'text_value' AS text_value
+            FROM declared, jsonb_each(return_cells(period_id, $1)) AS printed (key, cell)
           )
           SELECT cell_ref, pdf_code, cell_label, row_type, column_type, column_group, display_order,
             depth, computed, not_applicable, cross_refs, now.amount, before.amount AS amount_n1,

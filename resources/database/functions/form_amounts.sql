@@ -19,10 +19,7 @@ LANGUAGE sql STABLE AS $$
   line AS MATERIALIZED (
     SELECT * FROM public.form_lines($1, EXISTS (
       SELECT FROM cell
-      WHERE rule ->> 'basis' IN ('closing', 'opening') OR (rule ? 'opening' AND NOT EXISTS (
-        SELECT FROM public.fiscal_declaration d JOIN public.period p ON p.id = d.period_id
-        WHERE d.form_code = ANY ($2) AND submitted_at IS NOT NULL
-          AND p.end_date < (SELECT end_date FROM public.period WHERE id = $1)))))
+      WHERE rule ->> 'basis' IN ('closing', 'opening')))
   ),
   -- Balances taken over from another program don't say at which bank the money lies.
   bank AS MATERIALIZED (
@@ -78,15 +75,14 @@ LANGUAGE sql STABLE AS $$
   ruled AS (
     SELECT form_code, cell_ref, rule, rule ->> 'basis' AS basis,
       rule ->> 'side' = 'D' AS is_debit,
-      ARRAY(SELECT jsonb_array_elements_text(coalesce(rule -> 'prefixes', rule -> 'opening')) || '%')
+      ARRAY(SELECT jsonb_array_elements_text(rule -> 'prefixes') || '%')
         AS prefixes,
       ARRAY(SELECT jsonb_array_elements_text(rule -> 'except')) AS except_values
     FROM cell
-    WHERE rule ->> 'kind' IN ('accounts', 'vat') OR rule ? 'opening'
+    WHERE rule ->> 'kind' IN ('accounts', 'vat')
   )
   SELECT form_code, cell_ref, (
     SELECT sum(CASE
-      WHEN rule ? 'opening' THEN greatest(opening, 0)
       WHEN rule ? 'positive_only' THEN CASE WHEN is_debit THEN on_debit ELSE on_credit END
       WHEN basis = 'lines' THEN CASE WHEN is_debit THEN debits ELSE credits END
       WHEN basis = 'timely' THEN debits - coalesce(omitted, 0)

@@ -24,7 +24,8 @@ LANGUAGE sql STABLE AS $$
       WHEN h.entry_date < p.start_date THEN 0
       WHEN l.account_code LIKE '445%' AND (brought_forward OR EXISTS (
         SELECT FROM public.journal_entry_line settled
-        WHERE settled.header_id = h.id AND settled.account_code ~ '^(44551|44567)')
+        WHERE settled.header_id = h.id
+          AND (settled.account_code LIKE '44551%' OR settled.account_code LIKE '44567%'))
       ) THEN 0
       ELSE l.debit - l.credit
     END,

@@ -3,12 +3,12 @@
 --   total     sum of "terms" in exact cents: its lines are made to fit it
 --   cells     sum of "terms" as they are printed, not below "min"
 --   rate      "percent" of the cell "ref"
---   previous  the cell "ref" of the last declaration submitted for an earlier period, before the
---             first one what "opening" accounts began with
+--   previous  what the last return hands on, see taken_over
 --   instalment  "measure" rank, last_tax, former_tax or due, see instalment_basis; "late": the one
 --             that was paid after the exercise, see late_instalment; "excess": what is left of the tax
 --             paid too much, see tax_excess; "vat": a part of the yearly VAT in "ref", see
 --             vat_instalment_share, nothing when that is below 1 000 €
+--   paid_before  what was paid with the versions that a correction replaces
 --   losses    what the profit in the first of "terms" takes of the former losses in the others: all up
 --             to a million, then half of what is above
 --   reduced_rate  the part of the cell "ref" that bears the reduced rate of corporate tax; without
@@ -134,14 +134,9 @@ BEGIN
       value := round((printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric
         * (cell.rule -> 'percent')::numeric / 100);
     ELSIF cell.kind = 'previous' THEN
-      value := coalesce((
-        SELECT coalesce((d.payload_json -> source -> (cell.rule ->> 'ref') ->> 'amount')::numeric, 0)
-        FROM public.fiscal_declaration d JOIN public.period p ON p.id = d.period_id,
-          coalesce(cell.rule ->> 'form', cell.form_code) AS source
-        WHERE d.payload_json ? source AND d.state IN ('SUBMITTED', 'RECTIFIED')
-          AND p.end_date < target.end_date
-        ORDER BY p.end_date DESC, d.submitted_at DESC LIMIT 1),
-        round((exact ->> cell.key)::numeric));
+      value := public.taken_over($1, cell.rule);
+    ELSIF cell.kind = 'paid_before' THEN
+      value := round(public.paid_before($1, cell.form_code));
     ELSIF cell.rule ->> 'measure' = 'vat' AND cell.kind = 'instalment' THEN
       value := (printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric;
       value := CASE WHEN value < 1000 THEN 0

@@ -5,7 +5,8 @@ CREATE FUNCTION tax_excess(period_id text) RETURNS numeric LANGUAGE sql STABLE A
     SELECT d.form_code, d.period_id, end_date, submitted_at,
       jsonb_extract_path(payload_json, d.form_code) AS cells
     FROM public.fiscal_declaration d JOIN public.period p ON p.id = d.period_id
-    WHERE d.form_code IN ('2571', '2572') AND state IN ('SUBMITTED', 'RECTIFIED')
+    -- What was filed stands until its correction is filed too.
+    WHERE d.form_code IN ('2571', '2572') AND submitted_at IS NOT NULL AND state <> 'ARCHIVED'
   ),
   kept AS (
     SELECT end_date, (cells -> '13' ->> 'amount')::numeric AS amount

@@ -11,10 +11,11 @@
 --   = FA + FB - FC      sum of cells as printed, also of another form (2052:FR) or for one regime
 --                       only (2058A:XN@RN); "min 0"
 --   25% FA              share of a cell
---   < 27                cell of the last declaration submitted; "opening 44567": else this account
+--   < 27 CA12:51        cell of the last return, whichever of these forms that was; "opening 44567":
+--                       where the books begin, this account
 --   losses 352 982      losses of former years in the cells that follow, as far as the profit in the
 --                       first one may take them
---   instalment due, reduced_rate, nothing, due_day    see form_values
+--   instalment due, reduced_rate, paid_before, nothing, due_day    see form_values
 --   ?                   given by the user
 -- "years": "until 2024" or "since 2025" for cells that changed, by the year in which the period ends.
 CREATE TEMPORARY TABLE printed_cell (
@@ -39,13 +40,16 @@ DECLARE
 BEGIN
   RETURN jsonb_strip_nulls(CASE
     WHEN head = '?' THEN jsonb_build_object('kind', 'input')
-    WHEN head IN ('nothing', 'due_day') THEN jsonb_build_object('kind', head)
+    WHEN head IN ('paid_before', 'nothing', 'due_day') THEN jsonb_build_object('kind', head)
     WHEN head = 'reduced_rate' THEN jsonb_build_object('kind', head, 'ref', nullif(rest, ''))
     WHEN head = 'instalment' THEN jsonb_build_object('kind', head, 'measure', rest,
       'ref', CASE rest WHEN 'due' THEN 'rang' WHEN 'vat' THEN 'base' END)
     WHEN head = '<' THEN jsonb_build_object('kind', 'previous',
-      'ref', split_part(words[1], ':', -1), 'form', substring(words[1] FROM '(\w+):'),
-      'opening', CASE WHEN words[2] = 'opening' THEN jsonb_build_array(words[3]) END)
+      'sources', (
+        SELECT jsonb_agg(jsonb_build_object(
+          'form', coalesce(substring(word FROM '(\w+):'), $1), 'ref', split_part(word, ':', -1)))
+        FROM unnest(string_to_array(split_part(rest, ' opening', 1), ' ')) AS word),
+      'opening', substring(rest FROM ' opening (\w+)'))
     WHEN head ~ '%$' THEN jsonb_build_object('kind', 'rate', 'ref', words[1],
       'percent', rtrim(head, '%')::numeric)
     WHEN head ~ '^(=|losses)' THEN jsonb_build_object(

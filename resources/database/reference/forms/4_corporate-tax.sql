@@ -61,7 +61,7 @@ FROM (VALUES
   ('2572', 200, '118', '118', 'Créances non reportables et restituables', '?'),
   ('2572', 210, '119', '119', 'IS dû après imputation (116 – 118)', '= 116 - 118'),
   ('2572', 230, '69', '69', 'Versements effectués (acomptes et / ou soldes), moins remboursements '
-    'déjà obtenus', '= solde_444 + charge_695 + dernier_acompte min 0'),
+    'déjà obtenus', '= solde_444 + charge_695 + dernier_acompte + deja_verse min 0'),
   ('2572', 240, '38', '38', 'Montant d’impôt exclu du calcul des acomptes', '?'),
   ('2572', 310, '01', '01', 'Impôt sur les sociétés : restant à payer', '= 119 - 69 min 0'),
   ('2572', 320, '06', '06', 'Impôt sur les sociétés : excédent', '= 69 - 119 min 0'),
@@ -113,6 +113,8 @@ INSERT INTO printed_cell VALUES
   ('2572', 901, 1, 'Charge d’impôt de l’exercice', 'EDI', 'charge_695', 'D 695 699'),
   ('2572', 902, 1, 'Dernier acompte, payé après la clôture', 'EDI', 'dernier_acompte',
     'instalment late'),
+  ('2572', 903, 1, 'Versé avec la déclaration que celle-ci corrige', 'EDI', 'deja_verse',
+    'paid_before'),
   ('2065', 900, 1, 'Résultat fiscal imposable', 'EDI', 'benefice', '= 2058A:XN@RN + 2033B:370@RSI'),
   ('2572', 25, 1,
     'Droit au taux réduit de 15 % (capital entièrement versé et détenu à 75 % par des '

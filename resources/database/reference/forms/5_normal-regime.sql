@@ -357,6 +357,6 @@ INSERT INTO printed_cell VALUES
   ('2058A', 641, 1, 'Résultat fiscal', 'DEFICIT', 'XO', '= XJ - ZL min 0'),
   -- The table of losses is filled in elsewhere; what it tells is needed here from year to year.
   ('2058A', 900, 1, 'Déficits restant à reporter de l’exercice précédent', 'EDI',
-    'deficits_anterieurs', '< deficits_restants'),
+    'deficits_anterieurs', '< deficits_restants 2033D:870'),
   ('2058A', 901, 1, 'Déficits restant à reporter', 'EDI', 'deficits_restants',
     '= deficits_anterieurs - XL + XO');

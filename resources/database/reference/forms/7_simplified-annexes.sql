@@ -90,7 +90,7 @@ FROM (VALUES
   ('2033C', 440, '599', NULL, 'Total des plus et moins-values à long terme à 0 %', '?'),
   ('2033D', 210, '780', NULL, 'Total à reporter ligne 322 du tableau 2033-B', '?'),
   ('2033D', 310, '982', NULL, 'Déficits restant à reporter au titre de l’exercice précédent',
-    '< 870'),
+    '< 870 2058A:deficits_restants'),
   ('2033D', 320, '982bis', '982 bis', 'Déficits transférés de plein droit', '?'),
   ('2033D', 330, '983', NULL, 'Déficits imputés', '= 2033B:360'),
   ('2033D', 340, '984', NULL, 'Déficits reportables', '= 982 + 982bis - 983 min 0'),

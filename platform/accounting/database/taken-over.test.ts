@@ -1,0 +1,146 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Transaction } from "../core/database";
+import { book, type Ledger, openLedger } from "./testing/ledger";
+
+let ledger: Ledger;
+beforeAll(async () => {
+  ledger = await openLedger();
+  await ledger.run(
+    `INSERT INTO fiscal_settings (regime_imposition, regime_fiscal, categorie_activite,
+       assujetti_tva, regime_tva, closing_month, closing_day)
+     VALUES ('IS', 'RSI', 'BIC', true, 'TRIMESTRIEL', 12, 31)`,
+    `INSERT INTO period (id, type, start_date, end_date) VALUES
+       ('per_2025', 'EXERCICE', '2025-01-01', '2025-12-31'),
+       ('per_2026', 'EXERCICE', '2026-01-01', '2026-12-31'),
+       ('vat_2025', 'TVA', '2025-01-01', '2025-12-31'),
+       ('q1', 'TVA', '2026-01-01', '2026-03-31'),
+       ('q2', 'TVA', '2026-04-01', '2026-06-30'),
+       ('advance', 'IS_ACOMPTE', '2026-07-01', '2026-09-30'),
+       ('later', 'IS_ACOMPTE', '2026-10-01', '2026-12-31')`,
+    `INSERT INTO fiscal_obligation (period_id, form_code, due_date) VALUES
+       ('vat_2025', 'CA12', '2026-05-05'), ('q1', 'CA3', '2026-04-21'), ('q2', 'CA3', '2026-07-21'),
+       ('per_2025', 'LIASSE_RSI', '2026-05-05')`,
+  );
+});
+afterAll(() => ledger.close());
+
+type Step = (tx: Transaction) => Promise<unknown>;
+
+const entry =
+  (day: string, lines: string, more = {}): Step =>
+  (tx) =>
+    book(tx, { day, lines, exercise: `per_${day.slice(0, 4)}`, ...more });
+const filed =
+  (period: string, form: string, cells: Record<string, number>, state = "SUBMITTED"): Step =>
+  (tx) =>
+    tx.insert("fiscal_declaration", {
+      ...{ period_id: period, form_code: /^20/.test(form) ? "LIASSE_RSI" : form, state },
+      submitted_at: "2026-05-01",
+      payload_json: {
+        [form]: Object.fromEntries(
+          Object.entries(cells).map(([cell, amount]) => [cell, { amount }]),
+        ),
+      },
+    });
+
+/** Filled cells after these steps, which leave nothing behind. */
+async function found(steps: readonly Step[], period: string, cells: Record<string, unknown>) {
+  const values: Record<string, number | null> = {};
+  const undone = new Error("undone");
+  await ledger
+    .write(async (tx) => {
+      for (const step of steps) await step(tx);
+      for (const place of Object.keys(cells)) {
+        const [form, cell] = place.split(":");
+        const row = await tx.first<{ amount: number | null }>(
+          "SELECT amount FROM form_cell_values($1, $2) WHERE cell_ref = $3",
+          [period, form, cell],
+        );
+        values[place] = row?.amount ?? null;
+      }
+      throw undone;
+    })
+    .catch((error) => {
+      if (error !== undone) throw error;
+    });
+  return values;
+}
+
+// A year that leaves a credit of 800 € and a loss of 4 000 €, then sales of 10 000 €.
+const firstYear = [
+  entry("2025-02-01", "607 5000, 44566 1000, 401 -6000"),
+  entry("2025-03-01", "411 1200, 707 -1000, 44571 -200"),
+];
+const sales = entry("2026-02-10", "411 12000, 707 -10000, 44571 -2000");
+const purchase = entry("2026-02-10", "607 1500, 44566 300, 401 -1800");
+
+test.each<[string, readonly Step[], string, Record<string, number | null>]>([
+  [
+    "the credit of a yearly VAT return",
+    [...firstYear, filed("vat_2025", "CA12", { "51_TAXE": 800 }), sales],
+    ...(["q1", { "CA3:22_TAXE": 800, "CA3:32_TAXE": 1200 }] as const),
+  ],
+  [
+    "a credit that nobody has declared yet, as the books stand",
+    [...firstYear, sales],
+    ...(["q1", { "CA3:22_TAXE": 800, "CA3:32_TAXE": 1200 }] as const),
+  ],
+  [
+    "a credit that was declared wrongly, as its correction will tell it",
+    [...firstYear, filed("vat_2025", "CA12", { "51_TAXE": 900 }, "NEEDS_REVISION"), sales],
+    ...(["q1", { "CA3:22_TAXE": 800 }] as const),
+  ],
+  [
+    "nothing of a credit that a quarter between used up, though that one is filed later",
+    [filed("vat_2025", "CA12", { "51_TAXE": 800 }), sales],
+    ...(["q2", { "CA3:22_TAXE": 0, "CA3:27_TAXE": 0 }] as const),
+  ],
+  [
+    "what another program left of a credit after a refund",
+    [
+      purchase,
+      entry("2026-03-31", "44567 300, 44566 -300"),
+      entry("2026-03-31", "44583 200, 44567 -200"),
+    ],
+    ...(["q2", { "CA3:22_TAXE": 100 }] as const),
+  ],
+  [
+    "the credit in opening balances",
+    [entry("2026-01-01", "44567 150, 101 -150", { journal: "AN" }), purchase],
+    ...(["q2", { "CA3:22_TAXE": 450 }] as const),
+  ],
+  [
+    "a loss declared in the simplified return, in the normal one",
+    [filed("per_2025", "2033D", { 870: 5800 }), sales],
+    ...(["per_2026", { "2058A:XL": 5800, "2058A:XN": 4200 }] as const),
+  ],
+  [
+    "a loss declared in the normal return, in the simplified one",
+    [filed("per_2025", "2058A", { deficits_restants: 5800 }), sales],
+    ...(["per_2026", { "2033B:360": 5800, "2033B:370": 4200 }] as const),
+  ],
+  [
+    "a loss that nobody has declared yet",
+    [...firstYear, sales],
+    ...(["per_2026", { "2033B:360": 4000, "2033B:370": 6000 }] as const),
+  ],
+  [
+    "nothing that is known of a tax from before the books",
+    [sales],
+    ...(["advance", { "2571:impot_reference": null, "2571:12": null }] as const),
+  ],
+  [
+    "the tax that the user told for another instalment",
+    [
+      sales,
+      (tx) =>
+        tx.run(
+          `INSERT INTO fiscal_input (period_id, form_code, cell_ref, amount)
+           VALUES ('advance', '2571', 'impot_reference', 8000)`,
+        ),
+    ],
+    ...(["later", { "2571:impot_reference": 8000, "2571:12": 2000 }] as const),
+  ],
+])("a return takes over %s", async (_, steps, period, expected) => {
+  expect(await found(steps, period, expected)).toEqual(expected);
+});

@@ -1,0 +1,96 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+import type { Payload } from "./return";
+
+let desk: Bookkeeping;
+const periods = new Map<string, string>();
+
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "TRIMESTRIEL" });
+  const found = await desk.books.rows<{ id: string; name: string }>(
+    `SELECT id, type || to_char(end_date, ' MM') AS name FROM period
+     WHERE extract(year FROM end_date) = $1`,
+    [Number(desk.year)],
+  );
+  for (const { id, name } of found) periods.set(name, id);
+});
+afterAll(() => desk.books.close());
+
+async function write(day: string, ...lignes: readonly (readonly [string, number])[]) {
+  await desk.done("od_manual_action", "CREATE", {
+    ...{ type_od: "autre", date_piece: `${desk.year}-${day}`, libelle: day, justification: day },
+    lignes: lignes.map(([compte, amount]) => ({
+      compte,
+      ...(amount > 0 ? { debit: amount } : { credit: -amount }),
+    })),
+  });
+  await desk.approveAll();
+}
+
+const place = (name: string, form_code: string) => ({ period_id: periods.get(name), form_code });
+
+/** Prepares a return, corrects it if it was filed, and files it: its filled boxes, and what to check. */
+async function file(name: string, form: string) {
+  const params = { ...place(name, form), regenerate: true };
+  const { declaration_id, to_check } = await desk.done("fiscal_action", "PREPARE", params);
+  const shown = await desk.books.done("view", {
+    name: "formulaire",
+    params: { period_id: periods.get(name), form_code: form },
+  });
+  const [stored] = await desk.books.rows<{ payload: Payload }>(
+    "SELECT payload_json AS payload FROM fiscal_declaration WHERE id = $1",
+    [declaration_id],
+  );
+  const filled = (cells: readonly (readonly [string, number | null])[]) =>
+    Object.fromEntries(
+      cells.flatMap(([ref, amount]) =>
+        amount && /^\d/.test(ref) ? [[ref.replace("_TAXE", ""), amount]] : [],
+      ),
+    );
+  const boxes = filled(
+    Object.entries(stored?.payload[form] ?? {}).map(([ref, { amount }]) => [ref, amount]),
+  );
+  const rows = shown.rows as { cell_ref: string; amount: number | null }[];
+  // The screen shows what the document says.
+  expect(filled(rows.map(({ cell_ref, amount }) => [cell_ref, amount]))).toEqual(boxes);
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  await desk.approveAll();
+  return { boxes, remarks: (to_check as string[]).join(" ") };
+}
+
+const toCorrect = async () =>
+  (
+    await desk.books.rows<{ name: string }>(
+      `SELECT form_code || to_char(end_date, ' MM') AS name
+       FROM fiscal_declaration JOIN period ON period.id = period_id
+       WHERE state = 'NEEDS_REVISION' ORDER BY end_date, form_code`,
+    )
+  ).map(({ name }) => name);
+
+test("a credit is used once, whatever the order in which the quarters are filed", async () => {
+  await write("02-10", ["607", 1500], ["44566", 300], ["401", -1800]);
+  await write("05-10", ["411", 6000], ["707", -5000], ["44571", -1000]);
+  expect((await file("TVA 03", "CA3")).boxes).toMatchObject({ 25: 300, 27: 300 });
+  const third = await file("TVA 09", "CA3");
+  expect(third.boxes).toEqual({});
+  expect(third.remarks).toContain(`(TVA T2 ${desk.year}) reste à déposer`);
+  const second = await file("TVA 06", "CA3");
+  expect(second.boxes).toMatchObject({ 22: 300, 32: 700 });
+  expect(second.remarks).toBe("");
+  expect(await toCorrect()).toEqual([]);
+  expect((await file("TVA 12", "CA3")).boxes).toEqual({});
+});
+
+test("a correction goes on to the returns after it, and counts what was paid before", async () => {
+  expect((await file("IS_SOLDE 12", "2572")).boxes).toMatchObject({ 15: 525, 11: 525 });
+  await write("08-10", ["607", 250], ["44566", 50], ["401", -300]);
+  expect(await toCorrect()).toEqual(["CA3 09", "2572 12", "CA3 12"]);
+  expect((await file("TVA 09", "CA3")).boxes).toMatchObject({ 20: 50, 27: 50 });
+  expect((await file("TVA 12", "CA3")).boxes).toMatchObject({ 22: 50, 27: 50 });
+  const tax = (await file("IS_SOLDE 12", "2572")).boxes;
+  expect(tax).toMatchObject({ 15: 488, 69: 525, 12: 37 });
+  expect(tax).not.toHaveProperty("11");
+  expect(await toCorrect()).toEqual([]);
+});
