@@ -1,10 +1,19 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { existsSync, mkdirSync, readlinkSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
 import { type Connection, connect } from "./connection";
 import { systemLanguages } from "./languages";
+import { PAGE_ORIGIN } from "./messages";
 import { findProgram, runProgram } from "./programs";
 import { StartError } from "./start-error";
 import { requestWindow } from "./window-request";
@@ -105,8 +114,8 @@ function mergeFeatureLists(switches: readonly string[]): string[] {
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const program = browserProgram();
   if (process.platform === "linux" && !options.headless) requireDisplay();
-  prepareProfile(options.profile);
   await endForgottenBrowser(options.profile);
+  prepareProfile(options.profile);
 
   const common = commonSwitches(options);
   const child = spawn(program, [...common, "--remote-debugging-pipe", "--no-startup-window"], {
@@ -168,15 +177,45 @@ const preferences = {
   translate: { enabled: false },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
+  profile: {
+    // Scripts of shown documents could ask for passwords and start programs: pages alone run theirs.
+    default_content_setting_values: { javascript: 2 },
+    content_settings: { exceptions: { javascript: { [`${PAGE_ORIGIN},*`]: { setting: 1 } } } },
+  },
 };
 
+type Preferences = Readonly<Record<string, unknown>>;
+
+const isGroup = (value: unknown): value is Preferences =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+function withOwn(stored: unknown, own: Preferences): Preferences {
+  const kept = isGroup(stored) ? stored : {};
+  const changed = Object.entries(own).map(([name, value]) => [
+    name,
+    isGroup(value) ? withOwn(kept[name], value) : value,
+  ]);
+  return { ...kept, ...Object.fromEntries(changed) };
+}
+
+/** To be called while no browser uses the profile. */
 function prepareProfile(profile: string): void {
   const file = join(profile, "Default", "Preferences");
-  if (existsSync(file)) return;
+  const stored = existsSync(file) ? readFileSync(file, "utf8") : "";
+  const next = JSON.stringify(withOwn(parsed(stored), preferences));
+  if (next === stored) return;
   mkdirSync(dirname(file), { recursive: true });
   // Half a file, left by a full disk, would make the browser complain at every later start.
-  writeFileSync(`${file}.new`, JSON.stringify(preferences));
+  writeFileSync(`${file}.new`, next);
   renameSync(`${file}.new`, file);
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
 }
 
 function killIfThere(pid: number): void {

@@ -88,7 +88,13 @@ export class PageWindow implements ShellWindow {
     });
     page.on("Page.frameAttached", ({ frameId }) => this.#frames.add(frameId));
     page.on("Page.frameDetached", ({ frameId }) => this.#frames.delete(frameId));
-    page.on("Page.windowOpen", ({ url }) => this.host.onWindowOpen(url));
+    page.on("Page.windowOpen", ({ url, userGesture }) => {
+      if (userGesture) this.host.onWindowOpen(url);
+    });
+    // The application asks in its own words: what comes this way is a document's script.
+    page.on("Page.javascriptDialogOpening", () => {
+      page.send("Page.handleJavaScriptDialog", { accept: false }).catch(() => {});
+    });
     page.on("Runtime.exceptionThrown", ({ exceptionDetails: { exception, text } }) => {
       this.host.onConsole("error", exception?.description ?? text);
     });

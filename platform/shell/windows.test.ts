@@ -3,6 +3,7 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { decode } from "fast-png";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { startScreen } from "../../scripts/lib/screen.mjs";
 import { type Browser, startBrowser } from "./browser";
@@ -206,6 +207,21 @@ test("a link of a document shown in the page opens outside", async () => {
   expect(windows.all()).toEqual([window]);
 });
 
+test("a shown document runs no script of its own, and no dialog holds the page up", async () => {
+  const asked = vi.fn();
+  pageOf(window).on("Page.javascriptDialogOpening", asked);
+  await inPage(window, showRedPdf("app.response('Mot de passe'); app.mailMsg(false, 'a@b.fr')"));
+  await vi.waitFor(async () => {
+    const { data } = await pageOf(window).send("Page.captureScreenshot");
+    const { data: colours, channels } = decode(Buffer.from(data, "base64"));
+    const isRed = (_: unknown, at: number) =>
+      at % channels === 0 && colours[at] === 255 && colours[at + 1] === 0 && colours[at + 2] === 0;
+    expect(colours.some(isRed)).toBe(true);
+  });
+  expect(asked).not.toHaveBeenCalled();
+  expect(await inPage(window, "prompt('Mot de passe')")).toBeNull();
+});
+
 test.each(["file:///etc/passwd", "chrome://version", "javascript:void 0"])(
   "%s leads nowhere",
   async (url) => {
@@ -217,6 +233,22 @@ test.each(["file:///etc/passwd", "chrome://version", "javascript:void 0"])(
     expect(openExternal).not.toHaveBeenCalled();
   },
 );
+
+/** The document runs the script when it is opened, before it is drawn. */
+function showRedPdf(script: string): string {
+  const text = `%PDF-1.7
+1 0 obj<</Type/Catalog/Pages 2 0 R/OpenAction<</S/JavaScript/JS<${Buffer.from(script).toString("hex")}>>>>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R>>endobj
+4 0 obj<</Length 24>>stream
+1 0 0 rg 0 0 99 99 re f
+endstream endobj
+trailer<</Root 1 0 R>>`;
+  return `pdf = document.createElement("iframe");
+    pdf.src = URL.createObjectURL(new Blob([${JSON.stringify(text)}], { type: "application/pdf" }));
+    document.body.append(pdf);
+    undefined`;
+}
 
 function click(url: string): string {
   return `link = Object.assign(document.createElement("a"), { href: ${JSON.stringify(url)} });
