@@ -30,7 +30,7 @@ export function registerCompanyIpc(page: PageMessages, companies: CompanyService
     getCompanyWorkingDir: (_caller, siren) => registry.getCompanyWorkingDir(siren),
     getLastSessionSiren: () => getLastSessionSiren(folders),
     setCompanyName: (_caller, siren, name) => registry.setCompanyName(siren, name),
-    setPiecesFolder: (_caller, siren, folder) => registry.setPiecesFolder(siren, folder),
+    setPiecesFolder: (_caller, siren, folder = "") => registry.setPiecesFolder(siren, folder),
     clearPiecesFolder: (_caller, siren) => registry.clearPiecesFolder(siren),
     listChannelImportCandidates: (_caller, channel) =>
       companies.listChannelImportCandidates(channel),
@@ -62,7 +62,7 @@ export function registerCompanyIpc(page: PageMessages, companies: CompanyService
     deleteDir: (_caller, path) => rm(path, { recursive: true, force: true }),
     listDir: (_caller, path) => listDir(path),
 
-    saveChatDrop: async (_caller, workdir, name, bytes) =>
+    saveChatDrop: async (_caller, workdir, name = "", bytes) =>
       (await saveDroppedFile(workdir, name, new Uint8Array(bytes))).path,
     saveChatDropPath: (_caller, workdir, source) => saveDroppedPath(workdir, source),
   };
