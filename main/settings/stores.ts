@@ -40,7 +40,7 @@ function openStore(folder: string, name: string): SettingsStore {
     mkdirSync(folder, { recursive: true });
     // A write cut short must not cost the settings that were there.
     const draft = `${path}.tmp`;
-    writeFileSync(draft, JSON.stringify(Object.fromEntries(next), null, "\t"));
+    writeFileSync(draft, JSON.stringify(Object.fromEntries(next), null, "\t"), { mode: 0o600 });
     renameWhenFree(draft, path);
     values = next;
   };

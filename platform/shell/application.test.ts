@@ -1,5 +1,13 @@
 import { type ChildProcess, execFileSync, spawn, spawnSync } from "node:child_process";
-import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
@@ -103,9 +111,11 @@ test("a second start hands its arguments over; the terminate signal ends everyth
   await nothingLeft();
 });
 
-test("closing the last window ends the application", async () => {
+test("closing the last window ends the application, whose folder is closed to other accounts", async () => {
+  chmodSync(userData, 0o755);
   const run = start();
   await run.says("page ready");
+  expect(statSync(userData).mode & 0o777).toBe(0o700);
   await (await lookAtWindow()).close();
   expect(await run.ended).toBe(0);
   expect(run.output()).toContain("quitting");

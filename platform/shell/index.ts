@@ -1,4 +1,4 @@
-import { accessSync, constants, mkdirSync } from "node:fs";
+import { accessSync, chmodSync, constants, mkdirSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import packageInfo from "../../package.json" with { type: "json" };
@@ -31,10 +31,16 @@ interface Identity {
 /** Everything that the application keeps lies there, so that nothing works without it. */
 function requireFolder(userData: string): void {
   try {
-    mkdirSync(userData, { recursive: true });
+    mkdirSync(userData, { recursive: true, mode: 0o700 });
     accessSync(userData, constants.W_OK);
   } catch {
     throw new StartError(`Tolvo ne peut pas écrire dans son dossier\u00a0: ${userData}`);
+  }
+  try {
+    // Prompts, drafts and logs lie there, and many systems leave home folders open to every account.
+    chmodSync(userData, 0o700);
+  } catch {
+    // Some disks know no such rights.
   }
 }
 
