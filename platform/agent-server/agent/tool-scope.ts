@@ -5,6 +5,9 @@ import { locate } from "./paths";
 import type { Permissions } from "./permissions";
 import type { ToolScope } from "./tools/tool";
 
+/** Only the accounting tools write there: the books name these files. */
+const ofTheBooks = /^(pieces|exports|\.trash)(\/|$)/i;
+
 export function toolScope(
   host: AgentHost,
   permissions: Permissions,
@@ -23,6 +26,11 @@ export function toolScope(
       const [own = directory, ...others] = host.config.readable(directory);
       const folders = access === "write" ? [own] : [own, ...others];
       const { inside, ...place } = await locate(directory, folders, path);
+      if (access === "write" && ofTheBooks.test(place.name)) {
+        throw new Error(
+          "Ce fichier appartient aux livres : seuls les outils comptables l’écrivent.",
+        );
+      }
       const opened = permissions.openedFiles(session.id);
       if (!inside && !(access === "import" && opened.has(place.path))) {
         const pattern = join(dirname(place.path), "*");

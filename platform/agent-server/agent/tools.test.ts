@@ -108,6 +108,21 @@ test("no link and no pattern leads out of the folder without a question", async 
   expect(await asked).toBe("external_directory");
 });
 
+test("the files of the books are only written by the accounting tools", async () => {
+  const invoice = join(agent.directory, "pieces", "facture.txt");
+  mkdirSync(join(agent.directory, "pieces"));
+  writeFileSync(invoice, "120 €");
+  symlinkSync(join(agent.directory, "pieces"), join(agent.directory, "lien"));
+  const states = await call(
+    ["write", { filePath: "2026/../pieces/facture.txt", content: "12 €" }],
+    ["edit", { filePath: "lien/facture.txt", oldString: "120", newString: "12" }],
+    ["write", { filePath: "exports/declarations/ca3.xml", content: "" }],
+    ["read", { filePath: invoice }],
+  );
+  expect(states.map(({ status }) => status)).toEqual(["error", "error", "error", "completed"]);
+  expect(readFileSync(invoice, "utf8")).toBe("120 €");
+});
+
 test("a search leaves out what a link brings in from elsewhere", async () => {
   writeFileSync(join(agent.root, "ailleurs", "secret.txt"), "secret");
   symlinkSync(join(agent.root, "ailleurs"), join(agent.directory, "lien"));
