@@ -76,36 +76,66 @@ test.each([
 });
 
 test("a workbook is read sheet by sheet, an archive with a PDF in it isn't taken for one", async () => {
-  const sheet = (rows: string) =>
-    `<worksheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><sheetData>${rows}</sheetData></worksheet>`;
-  const office = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
-  const relation = (id: number, type: string, target: string) =>
-    `<Relationship Id="r${id}" Type="${office}/${type}" Target="${target}"/>`;
-  const relations = (content: string) =>
-    `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${content}</Relationships>`;
-  const workbook = await zip({
-    "_rels/.rels": relations(relation(1, "officeDocument", "xl/workbook.xml")),
-    "xl/_rels/workbook.xml.rels": relations(
-      relation(1, "worksheet", "worksheets/a.xml") + relation(2, "worksheet", "worksheets/b.xml"),
-    ),
-    "xl/workbook.xml": `<workbook xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" xmlns:r="${office}"><sheets><sheet name="Mars" sheetId="1" r:id="r1"/><sheet name="Avril" sheetId="2" r:id="r2"/></sheets></workbook>`,
-    "xl/worksheets/a.xml": sheet(
-      '<row r="1"><c r="A1" t="inlineStr"><is><t>Loyer</t></is></c><c r="C1"><v>850.5</v></c></row>',
-    ),
-    "xl/worksheets/b.xml": sheet('<row r="1"><c r="A1"><v>7</v></c></row>'),
+  const book = await workbook({
+    Mars: `<row r="1"><c r="A1" t="inlineStr"><is><t>Loyer</t></is></c><c r="C1"><v>850.5</v></c></row>
+      <row r="2"><c r="C2"><v>11.110000000000001</v></c></row>`,
+    Avril: '<row r="1"><c r="A1"><v>7</v></c></row>',
   });
-  expect(await read("dépenses.xlsx", workbook)).toEqual({
-    text: "Feuille « Mars » :\nLoyer\t\t850.5\n\nFeuille « Avril » :\n7",
+  expect(await read("dépenses.xlsx", book)).toEqual({
+    text: "Feuille « Mars » :\nLoyer\t\t850.5\n\t\t11.11\n\nFeuille « Avril » :\n7",
   });
   await expect(read("pièces.pdf", await zip({ "a.pdf": "%PDF-1.4" }))).rejects.toThrow(
     /ne peut pas être lu/,
   );
 });
 
+test("small workbooks that swell end by themselves, and the next one is read", async () => {
+  const far = '<row r="1048576"><c r="XFD1048576"><v>2</v></c></row>';
+  const one = '<row r="1"><c r="A1"><v>1</v></c></row>';
+  const results = await Promise.allSettled([
+    read("loin.xlsx", await workbook({ A: one + far })),
+    read("gros.xlsx", await workbook({ A: " ".repeat(101 * 2 ** 20) })),
+    read("bon.xlsx", await workbook({ A: one })),
+  ]);
+  expect(results).toMatchObject([
+    { reason: { message: expect.stringContaining("trop de mémoire") } },
+    { reason: { message: expect.stringContaining("trop grand") } },
+    { value: { text: "Feuille « A » :\n1" } },
+  ]);
+});
+
+function workbook(sheets: Readonly<Record<string, string>>): Promise<Buffer> {
+  const office = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
+  const main = "http://schemas.openxmlformats.org/spreadsheetml/2006/main";
+  const relation = (id: number, type: string, target: string) =>
+    `<Relationship Id="r${id}" Type="${office}/${type}" Target="${target}"/>`;
+  const relations = (content: string) =>
+    `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${content}</Relationships>`;
+  const all = Object.entries(sheets);
+  const each = (text: (name: string, id: number) => string) =>
+    all.map(([name], index) => text(name, index + 1)).join("");
+  return zip({
+    "_rels/.rels": relations(relation(1, "officeDocument", "xl/workbook.xml")),
+    "xl/_rels/workbook.xml.rels": relations(
+      each((_name, id) => relation(id, "worksheet", `worksheets/${id}.xml`)),
+    ),
+    "xl/workbook.xml": `<workbook xmlns="${main}" xmlns:r="${office}"><sheets>${each(
+      (name, id) => `<sheet name="${name}" sheetId="${id}" r:id="r${id}"/>`,
+    )}</sheets></workbook>`,
+    ...Object.fromEntries(
+      all.map(([, rows], index) => [
+        `xl/worksheets/${index + 1}.xml`,
+        `<worksheet xmlns="${main}"><sheetData>${rows}</sheetData></worksheet>`,
+      ]),
+    ),
+  });
+}
+
 function zip(files: Record<string, string>): Promise<Buffer> {
   const archive = new ZipFile();
   for (const [name, text] of Object.entries(files)) {
-    archive.addBuffer(Buffer.from(text), name, { compress: false });
+    // A packed PDF wouldn't be found in its archive.
+    archive.addBuffer(Buffer.from(text), name, { compress: text.length > 1e6 });
   }
   archive.end();
   return buffer(archive.outputStream);

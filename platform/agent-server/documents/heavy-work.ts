@@ -3,7 +3,7 @@ import { Worker } from "node:worker_threads";
 export interface Pixels {
   readonly width: number;
   readonly height: number;
-  readonly data: Uint8Array;
+  readonly data: Uint8Array | Uint8ClampedArray;
 }
 
 /** Pages from the first to the last one, both counted from 1. */
@@ -21,65 +21,68 @@ export interface PdfContent {
   readonly fields: readonly { readonly name: string; readonly value: string }[];
 }
 
-interface Results {
+export interface Results {
   readonly pdf: PdfContent;
   readonly heic: Pixels;
+  /** Nothing for an archive that isn't a workbook. */
+  readonly workbook: string | undefined;
 }
 
-type Reply = { id: number } & ({ result: unknown } | { error: string });
-
-interface Waiting {
-  resolve(result: unknown): void;
-  reject(error: Error): void;
-}
+type Reply = { result: unknown } | { error: string };
 
 /** A thread that has had nothing to do for so long gives back its memory. */
 const idleFor = 30_000;
+/** Honest files take a few seconds, and a fraction of this memory. */
+const longest = 60_000;
+const resourceLimits = { maxOldGenerationSizeMb: 512 };
 
 let worker: Worker | undefined;
-let end: NodeJS.Timeout | undefined;
-let calls = 0;
-const waiting = new Map<number, Waiting>();
+let idle: NodeJS.Timeout | undefined;
+let last: Promise<unknown> = Promise.resolve();
 
-/** Runs a task of the worker beside the conversations. */
+/** Runs a task of the worker beside the conversations; one at a time, since each may fill the memory. */
 export function heavyWork<Task extends keyof Results>(
   task: Task,
   data: Uint8Array,
   pages?: PageRange,
 ): Promise<Results[Task]> {
-  clearTimeout(end);
-  worker ??= start();
-  calls += 1;
-  const id = calls;
-  worker.ref();
-  worker.postMessage({ id, task, data, pages });
+  const work = last.then(() => run({ task, data, pages })) as Promise<Results[Task]>;
+  last = work.catch(() => {});
+  return work;
+}
+
+function run(request: { task: keyof Results; data: Uint8Array; pages?: PageRange | undefined }) {
+  clearTimeout(idle);
+  const thread = worker ?? start();
+  worker = thread;
+  thread.ref();
   return new Promise<unknown>((resolve, reject) => {
-    waiting.set(id, { resolve, reject });
-  }) as Promise<Results[Task]>;
+    const limit = setTimeout(() => void thread.terminate(), longest);
+    const onExit = () => {
+      worker = undefined;
+      clearTimeout(limit);
+      reject(new Error("Ce fichier demande trop de mémoire ou de temps pour être lu."));
+    };
+    thread.once("exit", onExit);
+    thread.once("message", (reply: Reply) => {
+      clearTimeout(limit);
+      thread.off("exit", onExit);
+      thread.unref();
+      idle = setTimeout(() => {
+        // It takes a moment to end, in which it must get no more work.
+        worker = undefined;
+        void thread.terminate();
+      }, idleFor).unref();
+      if ("error" in reply) reject(new Error(reply.error));
+      else resolve(reply.result);
+    });
+    thread.postMessage(request);
+  });
 }
 
 function start(): Worker {
-  const started = new Worker(new URL("./worker.mjs", import.meta.url));
-  started.on("message", ({ id, ...reply }: Reply) => {
-    const call = waiting.get(id);
-    waiting.delete(id);
-    if ("error" in reply) call?.reject(new Error(reply.error));
-    else call?.resolve(reply.result);
-    if (waiting.size > 0) return;
-    started.unref();
-    end = setTimeout(() => {
-      // It takes a moment to end, in which it must get no more work.
-      worker = undefined;
-      void started.terminate();
-    }, idleFor).unref();
-  });
+  const thread = new Worker(new URL("./worker.mjs", import.meta.url), { resourceLimits });
   // A file that fills the memory ends the thread, and nothing else.
-  started.on("error", () => {});
-  started.on("exit", () => {
-    if (worker !== started) return;
-    worker = undefined;
-    for (const { reject } of waiting.values()) reject(new Error("Ce fichier ne peut pas être lu."));
-    waiting.clear();
-  });
-  return started;
+  thread.on("error", () => {});
+  return thread;
 }

@@ -1,6 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
-import { readWorkbook } from "./sheets";
+import { heavyWork } from "./heavy-work";
 import { decode, isText } from "./text";
 
 export type ReadableDocument =
@@ -32,9 +32,8 @@ export async function readDocument(path: string): Promise<ReadableDocument> {
 export async function understand(data: Buffer, filename: string): Promise<ReadableDocument> {
   const mediaType = typeOf(data);
   if (mediaType) return { kind: "file", file: { data, mediaType, filename } };
-  if (isArchive(data) && data.includes("xl/workbook.xml")) {
-    return { kind: "text", text: await readWorkbook(data), utf8: false };
-  }
+  const workbook = isArchive(data) ? await heavyWork("workbook", data) : undefined;
+  if (workbook !== undefined) return { kind: "text", text: workbook, utf8: false };
   if (!isText(data)) {
     throw new Error(
       "Ce format de fichier ne peut pas être lu. Il faut un PDF, une image, un classeur XLSX ou un texte.",

@@ -1,13 +1,19 @@
 import { parentPort } from "node:worker_threads";
 import { inflateSync } from "node:zlib";
+import { readWorkbook } from "./workbook.mjs";
 
-/** @typedef {import("./heavy-work").PageRange} PageRange */
+/**
+ * @typedef {import("./heavy-work").PageRange} PageRange
+ * @typedef {import("./heavy-work").Results} Results
+ * @typedef {(data: Uint8Array<ArrayBuffer>, pages?: PageRange) => Promise<Results[keyof Results]>} Task
+ */
 
 /**
  * What takes whole seconds and would hold up every conversation on the server's own thread. Plain
  * JavaScript, so that it also runs where nothing was built.
+ * @type {Readonly<Record<keyof Results, Task>>}
  */
-const tasks = { pdf: readPdf, heic: readHeic };
+const tasks = { pdf: readPdf, heic: readHeic, workbook: readWorkbook };
 
 /** Further pages come as text alone. */
 const mostImages = 20;
@@ -17,15 +23,26 @@ const longestSide = 2000;
 
 parentPort?.on(
   "message",
-  /** @param {{id: number, task: keyof typeof tasks, data: Uint8Array, pages?: PageRange}} request */
-  async ({ id, task, data, pages }) => {
+  /** @param {{task: keyof Results, data: Uint8Array<ArrayBuffer>, pages?: PageRange}} request */
+  async ({ task, data, pages }) => {
     try {
-      parentPort?.postMessage({ id, result: await tasks[task](data, pages) });
+      const result = await tasks[task](data, pages);
+      parentPort?.postMessage({ result }, pixelsOf(result));
     } catch (error) {
-      parentPort?.postMessage({ id, error: String(error) });
+      parentPort?.postMessage({ error: error instanceof Error ? error.message : String(error) });
     }
   },
 );
+
+/**
+ * Handed over rather than copied: a photo has 50 to 200 MB of them.
+ * @param {Results[keyof Results]} result
+ */
+function pixelsOf(result) {
+  if (typeof result !== "object") return [];
+  const pictures = "pages" in result ? result.pages.flatMap(({ image }) => image ?? []) : [result];
+  return pictures.map(({ data }) => /** @type {ArrayBuffer} */ (data.buffer));
+}
 
 /** @param {Uint8Array} data */
 async function readHeic(data) {
