@@ -7,6 +7,7 @@ import { approvePiece } from "../entries/approve";
 import { findQuestion, skipQuestion } from "../open-questions";
 import { changeNature, checkedData, type Data, findPiece, refuseLocked } from "../pieces/data";
 import { deleteStatementMovements } from "../pieces/movements";
+import { withAdvances } from "../qualification/advances";
 import { chooseRate } from "../qualification/choose-rate";
 import { releasePiece } from "../reconciliation/groups";
 import type { Blocking, BlockingCode } from "../records/blockings";
@@ -140,6 +141,12 @@ const answerers: Partial<Record<BlockingCode, Answerer>> = {
       resolution,
     );
     return correct(tx, id, (data) => ({ ...data, fiscal_categories }));
+  },
+  advance_to_deduct: async ({ tx }, id, resolution) => {
+    const { extract_json } = await findPiece(tx, id);
+    const changed = await withAdvances(tx, id, extract_json ?? {}, resolution);
+    if (changed) await correct(tx, id, () => changed);
+    else await remember(tx, id, "advance_to_deduct", "keep");
   },
   immobilisation_pending: async ({ tx }, id, resolution) =>
     remember(tx, id, "immobilisation_pending", chosen(resolution, ["expense"])),

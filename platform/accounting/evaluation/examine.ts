@@ -7,6 +7,7 @@ import type { Piece, Stage } from "../pieces/facts";
 import { type EntryCounts, hasSection } from "../pieces/progress";
 import { recoverableVat } from "../pieces/qualification";
 import { identify } from "../pieces/third-parties";
+import { advanceQuestions } from "../qualification/advances";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
 import type { RuleBook } from "../qualification/rules";
@@ -91,6 +92,7 @@ export async function examine(
     async () => [
       ...deductibilityQuestions(qualification),
       ...vatQuestions(facts, chargesVat),
+      ...(await advanceQuestions(tx, found)),
       ...assetQuestions(facts, context.assets, piece.hasAsset, (invoice, category) =>
         recoverableVat(invoice, qualification, category, chargesVat),
       ),

@@ -196,6 +196,14 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
          AND item.metadata->>'direct_category'
            IN ('urssaf', 'prelevement_obligatoire', 'emprunt_versement')`,
     ],
+    // A deposit may be taken off the invoices that wait.
+    [
+      rowsOf("document").flatMap(({ nature, third_party_id }) =>
+        String(nature).startsWith("ACOMPTE_") ? (third_party_id ?? []) : [],
+      ),
+      `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
+         AND third_party_id = ANY ($)`,
+    ],
     // A rate remembered for a supplier answers for its other pieces too.
     [
       valuesOf(["supplier"], "qualification_pattern"),

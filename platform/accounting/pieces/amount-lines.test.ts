@@ -73,6 +73,22 @@ test("own lines keep their categories when they agree with the totals", () => {
   ).toMatchObject([{ category: "divers", net: 3000 }]);
 });
 
+test.each([
+  ["the total", 4800, { montant_ht: -1000, taux_tva: "20.00" }],
+  ["what is left to pay", 3600, { montant_ht: -1000, taux_tva: "20.00" }],
+  ["the deposit with its VAT alone", 4800, { montant_ttc: -1200 }],
+])("a deposit below the totals is taken off, whoever reads %s", (_, ttc, deposit) => {
+  const read = invoice(
+    { ttc, has_taxes: true, detail_ht: [{ montant_ht: 4000, taux_tva: "20.00" }] },
+    { lignes_economiques: [{ ...deposit, accounting_category: "acompte_fournisseur" }] },
+  );
+  expect(read).toMatchObject({ total: 360_000, gap: 0 });
+  expect(read.lines.map(({ net, vat }) => [net, vat])).toEqual([
+    [400_000, 80_000],
+    [-100_000, -20_000],
+  ]);
+});
+
 test("a foreign invoice has no euros before its rate, and adds up after it", () => {
   const montants = { ttc: 99.99, has_taxes: false };
   expect(invoice(montants, { devise: "USD" })).toMatchObject({

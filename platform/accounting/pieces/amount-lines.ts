@@ -32,9 +32,13 @@ interface PrintedAmounts {
 interface EconomicLine {
   readonly description?: string | undefined;
   readonly montant_ht?: Cents | undefined;
+  readonly montant_ttc?: Cents | undefined;
   readonly taux_tva?: number | undefined;
   readonly accounting_category?: string | undefined;
 }
+
+/** What was paid ahead; on an invoice, below zero, what it takes off for that. */
+export const advanceCategory = "acompte_fournisseur";
 
 interface Amounts {
   readonly total: Cents | undefined;
@@ -49,9 +53,9 @@ const roundingTolerance = 2;
 /** Net amounts and VAT of an invoice, so that they add up to its total to the cent. */
 export function amountLines(given: PrintedAmounts): Amounts {
   // Some suppliers print credit notes below zero; the nature of the piece says it already.
-  const printed = (given.ttc ?? 0) < 0 ? opposite(given) : given;
-  const { ttc = noCents, rate } = printed;
-  const lines = withVat(netLines(printed), printed);
+  const printed = withAdvances((given.ttc ?? 0) < 0 ? opposite(given) : given);
+  const { ttc = noCents, rate, advances } = printed;
+  const lines = [...withVat(netLines(printed), printed), ...advances];
   const gap = subtract(ttc, sumOf(lines));
   const explained = Math.abs(gap) <= roundingTolerance;
   const exact = explained ? absorb(lines, gap) : lines;
@@ -71,6 +75,35 @@ export function amountLines(given: PrintedAmounts): Amounts {
   };
 }
 
+/**
+ * Most invoices take a deposit off below their totals, which don't know it. Then it has lines of its
+ * own here, and the total is what is left to pay, whichever of the two was read.
+ */
+function withAdvances(
+  printed: PrintedAmounts,
+): PrintedAmounts & { readonly advances: readonly AmountLine[] } {
+  const isAdvance = ({ accounting_category, montant_ht, montant_ttc }: EconomicLine) =>
+    accounting_category === advanceCategory && (montant_ht ?? montant_ttc ?? 0) < 0;
+  const taken = printed.economicLines.filter(isAdvance);
+  const isInTotals = netLines(printed).some(({ category }) => category === advanceCategory);
+  if (taken.length === 0 || isInTotals) return { ...printed, advances: [] };
+  const nets = taken.map(({ description, montant_ht, montant_ttc = noCents, taux_tva }) => {
+    const vatRate = taux_tva ?? printed.detail_ht[0]?.taux_tva ?? 0;
+    const untaxed = printed.reverseCharge ? 100 : 10_000 / (100 + vatRate);
+    const net = montant_ht ?? share(montant_ttc, untaxed);
+    return { description, category: advanceCategory, net, vatRate };
+  });
+  const advances = withVat(nets, { ...printed, tva: undefined });
+  const invoiced = {
+    ...printed,
+    economicLines: printed.economicLines.filter((line) => !isAdvance(line)),
+  };
+  const { ttc } = printed;
+  const whole = sumOf(withVat(netLines(invoiced), invoiced));
+  const isWhole = ttc !== undefined && Math.abs(subtract(ttc, whole)) <= roundingTolerance;
+  return { ...invoiced, advances, ttc: isWhole ? add(ttc, sumOf(advances)) : ttc };
+}
+
 function opposite(printed: PrintedAmounts): PrintedAmounts {
   const turned = (amount: Cents | undefined) => amount && negate(amount);
   return {
@@ -82,6 +115,7 @@ function opposite(printed: PrintedAmounts): PrintedAmounts {
     economicLines: printed.economicLines.map((line) => ({
       ...line,
       montant_ht: turned(line.montant_ht),
+      montant_ttc: turned(line.montant_ttc),
     })),
   };
 }

@@ -24,6 +24,7 @@ const places = {
   counterparty_ambiguous: ["tiers", "hard"],
   qualification_pending: ["qualification", "hard"],
   tva_treatment_undetermined: ["qualification", "hard"],
+  advance_to_deduct: ["qualification", "hard"],
   immobilisation_pending: ["immobilisation", "hard"],
   no_match: ["reconciliation", "soft"],
   ambiguous_match: ["reconciliation", "soft"],

@@ -54,6 +54,7 @@ const party = z
 const economicLine = z.object({
   description: texts,
   montant_ht: cents,
+  montant_ttc: cents,
   taux_tva: maybe(number),
   accounting_category: texts,
 });

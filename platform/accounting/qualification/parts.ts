@@ -1,3 +1,4 @@
+import { advanceCategory } from "../pieces/amount-lines";
 import type { InvoiceFacts } from "../pieces/facts";
 import { countedOf } from "../pieces/qualification";
 import { add, type Cents, noCents, share, subtract, toEuros } from "../records/money";
@@ -11,15 +12,13 @@ interface Part {
   readonly purchase: Purchase;
 }
 
-/** What was paid ahead goes by the rules of what it was paid for. */
-const advance = "acompte_fournisseur";
-
 /** The lines of a bill by their kind of expense; none when all are of the bill's own. */
 export function partsOf(purchase: Purchase, facts: InvoiceFacts): Part[] {
   const main = facts.category ?? "";
   const amounts = new Map<string, Cents>();
   for (const { category = main, net, vat } of facts.lines) {
-    if (category !== advance) {
+    // What was paid ahead goes by the rules of what it was paid for.
+    if (category !== advanceCategory) {
       amounts.set(category, add(amounts.get(category) ?? noCents, net, vat));
     }
   }

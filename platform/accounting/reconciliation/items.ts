@@ -34,13 +34,14 @@ export interface Item {
 interface GroupTerms {
   readonly mode?: string | null;
   readonly direct_category?: string | null;
+  readonly txn_id?: string | null;
 }
 
 export async function checkedItems(
   tx: Reader,
   given: readonly z.output<typeof itemParams>[],
-  { mode, direct_category }: GroupTerms = {},
-): Promise<Item[]> {
+  { mode, direct_category, txn_id }: GroupTerms = {},
+): Promise<readonly Item[]> {
   if (given.length === 0) {
     throw new Refusal("Indiquez au moins une contrepartie, ou supprimez le rapprochement.");
   }
@@ -77,7 +78,38 @@ export async function checkedItems(
     items.flatMap(({ doc_id }) => doc_id ?? []),
   );
   await refuseUnknownCategories(tx, items);
-  return items;
+  return withoutPaidAdvances(tx, txn_id, items);
+}
+
+/**
+ * Whoever pays a final invoice often names the deposit too. One that was paid before is no part of this
+ * money: the invoice takes it off.
+ */
+async function withoutPaidAdvances(
+  tx: Reader,
+  txnId: string | null | undefined,
+  items: readonly Item[],
+): Promise<readonly Item[]> {
+  const named = items.flatMap(({ role, doc_id }) => (role === "ADVANCE" && doc_id) || []);
+  const pays = items.some(({ role, doc_id }) => role !== "ADVANCE" && doc_id);
+  if (named.length === 0 || !pays) return items;
+  const paid = await tx.all<{ id: string; moved: number }>(
+    `SELECT doc_id AS id, abs(txn.amount) AS moved
+     FROM v_doc_payment payment JOIN document ON document.id = doc_id
+     JOIN reconciliation_group recon ON recon.id = group_id
+     JOIN bank_transaction txn ON txn.id = $2 AND recon.txn_id IS DISTINCT FROM txn.id
+     WHERE doc_id = ANY ($1)
+     GROUP BY doc_id, document.amount, txn.amount HAVING sum(payment.amount) >= document.amount`,
+    [named, txnId],
+  );
+  const left = items.filter(
+    ({ role, doc_id }) => role !== "ADVANCE" || !paid.some(({ id }) => id === doc_id),
+  );
+  const [only, ...others] = left;
+  // The invoice alone is left: it gets what was really paid.
+  return paid[0] && only?.role === "PAYMENT" && others.length === 0
+    ? [{ ...only, amount: Math.min(only.amount, paid[0].moved) }]
+    : left;
 }
 
 function includes<Value extends string>(values: readonly Value[], value: string): value is Value {

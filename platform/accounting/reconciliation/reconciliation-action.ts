@@ -67,7 +67,7 @@ export const reconciliationAction: ActionTool = {
       }),
       run: async ({ txn_id, items, justification }, call) => {
         const movement = await findMovement(call.tx, txn_id);
-        const checked = await checkedItems(call.tx, items);
+        const checked = await checkedItems(call.tx, items, { txn_id });
         const metadata = { ...directTerms(checked), justification };
         return { group_id: await explainMovement(call, movement, checked, metadata) };
       },

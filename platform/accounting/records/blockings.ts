@@ -74,6 +74,7 @@ export const blockingTitles = {
   counterparty_ambiguous: "Tiers à préciser",
   qualification_pending: "Déductibilité à préciser",
   tva_treatment_undetermined: "Traitement de TVA à préciser",
+  advance_to_deduct: "Acompte à déduire",
   immobilisation_pending: "Immobilisation à enregistrer",
   no_match: "Aucune correspondance",
   ambiguous_match: "Plusieurs correspondances",

@@ -46,7 +46,12 @@ const stages: readonly (readonly IssueCode[])[] = [
     "date_future",
     "draft_pending_confirmation",
   ],
-  ["qualification_pending", "tva_treatment_undetermined", "immobilisation_pending"],
+  [
+    "qualification_pending",
+    "tva_treatment_undetermined",
+    "advance_to_deduct",
+    "immobilisation_pending",
+  ],
   [
     "no_match",
     "ambiguous_match",

@@ -1,0 +1,81 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+const us = { nom: "Atelier Lumen" };
+const taxed = (ht: number) => ({
+  ttc: ht * 1.2,
+  has_taxes: true,
+  detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
+});
+
+/** What the approved entries hold by account. */
+const balances = async () =>
+  new Map(
+    (
+      await desk.books.rows<{ account: string; amount: number }>(
+        `SELECT account_code AS account, sum(debit - credit) AS amount
+         FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+         WHERE decision = 'APPROVED' GROUP BY account_code`,
+      )
+    ).map(({ account, amount }) => [account, amount] as const),
+  );
+
+const sold = { 44571: -800, 512: 4800 };
+
+test.each([
+  [1, "CLIENT", "vente_marchandises", 4000, "deduct", { ...sold, 707: -4000 }],
+  [3, "CLIENT", "prestation_services", 4000, "deduct", { ...sold, 706: -4000 }],
+  // Its total was read after deduction.
+  [5, "CLIENT", "travaux", 3000, "deducted", { ...sold, 704: -4000 }],
+  [7, "FOURNISSEUR", "achat_marchandises", 4000, "deduct", { 44566: 800, 512: -4800, 607: 4000 }],
+])("a deposit is taxed once (%i: %s, %s)", async (month, side, category, ht, action, expected) => {
+  const before = await balances();
+  const [first, second] = [`0${month}`, `0${month + 1}`];
+  const other = { nom: `Chantier ${category}` };
+  const piece = (numero_facture: string, day: string, montants: object) => ({
+    ...{ numero_facture, date_facture: `${desk.year}-${day}`, montants },
+    ...(side === "CLIENT" ? { sender: us, receiver: other } : { sender: other, receiver: us }),
+    accounting_category: category,
+  });
+  const pay = async (day: string, amount: number, parts: Record<string, string>) => {
+    const { txn_id } = await desk.movement(day, side === "CLIENT" ? amount : -amount);
+    const items = Object.entries(parts).map(([role, document_id]) => ({
+      ...{ role, document_id, amount_eur: role === "ADVANCE" ? 1200 : amount },
+    }));
+    const group = { txn_id, justification: "Relevé", items };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    await desk.approveAll();
+  };
+  const deposit = await desk.bring(`ACOMPTE_${side}`, piece("AC-1", `${first}-10`, taxed(1000)));
+  await pay(first, 1200, { PAYMENT: deposit });
+
+  const invoice = await desk.bring(`FACTURE_${side}`, piece("F-2", `${second}-10`, taxed(ht)));
+  const [asked] = await desk.books.rows<{ text: string }>(
+    "SELECT blocking_reasons->0->>'description' AS text FROM document WHERE id = $1",
+    [invoice],
+  );
+  expect(asked?.text.replace(/\s/g, " ")).toBe(
+    "Un acompte de 1 200,00 € est-il déduit de cette facture ?",
+  );
+  const answer = { document_id: invoice, code: "advance_to_deduct", resolution: { action } };
+  await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+  // Who pays the rest names the deposit too.
+  await pay(second, 3600, { PAYMENT: invoice, ADVANCE: deposit });
+
+  const change = [...(await balances())].flatMap(([account, amount]) => {
+    const moved = amount - (before.get(account) ?? 0);
+    return moved === 0 ? [] : [[account, moved]];
+  });
+  expect(Object.fromEntries(change)).toEqual(expected);
+  const open = await desk.books.rows(
+    "SELECT open_balance_eur AS open FROM v_open_doc_balance WHERE id = ANY ($1)",
+    [[deposit, invoice]],
+  );
+  expect(open).toEqual([{ open: 0 }, { open: 0 }]);
+});

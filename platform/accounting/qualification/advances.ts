@@ -1,0 +1,128 @@
+import { z } from "zod";
+import { accounts } from "../core/accounts";
+import type { Reader } from "../core/database";
+import { parse, text } from "../core/fields";
+import { Refusal } from "../core/refusal";
+import { type AmountLine, advanceCategory } from "../pieces/amount-lines";
+import { choices, type Raised, raise } from "../pieces/blocking";
+import type { Data } from "../pieces/data";
+import type { Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
+import { formatAmount, subtract, toCents, toEuros, total } from "../records/money";
+
+interface Advance {
+  readonly id: string;
+  readonly name: string;
+  readonly amount: number;
+}
+
+const paidAhead = [accounts.supplierAdvance, accounts.softwareAdvance, accounts.equipmentAdvance];
+
+/** Deposits of the invoice's third party that no invoice has taken off yet. */
+async function openAdvances(tx: Reader, { id, facts, thirdPartyId }: Piece): Promise<Advance[]> {
+  if (facts.kind !== "invoice" || facts.variant !== "invoice" || !thirdPartyId) return [];
+  if (facts.lines.some(({ category }) => category === advanceCategory)) return [];
+  const sale = facts.side === "sale";
+  return tx.all(
+    `WITH held AS (
+       SELECT document.id, nature, doc_date, document.amount,
+         concat_ws(' ', 'Acompte', metadata->>'invoice_number') AS name,
+         sum(credit - debit) * CASE WHEN $3 THEN 1 ELSE -1 END AS net
+       FROM document JOIN journal_entry_header header ON source_doc_id = document.id
+       JOIN journal_entry_line line ON header_id = header.id
+       WHERE document.third_party_id = $1 AND document.id <> $5 AND account_code = ANY ($2)
+         AND decision <> 'REJECTED' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+       GROUP BY document.id)
+     SELECT id, name, amount FROM (
+       SELECT *, sum(net) OVER (ORDER BY doc_date DESC, id) AS up_to_here FROM held
+       WHERE nature LIKE 'ACOMPTE_%' AND doc_date <= $4) AS deposit
+     -- The oldest were taken off first.
+     WHERE up_to_here <= (SELECT sum(net) FROM held) ORDER BY doc_date, id`,
+    [thirdPartyId, sale ? [accounts.clientAdvance] : paidAhead, sale, facts.date, id],
+  );
+}
+
+/** A final invoice that doesn't say what became of a deposit would tax it a second time. */
+export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+  if (piece.answers.advance_to_deduct) return [];
+  const open = await openAdvances(tx, piece);
+  const invoiced = piece.facts.kind === "invoice" ? piece.facts.total : undefined;
+  if (open.length === 0 || invoiced === undefined) return [];
+  const sum = total(open.map(({ amount }) => amount));
+  const several = open.length > 1;
+  return [
+    raise(
+      "advance_to_deduct",
+      several
+        ? `Des acomptes de ${formatAmount(sum)} au total sont-ils déduits de cette facture\u00a0?`
+        : `Un acompte de ${formatAmount(sum)} est-il déduit de cette facture\u00a0?`,
+      {
+        details: {
+          display: open.map(({ name, amount }) => ({
+            label: name,
+            value: formatAmount(toCents(amount)),
+          })),
+        },
+        ...choices(
+          {
+            value: "deduct",
+            label: `Oui, il reste ${formatAmount(subtract(invoiced, sum))} à payer`,
+          },
+          ...(several
+            ? open.map(({ id, name }) => ({ value: id, label: `Seulement «\u00a0${name}\u00a0»` }))
+            : []),
+          {
+            value: "deducted",
+            label: `Oui, et le total de ${formatAmount(invoiced)} en tient compte`,
+          },
+          { value: "keep", label: "Non" },
+        ),
+      },
+    ),
+  ];
+}
+
+/** The invoice's data with the lines that take its deposits off; undefined when none is. */
+export async function withAdvances(
+  tx: Reader,
+  id: string,
+  data: Data,
+  resolution: unknown,
+): Promise<Data | undefined> {
+  const { action } = parse(z.object({ action: text }), resolution);
+  if (action === "keep") return undefined;
+  const [piece] = await loadPieces(tx, [id]);
+  const open = piece ? await openAdvances(tx, piece) : [];
+  const meant = open.filter((one) => /^deduct(ed)?$/.test(action) || one.id === action);
+  if (piece?.facts.kind !== "invoice" || meant.length === 0) {
+    throw new Refusal("Cet acompte n’est pas, ou n’est plus, à déduire.");
+  }
+  const deposits = await loadPieces(
+    tx,
+    meant.map((one) => one.id),
+  );
+  const taken = deposits.flatMap(({ facts }) => (facts.kind === "invoice" ? facts.lines : []));
+  const own = Array.isArray(data.lignes_economiques) ? data.lignes_economiques : [];
+  const { lines, category } = piece.facts;
+  return {
+    ...data,
+    lignes_economiques: [
+      // A total after deduction hides what was sold for the deposit.
+      ...(action === "deducted"
+        ? [...lines, ...taken.map((line) => ({ ...line, category }))].map((line) =>
+            written(line, 1),
+          )
+        : own),
+      ...taken.map((line) => written({ ...line, category: advanceCategory }, -1)),
+    ],
+  };
+}
+
+function written({ description, category, net, vatRate }: AmountLine, sign: 1 | -1) {
+  return {
+    description: description ?? (sign < 0 ? "Acompte" : undefined),
+    montant_ht: sign * toEuros(net),
+    taux_tva: vatRate.toFixed(2),
+    accounting_category: category,
+  };
+}
