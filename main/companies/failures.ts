@@ -1,20 +1,16 @@
-const held =
-  "Un fichier ou un dossier est protégé, ou utilisé par un autre programme. Fermez ce programme ou vérifiez vos droits d’accès, puis recommencez.";
+import { fileAdvice } from "../../platform/files";
 
 const open =
   "La base de données de cette société est encore ouverte. Attendez une minute, puis recommencez.";
 
 const explanations: readonly (readonly [RegExp, string])[] = [
-  [
-    /ENOSPC|EDQUOT|No space left on device|Disk quota exceeded/,
-    "Le disque est plein. Libérez de la place, puis recommencez.",
-  ],
+  [/ENOSPC|EDQUOT|No space left on device|Disk quota exceeded/, fileAdvice.ENOSPC],
   [
     /EFBIG|File too large/,
     "Ce disque n’accepte pas de fichier aussi grand. Choisissez un autre emplacement.",
   ],
-  [/EROFS/, "Ce disque est en lecture seule. Choisissez un autre emplacement."],
-  [/EACCES|EBUSY|EPERM/, held],
+  [/EROFS/, fileAdvice.EROFS],
+  [/EACCES|EBUSY|EPERM/, fileAdvice.EACCES],
   [
     /due to lock timeout/,
     "L’agent travaille encore sur les pièces. Attendez qu’il ait fini, puis recommencez.",

@@ -2,7 +2,7 @@ import { mkdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import type { CompanyEntry } from "../../bridge/companies";
-import { replaceFile } from "./files";
+import { writeWhole } from "../../platform/files";
 import type { CompanyFolders } from "./folders";
 import { Queue } from "./queue";
 import { checkSiren } from "./siren";
@@ -101,7 +101,7 @@ export class CompanyRegistry {
     return this.changes.run(async () => {
       const registry = await readRegistry(this.folders);
       const result = await work(registry);
-      await replaceFile(this.folders.registry, JSON.stringify(registry, null, 2), 0o600);
+      await writeWhole(this.folders.registry, JSON.stringify(registry, null, 2), 0o600);
       return result;
     });
   }
@@ -149,7 +149,7 @@ export async function writeWorkSession(
     db_port: port,
     work_context: { kind: "global", label: "Global" },
   };
-  await replaceFile(folders.workSession, JSON.stringify(session, null, 2));
+  await writeWhole(folders.workSession, JSON.stringify(session, null, 2));
 }
 
 export async function getLastSessionSiren(folders: CompanyFolders): Promise<string | null> {

@@ -1,7 +1,7 @@
 import { readdir, readFile, realpath } from "node:fs/promises";
 import { join } from "node:path";
 import type { FolderEntry } from "../../bridge/companies";
-import { replaceFile } from "./files";
+import { writeWhole } from "../../platform/files";
 
 /** Views, reports and exports are plain files, which pages read and write by their path. */
 
@@ -16,7 +16,7 @@ export async function readTextFile(path: string): Promise<string | null> {
 
 export async function writeTextFile(path: string, text: string): Promise<void> {
   // A link stays one, and leads to the new text.
-  await replaceFile(await realpath(path).catch(() => path), text);
+  await writeWhole(await realpath(path).catch(() => path), text);
 }
 
 export async function listDir(path: string): Promise<FolderEntry[]> {

@@ -3,6 +3,7 @@ import { copyFile, lstat, mkdir, readdir, rename, rm, stat } from "node:fs/promi
 import { dirname, join, relative, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { z } from "zod";
+import { renameWhenFree } from "../../../platform/files";
 import {
   type ArchiveEntry,
   extractEntry,
@@ -11,7 +12,7 @@ import {
   requireRoom,
   withArchive,
 } from "../archive";
-import { forEachFile, renameWhenFree } from "../files";
+import { forEachFile } from "../files";
 import type { CompanyFolders } from "../folders";
 import type { DatabaseLink } from "../postgres/database-link";
 import { checkSiren } from "../siren";

@@ -4,7 +4,7 @@ import { basename, dirname, sep } from "node:path";
 import { addAbortSignal, type Readable } from "node:stream";
 import { finished, pipeline } from "node:stream/promises";
 import { ZipFile } from "yazl";
-import { renameWhenFree } from "../files";
+import { renameWhenFree } from "../../../platform/files";
 import type { CompanyFolders } from "../folders";
 import type { DatabaseLink } from "../postgres/database-link";
 import { isBackup, unfinishedEnding } from "./auto-backup";

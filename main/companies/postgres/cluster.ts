@@ -5,7 +5,7 @@ import { chmod, mkdir, readdir, readFile, rm, rmdir, statfs, writeFile } from "n
 import { basename, dirname, join } from "node:path";
 import { setInterval, setTimeout as wait } from "node:timers/promises";
 import { promisify } from "node:util";
-import { keepNames, renameWhenFree, replaceFile } from "../files";
+import { keepNames, renameWhenFree, writeWhole } from "../../../platform/files";
 import { administrator, clientRules } from "./access";
 import { DatabaseLink } from "./database-link";
 import { findFreePort, type PortRange } from "./port";
@@ -58,7 +58,7 @@ export class Cluster {
     const password = randomUUID();
     const secret = join(parent, `.init-password-${randomUUID()}`);
     try {
-      await replaceFile(secret, password, 0o600);
+      await writeWhole(secret, password, 0o600);
       await this.tools.run(
         "initdb",
         [
@@ -72,7 +72,7 @@ export class Cluster {
         // their indexes break when an update of the system sorts in another way.
         { timeLimit: startLimit, env: { LC_ALL: "C" } },
       );
-      await replaceFile(join(draft, passwordFile), password, 0o600);
+      await writeWhole(join(draft, passwordFile), password, 0o600);
       await renameWhenFree(draft, this.folder);
       await keepNames(parent);
     } finally {
@@ -93,7 +93,7 @@ export class Cluster {
     await chmod(this.folder, 0o700);
     const rules = join(this.folder, "pg_hba.conf");
     if ((await readFile(rules, "utf8")) !== clientRules)
-      await replaceFile(rules, clientRules, 0o600);
+      await writeWhole(rules, clientRules, 0o600);
     const port = await findFreePort(ports, first);
     // A log of its own for each start: `pg_ctl` only says that the reason stands there.
     const log = join(this.folder, "start.log");

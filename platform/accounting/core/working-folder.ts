@@ -1,4 +1,4 @@
-import { mkdir, realpath, rename, rm, writeFile } from "node:fs/promises";
+import { realpath } from "node:fs/promises";
 import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
 import { exists } from "./files";
 import { Refusal } from "./refusal";
@@ -40,17 +40,4 @@ export async function relativePath(folder: string, path: string): Promise<string
   return relative(await realpath(folder), path)
     .split(sep)
     .join("/");
-}
-
-/** Readers never see half a file. */
-export async function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
-  await mkdir(dirname(path), { recursive: true });
-  const draft = `${path}.${process.pid}.tmp`;
-  try {
-    await writeFile(draft, content);
-    await rename(draft, path);
-  } catch (error) {
-    await rm(draft, { force: true });
-    throw error;
-  }
 }

@@ -1,8 +1,9 @@
 import { z } from "zod";
+import { writeWhole } from "../../files";
 import { verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
-import { placeInFolder, relativePath, writeWhole } from "../core/working-folder";
+import { placeInFolder, relativePath } from "../core/working-folder";
 
 export const viewWrite: SimpleTool = {
   name: "view_write",

@@ -1,9 +1,10 @@
 import { basename } from "node:path";
 import { z } from "zod";
+import { writeWhole } from "../../files";
 import { parse, verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
-import { fileNameOf, freePlace, relativePath, writeWhole } from "../core/working-folder";
+import { fileNameOf, freePlace, relativePath } from "../core/working-folder";
 import { print } from "../printing/print";
 import { formatDay, localDay } from "../records/days";
 import { pdfPayload } from "./pdf-payload";

@@ -1,17 +1,12 @@
 import { readFile } from "node:fs/promises";
 import { parse as parseYaml, stringify } from "yaml";
 import { z } from "zod";
+import { writeWhole } from "../../files";
 import { optional, record, text, verbatim } from "../core/fields";
 import { codeOf, exists } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import { type Call, plain, type SimpleTool } from "../core/tool";
-import {
-  fileNameOf,
-  freePlace,
-  placeInFolder,
-  relativePath,
-  writeWhole,
-} from "../core/working-folder";
+import { fileNameOf, freePlace, placeInFolder, relativePath } from "../core/working-folder";
 import { findPeriod, resolveScope, type Scope } from "../periods/scope";
 import { localDay } from "../records/days";
 import { betweenDays, fill, inSql } from "../records/report-sql";

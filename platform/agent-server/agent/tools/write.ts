@@ -1,10 +1,8 @@
 import { existsSync } from "node:fs";
-import { mkdir } from "node:fs/promises";
-import { dirname } from "node:path";
 import { z } from "zod";
+import { writeWhole } from "../../../files";
 import { readDocument } from "../../documents/read-document";
 import { fileDiff } from "../file-diff";
-import { replaceFile } from "./replace-file";
 import { builtIn } from "./tool";
 
 export const write = builtIn({
@@ -15,10 +13,9 @@ export const write = builtIn({
     const place = await scope.locate(filePath, "write");
     const { path, name: title } = place;
     await scope.require({ permission: "edit", patterns: [title] });
-    await mkdir(dirname(path), { recursive: true });
     const exists = existsSync(path);
     const old = exists ? await readDocument(path).catch(() => undefined) : undefined;
-    await replaceFile(path, content);
+    await writeWhole(path, content);
     scope.wrote(place, exists ? "change" : "add");
     const before = old?.kind === "text" ? old.text : exists ? "" : undefined;
     return {
@@ -58,7 +55,7 @@ export const edit = builtIn({
       throw new Error("Ce passage se trouve plusieurs fois dans le fichier. Donnez-en davantage.");
     }
     const after = start + replacement + end;
-    await replaceFile(path, after);
+    await writeWhole(path, after);
     scope.wrote(place, "change");
     return {
       title,

@@ -1,0 +1,89 @@
+import { randomUUID } from "node:crypto";
+import { createReadStream } from "node:fs";
+import { mkdir, open, rename, rm, stat, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+
+/**
+ * How all programs write what a user must find again. A write that was cut short leaves what was there
+ * before, and a power cut takes nothing that these functions have ended with.
+ */
+
+type Content = string | Uint8Array | AsyncIterable<Uint8Array>;
+
+/** Replaces a file whole, or makes it; it keeps its mode unless a new one is given. */
+export async function writeWhole(path: string, content: Content, mode?: number): Promise<void> {
+  const kept = mode ?? (await stat(path).catch(() => undefined))?.mode;
+  // Beside the file's own name, which may be as long as the system allows.
+  const draft = join(dirname(path), `.${randomUUID()}.tmp`);
+  await makeNames(path, async () => {
+    try {
+      await writeFile(draft, content, { flag: "wx", flush: true, mode: kept });
+      await renameWhenFree(draft, path);
+    } catch (error) {
+      await rm(draft, { force: true });
+      throw error;
+    }
+  });
+}
+
+export function copyWhole(source: string, target: string): Promise<void> {
+  return writeWhole(target, contentOf(source));
+}
+
+/** Opens the file only when somebody reads it, who then closes it too. */
+async function* contentOf(path: string): AsyncGenerator<Uint8Array> {
+  yield* createReadStream(path, { highWaterMark: 2 ** 20 });
+}
+
+/** Gives a file its name, and writes that to disk with the names of the folders that are new. */
+export async function makeNames<Result>(
+  path: string,
+  name: () => Promise<Result>,
+): Promise<Result> {
+  let folder = dirname(path);
+  const first = await mkdir(folder, { recursive: true });
+  const result = await name();
+  await keepNames(folder);
+  while (first && folder !== dirname(first) && folder !== dirname(folder)) {
+    folder = dirname(folder);
+    await keepNames(folder);
+  }
+  return result;
+}
+
+/** Writes the names in a folder to disk. */
+export async function keepNames(folder: string): Promise<void> {
+  try {
+    const handle = await open(folder, "r");
+    await handle.sync().finally(() => handle.close());
+  } catch {
+    // Windows neither needs nor allows it.
+  }
+}
+
+/** Waits for virus scanners, which hold new files for a moment and on Windows keep their names. */
+export async function renameWhenFree(from: string, to: string, attempts = 10): Promise<void> {
+  try {
+    await rename(from, to);
+  } catch (error) {
+    const { code = "" } = error as NodeJS.ErrnoException;
+    if (attempts === 0 || !["EACCES", "EBUSY", "EPERM"].includes(code)) throw error;
+    await wait(100);
+    await renameWhenFree(from, to, attempts - 1);
+  }
+}
+
+const full = "Le disque est plein. Libérez de la place, puis recommencez.";
+const held =
+  "Un fichier ou un dossier est protégé, ou utilisé par un autre programme. Fermez ce programme ou vérifiez vos droits d’accès, puis recommencez.";
+
+/** What a user can do about a file that can't be written, by the system's code. */
+export const fileAdvice = {
+  ENOSPC: full,
+  EDQUOT: full,
+  EACCES: held,
+  EBUSY: held,
+  EPERM: held,
+  EROFS: "Ce disque est en lecture seule. Choisissez un autre emplacement.",
+} as const;
