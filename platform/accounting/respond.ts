@@ -1,11 +1,11 @@
+import { fileAdvice } from "../files";
 import { runChange } from "./changes/change";
 import { labelled } from "./changes/presentation";
 import { readRequest } from "./core/arguments";
 import type { Company } from "./core/company";
 import { codeOf } from "./core/files";
 import { Refusal } from "./core/refusal";
-import type { Answer, Caller, ChangeOperation, Tool } from "./core/tool";
-import { renewClaims } from "./vehicles/claim";
+import type { Answer, Caller, Tool } from "./core/tool";
 
 /** Carries out one call. Every outcome is a flat record whose `status` is "OK" or "ERROR". */
 export async function respond(
@@ -32,7 +32,7 @@ async function carryOut(
   const call = { caller, company, entity };
   switch (operation.kind) {
     case "change":
-      return runChange(tool, request, withClaims(operation), call);
+      return runChange(tool, request, operation, call);
     case "read": {
       const run = operation.prepare(params);
       const answer = await company.database.read((tx) => run({ ...call, tx }));
@@ -43,35 +43,20 @@ async function carryOut(
   }
 }
 
-/** Mileage claims of a year depend on each other, and any change may take one of them away. */
-function withClaims(operation: ChangeOperation): ChangeOperation {
-  return {
-    ...operation,
-    prepare(params) {
-      const run = operation.prepare(params);
-      return async (call) => {
-        const answer = await run(call);
-        await renewClaims(call);
-        return answer;
-      };
-    },
-  };
-}
-
 export function refused(error: unknown): Answer {
   if (error instanceof Refusal) {
     return { status: "ERROR", error: error.message, message: error.message, ...error.details };
   }
   // Standard output belongs to the protocol; the cause is for the log alone.
   console.error(error instanceof Error ? error.stack : error);
-  const message = fullDisk.has(codeOf(error))
-    ? "Le disque est plein. Libérez de la place, puis recommencez. Rien n’a été modifié."
-    : "L’action n’a pas pu aboutir à cause d’une erreur interne. Rien n’a été modifié.";
-  return { status: "ERROR", error: message, message };
+  const message =
+    advice[codeOf(error)] ?? "L’action n’a pas pu aboutir à cause d’une erreur interne.";
+  const told = `${message} Rien n’a été modifié.`;
+  return { status: "ERROR", error: told, message: told };
 }
 
-/** As files and as the database tell it. */
-const fullDisk = new Set(["ENOSPC", "EDQUOT", "53100"]);
+/** What a user can do, by the codes of files and of the database. */
+const advice: Readonly<Record<string, string>> = { ...fileAdvice, 53100: fileAdvice.ENOSPC };
 
 /** Nothing that no database keeps goes any further, be it in a name or in a value. */
 function storable(value: unknown): unknown {

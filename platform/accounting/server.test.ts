@@ -144,9 +144,14 @@ test("texts with characters that no database keeps come in without them", async 
   expect(await books.rows("SELECT 1 FROM audit_action WHERE reason = 'Motif lu'")).toHaveLength(1);
 });
 
-test.each(["ENOSPC", "53100"])("a full disk is told as such (%s)", (code) => {
-  const failure = Object.assign(new Error("No space left on device"), { code });
-  expect(refused(failure).message).toMatch(/^Le disque est plein/);
+test.each([
+  ["ENOSPC", /^Le disque est plein/],
+  ["53100", /^Le disque est plein/],
+  ["EACCES", /protégé, ou utilisé par un autre programme/],
+  ["EROFS", /lecture seule/],
+])("what a disk refuses is told as such (%s)", (code, sentence) => {
+  const failure = Object.assign(new Error("refused"), { code });
+  expect(refused(failure).message).toMatch(sentence);
 });
 
 test("calls that arrive together are carried out one after the other", async () => {

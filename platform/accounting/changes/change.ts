@@ -3,9 +3,10 @@ import type { Request } from "../core/arguments";
 import { isOutcomeUnknown, type Transaction } from "../core/database";
 import { netChanges, recordedChanges } from "../core/recorded";
 import { Refusal } from "../core/refusal";
-import type { Answer, Call, ChangeOperation, Tool } from "../core/tool";
+import type { Answer, Call, ChangeCall, ChangeOperation, Tool } from "../core/tool";
 import { evaluate } from "../evaluation/evaluation";
 import { loadPeriods } from "../periods/load";
+import { renewClaims } from "../vehicles/claim";
 import { blockingChanges } from "./blocking-changes";
 import { effectsOf } from "./effects";
 import { touchedEntities } from "./entities";
@@ -14,9 +15,6 @@ import { foundPeriods } from "./known-periods";
 import { labelled, presentAction } from "./presentation";
 import { subjectsOf } from "./subjects";
 import { touchedPeriods } from "./touched-periods";
-
-/** Changing calls of one company run one after the other under this advisory lock. */
-const booksLock = 7_304_118;
 
 /**
  * Carries out a change and everything that follows from it in one transaction: the touched
@@ -36,10 +34,9 @@ export async function runChange(
   let undoOf: string | undefined;
 
   const carryOut = async (tx: Transaction): Promise<Answer> => {
-    await tx.run("SELECT pg_advisory_xact_lock($1)", [booksLock]);
     await tx.run("SELECT set_config('tolvo.correlation_id', $1, true)", [correlationId]);
     const found = await foundPeriods(tx, call.company);
-    const answer = await run({
+    const changeCall: ChangeCall = {
       ...call,
       tx,
       detail: (text) => details.push(text),
@@ -48,7 +45,9 @@ export async function runChange(
       undoes: (id) => {
         undoOf = id;
       },
-    });
+    };
+    const answer = await run(changeCall);
+    await renewClaims(changeCall);
     const changes = await evaluate(tx, async () =>
       netChanges(await recordedChanges(tx, correlationId)),
     );
@@ -83,14 +82,18 @@ export async function runChange(
     return presentAction(tx, action, effects, answer);
   };
 
-  const answer = await call.company.database.write(carryOut).catch(async (error) => {
-    if (!isOutcomeUnknown(error)) {
-      for (const restore of restores.reverse()) await restore();
-    }
-    throw guarded(error);
+  const { database } = call.company;
+  // Files come to rest before the next change, which may want their names.
+  return database.alone(async () => {
+    const answer = await database.write(carryOut).catch(async (error) => {
+      if (!isOutcomeUnknown(error)) {
+        for (const restore of restores.reverse()) await restore().catch(console.error);
+      }
+      throw guarded(error);
+    });
+    for (const finish of finishes) await finish().catch(console.error);
+    return answer;
   });
-  for (const finish of finishes) await finish().catch(console.error);
-  return answer;
 }
 
 /** The database's own guards refuse too, in sentences of theirs. */

@@ -157,9 +157,13 @@ export function isConnectionLost(error: unknown): boolean {
   );
 }
 
+/** Whoever changes the books of a company, with its files, holds this advisory lock. */
+export const booksLock = 7_304_118;
+
 /** The books' own connection. No transaction outlives the call that opened it. */
 export class Database {
   private readonly pool: pg.Pool;
+  private lastTurn: Promise<unknown> = Promise.resolve();
 
   constructor(address: string) {
     this.pool = new pg.Pool({
@@ -192,6 +196,36 @@ export class Database {
 
   async write<Result>(work: (tx: Transaction) => Promise<Result>): Promise<Result> {
     return this.within("BEGIN", work);
+  }
+
+  /** Runs work during which nobody else changes the company, from whichever program. */
+  alone<Result>(work: () => Promise<Result>): Promise<Result> {
+    // Who waits for a turn in this program takes no connection from those who read.
+    const turn = this.lastTurn.then(() => this.locked(work));
+    this.lastTurn = turn.catch(() => undefined);
+    return turn;
+  }
+
+  private async locked<Result>(work: () => Promise<Result>): Promise<Result> {
+    const client = await this.pool.connect().catch(() => {
+      throw unreachable();
+    });
+    const ignore = () => undefined;
+    client.on("error", ignore);
+    try {
+      await client.query("SELECT pg_advisory_lock($1)", [booksLock]).catch(() => {
+        throw unreachable();
+      });
+      return await work();
+    } finally {
+      const unlocked = client.query("SELECT pg_advisory_unlock($1)", [booksLock]);
+      const isBroken = await unlocked.then(
+        () => false,
+        () => true,
+      );
+      client.off("error", ignore);
+      client.release(isBroken);
+    }
   }
 
   private async within<Result>(
