@@ -1,8 +1,11 @@
-import { existsSync, readdirSync, type Stats } from "node:fs";
-import { mkdir, rename, rm, stat } from "node:fs/promises";
-import { basename, dirname, join, sep } from "node:path";
+import { existsSync, readdirSync } from "node:fs";
+import { rename, rm, stat } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { makeNames } from "../../files";
 import type { Company } from "../core/company";
-import { digest } from "../core/files";
+import type { Reader } from "../core/database";
+import { digest, placeOf, wayOut } from "../core/files";
+import { groupBy } from "../core/group";
 
 interface StoredFile {
   readonly storage_url: string;
@@ -10,78 +13,85 @@ interface StoredFile {
   readonly size: number | null;
 }
 
-interface FoundFile {
+interface Stray {
   readonly path: string;
-  readonly stats: Stats;
+  /** Where the books look for it; a second name of a file that lies there is no use. */
+  readonly home: string | undefined;
 }
 
 /** Brings the folder in line with the books after a crash, a power cut or a hand that tidied up. */
 export async function repairFiles({ folder, database }: Company): Promise<void> {
-  const stored = await database.read((tx) =>
-    tx.all<StoredFile>(
-      `SELECT storage_url, sha256, size FROM source_file
-       WHERE storage_url IS NOT NULL AND storage_url NOT LIKE 'internal://%'`,
-    ),
-  );
-  const known = new Set(stored.map(({ storage_url }) => storage_url));
-  const files = new Set(listFiles(folder));
-  const missing = stored.filter(({ storage_url }) => !files.has(storage_url));
-  const unknown = await Promise.all(
-    [...files]
-      .filter((path) => !known.has(path))
-      .map(async (path): Promise<FoundFile> => ({ path, stats: await stat(join(folder, path)) })),
-  );
-  for (const file of unknown) {
-    const place = join(folder, file.path);
-    const found = await findOwner(place, file.stats.size, missing);
-    if (found) {
-      missing.splice(missing.indexOf(found), 1);
-      const target = join(folder, found.storage_url);
-      await mkdir(dirname(target), { recursive: true });
-      await rename(place, target);
-    } else if (await isSecondName(folder, file.stats, stored)) {
-      await rm(place);
+  const look = () => database.read((tx) => findStrays(tx, folder));
+  if ((await look()).length === 0) return;
+  // A file that is just being filed looks the same: it's certain only while nobody changes anything.
+  await database.alone(async () => {
+    for (const { path, home } of await look()) {
+      const place = join(folder, path);
+      const target = home && placeOf(folder, home);
+      await (target ? makeNames(target, () => rename(place, target)) : rm(place));
     }
-  }
+  });
 }
 
-/** The missing file that lies here under another name. */
-async function findOwner(
-  place: string,
-  size: number,
-  missing: readonly StoredFile[],
-): Promise<StoredFile | undefined> {
-  const alike = missing.filter((file) => file.size === null || Number(file.size) === size);
-  if (alike.length === 0) return undefined;
-  const sha256 = await digest(place);
-  return alike.find((file) =>
-    file.sha256 ? file.sha256 === sha256 : basename(file.storage_url) === basename(place),
+async function findStrays(tx: Reader, folder: string): Promise<Stray[]> {
+  // A company that opens waits for this, and one long text is read far sooner than its lines in rows.
+  const stored = tx.first<{ paths: string | null }>(
+    `SELECT string_agg(storage_url, E'\\n') AS paths FROM source_file
+     WHERE storage_url NOT LIKE 'internal://%'`,
   );
+  const files = ["pieces", "exports", ".trash"].flatMap((name) => listFiles(folder, name));
+  const missing = new Set((await stored)?.paths?.split("\n"));
+  const unknown = files.filter((path) => !missing.delete(path));
+  const found = await Promise.all(
+    unknown.map(async (path) => ({ path, ...(await stat(join(folder, path))) })),
+  );
+  const doubtful = found.filter(({ nlink }) => missing.size > 0 || nlink > 1);
+  if (doubtful.length === 0) return [];
+
+  const known = await tx.all<StoredFile>(
+    `SELECT storage_url, sha256, size FROM source_file
+     WHERE (size = ANY ($1) OR size IS NULL) AND storage_url !~ $2`,
+    [doubtful.map(({ size }) => size), wayOut],
+  );
+  const bySize = groupBy(known, ({ size }) => size);
+  const strays: Stray[] = [];
+  for (const file of doubtful) {
+    const place = join(folder, file.path);
+    const alike = [...(bySize.get(file.size) ?? []), ...(bySize.get(null) ?? [])];
+    const lost = alike.filter(({ storage_url }) => missing.has(storage_url));
+    const sha256 = lost.some((one) => one.sha256) ? await digest(place) : undefined;
+    const owner = lost.find((one) =>
+      one.sha256 ? one.sha256 === sha256 : basename(one.storage_url) === basename(place),
+    );
+    if (owner) {
+      missing.delete(owner.storage_url);
+      strays.push({ path: file.path, home: owner.storage_url });
+    } else if (file.nlink > 1 && (await isAmong(alike, file, folder))) {
+      strays.push({ path: file.path, home: undefined });
+    }
+  }
+  return strays;
 }
 
 /** A change that was cut off leaves the file with two names, of which the books know one. */
-async function isSecondName(
+async function isAmong(
+  alike: readonly StoredFile[],
+  { ino, dev }: { ino: number; dev: number },
   folder: string,
-  { nlink, ino, dev, size }: Stats,
-  stored: readonly StoredFile[],
 ): Promise<boolean> {
-  if (nlink < 2) return false;
-  for (const file of stored) {
-    if (Number(file.size) !== size) continue;
-    const known = await stat(join(folder, file.storage_url)).catch(() => undefined);
+  for (const { storage_url } of alike) {
+    const known = await stat(join(folder, storage_url)).catch(() => undefined);
     if (known?.ino === ino && known.dev === dev) return true;
   }
   return false;
 }
 
-/** The folders in which the tools keep files, with the trash. Read at once: an opening company waits for it. */
-function listFiles(folder: string): string[] {
-  const entries = ["pieces", "exports", ".trash"].flatMap((name) => {
-    const place = join(folder, name);
-    return existsSync(place) ? readdirSync(place, { recursive: true, withFileTypes: true }) : [];
-  });
-  return entries
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name).slice(folder.length + 1))
-    .map((path) => path.split(sep).join("/"));
+function listFiles(folder: string, path: string, files: string[] = []): string[] {
+  if (!existsSync(join(folder, path))) return files;
+  for (const entry of readdirSync(join(folder, path), { withFileTypes: true })) {
+    const name = `${path}/${entry.name}`;
+    if (entry.isDirectory()) listFiles(folder, name, files);
+    else if (entry.isFile()) files.push(name);
+  }
+  return files;
 }

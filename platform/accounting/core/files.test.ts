@@ -13,7 +13,7 @@ beforeEach(async () => {
   await writeFile(join(folder, "a/facture.pdf"), "facture");
 });
 
-async function move() {
+async function move(to = "b/facture.pdf") {
   const ends: Record<string, () => Promise<void>> = {};
   const call = {
     company: { folder } as ChangeCall["company"],
@@ -24,7 +24,7 @@ async function move() {
       ends.success = end;
     },
   };
-  await moveFile(call, "a/facture.pdf", "b/facture.pdf");
+  await moveFile(call, "a/facture.pdf", to);
   return ends;
 }
 
@@ -50,3 +50,11 @@ test("another file of that name is never replaced", async () => {
   await expect(move()).rejects.toThrow("Un autre fichier porte déjà le nom");
   expect(await names()).toEqual(["a/facture.pdf", "b/facture.pdf"]);
 });
+
+test.each(["../facture.pdf", ".trash/../../facture.pdf", "..\\facture.pdf"])(
+  "no file moves to %s",
+  async (to) => {
+    await expect(move(to)).rejects.toThrow("en dehors du dossier");
+    expect(await names()).toEqual(["a/facture.pdf"]);
+  },
+);

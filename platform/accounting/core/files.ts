@@ -1,14 +1,26 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { constants, copyFile, link, mkdir, rename, rm, stat } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { link, rm, stat } from "node:fs/promises";
+import { basename, join } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { copyWhole, makeNames, writeWhole } from "../../files";
 import { Refusal } from "./refusal";
 import type { ChangeCall } from "./tool";
+
+type FileCall = Pick<ChangeCall, "company" | "onFailure" | "onSuccess">;
 
 interface StoredFile {
   readonly id: string;
   readonly storage_url: string;
+}
+
+/** What no address of the books may hold: they can come from anywhere. PostgreSQL reads it too. */
+export const wayOut = String.raw`(^|[/\\])\.\.([/\\]|$)`;
+
+/** Where a file lies that the books name: always in the company's folder. */
+export function placeOf(folder: string, address: string): string {
+  if (!new RegExp(wayOut).test(address)) return join(folder, address);
+  throw new Refusal("Ce fichier se trouve en dehors du dossier de la société.");
 }
 
 /** Where the file of a deleted piece waits for an undo; the next one of its name has its own place. */
@@ -16,20 +28,31 @@ export function trashPath({ id, storage_url }: StoredFile): string {
   return `.trash/${id}/${basename(storage_url)}`;
 }
 
+/** Stores the content, or a copy of the file at that path. It goes again when the change of its record fails. */
+export async function addFile(
+  { company, onFailure }: Pick<FileCall, "company" | "onFailure">,
+  address: string,
+  content: Uint8Array | string,
+): Promise<void> {
+  const place = placeOf(company.folder, address);
+  onFailure(() => rm(place, { force: true }));
+  await (typeof content === "string" ? copyWhole(content, place) : writeWhole(place, content));
+}
+
 /**
  * Moves a file inside the working folder. It has both names until the change of its record is
  * certain, so that nothing parts the two. A file that is not there any more is no reason to refuse.
  */
 export async function moveFile(
-  { company, onFailure, onSuccess }: Pick<ChangeCall, "company" | "onFailure" | "onSuccess">,
+  { company, onFailure, onSuccess }: FileCall,
   from: string,
   to: string,
 ): Promise<void> {
-  const source = join(company.folder, from);
-  const target = join(company.folder, to);
+  const source = placeOf(company.folder, from);
+  const target = placeOf(company.folder, to);
   if (from === to || !(await exists(source))) return;
-  await addName(source, target);
-  onFailure(() => rm(target, { force: true }));
+  const added = await makeNames(target, () => addName(source, target));
+  if (added) onFailure(() => rm(target, { force: true }));
   onSuccess(() => rm(source, { force: true }));
 }
 
@@ -40,33 +63,19 @@ export async function exists(path: string): Promise<boolean> {
   );
 }
 
-async function addName(source: string, target: string): Promise<void> {
-  await mkdir(dirname(target), { recursive: true });
-  try {
-    await link(source, target);
-  } catch (error) {
-    if (codeOf(error) === "EEXIST") return refuseOther(source, target);
-    await copyWhole(source, target);
-  }
+/** False when another file stood there that is the same, and stays whatever happens. */
+async function addName(source: string, target: string): Promise<boolean> {
+  if (await exists(target)) return isSecondName(source, target);
+  // Some disks know no second names, and the pieces folder may lie on another one.
+  await link(source, target).catch(() => copyWhole(source, target));
+  return true;
 }
 
-/** Some disks know no second names, and the pieces folder may lie on another one. */
-async function copyWhole(source: string, target: string): Promise<void> {
-  const draft = `${target}.${process.pid}.tmp`;
-  try {
-    await copyFile(source, draft, constants.COPYFILE_EXCL);
-    await rename(draft, target);
-  } catch (error) {
-    await rm(draft, { force: true });
-    throw error;
-  }
-}
-
-/** The second name may be left from a change that a crash cut off. */
-async function refuseOther(source: string, target: string): Promise<void> {
+/** A second name may be left from a change that a crash cut off. */
+async function isSecondName(source: string, target: string): Promise<boolean> {
   const [one, other] = await Promise.all([stat(source), stat(target)]);
-  if (one.ino === other.ino && one.dev === other.dev) return;
-  if (one.size === other.size && (await digest(source)) === (await digest(target))) return;
+  if (one.ino === other.ino && one.dev === other.dev) return true;
+  if (one.size === other.size && (await digest(source)) === (await digest(target))) return false;
   throw new Refusal(
     `Un autre fichier porte déjà le nom «\u00a0${basename(target)}\u00a0» à cet endroit. Déplacez-le, puis recommencez.`,
   );

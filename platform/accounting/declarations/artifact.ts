@@ -1,8 +1,9 @@
 import { rename, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { writeWhole } from "../../files";
 import type { Transaction } from "../core/database";
+import { placeOf } from "../core/files";
 import type { ChangeCall } from "../core/tool";
-import { fileNameOf, freePlace, relativePath, writeWhole } from "../core/working-folder";
+import { fileNameOf, freePlace, relativePath } from "../core/working-folder";
 import type { PrintedDocument } from "../printing/document";
 import { print } from "../printing/print";
 
@@ -25,7 +26,7 @@ export async function saveArtifact(
       ])
     : undefined;
   const place = stored
-    ? join(company.folder, stored.storage_url)
+    ? placeOf(company.folder, stored.storage_url)
     : await freePlace(company.folder, `${folder}/${fileNameOf(name)}.pdf`);
   const draft = `${place}.draft`;
   await writeWhole(draft, await print(document));

@@ -1,10 +1,10 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute } from "node:path";
-import { digest } from "../core/files";
+import { addFile, digest, exists, placeOf } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { countPages } from "../pieces/pdf";
-import { copyIn, kindOfFile, placeFor } from "../pieces/storage";
+import { kindOfFile, placeFor } from "../pieces/storage";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 
@@ -28,19 +28,21 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
   if (!found?.isFile()) throw notFound("Ce fichier n’existe pas. Donnez son chemin complet.");
   if (found.size === 0) throw new Refusal("Ce fichier est vide.");
   const sha256 = await digest(path);
-  const known = await tx.first<{ id: string }>(
-    `SELECT coalesce(document.id, file.id) AS id
-     FROM source_file file LEFT JOIN document ON source_file_id = file.id
-     WHERE sha256 = $1 LIMIT 1`,
+  const known = await tx.first<KnownFile>(
+    `SELECT coalesce(document.id, file.id) AS id, file.id AS source_file_id,
+       file.storage_url AS relative_path
+     FROM source_file file LEFT JOIN source_file part ON part.parent_id = file.id
+     LEFT JOIN document ON document.source_file_id = ANY (ARRAY[file.id, part.id])
+     WHERE file.sha256 = $1 LIMIT 1`,
     [sha256],
   );
-  if (known) throw new Refusal(`Ce fichier est déjà dans les livres (pièce ${known.id}).`);
+  if (known) return giveBack(call, path, known);
 
   const filename = nameOf(path);
   const kind = kindOfFile(filename);
   const [today] = await tx.all<{ day: Day }>("SELECT current_date AS day");
   const relative_path = await placeFor(call, doc_date ?? today?.day ?? "", nature, filename);
-  await copyIn(call, path, relative_path);
+  await addFile(call, relative_path, path);
   const source_file_id = await tx.insert("source_file", {
     storage_url: relative_path,
     filename,
@@ -52,4 +54,20 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
   const id = await tx.insert("document", { source_file_id, nature, doc_date });
   call.detail(filename);
   return { id, source_file_id, relative_path };
+}
+
+interface KnownFile {
+  readonly id: string;
+  readonly source_file_id: string;
+  readonly relative_path: string | null;
+}
+
+/** A piece that has lost its file takes the copy; there is no other way to it, nor to a backup. */
+async function giveBack(call: ChangeCall, path: string, known: KnownFile) {
+  const { id, relative_path } = known;
+  if (!relative_path || (await exists(placeOf(call.company.folder, relative_path)))) {
+    throw new Refusal(`Ce fichier est déjà dans les livres (pièce ${id}).`);
+  }
+  await addFile(call, relative_path, path);
+  return { ...known };
 }

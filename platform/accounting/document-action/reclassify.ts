@@ -1,11 +1,10 @@
-import { readFile, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { readFile } from "node:fs/promises";
 import { z } from "zod";
 import { documentType } from "../annotation/documents";
 import { boolean, choice, optional, text } from "../core/fields";
+import { addFile, placeOf } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { writeWhole } from "../core/working-folder";
 import { changeNature, type Data, findPiece, refuseLocked, type StoredPiece } from "../pieces/data";
 import { cutPages, type PageRange } from "../pieces/pdf";
 import { readFacts } from "../pieces/read-facts";
@@ -87,7 +86,7 @@ export async function cutPiece(call: ChangeCall, id: string, segments: readonly 
     throw new Refusal("Un seul segment peut conserver l’annotation existante.");
   }
   const ranges = pageRanges(segments);
-  const content = await readFile(join(company.folder, file.storage_url)).catch(() => {
+  const content = await readFile(placeOf(company.folder, file.storage_url)).catch(() => {
     throw new Refusal("Le fichier de cette pièce est introuvable.");
   });
   const parts = await cutPages(content, ranges);
@@ -99,9 +98,7 @@ export async function cutPiece(call: ChangeCall, id: string, segments: readonly 
     const part = parts[index] ?? new Uint8Array();
     const filename = `${file.filename.replace(/\.pdf$/i, "")} p${pages}.pdf`;
     const path = await placeFor(call, file.day, type, filename);
-    const target = join(company.folder, path);
-    call.onFailure(() => rm(target, { force: true }));
-    await writeWhole(target, part);
+    await addFile(call, path, part);
     const data = reannotate === false ? keptData(piece, type) : null;
     const source_file_id = await tx.insert("source_file", {
       parent_id: file.id,

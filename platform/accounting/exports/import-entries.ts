@@ -2,11 +2,11 @@ import { randomUUID } from "node:crypto";
 import { readFile, stat } from "node:fs/promises";
 import { basename, isAbsolute } from "node:path";
 import { json, type Transaction } from "../core/database";
-import { digest } from "../core/files";
+import { addFile, digest } from "../core/files";
 import { groupBy } from "../core/group";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { copyIn, placeFor } from "../pieces/storage";
+import { placeFor } from "../pieces/storage";
 import { type Day, formatDay } from "../records/days";
 import { negate, noCents, toEuros } from "../records/money";
 import { decode } from "./decode";
@@ -49,7 +49,7 @@ export async function importEntries(
     day: Day,
   ) => {
     const storage_url = await placeFor(call, day, nature, filename);
-    await copyIn(call, path, storage_url);
+    await addFile(call, storage_url, path);
     return {
       ...{ filename, storage_url, sha256, type: "FEC", mime_type: "text/plain", size: found.size },
       metadata: { fec_import: true, state: "done", mode, imported_lines: lines.length },

@@ -1,4 +1,4 @@
-import { link, mkdir, rename, writeFile } from "node:fs/promises";
+import { link, mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { exists } from "../core/files";
@@ -107,6 +107,28 @@ test("a file comes into the books once, and is filed by month and nature once it
     role: "SUPPLIER",
     number: "F-1",
   });
+});
+
+test("a piece that has lost its file takes it back when it is imported again", async () => {
+  const { id, path, relative_path } = await importFile();
+  await rm(join(books.folder, relative_path));
+  expect(await act("IMPORT", { path })).toMatchObject({ status: "OK", id, relative_path });
+  expect(await readFile(join(books.folder, relative_path))).toEqual(await readFile(path));
+  expect(await act("IMPORT", { path })).toMatchObject({ status: "ERROR" });
+});
+
+test("files of one name come in, be it as long as the system allows", async () => {
+  const name = `${"é".repeat(125)}.heic`;
+  for (const folder of ["un", "deux"]) {
+    const path = join(books.folder, "..", folder, name);
+    await mkdir(join(path, ".."));
+    await writeFile(path, folder);
+    const { id, relative_path } = await act("IMPORT", { path });
+    expect(relative_path).toMatch(/é( \(2\))?\.heic$/);
+    expect(await books.done("database_document", { id })).toMatchObject({
+      source_file: { filename: name, type: "IMAGE" },
+    });
+  }
 });
 
 test("an empty file is no piece", async () => {

@@ -1,5 +1,4 @@
-import { copyFile, mkdir, rm } from "node:fs/promises";
-import { basename, dirname, extname, join } from "node:path";
+import { basename, extname, join } from "node:path";
 import type { Reader } from "../core/database";
 import { exists, moveFile } from "../core/files";
 import type { ChangeCall } from "../core/tool";
@@ -12,6 +11,12 @@ const kinds: Readonly<Record<string, readonly [type: string, mime: string]>> = {
   ".jpg": ["IMAGE", "image/jpeg"],
   ".jpeg": ["IMAGE", "image/jpeg"],
   ".webp": ["IMAGE", "image/webp"],
+  ".heic": ["IMAGE", "image/heic"],
+  ".heif": ["IMAGE", "image/heif"],
+  ".tif": ["IMAGE", "image/tiff"],
+  ".tiff": ["IMAGE", "image/tiff"],
+  ".gif": ["IMAGE", "image/gif"],
+  ".bmp": ["IMAGE", "image/bmp"],
   ".csv": ["CSV", "text/csv"],
   ".xlsx": ["OTHER", "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet"],
 };
@@ -30,8 +35,8 @@ export async function placeFor(
 ): Promise<string> {
   const folder = `pieces/${day.slice(0, 4)}/${day.slice(5, 7)}/${nature}`;
   const safe = safeName(name);
-  const ending = extname(safe);
-  const stem = basename(safe, ending);
+  const ending = /\.\w{1,9}$/.exec(safe)?.[0] ?? "";
+  const stem = shortened(basename(safe, ending));
   // Phones give all their scans one name.
   const taken = await tx.first<{ last: number | null }>(
     `SELECT max(CASE WHEN storage_url = $1 THEN 1
@@ -52,11 +57,11 @@ function safeName(name: string): string {
   return kept || "piece";
 }
 
-export async function copyIn(call: ChangeCall, source: string, path: string): Promise<void> {
-  const target = join(call.company.folder, path);
-  await mkdir(dirname(target), { recursive: true });
-  call.onFailure(() => rm(target, { force: true }));
-  await copyFile(source, target);
+/** Systems count up to 255 bytes, of which the number and the ending need some. */
+function shortened(stem: string): string {
+  const letters = [...stem];
+  while (Buffer.byteLength(letters.join("")) > 230) letters.pop();
+  return letters.join("").trimEnd();
 }
 
 interface StoredFile {

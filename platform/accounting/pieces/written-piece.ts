@@ -1,12 +1,10 @@
 import { createHash } from "node:crypto";
-import { rm } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename } from "node:path";
 import type { Columns, Transaction } from "../core/database";
-import { moveFile, trashPath } from "../core/files";
+import { addFile, moveFile, trashPath } from "../core/files";
 import type { ChangeCall } from "../core/tool";
-import { writeWhole } from "../core/working-folder";
 import type { PrintedDocument } from "../printing/document";
-import type { Day } from "../records/days";
+import type { Day, Day } from "../records/days";
 import type { Nature } from "../records/labels";
 import { type Data, findPiece, refuseLocked } from "./data";
 import { placeFor } from "./storage";
@@ -31,9 +29,7 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
   const former = known ? await findPiece(tx, known) : undefined;
   if (known) await refuseLocked(tx, known);
   const relative_path = await placeFor(call, piece.date, piece.nature, piece.filename);
-  const target = join(call.company.folder, relative_path);
-  call.onFailure(() => rm(target, { force: true }));
-  await writeWhole(target, piece.paper);
+  await addFile(call, relative_path, piece.paper);
   const source_file_id = await tx.insert("source_file", {
     storage_url: relative_path,
     filename: basename(relative_path),
