@@ -1,5 +1,5 @@
 import { formatDay } from "../records/days";
-import { formatAmount, total } from "../records/money";
+import { add, formatAmount, noCents, toCents } from "../records/money";
 import { columns, fixedReference, type LegalLine } from "./entries-file";
 import { missingNumbers } from "./numbering";
 
@@ -8,29 +8,53 @@ interface Described {
   readonly start: string;
   readonly end: string;
   readonly filename: string;
-  readonly lines: readonly LegalLine[];
+}
+
+/** What the description says of the lines: they pass by once, ordered by the numbers of their entries. */
+export class Contents {
+  lines = 0;
+  entries = 0;
+  debit = noCents;
+  credit = noCents;
+  /** Books that another program began may number each journal for itself. */
+  hasSeriesByJournal = false;
+  readonly numbers: string[] = [];
+  readonly journals = new Set<string>();
+  readonly fixedReferences = new Set<string>();
+  readonly currencies = new Set<string>();
+  private entry: string | undefined;
+
+  add(line: LegalLine): void {
+    this.lines += 1;
+    this.debit = add(this.debit, toCents(line.debit));
+    this.credit = add(this.credit, toCents(line.credit));
+    this.journals.add(`Journal ${line.journal_code} : ${line.journal_label}`);
+    if (!line.piece_ref) this.fixedReferences.add(fixedReference(line));
+    if (line.currency && line.currency !== "EUR") this.currencies.add(line.currency);
+    if (line.header_id === this.entry) return;
+    this.entry = line.header_id;
+    this.entries += 1;
+    if (this.numbers.at(-1) === line.ecriture_num) this.hasSeriesByJournal = true;
+    else this.numbers.push(line.ecriture_num);
+  }
 }
 
 /** The law asks for it beside the file: what each field and each code means. */
-export function describe({ company, start, end, filename, lines }: Described): string {
-  const unique = (values: readonly string[]) => [...new Set(values)].sort();
-  const entries = new Set(lines.map(({ header_id }) => header_id)).size;
-  const numbers = lines.map(({ ecriture_num }) => ecriture_num);
-  const perJournal = hasSeriesByJournal(lines);
-  const missing = perJournal ? "" : missingNumbers(numbers);
-  const fixed = unique(lines.filter(({ piece_ref }) => !piece_ref).map(fixedReference));
-  const currencies = unique(
-    lines.flatMap(({ currency }) => (currency && currency !== "EUR" ? currency : [])),
-  );
+export function describe(contents: Contents, { company, start, end, filename }: Described): string {
+  const sorted = (values: Iterable<string>) => [...values].sort();
+  const perJournal = contents.hasSeriesByJournal;
+  const missing = perJournal ? "" : missingNumbers(contents.numbers);
+  const fixed = sorted(contents.fixedReferences);
+  const currencies = sorted(contents.currencies);
   const text = [
     `Descriptif du fichier des écritures comptables ${filename}`,
     "",
     `Société : ${company.name}, SIREN ${company.siren}`,
     `Écritures du ${formatDay(start)} au ${formatDay(end)}`,
-    `Lignes : ${lines.length}`,
-    `Écritures : ${entries}`,
-    `Total au débit : ${formatAmount(total(lines.map(({ debit }) => debit)))}`,
-    `Total au crédit : ${formatAmount(total(lines.map(({ credit }) => credit)))}`,
+    `Lignes : ${contents.lines}`,
+    `Écritures : ${contents.entries}`,
+    `Total au débit : ${formatAmount(contents.debit)}`,
+    `Total au crédit : ${formatAmount(contents.credit)}`,
     "",
     "FORME",
     "Texte en UTF-8 sans marque d’ordre, champs de longueur variable séparés par une tabulation, lignes terminées par CR LF. La première ligne porte les noms des champs.",
@@ -40,9 +64,7 @@ export function describe({ company, start, end, filename, lines }: Described): s
     ...columns.map(([name, meaning], index) => `${index + 1}. ${name} : ${meaning}`),
     "",
     "CODES",
-    ...unique(
-      lines.map(({ journal_code, journal_label }) => `Journal ${journal_code} : ${journal_label}`),
-    ),
+    ...sorted(contents.journals),
     ...(fixed.length > 0
       ? [`Sans pièce justificative, PieceRef porte une valeur fixe : ${fixed.join(", ")}.`]
       : []),
@@ -62,14 +84,4 @@ export function describe({ company, start, end, filename, lines }: Described): s
     "",
   ];
   return text.join("\r\n").replaceAll(/[\u00a0\u202f]/g, " ");
-}
-
-/** Books that another program began may number each journal for itself. */
-function hasSeriesByJournal(lines: readonly LegalLine[]): boolean {
-  const owner = new Map<string, string>();
-  return lines.some(({ ecriture_num, header_id }) => {
-    const known = owner.get(ecriture_num);
-    owner.set(ecriture_num, known ?? header_id);
-    return known !== undefined && known !== header_id;
-  });
 }

@@ -1,5 +1,3 @@
-import { compareNumbers } from "./numbering";
-
 /** One line of the legal entries file, as the books hold it. */
 export interface LegalLine {
   readonly header_id: string;
@@ -97,20 +95,12 @@ function lettering({ lettering_code, lettering_date }: LegalLine): readonly [str
   return lettering_code && lettering_date ? [lettering_code, day(lettering_date)] : ["", ""];
 }
 
-/** Entries by their numbers, each with its lines together. */
-function inLegalOrder(lines: readonly LegalLine[]): LegalLine[] {
-  return [...lines].sort(
-    (one, other) =>
-      compareNumbers(one.ecriture_num, other.ecriture_num) ||
-      one.journal_code.localeCompare(other.journal_code) ||
-      one.header_id.localeCompare(other.header_id) ||
-      one.line_no - other.line_no,
-  );
-}
+const rowOf = (fields: readonly string[]) => `${fields.join("\t")}\r\n`;
 
-export function writeEntries(lines: readonly LegalLine[]): string {
-  const rows = inLegalOrder(lines).map((line) => columns.map(([, , value]) => value(line)));
-  return [columns.map(([name]) => name), ...rows].map((row) => `${row.join("\t")}\r\n`).join("");
+export const firstRow = rowOf(columns.map(([name]) => name));
+
+export function writeRows(lines: readonly LegalLine[]): string {
+  return lines.map((line) => rowOf(columns.map(([, , value]) => value(line)))).join("");
 }
 
 /** Nine digits, "FEC" and the day on which the exercise closes. */

@@ -1,16 +1,16 @@
-import { createWriteStream } from "node:fs";
-import { mkdir, rename, rm } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join } from "node:path";
-import type { Readable } from "node:stream";
-import { pipeline } from "node:stream/promises";
+import { Readable } from "node:stream";
+import { finished } from "node:stream/promises";
+import type { ZipFile } from "yazl";
+import { writeWhole } from "../../files";
 import type { Reader } from "../core/database";
-import { exists } from "../core/files";
+import { exists, placeOf } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ReadCall } from "../core/tool";
-import { placeInFolder, writeWhole } from "../core/working-folder";
+import { placeInFolder } from "../core/working-folder";
 import type { Day } from "../records/days";
-import { describe } from "./description";
-import { type LegalLine, legalName, writeEntries } from "./entries-file";
+import { Contents, describe } from "./description";
+import { firstRow, type LegalLine, legalName, writeRows } from "./entries-file";
 
 interface Wish {
   readonly start_date: Day;
@@ -33,55 +33,87 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
     [end_date],
   );
   if (!company) throw new Refusal("Renseignez d’abord l’identité de la société.");
-  const lines = await loadLines(tx, start_date, end_date);
-  if (lines.length === 0) {
+  const entry = `SELECT 1 FROM journal_entry_header header
+    LEFT JOIN document ON document.id = source_doc_id WHERE ${exported} LIMIT 1`;
+  if (!(await tx.first(entry, [start_date, end_date]))) {
     return { rows: 0, pieces_included: 0, message: "Aucune écriture approuvée sur ces dates." };
   }
 
-  const name = legalName(company.siren, company.closing);
-  const text = writeEntries(lines);
-  const described = (filename: string) =>
-    describe({ company, start: start_date, end: end_date, filename, lines });
+  const contents = new Contents();
+  const lines = writeEntries(tx, start_date, end_date, contents);
   const notes = `Descriptif ${company.siren} ${company.closing.replaceAll("-", "")}.txt`;
+  const described = (filename: string) =>
+    describe(contents, { company, start: start_date, end: end_date, filename });
   if (!with_pieces) {
-    await writeWhole(output, text);
+    await writeWhole(output, lines);
     await writeWhole(join(dirname(output), notes), described(basename(output)));
-    return answer(lines, 0, []);
+    return answer(contents.lines, 0, []);
   }
   const pieces = await loadPieces(tx, start_date, end_date);
-  const there = await Promise.all(pieces.map((path) => exists(join(folder, path))));
+  const there = await Promise.all(pieces.map((path) => exists(placeOf(folder, path))));
   const found = pieces.filter((_, index) => there[index]);
-  await writeZip(output, [
-    { name: `${name}.txt`, content: text },
-    { name: notes, content: described(`${name}.txt`) },
-    ...found.map((path) => ({ name: path, file: join(folder, path) })),
-  ]);
+  const name = `${legalName(company.siren, company.closing)}.txt`;
+  const zip = await packed(name, lines, (zip) => {
+    zip.addBuffer(Buffer.from(described(name)), notes);
+    for (const path of found) zip.addFile(placeOf(folder, path), path);
+  });
+  await writeWhole(output, zip);
   return answer(
-    lines,
+    contents.lines,
     found.length,
     pieces.filter((_, index) => !there[index]),
   );
 }
 
-function answer(lines: readonly LegalLine[], pieces: number, lost: readonly string[]) {
+/** A zip with what is told once its first file is through. */
+async function packed(
+  name: string,
+  content: AsyncIterable<Uint8Array>,
+  addMore: (zip: ZipFile) => void,
+): Promise<Readable> {
+  const { ZipFile } = await import("yazl");
+  const zip = new ZipFile();
+  const output = zip.outputStream as Readable;
+  const fail = (error: Error) => output.destroy(error);
+  zip.on("error", fail);
+  const first = Readable.from(content);
+  zip.addReadStream(first, name);
+  finished(first)
+    .then(() => addMore(zip))
+    .then(() => zip.end(), fail);
+  return output;
+}
+
+function answer(rows: number, pieces_included: number, lost: readonly string[]) {
   const missing =
     lost.length > 0
       ? ` Fichiers introuvables, absents de l’archive\u00a0: ${lost.map((path) => basename(path)).join(", ")}.`
       : "";
   return {
-    rows: lines.length,
-    pieces_included: pieces,
-    message: `Le fichier des écritures comptables est prêt\u00a0: ${lines.length} lignes.${missing}`,
+    rows,
+    pieces_included,
+    message: `Le fichier des écritures comptables est prêt\u00a0: ${rows} lignes.${missing}`,
   };
 }
 
 /** Approved entries, without the one that brings charges and income to zero. */
-const exported = `decision = 'APPROVED' AND entry_date BETWEEN $1 AND $2
+const exported = `header.decision = 'APPROVED' AND header.entry_date BETWEEN $1 AND $2
   AND document.metadata->>'type_od' IS DISTINCT FROM 'cloture_resultat'`;
 
-function loadLines(tx: Reader, start: Day, end: Day): Promise<LegalLine[]> {
-  return tx.all(
-    `SELECT line.header_id, line.journal_code, journal.label AS journal_label, line.ecriture_num,
+/** Lines that are read and written at a time: others get their answers in between. */
+const batch = 2000;
+
+async function* writeEntries(
+  tx: Reader,
+  start: Day,
+  end: Day,
+  contents: Contents,
+): AsyncGenerator<Uint8Array> {
+  // All of it is wanted, not its beginning soon.
+  await tx.all("SET LOCAL cursor_tuple_fraction = 1");
+  await tx.all(
+    `DECLARE legal_lines CURSOR FOR
+     SELECT line.header_id, line.journal_code, journal.label AS journal_label, line.ecriture_num,
        line.entry_date, line.account_code, line.account_label, line.third_party_id,
        third_party_name, line.piece_ref, line.piece_date, line_no, line_label,
        header.label AS entry_label, debit, credit, currency, currency_amount,
@@ -95,9 +127,20 @@ function loadLines(tx: Reader, start: Day, end: Day): Promise<LegalLine[]> {
      LEFT JOIN document ON document.id = source_doc_id
      LEFT JOIN (SELECT entry_line_id, sum(amount) AS lettered FROM lettering_item
        GROUP BY entry_line_id) settled ON settled.entry_line_id = line_id
-     WHERE ${exported.replaceAll("decision", "header.decision").replaceAll("entry_date", "header.entry_date")}`,
+     CROSS JOIN LATERAL rtrim(line.ecriture_num, '0123456789') AS series
+     WHERE ${exported}
+     -- "10" comes after "9", and "AC10" after "AC9".
+     ORDER BY series, nullif(substr(line.ecriture_num, length(series) + 1), '')::numeric,
+       line.ecriture_num, line.journal_code, line.header_id, line_no`,
     [start, end],
   );
+  yield Buffer.from(firstRow);
+  for (;;) {
+    const lines = await tx.all<LegalLine>(`FETCH ${batch} FROM legal_lines`);
+    if (lines.length === 0) return;
+    for (const line of lines) contents.add(line);
+    yield Buffer.from(writeRows(lines));
+  }
 }
 
 async function loadPieces(tx: Reader, start: Day, end: Day): Promise<string[]> {
@@ -111,28 +154,4 @@ async function loadPieces(tx: Reader, start: Day, end: Day): Promise<string[]> {
     [start, end],
   );
   return files.map(({ path }) => path);
-}
-
-type Packed =
-  | { readonly name: string; readonly content: string }
-  | { readonly name: string; readonly file: string };
-
-async function writeZip(path: string, entries: readonly Packed[]): Promise<void> {
-  const { ZipFile } = await import("yazl");
-  const zip = new ZipFile();
-  for (const entry of entries) {
-    if ("content" in entry) zip.addBuffer(Buffer.from(entry.content), entry.name);
-    else zip.addFile(entry.file, entry.name);
-  }
-  zip.end();
-  const draft = `${path}.${process.pid}.tmp`;
-  await mkdir(dirname(path), { recursive: true });
-  const content = zip.outputStream as Readable;
-  zip.on("error", (error: Error) => content.destroy(error));
-  try {
-    await pipeline(content, createWriteStream(draft));
-    await rename(draft, path);
-  } finally {
-    await rm(draft, { force: true });
-  }
 }

@@ -1,10 +1,3 @@
-const numbers = new Intl.Collator("fr", { numeric: true });
-
-/** "10" comes after "9", and "AC10" after "AC9". */
-export function compareNumbers(one: string, other: string): number {
-  return numbers.compare(one, other);
-}
-
 /** Numbers of a series that nobody has; long runs in short: "3, 7 à 9". */
 export function missingNumbers(used: readonly string[]): string {
   const found = [...new Set(used.filter((text) => /^\d{1,15}$/.test(text)).map(Number))].sort(

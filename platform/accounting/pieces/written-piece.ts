@@ -4,7 +4,7 @@ import type { Columns, Transaction } from "../core/database";
 import { addFile, moveFile, trashPath } from "../core/files";
 import type { ChangeCall } from "../core/tool";
 import type { PrintedDocument } from "../printing/document";
-import type { Day, Day } from "../records/days";
+import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 import { type Data, findPiece, refuseLocked } from "./data";
 import { placeFor } from "./storage";
