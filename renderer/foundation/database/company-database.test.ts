@@ -61,10 +61,16 @@ function open() {
       return () => {};
     },
   } as Parameters<typeof createCompanyDatabase>[0]);
-  const close = (siren: string) => {
-    for (const listener of listeners) listener({ status: "closed", siren, port: 5433 });
+  const tell = (event: { status: "closed" } | { status: "failed" }, siren: string) => {
+    const failure = { error: "timeout", consecutive_failures: 1 };
+    for (const listener of listeners) listener({ ...failure, ...event, siren, port: 5433 });
   };
-  return { ...database, watched, close };
+  return {
+    ...database,
+    watched,
+    close: (siren: string) => tell({ status: "closed" }, siren),
+    fail: (siren: string) => tell({ status: "failed" }, siren),
+  };
 }
 
 test("a company's books open behind the tools of its folder", async () => {
@@ -122,6 +128,22 @@ test("the open company's books come back when their server died, those of others
   expect(database.dbReady()).toBe(true);
   await database.reconnectMCP("vor-evovuz", { siren: "1" });
   expect([database.dbReady(), database.dbError()]).toEqual([false, "DB unhealthy after boot"]);
+});
+
+test("a database that died comes back by itself, and the screens read again", async () => {
+  const database = open();
+  const readAgain = vi.fn();
+  window.addEventListener("tolvo-db-changed", readAgain);
+  const questions = () => requests.filter((request) => request.includes("/database/health")).length;
+  health = { toJSON: () => ({ healthy: questions() !== 3 }) };
+  await database.bootDatabase("1");
+
+  // The tools still reach it: it was only slow.
+  database.fail("1");
+  await vi.waitFor(() => expect(questions()).toBe(2));
+  database.fail("1");
+  await vi.waitFor(() => expect(readAgain).toHaveBeenCalledOnce());
+  expect([database.dbReady(), database.watched]).toEqual([true, ["1", "1"]]);
 });
 
 test("books that another window closed meanwhile are left to it", async () => {

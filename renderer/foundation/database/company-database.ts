@@ -93,6 +93,8 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   }
 
   async function run(siren: string, onStarted?: () => void) {
+    const comesBack = siren === lastBootedSiren || untrack(dbReady) === false;
+    const begun = Date.now();
     lastBootedSiren = siren;
     setDbReady(undefined);
     setDbError(undefined);
@@ -109,7 +111,10 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
       throw error;
     }
     api.startPiecesWatcher(siren).catch(() => {});
-    if (lastBootedSiren === siren) setDbReady(true);
+    if (lastBootedSiren !== siren) return;
+    setDbReady(true);
+    // What screens asked for meanwhile was refused, or they gave up waiting.
+    if (comesBack || Date.now() - begun > READY_LIMIT) announce("tolvo-db-changed", {});
   }
 
   const boot = createTolvoBootCoordinator(run);
@@ -132,7 +137,14 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
 
   // The windows share one database server: it belongs to the company opened last in any of them.
   api.onTolvoPostgresHealth(({ status, siren }) => {
-    if (status !== "closed" || siren !== lastBootedSiren) return;
+    if (siren !== lastBootedSiren) return;
+    if (status === "failed" && untrack(dbReady)) {
+      api
+        .getCompanyWorkingDir(siren)
+        .then(reopenBooks)
+        .catch(() => {});
+    }
+    if (status !== "closed") return;
     lastBootedSiren = undefined;
     setDbError("Cette société n’est plus ouverte.");
     setDbReady(false);

@@ -21,6 +21,7 @@ import { SuggestionsProvider, TolvoFiscalSuggestions } from "../../state/suggest
 import { SDKProvider, useSync } from "../../sync/bundles/contexts";
 import { TolvoFullscreenLoadingState } from "../loading-state/loading-state";
 import { useShell } from "../shell";
+import { ClosedBooks } from "./closed-books";
 import { resolveCompanyRoute } from "./resolve";
 
 /** The workspace of one company: its folder, its database, and what its screens share. */
@@ -73,6 +74,7 @@ export default function CompanyRouteLayout(props: ParentProps) {
                     <SuggestionsProvider>
                       <TolvoFiscalSuggestions />
                       <LocalProvider>
+                        <ClosedBooks />
                         <Suspense fallback={<div class="route-loading" />}>
                           {props.children}
                         </Suspense>

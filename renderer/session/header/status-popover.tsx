@@ -1,8 +1,8 @@
-import { createSignal, Show } from "solid-js";
+import { Show } from "solid-js";
 import { usePlatform } from "../../foundation/platform/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { Popover } from "../../kit/popover/popover";
-import { showToast } from "../../kit/toast/toast";
+import { createReconnection } from "../../layout/company-route/closed-books";
 import { useSync } from "../../sync/bundles/contexts";
 import { useGlobal } from "../../sync/bundles/global";
 import { useServer } from "../../sync/connections/context";
@@ -16,7 +16,7 @@ export function StatusPopover() {
   const server = useServer();
   const global = useGlobal();
   const { data } = useSync();
-  const [reconnecting, setReconnecting] = createSignal(false);
+  const { isReconnecting, reconnect } = createReconnection();
 
   const agent = (): Health => global.servers.health[server.key]?.healthy;
   const tools = (): Health => {
@@ -28,22 +28,6 @@ export function StatusPopover() {
     if (isDown()) return false;
     return agent() && platform.dbReady() ? true : undefined;
   };
-
-  async function reconnect() {
-    if (reconnecting()) return;
-    setReconnecting(true);
-    try {
-      const running = await platform.getPostgresStatus();
-      const siren = running?.siren ?? (await platform.getLastSessionSiren());
-      if (!siren) return;
-      await platform.bootDatabase(siren);
-      if (platform.dbReady()) showToast({ variant: "success", title: "Services reconnectés" });
-    } catch {
-      // The popover shows what the platform says of it.
-    } finally {
-      setReconnecting(false);
-    }
-  }
 
   return (
     <Popover
@@ -64,9 +48,9 @@ export function StatusPopover() {
       <Show when={platform.dbError()}>
         <p data-slot="service-error">{platform.dbError()}</p>
       </Show>
-      <Show when={isDown()}>
-        <TolvoButton variant="primary" size="small" disabled={reconnecting()} onClick={reconnect}>
-          {reconnecting() ? "Reconnexion..." : "Reconnecter"}
+      <Show when={isDown() || isReconnecting()}>
+        <TolvoButton variant="primary" size="small" disabled={isReconnecting()} onClick={reconnect}>
+          {isReconnecting() ? "Reconnexion..." : "Reconnecter"}
         </TolvoButton>
       </Show>
     </Popover>

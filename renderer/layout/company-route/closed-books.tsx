@@ -1,0 +1,49 @@
+import { createSignal, Show } from "solid-js";
+import { usePlatform } from "../../foundation/platform/context";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { showToast } from "../../kit/toast/toast";
+import { getSirenFromWorktree } from "../../state/layout/company-folder";
+import { useSDK } from "../../sync/bundles/contexts";
+import "./closed-books.css";
+
+/** Stands over a company's screens while its books can't be used: another window may have closed them. */
+export function ClosedBooks() {
+  const platform = usePlatform();
+  const { isReconnecting, reconnect } = createReconnection();
+  return (
+    <Show when={platform.dbReady() === false || isReconnecting()}>
+      <div class="tolvo-canon-alert closed-books" role="status" lang="fr">
+        Cette société n’est plus ouverte.
+        <TolvoButton size="small" disabled={isReconnecting()} onClick={reconnect}>
+          {isReconnecting() ? "Reconnexion..." : "Reconnecter"}
+        </TolvoButton>
+      </div>
+    </Show>
+  );
+}
+
+/** Opens the company that the window shows, whichever is open now. */
+export function createReconnection() {
+  const platform = usePlatform();
+  const { directory } = useSDK();
+  const [isReconnecting, setReconnecting] = createSignal(false);
+
+  async function reconnect() {
+    const siren = getSirenFromWorktree(directory);
+    if (!siren || isReconnecting()) return;
+    setReconnecting(true);
+    await platform.bootDatabase(siren).catch(() => {});
+    setReconnecting(false);
+    showToast(
+      platform.dbReady()
+        ? { variant: "success", title: "Services reconnectés" }
+        : {
+            variant: "error",
+            title: "Impossible de charger la société",
+            description: platform.dbError(),
+          },
+    );
+  }
+
+  return { isReconnecting, reconnect };
+}
