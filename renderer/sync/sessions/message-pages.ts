@@ -57,7 +57,7 @@ interface MessagePagesInput {
 export function createMessagePages(input: MessagePagesInput) {
   const { scope, directory, client, read, store, setStore, optimistic, isTracked } = input;
   const [pages, setPages] = createStore<Record<string, PageState>>({});
-  const older = new Map<string, Promise<void>>();
+  const running = new Map<string, Promise<void>>();
 
   function showPage(sessionID: string, loaded: MessagePage, prepend: boolean) {
     const page = optimistic.mergeInto(loaded, sessionID);
@@ -68,6 +68,8 @@ export function createMessagePages(input: MessagePagesInput) {
       ({ id }) => [id, (page.parts.get(id) ?? []).filter(isShownPart)] as const,
     );
     const state = { limit: messages.length, cursor: page.cursor, complete: page.complete };
+    // Who sees that this page isn't enough asks for the next one at once.
+    const loading = false;
     batch(() => {
       setStore("message", sessionID, reconcile(messages.map(asHeld), { key: "id" }));
       setStore(
@@ -82,13 +84,12 @@ export function createMessagePages(input: MessagePagesInput) {
       for (const [id, parts] of shown) {
         if (parts.length > 0) setStore("part", id, reconcile(parts, { key: "id" }));
       }
-      setPages(sessionID, state);
+      setPages(sessionID, { ...state, loading });
     });
     setSessionPrefetch({ scope: scope, directory: pathKey(directory), sessionID, ...state });
   }
 
-  async function loadMessages(sessionID: string, limit: number, before?: string) {
-    if (untrack(() => pages[sessionID]?.loading)) return;
+  async function readPage(sessionID: string, limit: number, before?: string) {
     setPages(sessionID, { loading: true });
     try {
       await read(
@@ -100,11 +101,17 @@ export function createMessagePages(input: MessagePagesInput) {
         },
       );
     } catch (error) {
+      setPages(sessionID, { loading: false });
       if (isTracked(sessionID) || !isNotFound(error)) throw error;
     } finally {
-      if (isTracked(sessionID)) setPages(sessionID, { loading: false });
-      else setPages(produce((draft) => void delete draft[sessionID]));
+      if (!isTracked(sessionID)) setPages(produce((draft) => void delete draft[sessionID]));
     }
+  }
+
+  async function loadMessages(sessionID: string, limit: number, before?: string) {
+    const own = readPage(sessionID, limit, before);
+    running.set(sessionID, own);
+    await own.finally(() => running.get(sessionID) === own && running.delete(sessionID));
   }
 
   return {
@@ -113,16 +120,15 @@ export function createMessagePages(input: MessagePagesInput) {
       unwrap(store).message[sessionID] !== undefined,
     /** As much as is shown already, with what events have added. */
     async loadNewest(sessionID: string) {
-      await older.get(sessionID)?.catch(() => {});
+      await running.get(sessionID)?.catch(() => {});
       const shown = unwrap(store).message[sessionID]?.length ?? 0;
       await loadMessages(sessionID, Math.max(initialMessagePageSize, shown));
     },
+    /** The next page, or the one that is on its way already. */
     async loadOlder(sessionID: string, count = historyMessagePageSize) {
-      const page = untrack(() => ({ ...pages[sessionID] }));
-      if (page.loading || page.complete || page.cursor === undefined) return;
-      const loading = loadMessages(sessionID, count, page.cursor);
-      older.set(sessionID, loading);
-      await loading.finally(() => older.delete(sessionID));
+      const { loading, complete, cursor } = untrack(() => ({ ...pages[sessionID] }));
+      if (loading) await running.get(sessionID);
+      else if (!complete && cursor !== undefined) await loadMessages(sessionID, count, cursor);
     },
     /** A session that was fetched ahead of time needs no first page. */
     seedFromPrefetch(sessionID: string) {
