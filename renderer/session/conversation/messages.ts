@@ -19,22 +19,29 @@ export function createMessageWays(shown: ShownSession, scroll: TimelineScroll) {
     navigate(`${location.pathname}${location.search}${hash}`, { replace: true, scroll: false });
   };
 
-  async function loadOlder() {
+  /** Older messages come until it is enough, or there are no more. */
+  async function loadUntil(isEnough: () => boolean) {
     const id = shown.id();
-    // A failure is told by what is missing; the reader's next move tries again.
-    if (id) await session.history.loadMore(id).catch(() => {});
+    while (id && shown.id() === id && !isEnough() && shown.historyMore()) {
+      try {
+        await session.history.loadMore(id);
+      } catch {
+        // It is told by what is missing; the reader's next move tries again.
+        return;
+      }
+    }
   }
 
-  /** Older messages come until the message is there, or there are no more, or a load brings none. */
-  async function show(messageID: string) {
+  /** Up to another question: a page can hold nothing but the agent's steps. */
+  function loadOlder() {
+    const first = () => shown.visibleUserMessages()[0]?.id;
+    const known = first();
+    return loadUntil(() => first() !== known);
+  }
+
+  function show(messageID: string) {
     scroll.reveal(messageID);
-    const key = shown.sessionKey();
-    const isThere = () => shown.userMessages().some(({ id }) => id === messageID);
-    while (shown.sessionKey() === key && !isThere() && shown.historyMore()) {
-      const before = shown.messages().length;
-      await loadOlder();
-      if (shown.messages().length === before) return;
-    }
+    return loadUntil(() => shown.userMessages().some(({ id }) => id === messageID));
   }
 
   createEffect(
@@ -54,16 +61,22 @@ export function createMessageWays(shown: ShownSession, scroll: TimelineScroll) {
     ),
   );
 
+  let steppedTo: string | undefined;
+  /** Near the end several messages are in sight: the one that the last step led to comes first. */
+  function currentID() {
+    if (steppedTo && scroll.isRevealed(steppedTo)) return steppedTo;
+    return scroll.userScrolled() ? scroll.readingID() : undefined;
+  }
+
   return {
     loadOlder,
     /** To the user's next message, or with -1 to the one before; after the last comes the end. */
     step(offset: 1 | -1) {
       const messages = shown.visibleUserMessages();
-      const reading = scroll.userScrolled()
-        ? messages.findIndex(({ id }) => id === scroll.readingID())
-        : -1;
-      const next = (reading < 0 ? messages.length : reading) + offset;
+      const from = messages.findIndex(({ id }) => id === currentID());
+      const next = (from < 0 ? messages.length : from) + offset;
       const message = messages[next];
+      steppedTo = message?.id;
       if (message) {
         setHash(`#message-${message.id}`);
         scroll.reveal(message.id);

@@ -27,10 +27,11 @@ interface DeskInput {
   /** Screens to draw, in the page. */
   readonly screens?: Component<ParentProps>;
   readonly files?: Readonly<Record<string, string>>;
+  readonly answers?: Parameters<typeof openState>[0]["answers"];
 }
 
 /** The page of a session, without its screens unless some are asked for. */
-export function openDesk(id: string, { screens, files = {} }: DeskInput = {}) {
+export function openDesk(id: string, { screens, files = {}, answers }: DeskInput = {}) {
   const host = document.createElement("div");
   if (screens) document.body.append(host);
   const Folder = (props: ParentProps) => (
@@ -55,6 +56,7 @@ export function openDesk(id: string, { screens, files = {} }: DeskInput = {}) {
       "/database/mcp-call": ({ tool }) =>
         tool === "work_contexts" ? { contexts: [november] } : { presentation: {} },
       "session.update": ({ sessionID, metadata }) => ({ ...find(sessionID), metadata }),
+      ...answers,
     },
   });
 }

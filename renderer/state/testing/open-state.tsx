@@ -46,7 +46,7 @@ function serverWith(answers: Answers) {
     calls.push({ name, args });
     try {
       const result = await { ...emptyServer, ...answers }[name]?.(args, new Headers(init?.headers));
-      return Response.json(result ?? []);
+      return result instanceof Response ? result : Response.json(result ?? []);
     } catch (error) {
       return Response.json({ data: { message: String(error) } }, { status: 500 });
     }

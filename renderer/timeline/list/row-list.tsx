@@ -45,12 +45,18 @@ export function RowList(props: RowListProps) {
 
   // Before the list listens itself: it draws rows, and who measures the pane after that waits for their
   // layout.
+  const indexOf = (messageID: string) => rows().findIndex((row) => row.userMessageID === messageID);
   scroll.attach(props.pane, {
     show(messageID) {
       conversation.showTo(messageID);
-      const index = rows().findIndex((row) => row.userMessageID === messageID);
+      const index = indexOf(messageID);
       if (index >= 0) list.scrollToIndex(index, { align: "start" });
       return index >= 0;
+    },
+    isShown(messageID) {
+      const index = indexOf(messageID);
+      const [place = Number.NaN] = (index >= 0 && list.getOffsetForIndex(index, "start")) || [];
+      return Math.abs(place - props.pane.scrollTop) < 2;
     },
     questionAt(distance) {
       const item = list.getVirtualItemForOffset(props.pane.scrollTop + distance);
@@ -143,7 +149,7 @@ export function RowList(props: RowListProps) {
   );
 
   // Again when the reader goes on scrolling there: a load that failed isn't repeated by itself.
-  const isNearStart = createMemo(() => first()?.index === 0);
+  const isNearStart = createMemo(() => keys().length === 0 || first()?.index === 0);
   function goFurtherBack() {
     if (isNearStart() && conversation.showOlder() === 0) props.onNearStart?.();
   }

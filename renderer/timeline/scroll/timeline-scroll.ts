@@ -8,6 +8,8 @@ const READING_LINE_PX = 100;
 export interface RowMover {
   /** Puts a question below the title; false when it isn't in the list. */
   show(messageID: string): boolean;
+  /** Whether it still stands there, or as near as the end of the conversation lets it come. */
+  isShown(messageID: string): boolean;
   /** Whose turn stands so many pixels below the upper edge. */
   questionAt(distance: number): string | undefined;
 }
@@ -28,6 +30,7 @@ export function createTimelineScroll() {
       pane.pause();
       awaited = mover?.show(messageID) ? undefined : messageID;
     },
+    isRevealed: (messageID: string) => mover?.isShown(messageID) ?? false,
     readingID: () => mover?.questionAt(READING_LINE_PX),
     /** The timeline hands over its pane and who moves the rows in it, until their list goes. */
     attach(pane: HTMLElement, next: RowMover) {

@@ -1,6 +1,5 @@
 import type { AssistantMessage, Part, UserMessage } from "../../../platform/agent-server/client";
 
-const sessionID = "ses";
 const model = { providerID: "anthropic", modelID: "claude-sonnet-4-5" };
 const started = new Date(2026, 10, 3, 9, 12).getTime();
 
@@ -31,7 +30,7 @@ Je peux relancer le meunier, ou attendre le relevé de novembre.`,
 /** Ids that sort as the messages follow each other, older ones first. */
 const idOf = (kind: string, index: number) => `${kind}_${String(index + 5_000_000)}`;
 
-const textPart = (messageID: string, text: string): Part => ({
+const textPart = (sessionID: string, messageID: string, text: string): Part => ({
   id: `prt_${messageID}`,
   messageID,
   sessionID,
@@ -40,7 +39,7 @@ const textPart = (messageID: string, text: string): Part => ({
 });
 
 /** A conversation with so many messages; a lower first number makes an older one. */
-export function madeConversation(count: number, from = 0) {
+export function madeConversation(count: number, from = 0, sessionID = "ses") {
   const messages: (UserMessage | AssistantMessage)[] = [];
   const part: Record<string, Part[]> = {};
   for (let index = from; index < from + count; index += 2) {
@@ -61,8 +60,8 @@ export function madeConversation(count: number, from = 0) {
         tokens: { input: 9_000, output: 400, reasoning: 0, cache: { read: 0, write: 0 } },
       },
     );
-    part[question] = [textPart(question, questions[turn % questions.length] ?? "")];
-    part[answer] = [textPart(answer, `${turn}. ${answers[turn % answers.length]}`)];
+    part[question] = [textPart(sessionID, question, questions[turn % questions.length] ?? "")];
+    part[answer] = [textPart(sessionID, answer, `${turn}. ${answers[turn % answers.length]}`)];
   }
   return { messages, part, questions: messages.filter((message) => message.role === "user") };
 }
