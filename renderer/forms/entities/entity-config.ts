@@ -1,0 +1,78 @@
+import type { JSX } from "solid-js";
+
+/** What a form of one kind of record asks for, and where its answers go. */
+export interface EntityConfig {
+  /** Empty for a form that belongs to no record. */
+  readonly entityType: string;
+  /** "Tiers", "Engagement": in titles and notices. */
+  readonly label: string;
+  readonly fields: readonly EntityFieldConfig[];
+  /** An accounting tool of its own takes the answers. */
+  readonly action?: string;
+  /** Its action for a new record; "CREATE" when absent. */
+  readonly method?: string;
+  readonly deletable?: boolean;
+  /** Offers the public register of companies. */
+  readonly searchCompany?: boolean;
+  readonly searchExisting?: ExistingSource;
+  readonly preview?: "depreciation";
+  /** Query whose first row fills what is empty in a new record. */
+  readonly defaultsQuery?: string;
+}
+
+/** Records to begin from: one column for each field, "address.city" for nested ones. */
+interface ExistingSource {
+  readonly source: string;
+  readonly displayColumn?: string;
+  readonly descriptionColumn?: string;
+  readonly placeholder?: string;
+}
+
+export type FieldWidget =
+  "text" | "number" | "date" | "select" | "select-dynamic" | "boolean" | "lines";
+
+export interface SelectOption {
+  readonly value: string;
+  readonly label: string;
+}
+
+export interface EntityFieldConfig {
+  /** "address.city" is one field of a nested record. */
+  readonly key: string;
+  readonly label: string;
+  readonly type: FieldWidget;
+  readonly required?: boolean;
+  readonly placeholder?: string;
+  readonly mono?: boolean;
+  readonly options?: readonly SelectOption[];
+  /** Query for the options of a "select-dynamic": columns `value` and `label`. */
+  readonly source?: string;
+  /** Least number of rows of "lines". */
+  readonly min?: number;
+  /** Columns of "lines". */
+  readonly fields?: readonly EntityFieldConfig[];
+  /** Tool that proposes the rest once this field has a value. */
+  readonly suggest?: {
+    readonly action: string;
+    readonly method: string;
+    readonly paramKey?: string;
+  };
+  readonly visibleWhen?: FieldCondition;
+  /** False for what only helps to fill in the others. */
+  readonly submit?: boolean;
+  readonly render?: (context: FieldContext) => JSX.Element;
+}
+
+/** Holds while another field has this value, or one of these. */
+export type FieldCondition = { readonly key: string } & (
+  | { readonly equals: unknown }
+  | { readonly in: readonly unknown[] }
+);
+
+/** What a field that draws itself gets. */
+export interface FieldContext {
+  readonly field: EntityFieldConfig;
+  readonly value: unknown;
+  readonly setValue: (value: unknown) => void;
+  readonly disabled: boolean;
+}

@@ -1,0 +1,176 @@
+import type {
+  Blocking,
+  ResolutionField,
+  ResolutionSchema,
+} from "../../../platform/accounting/records/blockings";
+import { natureLabels } from "../../../platform/accounting/records/labels";
+import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values";
+import { numberOrNull } from "../document-values";
+import type { EntityConfig, EntityFieldConfig, FieldWidget } from "../entities/entity-config";
+
+/** Where a question is answered. */
+export type BlockingContentSpec =
+  | { readonly kind: "qualification" | "reconciliation" | "extraction_failed" | "generic_resolver" }
+  | {
+      readonly kind: "generic_form";
+      readonly config: EntityConfig;
+      readonly initialValues: Fields;
+    };
+
+export interface BlockedPiece {
+  readonly blocking: Blocking;
+  readonly entityType: "document" | "period";
+  readonly nature?: string | undefined;
+  readonly extractData?: Fields | undefined;
+  readonly qualification?: unknown;
+  readonly amount?: number | null | undefined;
+}
+
+/** All third parties but those that an imported entries file only made up. */
+const THIRD_PARTY_OPTIONS_QUERY =
+  "SELECT id AS value, name AS label FROM third_party WHERE NOT (COALESCE(metadata->>'fec_generic', 'false') = 'true' OR COALESCE(metadata->>'identity_status', '') = 'generic_fec') ORDER BY name";
+
+export function resolveBlockingContentSpec(piece: BlockedPiece): BlockingContentSpec {
+  const { blocking, entityType, nature, extractData, qualification, amount } = piece;
+  const { code, resolution_schema: schema } = blocking;
+  const ofDocument = entityType === "document";
+  const isQualification =
+    schema?.variant === "qualification_picker" ||
+    (code === "qualification_pending" && ofDocument && isRecord(qualification));
+
+  if (isQualification && schema?.layout !== "choice") return { kind: "qualification" };
+  if (schema?.variant === "reconciliation_builder" || (code === "no_match" && ofDocument)) {
+    return { kind: "reconciliation" };
+  }
+  if (
+    schema?.variant === "annotation_patch" ||
+    (code === "extraction_failed" && ofDocument && nature)
+  ) {
+    return { kind: "extraction_failed" };
+  }
+  const config = buildBlockingCrudConfig(blocking);
+  if (!config) return { kind: "generic_resolver" };
+  const initialValues = buildBlockingInitialValues(blocking, extractData, amount);
+  return { kind: "generic_form", config, initialValues };
+}
+
+/** The form for questions that a confirmation, a few fields or a choice can settle. */
+function buildBlockingCrudConfig(blocking: Blocking): EntityConfig | undefined {
+  const { code, resolution_schema: schema } = blocking;
+  if (!schema || code === "no_match") return undefined;
+  const fields = fieldsOf(schema, code);
+  return fields && { entityType: "", label: "Résolution", fields };
+}
+
+function fieldsOf(
+  schema: ResolutionSchema,
+  code: Blocking["code"],
+): readonly EntityFieldConfig[] | undefined {
+  const fields = (told: ResolutionSchema["fields"], choiceKey?: string) =>
+    Object.entries(told ?? {}).map(([key, field]) =>
+      mapResolutionField(key, field, code, choiceKey),
+    );
+  if (
+    schema.variant &&
+    !(schema.variant === "qualification_picker" && schema.layout === "choice")
+  ) {
+    return undefined;
+  }
+  switch (schema.layout) {
+    case "acknowledge":
+      return [];
+    case "fields":
+      return fields(schema.fields);
+    case "choice": {
+      const key = schema.choice_key ?? "action";
+      const options = schema.choices ?? [];
+      return [
+        { key, label: "Action", type: "select", required: true, options },
+        ...fields(schema.extra_fields, key),
+      ];
+    }
+    default:
+      return undefined;
+  }
+}
+
+const widgets: Readonly<Record<string, FieldWidget>> = {
+  enum: "select",
+  number: "number",
+  date: "date",
+  boolean: "boolean",
+};
+
+/** Further fields that only one of the choices needs. */
+const neededBy: Readonly<Record<string, string>> = {
+  "draft_pending_confirmation:reason": "reject",
+  "classification_autre:new_type": "reclassify",
+};
+
+function mapResolutionField(
+  key: string,
+  field: ResolutionField,
+  code: Blocking["code"],
+  choiceKey?: string,
+): EntityFieldConfig {
+  const required = field.required === true;
+  if (key === "third_party_id" && (code === "tiers_missing" || code === "counterparty_ambiguous")) {
+    const source = THIRD_PARTY_OPTIONS_QUERY;
+    return { key, label: "Tiers", type: "select-dynamic", required, source };
+  }
+  const choice = neededBy[`${code}:${key}`];
+  const labels: Readonly<Record<string, string>> = natureLabels;
+  return {
+    key,
+    label: field.label,
+    type: widgets[field.type] ?? "text",
+    required,
+    ...(field.options && {
+      options: field.options.map((value) => ({ value, label: labels[value] ?? value })),
+    }),
+    ...(choice && choiceKey && { visibleWhen: { key: choiceKey, equals: choice } }),
+  };
+}
+
+/** What the form begins with: the tool's proposal, else what the question or the piece knows. */
+function buildBlockingInitialValues(
+  { code, details, resolution_schema: schema }: Blocking,
+  extractData: Fields | undefined,
+  amount: number | null | undefined,
+): Fields {
+  if (schema?.prefill) return schema.prefill;
+  if (schema?.layout !== "fields") return {};
+  const known = recordOf(details?.context ?? details);
+  const found = Object.keys(schema.fields ?? {}).flatMap((key) =>
+    known[key] === undefined || known[key] === null ? [] : [[key, known[key]] as const],
+  );
+  if (found.length > 0) return Object.fromEntries(found);
+  return code === "tva_mismatch" ? deriveTvaMismatchValues(extractData, amount) : {};
+}
+
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
+
+/** The amounts of an invoice whose totals disagree, as far as its lines tell them. */
+function deriveTvaMismatchValues(
+  extractData: Fields | undefined,
+  amount: number | null | undefined,
+): Fields {
+  const montants = extractData?.montants;
+  if (!isRecord(montants)) return amount ? { montant_ttc: amount } : {};
+  const lines = listOf(montants.detail_ht)
+    .filter(isRecord)
+    .map((line) => ({
+      ht: numberOrNull(line.montant_ht) ?? 0,
+      rate: numberOrNull(line.taux_tva) ?? 0,
+    }));
+  const told = (...keys: string[]) =>
+    keys.map((key) => numberOrNull(montants[key])).find((value) => value !== null) ?? null;
+  const vat = Math.round(sum(lines.map(({ ht, rate }) => ht * rate))) / 100;
+  const values = {
+    montant_ht: lines.length > 0 ? sum(lines.map(({ ht }) => ht)) : told("ht", "HT"),
+    montant_tva: told("tva", "TVA") ?? (lines.length > 0 ? vat : null),
+    montant_ttc: told("ttc", "TTC") ?? amount ?? null,
+    montant_non_taxable: told("montant_non_taxable"),
+  };
+  return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== null));
+}
