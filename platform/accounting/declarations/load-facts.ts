@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import type { Day } from "../records/days";
 import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
 import type { ReturnFacts } from "./remarks";
@@ -59,12 +60,39 @@ export async function loadFacts(
       foreign_goods: known?.foreign_goods ?? false,
       vat_in_books: known?.vat_in_books ?? 0,
       credit_in_books: known?.credit_in_books ?? 0,
+      vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
       unplaced_accounts: code.startsWith("LIASSE")
         ? await unplacedAccounts(tx, period_id, members)
         : [],
     },
     entryCount: restsOnEntries ? (known?.entry_count ?? 0) : 0,
   };
+}
+
+/** VAT that waits in opening balances, less what payments and entries by hand brought due since. */
+async function vatTakenOver(tx: Reader, day: Day): Promise<ReturnFacts["vat_taken_over"]> {
+  return tx.first(
+    `WITH line AS (
+       SELECT debit, credit, coalesce(nature = 'OPENING_BALANCES', false) AS is_opening, ARRAY(
+         SELECT left(account_code, 4) FROM journal_entry_line due
+         WHERE due.header_id = header.id) AS accounts
+       FROM journal_entry_line waiting JOIN journal_entry_header header ON header.id = header_id
+       LEFT JOIN document ON document.id = source_doc_id
+       WHERE account_code = '4458' AND decision = 'APPROVED' AND entry_date <= $1 AND (
+         nature = 'OPENING_BALANCES'
+         OR (nature = 'OD' AND source_txn_id IS NULL AND reversal_of_header_id IS NULL)
+         OR source_txn_id IN (
+           SELECT txn_id FROM reconciliation_group recon JOIN reconciliation_item ON group_id = recon.id
+           JOIN document paid ON paid.id = doc_id WHERE paid.nature = 'OPENING_BALANCES')))
+     SELECT
+       coalesce(sum(credit) FILTER (WHERE is_opening), 0)
+         - coalesce(sum(debit) FILTER (WHERE NOT is_opening AND '4457' = ANY (accounts)), 0) AS owed,
+       coalesce(sum(debit) FILTER (WHERE is_opening), 0)
+         - coalesce(sum(credit) FILTER (WHERE NOT is_opening AND '4456' = ANY (accounts)), 0)
+         AS deductible
+     FROM line`,
+    [day],
+  );
 }
 
 /** True for an account that no line of the balance sheet or of the result counts, of the forms in $1. */

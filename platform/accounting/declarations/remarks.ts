@@ -19,6 +19,8 @@ export interface ReturnFacts {
   readonly vat_in_books: number;
   /** Credit on the account for it when the period began. */
   readonly credit_in_books: number;
+  /** VAT that waits in opening balances for the payment of what was billed before the books. */
+  readonly vat_taken_over: { readonly owed: number; readonly deductible: number } | undefined;
   /** Accounts that an annual return lacks, though they have a balance. */
   readonly unplaced_accounts: readonly string[];
 }
@@ -37,6 +39,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
         amount("A4_BASE_HT") !== 0 &&
           "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
         otherCredit(facts, "22"),
+        ...vatTakenOver(facts),
         creditToRefund(amount("25_TAXE"), facts.end_date),
         gapWithBooks(facts),
       );
@@ -46,6 +49,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
         facts.foreign_goods &&
           "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts.",
         otherCredit(facts, "24"),
+        ...vatTakenOver(facts),
         "Ligne 30\u00a0: ajoutez un acompte dû que vous n’avez pas encore payé.",
         !facts.foreign_goods && gapWithBooks(facts),
       );
@@ -147,6 +151,16 @@ function otherCredit(
     Math.abs(taken - credit_in_books) >= 1 &&
     `Ligne ${line}\u00a0: le crédit repris est de ${euros(taken)}, mais le compte 44567 en gardait ${euros(credit_in_books)} au début de la période. Vérifiez lequel est juste.`
   );
+}
+
+function vatTakenOver({ vat_taken_over }: ReturnFacts): (string | false)[] {
+  const { owed = 0, deductible = 0 } = vat_taken_over ?? {};
+  return [
+    owed >= 1 &&
+      `${euros(owed)} de TVA attendent le règlement de factures de clients, reprises à l’ouverture\u00a0: ce qui en a été payé s’ajoute à cette déclaration.`,
+    deductible >= 1 &&
+      `${euros(deductible)} de TVA attendent le règlement de factures de fournisseurs, reprises à l’ouverture\u00a0: ce que vous en avez payé se déduit ici.`,
+  ];
 }
 
 /** Credits may be paid back from a sum on, which is lower at the end of the year. */

@@ -4,7 +4,7 @@ import { contributionsAccount } from "./rules/employer";
 import { loanPayment } from "./rules/loan";
 import type { PaymentItem } from "./rules/payment";
 import { releasedVat } from "./rules/vat";
-import { debtPaid } from "./rules/written-debt";
+import { debtPaid, vatOfDebt } from "./rules/written-debt";
 import type { SettledItem, Settlement } from "./settlements";
 import { ready, type Work } from "./work";
 
@@ -53,9 +53,11 @@ function pieceItem(
     label: booked.label,
     opposite: !gives_back && due !== 0 && due < 0 !== moved < 0,
     vat:
-      progress && piece.stage !== "reversed"
-        ? releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents })
-        : [],
+      !progress || piece.stage === "reversed"
+        ? []
+        : piece.nature === "OPENING_BALANCES"
+          ? vatOfDebt(written, { moved, amount }, work.books.company?.standardVat ?? 20)
+          : releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents }),
   };
 }
 

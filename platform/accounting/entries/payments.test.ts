@@ -58,3 +58,45 @@ test("a credit note takes a charge back where nothing of the supplier was an ass
   await desk.correct(below, amounts(50));
   expect((await desk.entriesOf(below))[0]?.lines).toEqual(["6063 50", "44566 10", "401 -60"]);
 });
+
+test("VAT on services billed before the books began falls due with their payment", async () => {
+  const opening = await desk.bring("OPENING_BALANCES", {
+    date_piece: `${desk.year}-01-01`,
+    lignes: [
+      { compte: "411", tiers_name: "Auberge", debit: 1200 },
+      { compte: "4458", credit: 200 },
+      // Goods among them: nobody knows which debt bears the VAT that waits.
+      { compte: "401", tiers_name: "Papeterie", credit: 600 },
+      { compte: "4458", debit: 50 },
+      { compte: "101", credit: 450 },
+    ],
+  });
+  const { statement, txn_id } = await desk.movement("02", 1200);
+  const lignes = [{ type: "TXN", txn_id, amount: 1200 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: opening, lignes });
+  await desk.approveAll();
+  expect((await desk.entriesOf(statement))[0]?.lines).toEqual([
+    ...["512 1200", "411 -1200", "44571 -200", "4458 200"],
+  ]);
+  const [february] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${desk.year}-02-01`],
+  );
+  const params = { period_id: february?.id, form_code: "CA3" };
+  const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
+  expect(to_check).toEqual([
+    expect.stringContaining("reste à déposer"),
+    expect.stringMatching(/^50.€ de TVA .* de fournisseurs/),
+  ]);
+  expect(
+    await desk.books.rows(
+      `SELECT cell_ref AS box, amount FROM form_cell_values($1, 'CA3')
+       WHERE cell_ref IN ('A1_BASE_HT', '08_TAXE', '32_TAXE') ORDER BY cell_ref`,
+      [february?.id],
+    ),
+  ).toEqual([
+    { box: "08_TAXE", amount: 200 },
+    { box: "32_TAXE", amount: 200 },
+    { box: "A1_BASE_HT", amount: 1000 },
+  ]);
+});

@@ -1,7 +1,9 @@
+import { accounts } from "../../core/accounts";
 import { isNamed } from "../../reconciliation/matching";
-import type { Cents } from "../../records/money";
-import type { Line } from "./entry";
+import { add, type Cents, noCents, share, subtract } from "../../records/money";
+import { credit, debit, type Line } from "./entry";
 import type { Books } from "./piece";
+import { releasedVat } from "./vat";
 
 interface PaidPart {
   /** Above zero for money that came in. */
@@ -24,3 +26,33 @@ export function debtPaid(
     .filter((line) => line.account.startsWith("4") && line.amount > 0 === moved > 0)
     .toSorted((one, other) => likelihood(other) - likelihood(one))[0];
 }
+
+/**
+ * VAT on services billed before the books began waits among their balances, in one sum. What a payment
+ * brings due is certain only where that sum is the usual VAT on all debts of its side.
+ */
+export function vatOfDebt(
+  lines: readonly Line[],
+  { moved, amount }: Pick<PaidPart, "moved" | "amount">,
+  rate: number,
+): Line[] {
+  const sold = moved > 0;
+  const owed = lines.filter(
+    ({ account, amount }) =>
+      account === (sold ? accounts.client : accounts.supplier) && amount > 0 === sold,
+  );
+  const total = sizeOf(owed);
+  const vat = sizeOf(
+    lines.filter(({ account, amount }) => account === accounts.vatWaiting && amount < 0 === sold),
+  );
+  const expected = share(total, (100 * rate) / (100 + rate));
+  if (vat === 0 || Math.abs(subtract(vat, expected)) > owed.length) return [];
+  const vatBase = { rate, net: subtract(total, vat) };
+  const waiting = sold
+    ? credit(accounts.vatCollected, vat, { vatBase })
+    : debit(accounts.vatOnPurchases, vat);
+  return releasedVat([waiting], { before: noCents, after: amount, total });
+}
+
+const sizeOf = (lines: readonly Line[]) =>
+  Math.abs(add(...lines.map(({ amount }) => amount))) as Cents;
