@@ -4,14 +4,19 @@ import { amount, choice, optional, parse, record, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
+import { sellAsset } from "../entries/depreciation-plan";
 import { findQuestion, skipQuestion } from "../open-questions";
+import { loadAssetRules } from "../pieces/assets";
 import { changeNature, checkedData, type Data, findPiece, refuseLocked } from "../pieces/data";
+import { loadPieces } from "../pieces/load";
 import { deleteStatementMovements } from "../pieces/movements";
 import { withAdvances } from "../qualification/advances";
 import { chooseRate } from "../qualification/choose-rate";
+import { unknownSale } from "../qualification/sold-assets";
 import { releasePiece } from "../reconciliation/groups";
 import type { Blocking, BlockingCode } from "../records/blockings";
 import { natureLabels } from "../records/labels";
+import { toEuros } from "../records/money";
 import { correctAmounts } from "./correct-amounts";
 import { reclassify } from "./reclassify";
 
@@ -150,6 +155,14 @@ const answerers: Partial<Record<BlockingCode, Answerer>> = {
   },
   immobilisation_pending: async ({ tx }, id, resolution) =>
     remember(tx, id, "immobilisation_pending", chosen(resolution, ["expense"])),
+  asset_sold_pending: async ({ tx }, id, resolution) => {
+    const { action } = parse(z.object({ action: text }), resolution);
+    if (action === "other") return remember(tx, id, "asset_sold_pending", action);
+    const [piece] = await loadPieces(tx, [id]);
+    const sale = piece && (await unknownSale(tx, piece, await loadAssetRules(tx)));
+    if (!sale || !piece.facts.date) throw new Refusal("Cette vente est déjà précisée.");
+    await sellAsset(tx, action, { day: piece.facts.date, price: toEuros(sale.net) });
+  },
   no_match: async ({ tx }, id, resolution) => {
     const { reason } = parse(
       z.object({ action: choice(["unpaid_invoice"]), reason: optional(text) }),

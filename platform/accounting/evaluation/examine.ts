@@ -11,6 +11,7 @@ import { advanceQuestions } from "../qualification/advances";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
 import type { RuleBook } from "../qualification/rules";
+import { saleQuestions } from "../qualification/sold-assets";
 import {
   loadSettlementState,
   settlementQuestions,
@@ -93,6 +94,7 @@ export async function examine(
       ...deductibilityQuestions(qualification),
       ...vatQuestions(facts, chargesVat),
       ...(await advanceQuestions(tx, found)),
+      ...(await saleQuestions(tx, found, context.assets)),
       ...assetQuestions(facts, context.assets, piece.hasAsset, (invoice, category) =>
         recoverableVat(invoice, qualification, category, chargesVat),
       ),

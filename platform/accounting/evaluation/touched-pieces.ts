@@ -204,6 +204,12 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
       `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
          AND third_party_id = ANY ($)`,
     ],
+    // Somebody may have told which asset an invoice sells.
+    [
+      idsOf("fixed_asset"),
+      `SELECT id FROM document WHERE cardinality($::text[]) > 0
+         AND blocking_reasons @> '[{"code": "asset_sold_pending"}]'`,
+    ],
     // A rate remembered for a supplier answers for its other pieces too.
     [
       valuesOf(["supplier"], "qualification_pattern"),

@@ -26,6 +26,7 @@ const places = {
   tva_treatment_undetermined: ["qualification", "hard"],
   advance_to_deduct: ["qualification", "hard"],
   immobilisation_pending: ["immobilisation", "hard"],
+  asset_sold_pending: ["immobilisation", "hard"],
   no_match: ["reconciliation", "soft"],
   ambiguous_match: ["reconciliation", "soft"],
   partial_payment: ["reconciliation", "soft"],

@@ -76,6 +76,7 @@ export const blockingTitles = {
   tva_treatment_undetermined: "Traitement de TVA à préciser",
   advance_to_deduct: "Acompte à déduire",
   immobilisation_pending: "Immobilisation à enregistrer",
+  asset_sold_pending: "Immobilisation vendue à préciser",
   no_match: "Aucune correspondance",
   ambiguous_match: "Plusieurs correspondances",
   partial_payment: "Paiement partiel",

@@ -136,10 +136,14 @@ function vatSettlement(year: Year): Operation[] {
 
 function accountsToCheck(year: Year): Operation[] {
   const { exercise, ended, balances } = year;
+  // What was sold left the books at the price that it still had.
+  const nothingLeft = !balances.some(({ account }) => /^(657|675)/.test(account));
   const odd = balances.filter(
     ({ account, amount }) =>
       (/^(47[128]|4561|58)/.test(account) && amount !== 0) ||
-      (account.startsWith("455") && amount > 0),
+      (account.startsWith("455") && amount > 0) ||
+      (/^53/.test(account) && amount < 0) ||
+      (/^(757|775)/.test(account) && amount < 0 && nothingLeft),
   );
   if (!ended || odd.length === 0) return [];
   const issue: WorkflowIssue = {
@@ -155,13 +159,13 @@ function accountsToCheck(year: Year): Operation[] {
     {
       family: "closing.review_checks",
       subject: "closing.review_checks",
-      title: "Vérifier les comptes en attente",
+      title: "Vérifier les soldes inhabituels",
       summary:
         odd.length > 1
-          ? `${odd.length} comptes devraient être soldés à la clôture.`
-          : "1 compte devrait être soldé à la clôture.",
+          ? `${odd.length} comptes ont un solde inhabituel à la clôture.`
+          : "1 compte a un solde inhabituel à la clôture.",
       impact:
-        "Un compte d’attente se vide avant la clôture, un apport devient du capital, et un associé ne peut pas devoir d’argent à la société.",
+        "Un compte d’attente se vide avant la clôture, un apport devient du capital, une immobilisation vendue sort des comptes, et ni la caisse ni un associé ne peuvent devoir d’argent à la société.",
       dueDate: exercise.due_date,
       issues: () => [issue],
     },

@@ -229,12 +229,21 @@ test.each<
   expect(declarationStatus(obligation, declaration)).toBe(status);
 });
 
-test("at the end of a year no money is left between two accounts of the company", () => {
+test.each([
+  [{ 580: 200 }, ["580"]],
+  [{ 530: -36 }, ["530"]],
+  [{ 530: 36, 4561: 0 }, []],
+  // Sold equipment leaves the books with what was left of its price.
+  [{ 757: -4500 }, ["757"]],
+  [{ 757: -4500, 657: 5400 }, []],
+])("at the end of a year %j leaves %j to check", (held, expected) => {
   const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
-  const balances = [
-    { exercise_id: "2025", account: "512", amount: 900 },
-    { exercise_id: "2025", account: "580", amount: 200 },
-  ];
+  const balances = Object.entries({ 512: 900, ...held }).map(([account, amount]) => ({
+    exercise_id: "2025",
+    account,
+    amount,
+  }));
   const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
-  expect(JSON.stringify(action_plan)).toMatch(/Compte 580 : solde de 200,00/);
+  const told = JSON.stringify(action_plan).matchAll(/Compte (\d+) : solde/g);
+  expect([...new Set([...told].map(([, account]) => account))]).toEqual(expected);
 });

@@ -51,6 +51,7 @@ const stages: readonly (readonly IssueCode[])[] = [
     "tva_treatment_undetermined",
     "advance_to_deduct",
     "immobilisation_pending",
+    "asset_sold_pending",
   ],
   [
     "no_match",

@@ -1,0 +1,121 @@
+import { writtenOffAccounts } from "../core/accounts";
+import type { Reader, Transaction } from "../core/database";
+import { notFound, Refusal } from "../core/refusal";
+import { besides } from "../periods/calendar";
+import { calendarRules, loadSettings } from "../periods/settings";
+import type { Day } from "../records/days";
+import { depreciationPlan } from "../records/depreciation";
+import { type ExerciseRules, exerciseHolding, holds, type Span } from "../records/exercise";
+import type { DepreciationMethod } from "../records/fixed-assets";
+import { subtract, toCents, toEuros, total } from "../records/money";
+
+export interface Asset {
+  readonly id: string;
+  readonly acquisition_date: Day;
+  readonly acquisition_amount: number;
+  readonly residual_value: number;
+  readonly depreciation_method: DepreciationMethod;
+  readonly useful_life_months: number;
+  readonly account_code: string;
+  readonly status: string;
+  readonly disposal_date: Day | null;
+  readonly posted: readonly { readonly period_end: Day; readonly amount: number }[];
+}
+
+export async function findAsset(tx: Reader, id: string): Promise<Asset> {
+  const asset = await tx.first<Asset>(
+    `SELECT id, acquisition_date, acquisition_amount, residual_value, depreciation_method,
+       useful_life_months, account_code, status, disposal_date,
+       (SELECT coalesce(jsonb_agg(jsonb_build_object('period_end', period_end, 'amount', amount)
+          ORDER BY period_end), '[]')
+        FROM depreciation_schedule
+        WHERE fixed_asset_id = fixed_asset.id AND posted_header_id IS NOT NULL) AS posted
+     FROM fixed_asset WHERE id = $1`,
+    [id],
+  );
+  if (!asset) throw notFound("Cette immobilisation n’existe pas, ou n’existe plus.");
+  return asset;
+}
+
+/** An invoice tells when an asset left and for how much. */
+export async function sellAsset(
+  tx: Transaction,
+  id: string,
+  { day, price }: { readonly day: Day; readonly price: number },
+): Promise<void> {
+  const sold = { status: "DISPOSED", disposal_date: day, disposal_amount: price };
+  await tx.update("fixed_asset", id, sold);
+  await planDepreciation(tx, await findAsset(tx, id));
+}
+
+function refuseImpossibleExit({ acquisition_date, disposal_date, status }: Asset): void {
+  const refuse = (reason: string, msg: string) =>
+    new Refusal(reason, { validation_errors: [{ loc: ["disposal_date"], msg }] });
+  if (disposal_date && disposal_date < acquisition_date) {
+    throw refuse("Une immobilisation ne sort pas avant son acquisition.", "Avant l’acquisition");
+  }
+  if (status === "DISPOSED" && !disposal_date) {
+    throw refuse("Indiquez le jour où cette immobilisation est sortie.", "Valeur obligatoire");
+  }
+}
+
+/** Writes the plan anew from the first exercise that was not posted. */
+export async function planDepreciation(tx: Transaction, asset: Asset): Promise<void> {
+  refuseImpossibleExit(asset);
+  const base = subtract(toCents(asset.acquisition_amount), toCents(asset.residual_value));
+  if (base <= 0) {
+    throw new Refusal("La valeur résiduelle doit rester inférieure au montant d’acquisition.", {
+      validation_errors: [{ loc: ["residual_value"], msg: "Trop élevée" }],
+    });
+  }
+  const last = asset.posted.at(-1);
+  const losesValue = new RegExp(writtenOffAccounts).test(asset.account_code);
+  const terms = {
+    method: asset.depreciation_method,
+    base,
+    acquired: asset.acquisition_date,
+    months: asset.useful_life_months,
+    disposed: asset.disposal_date ?? undefined,
+  };
+  const posted = last && {
+    end: last.period_end,
+    amount: total(asset.posted.map((part) => part.amount)),
+  };
+  const plan = losesValue ? depreciationPlan(terms, await loadExercises(tx), posted) : [];
+  await tx.run(
+    "DELETE FROM depreciation_schedule WHERE fixed_asset_id = $1 AND posted_header_id IS NULL",
+    [asset.id],
+  );
+  await tx.run(
+    `INSERT INTO depreciation_schedule (fixed_asset_id, period_start, period_end, amount)
+     SELECT $1, part.* FROM unnest($2::date[], $3::date[], $4::numeric[]) AS part`,
+    [
+      asset.id,
+      plan.map(({ start }) => start),
+      plan.map(({ end }) => end),
+      plan.map((part) => toEuros(part.amount)),
+    ],
+  );
+}
+
+const calendarYears: ExerciseRules = {
+  closingMonth: 12,
+  closingDay: 31,
+  creationDate: undefined,
+};
+
+/** The exercise of any day: the stored ones, and around them those that the closing day gives. */
+async function loadExercises(tx: Reader): Promise<(day: Day) => Span> {
+  const settings = await loadSettings(tx);
+  const rules = settings ? calendarRules(settings) : calendarYears;
+  const stored = await tx.all<Span>(
+    `SELECT start_date AS start, end_date AS "end" FROM period WHERE type = 'EXERCICE'
+     ORDER BY start_date`,
+  );
+  return (day) => {
+    const own = stored.find((exercise) => holds(exercise, day));
+    if (own) return own;
+    const planned = exerciseHolding(day, rules);
+    return besides(planned, stored) ?? planned;
+  };
+}

@@ -1,0 +1,53 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+test("equipment that is sold leaves the books with what was left of its price", async () => {
+  const [exercise] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+    [`${desk.year}-01-01`],
+  );
+  const machine = { useful_life_months: 60, account_code: "2154", acquisition_amount: 6000 };
+  const day = `${desk.year}-01-01`;
+  const [press, oven] = await Promise.all(
+    ["Presse", "Four"].map(async (label) => {
+      const params = { ...machine, label, acquisition_date: day };
+      const asset = { entity: "fixed_asset", action: "CREATE", params };
+      return (await desk.books.done("entity_action", asset)).id;
+    }),
+  );
+  const sale = await desk.bring("FACTURE_CLIENT", {
+    ...{ numero_facture: "F-1", date_facture: `${desk.year}-06-30`, description: "Vente presse" },
+    ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
+    receiver: { nom: "Atelier Voisin" },
+    montants: { ttc: 5400, has_taxes: true, detail_ht: [{ montant_ht: 4500, taux_tva: "20.00" }] },
+  });
+  const [asked] = await desk.books.rows<{ code: string; choices: { value: string }[] }>(
+    `SELECT blocking_reasons->0->>'code' AS code,
+       blocking_reasons->0->'resolution_schema'->'choices' AS choices
+     FROM document WHERE id = $1`,
+    [sale],
+  );
+  expect(asked?.code).toBe("asset_sold_pending");
+  expect(asked?.choices.map(({ value }) => value)).toEqual([press, oven, "other"]);
+  const answer = { document_id: sale, code: asked?.code, resolution: { action: press } };
+  await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+  await desk.done("accounting_action", "POST_DEPRECIATION", { period_id: exercise?.id }, "LLM");
+  await desk.approveAll();
+
+  const result = await desk.books.rows(
+    `SELECT account_code AS account, sum(credit - debit) AS amount
+     FROM journal_entry_line WHERE account_code ~ '^[67]' GROUP BY account_code ORDER BY account_code`,
+  );
+  expect(result).toEqual([
+    { account: "657", amount: -5400 },
+    // Half a year of the one, a year of the other.
+    { account: "6811", amount: -600 - 1200 },
+    { account: "757", amount: 4500 },
+  ]);
+});
