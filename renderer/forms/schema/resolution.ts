@@ -26,9 +26,20 @@ export interface BlockedPiece {
   readonly amount?: number | null | undefined;
 }
 
-/** All third parties but those that an imported entries file only made up. */
-const THIRD_PARTY_OPTIONS_QUERY =
-  "SELECT id AS value, name AS label FROM third_party WHERE NOT (COALESCE(metadata->>'fec_generic', 'false') = 'true' OR COALESCE(metadata->>'identity_status', '') = 'generic_fec') ORDER BY name";
+/** Fields that name a record of the books, chosen from those that are there. */
+const recordFields: Readonly<Record<string, { readonly label: string; readonly source: string }>> =
+  {
+    third_party_id: {
+      label: "Tiers",
+      // Without those that an imported entries file only made up.
+      source:
+        "SELECT id AS value, name AS label FROM third_party WHERE NOT (COALESCE(metadata->>'fec_generic', 'false') = 'true' OR COALESCE(metadata->>'identity_status', '') = 'generic_fec') ORDER BY name",
+    },
+    bank_account_id: {
+      label: "Compte bancaire",
+      source: "SELECT id AS value, label FROM bank_account ORDER BY label",
+    },
+  };
 
 export function resolveBlockingContentSpec(piece: BlockedPiece): BlockingContentSpec {
   const { blocking, entityType, nature, extractData, qualification, amount } = piece;
@@ -114,10 +125,8 @@ function mapResolutionField(
   choiceKey?: string,
 ): EntityFieldConfig {
   const required = field.required === true;
-  if (key === "third_party_id" && (code === "tiers_missing" || code === "counterparty_ambiguous")) {
-    const source = THIRD_PARTY_OPTIONS_QUERY;
-    return { key, label: "Tiers", type: "select-dynamic", required, source };
-  }
+  const record = recordFields[key];
+  if (record) return { key, type: "select-dynamic", required, ...record };
   const choice = neededBy[`${code}:${key}`];
   const labels: Readonly<Record<string, string>> = natureLabels;
   return {

@@ -1,0 +1,116 @@
+import type { JournalEntry } from "../../../platform/accounting/records/entries";
+import type { Nature } from "../../../platform/accounting/records/labels";
+import type { DocumentStage, LinkedPiece } from "../../../platform/accounting/records/pieces";
+import type { LeafId } from "./navigation";
+
+/** What decides on who may change what in a piece. */
+export interface PieceFacts {
+  readonly nature: Nature;
+  readonly stage: DocumentStage;
+  /** Approved entries hold it as a whole. */
+  readonly isLocked: boolean;
+  /** Some of a statement's movements stand in approved entries. */
+  readonly isPartlyLocked: boolean;
+  /** Written by the application itself. */
+  readonly isGenerated: boolean;
+  /** Follows from another piece. */
+  readonly hasParents: boolean;
+}
+
+/** Whether a row can be edited, or else its open questions answered. */
+export interface LeafCapability {
+  readonly editable: boolean;
+  readonly resolvable: boolean;
+  readonly reason?: string;
+}
+
+export const APPROVED_ACCOUNTING_READ_ONLY_REASON =
+  "Écriture validée : utilisez la contrepassation.";
+
+const annotationLeaves: readonly LeafId[] = ["annotation-document", "annotation-operations"];
+
+/** Rows that stay open when the entries of the piece are approved. */
+const neverLocked: readonly LeafId[] = ["reconciliation-overview", "ecritures-liees-list"];
+
+export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability {
+  const { stage, isLocked, isPartlyLocked, isGenerated } = facts;
+  if (leaf === "comptabilisation-entries") return { editable: false, resolvable: true };
+  if (isGenerated && annotationLeaves.includes(leaf)) {
+    return { editable: false, resolvable: true, reason: generatedReason(facts) };
+  }
+  // Another account would take the movements away from their approved entries.
+  if (
+    (isLocked && !neverLocked.includes(leaf)) ||
+    (isPartlyLocked && leaf === "annotation-banque")
+  ) {
+    return { editable: false, resolvable: false, reason: APPROVED_ACCOUNTING_READ_ONLY_REASON };
+  }
+  if (stage === "cancelled" || stage === "draft") {
+    const reason = "Document verrouillé à ce stade. L’édition libre est désactivée.";
+    return { editable: false, resolvable: true, reason };
+  }
+  return { editable: true, resolvable: true };
+}
+
+function generatedReason({ nature, hasParents }: PieceFacts): string {
+  if (nature !== "OD") {
+    return "Document généré : les corrections passent par l’action de régénération dédiée.";
+  }
+  return hasParents
+    ? "OD générée : modifiez la pièce source puis relancez la régénération de l’OD."
+    : "Écriture saisie à la main : demandez à l'agent de la modifier.";
+}
+
+/** Approved entries that no approved reversal took back. */
+export function activeApprovedEntries(
+  entries: readonly JournalEntry[],
+  children: readonly LinkedPiece[],
+): readonly JournalEntry[] {
+  const reversed = new Set(
+    children
+      .filter(({ kind, decision }) => kind === "REVERSAL" && decision === "APPROVED")
+      .map(({ reversal_of_header_id }) => reversal_of_header_id),
+  );
+  return entries.filter(({ header }) => header.decision === "APPROVED" && !reversed.has(header.id));
+}
+
+/** Entries of a piece, or movements of a statement, by what became of them. */
+export interface AccountingCounts {
+  readonly total: number;
+  /** Approved, and not taken back since. */
+  readonly active: number;
+  readonly approved: number;
+}
+
+export type DocumentActionId =
+  "reclassify" | "reverse_entry" | "reverse_statement" | "delete_document";
+
+export interface DocumentAction {
+  readonly id: DocumentActionId;
+  readonly label: string;
+  readonly danger?: true;
+}
+
+const actions: readonly DocumentAction[] = [
+  { id: "reclassify", label: "Reclasser le document" },
+  { id: "reverse_entry", label: "Contrepasser la pièce", danger: true },
+  { id: "reverse_statement", label: "Contrepasser tout le relevé", danger: true },
+  { id: "delete_document", label: "Supprimer le document", danger: true },
+];
+
+/** What the menu of a piece offers. */
+export function getAvailableActions(
+  facts: PieceFacts,
+  { total, active, approved }: AccountingCounts,
+): readonly DocumentAction[] {
+  const isStatement = facts.nature === "RELEVE_BANCAIRE";
+  const leaf = isStatement ? "annotation-operations" : "annotation-document";
+  const isReversible = active > 0 && approved === total && facts.stage !== "rejected";
+  const offered: Readonly<Record<DocumentActionId, boolean>> = {
+    reclassify: leafCapability(facts, leaf).editable,
+    reverse_entry: isReversible && !isStatement,
+    reverse_statement: isReversible && isStatement,
+    delete_document: approved === 0 && facts.stage !== "cancelled" && facts.stage !== "draft",
+  };
+  return actions.filter(({ id }) => offered[id]);
+}

@@ -1,0 +1,110 @@
+import { expect, test } from "vitest";
+import type { Blocking } from "../../../platform/accounting/records/blockings";
+import type { DocumentSections, SectionState } from "../../../platform/accounting/records/pieces";
+import {
+  activeApprovedEntries,
+  getAvailableActions,
+  leafCapability,
+  type PieceFacts,
+} from "./capabilities";
+import { groupState, leafState } from "./leaf-state";
+import { buildNavigation } from "./navigation";
+
+const state = (status: SectionState["status"], has_data = false): SectionState => ({
+  status,
+  has_data,
+  skipped: false,
+  skipped_codes: [],
+});
+const sections: DocumentSections = {
+  annotation: state("applicable", true),
+  tiers: state("applicable", true),
+  commitment: state("not_applicable"),
+  qualification: state("not_yet", true),
+  immobilisation: state("not_yet"),
+  reconciliation: state("not_yet"),
+  accounting: state("not_yet"),
+};
+const open = (section: Blocking["section"], kind: Blocking["kind"]) =>
+  ({ code: "no_match", section, kind, description: "", created_at: "" }) as Blocking;
+const alone = { hasPieces: false, hasAttachments: false };
+
+test("a piece shows the steps that it has, and says how far each is", () => {
+  const rows = (blockings: readonly Blocking[]) =>
+    buildNavigation(sections, blockings, "FACTURE_FOURNISSEUR", alone).map(
+      (group) => `${group.id} ${groupState(group)}: ${group.children.map(leafState).join(", ")}`,
+    );
+  expect(rows([])).toEqual(["annotation done: done, done", "qualification locked: locked"]);
+  expect(
+    rows([open("reconciliation", "soft"), open("tiers", "soft"), open("tiers", "hard")]),
+  ).toEqual([
+    "annotation critical: done, critical",
+    "qualification locked: locked",
+    "reconciliation warning: warning",
+  ]);
+});
+
+test("a statement has its movements and its bank, which no question closes", () => {
+  const [annotation] = buildNavigation(sections, [open("annotation", "hard")], "RELEVE_BANCAIRE", {
+    hasPieces: false,
+    hasAttachments: true,
+  });
+  expect(annotation?.children.map((leaf) => [leaf.id, leafState(leaf)])).toEqual([
+    ["annotation-operations", "critical"],
+    ["annotation-banque", "done"],
+    ["annotation-tiers", "done"],
+  ]);
+});
+
+const facts = (more: Partial<PieceFacts> = {}): PieceFacts => ({
+  nature: "FACTURE_FOURNISSEUR",
+  stage: "done",
+  isLocked: false,
+  isPartlyLocked: false,
+  isGenerated: false,
+  hasParents: false,
+  ...more,
+});
+
+test("approved entries close a piece until they are reversed", () => {
+  const header = { id: "e1", decision: "APPROVED" };
+  const entries = [{ header, lines: [] }] as unknown as Parameters<typeof activeApprovedEntries>[0];
+  const reversal = { kind: "REVERSAL", reversal_of_header_id: "e1" };
+  const after = (decision: string | null) =>
+    activeApprovedEntries(entries, [{ ...reversal, decision }] as never).length;
+  expect([after(null), after("APPROVED")]).toEqual([1, 0]);
+
+  expect(leafCapability(facts({ isLocked: true }), "annotation-document").editable).toBe(false);
+  expect(leafCapability(facts({ isLocked: true }), "reconciliation-overview").editable).toBe(true);
+  expect(leafCapability(facts({ stage: "reversed" }), "annotation-document").editable).toBe(true);
+});
+
+test("one approved movement holds a statement's account, not its other movements", () => {
+  const statement = facts({ nature: "RELEVE_BANCAIRE", isPartlyLocked: true });
+  expect(leafCapability(statement, "annotation-banque").editable).toBe(false);
+  expect(leafCapability(statement, "annotation-operations").editable).toBe(true);
+});
+
+test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved: number], string]>(
+  [
+    [
+      "a contract without entries",
+      { nature: "ENGAGEMENT" },
+      [0, 0, 0],
+      "reclassify delete_document",
+    ],
+    ["an approved invoice", { isLocked: true }, [1, 1, 1], "reverse_entry"],
+    ["a reversed one", { stage: "reversed" }, [1, 0, 1], "reclassify"],
+    ["one with an entry to approve", { isLocked: true }, [2, 1, 1], ""],
+    [
+      "an approved statement",
+      { nature: "RELEVE_BANCAIRE", isLocked: true },
+      [3, 3, 3],
+      "reverse_statement",
+    ],
+    ["a cancelled piece", { stage: "cancelled" }, [0, 0, 0], ""],
+  ],
+)("%s offers what can be done with it", (_, more, [total, active, approved], offered) => {
+  const ids = getAvailableActions(facts(more), { total, active, approved }).map(({ id }) => id);
+  expect(ids.join(" ")).toBe(offered);
+});
