@@ -1,4 +1,5 @@
 import type { FileContents } from "../../../platform/agent-server/client/records";
+import { bytesFromBase64 } from "../../foundation/base64";
 
 export type MediaKind = "image" | "audio" | "svg";
 
@@ -72,8 +73,7 @@ export function svgTextFromValue(value: MediaValue | undefined): string | undefi
   if (typeof value !== "object" || normalizeMimeType(value.mimeType) !== SVG_TYPE) return undefined;
   if (encodingOf(value) !== "base64") return value.content;
   try {
-    const bytes = Uint8Array.from(atob(value.content), (character) => character.charCodeAt(0));
-    return new TextDecoder().decode(bytes);
+    return new TextDecoder().decode(bytesFromBase64(value.content));
   } catch {
     return undefined;
   }

@@ -1,11 +1,12 @@
+import { bytesFromBase64 } from "../../foundation/base64";
+
 /** The bytes of a data URI, whose content counts as base64; nothing for what doesn't decode. */
 export function blobFromDataUri(uri: string): Blob | undefined {
   const [header, payload] = uri.split(",", 2);
   if (!header || !payload) return undefined;
   const type = /:([^;]*);/.exec(header)?.[1] || "application/pdf";
   try {
-    const bytes = Uint8Array.from(atob(payload), (character) => character.charCodeAt(0));
-    return new Blob([bytes], { type });
+    return new Blob([bytesFromBase64(payload)], { type });
   } catch {
     return undefined;
   }

@@ -8,16 +8,28 @@ import { PdfViewer } from "./pdf-viewer";
 
 const shown = () => document.querySelector("embed")?.getAttribute("src") ?? null;
 
+async function pdf(passwords?: { userPassword: string; ownerPassword: string }) {
+  const document = await PDFDocument.create();
+  document.addPage();
+  if (passwords) document.encrypt(passwords);
+  return document.saveAsBase64({ dataUri: true });
+}
+
 test("a data URI is shown as a PDF whatever it calls itself, and let go of with the next one", async () => {
   const made = vi.spyOn(URL, "createObjectURL");
   const released = vi.spyOn(URL, "revokeObjectURL");
-  const [src, setSrc] = createSignal(
-    `data:text/html;base64,${btoa("%PDF-<script>alert(1)</script>")}`,
-  );
+  const piece = await pdf();
+  const [src, setSrc] = createSignal(piece.replace("application/pdf", "text/html"), {
+    equals: false,
+  });
   show(() => <PdfViewer src={src()} />);
+  await vi.waitFor(() => expect(shown()).not.toBeNull());
   const address = made.mock.results[0]?.value;
   expect(shown()).toMatch(new RegExp(`^${address}#`));
   expect(made.mock.calls[0]?.[0]).toHaveProperty("type", "application/pdf");
+  // The same file once more leaves its reader alone.
+  setSrc(src());
+  expect(released).not.toHaveBeenCalled();
 
   setSrc(`data:application/pdf;base64,${btoa("no PDF")}`);
   expect(released).toHaveBeenCalledExactlyOnceWith(address);
@@ -29,11 +41,20 @@ test("a data URI is shown as a PDF whatever it calls itself, and let go of with 
   expect(document.querySelector("[data-component=pdf-viewer]")?.textContent).toBe("");
 });
 
+test("a PDF that the display would ask a password for waits for the user", async () => {
+  const closed = await pdf({ userPassword: "x", ownerPassword: "y" });
+  show(() => <PdfViewer src={closed} />);
+  const button = page.getByRole("button", { name: "Ouvrir quand même" });
+  await expect.element(button).toBeVisible();
+  expect(shown()).toBeNull();
+  await button.click();
+  await vi.waitFor(() => expect(shown()).not.toBeNull());
+});
+
 test("a display stays hidden until its own document is there", async () => {
-  const pdf = await PDFDocument.create();
-  pdf.addPage();
-  const piece = await pdf.saveAsBase64({ dataUri: true });
+  const piece = await pdf();
   show(() => [<PdfViewer src="blob:http://localhost/piece" />, <PdfViewer src={piece} />]);
+  await vi.waitFor(() => expect(document.querySelectorAll("embed")).toHaveLength(2));
   const [waiting, loaded] = document.querySelectorAll("embed");
   waiting?.dispatchEvent(new Event("load"));
   await expect.element(loaded ?? null).toHaveAttribute("data-ready");
