@@ -63,7 +63,7 @@ export function viewStepLabel(presentation: ViewPresentation): string {
   const parts = Object.entries(shown)
     .filter(([, value]) => value !== undefined && value !== null && String(value) !== "")
     // The id of a period tells people nothing.
-    .map(([key, value]) => (key === "period_id" && scope_label) || `${key} : ${value}`);
+    .map(([key, value]) => (/^period_(id|mode)$/.test(key) && scope_label) || `${key} : ${value}`);
   return parts.join(" · ") || "Vue complète";
 }
 

@@ -61,6 +61,17 @@ test("a session keeps its own work context, the others keep theirs", async () =>
   ).toEqual([]);
 });
 
+test("what the agent looked at says its period: pages read it again when the session has gone on", async () => {
+  const [former] = exercises;
+  const paramsOf = async (args: object) => {
+    const options = { session: "one", actor: "LLM" } as const;
+    const answer = await books.done("view", { name: "balance", ...args }, options);
+    return (answer.presentation as { params: object }).params;
+  };
+  expect(await paramsOf({})).toEqual({ period_id: former?.period_id });
+  expect(await paramsOf({ period_mode: "all" })).toEqual({ period_mode: "all" });
+});
+
 test("formalities of an ended exercise: skipped means filed outside, and can be asked again", async () => {
   const [former] = exercises;
   const period_id = former?.period_id;

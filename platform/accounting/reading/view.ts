@@ -48,11 +48,21 @@ export const view: SimpleTool = {
 };
 
 function present(saved: SavedView, scope: Scope, params: Answer, { caller }: ReadCall): Answer {
-  const { label, name, file } = saved;
-  return {
+  const { label, name, file, scoped } = saved;
+  const seen = {
     label,
-    ...(saved.scoped && scopePresentation(scope)),
-    ...(caller.actor === "LLM" &&
-      file && { component: "mdx", name, path: file, params, filters: params, show: true }),
+    ...(scoped && scopePresentation(scope)),
+  };
+  if (caller.actor !== "LLM" || !file) return seen;
+  // Pages read the view again, when the session may have gone on to another period.
+  const period = scope.periodId ? { period_id: scope.periodId } : { period_mode: "all" };
+  return {
+    ...seen,
+    component: "mdx",
+    name,
+    path: file,
+    params: { ...params, ...(scoped && period) },
+    filters: params,
+    show: true,
   };
 }

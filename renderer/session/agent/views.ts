@@ -2,6 +2,7 @@ import {
   type AgentView,
   upsertViewStep,
   type ViewPresentation,
+  type ViewStepSnapshot,
   viewStepSnapshot,
 } from "../../data/agent-views";
 import type { AgentCall } from "./calls";
@@ -11,21 +12,28 @@ export const isView = (
 ): presentation is NonNullable<AgentCall["presentation"]> & ViewPresentation =>
   Boolean(presentation?.component && presentation.name);
 
+interface Answer {
+  readonly length: number;
+  readonly data: unknown;
+  readonly snapshot: ViewStepSnapshot | undefined;
+}
+
 /** Answers are long: each is parsed once, also when the session is left and shown again. */
-const parsed = new Map<string, { length: number; answer: unknown }>();
+const parsed = new Map<string, Answer>();
 const KEPT = 60;
 
-function answerOf({ key, output }: AgentCall): unknown {
+function answerOf({ key, output }: AgentCall): Answer {
   const known = parsed.get(key);
-  if (known?.length === output.length) return known.answer;
-  let answer: unknown;
+  if (known?.length === output.length) return known;
+  let data: unknown;
   try {
-    answer = JSON.parse(output);
+    data = JSON.parse(output);
   } catch {
     // What can't be read counts as no answer.
   }
+  const answer = { length: output.length, data, snapshot: viewStepSnapshot(data) };
   parsed.delete(key);
-  parsed.set(key, { length: output.length, answer });
+  parsed.set(key, answer);
   const [oldest] = parsed.keys();
   if (parsed.size > KEPT && oldest) parsed.delete(oldest);
   return answer;
@@ -43,8 +51,8 @@ export function collectAgentViews(calls: readonly AgentCall[], withAnswers = fal
     const answer = withAnswers ? answerOf(call) : undefined;
     const shown =
       presentation.component === "document-detail"
-        ? { data: answer }
-        : { snapshot: viewStepSnapshot(answer) };
+        ? { data: answer?.data }
+        : { snapshot: answer?.snapshot };
     upsertViewStep(views, presentation, { ...shown, at });
   }
   return [...views.values()];

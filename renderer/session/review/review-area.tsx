@@ -1,13 +1,9 @@
-import { createMemo, For, Match, Show, Switch } from "solid-js";
+import { createMemo, For, Match, Switch } from "solid-js";
 import { useUndoChange } from "../../activity/undo-change";
-import { resolveCurrentStep, type ViewStepSnapshot } from "../../data/agent-views";
-import { PlaceState } from "../../kit/place-state/place-state";
 import { collectAgentViews } from "../agent/views";
 import { useSessionDesk } from "../desk";
-import { FactSheet } from "../facts/fact-sheet";
-import { ViewFacts } from "../facts/view-facts";
-import { PieceTab } from "../side-panel/piece-tab";
 import { screens } from "../side-panel/screens";
+import { AgentViews } from "./agent-views";
 import type { ActivityTab } from "./target";
 import "./review-area.css";
 
@@ -79,65 +75,5 @@ export function ReviewArea() {
         </Switch>
       </div>
     </div>
-  );
-}
-
-/** The agent may have read the beginning alone. */
-const extentOf = ({ rows, total, hasMore }: ViewStepSnapshot) =>
-  hasMore && total ? `Les ${rows.length} premières lignes sur ${total}` : undefined;
-
-/** The views that the agent opened; the last one it showed comes first. */
-function AgentViews() {
-  const { calls, review } = useSessionDesk();
-  const views = createMemo(() => collectAgentViews(calls(), true).filter((view) => view.shown));
-  const target = () => {
-    const wanted = review.target();
-    return wanted?.kind === "view" ? wanted : undefined;
-  };
-  const view = () => views().find(({ id }) => id === target()?.viewId) ?? views().at(-1);
-  const step = () => {
-    const shown = view();
-    if (!shown) return undefined;
-    const stepId = target()?.stepId;
-    return resolveCurrentStep(shown, stepId ? { stepId, atCount: shown.steps.length } : null);
-  };
-  return (
-    <>
-      <Show when={views().length > 1}>
-        <div data-slot="agent-views">
-          <For each={views()}>
-            {({ id, label }) => (
-              <button
-                type="button"
-                class="tolvo-canon-btn"
-                data-size="compact"
-                data-variant={view()?.id === id ? "secondary" : "ghost"}
-                aria-pressed={view()?.id === id}
-                onClick={() => review.show({ kind: "view", viewId: id })}
-              >
-                {label}
-              </button>
-            )}
-          </For>
-        </div>
-      </Show>
-      <Show when={step()} keyed>
-        {({ params, snapshot, label }) => (
-          <Switch fallback={<PlaceState state="empty" message="Aucune donnée" />}>
-            <Match when={params.doc_id}>
-              {(docId) => <PieceTab docId={String(docId())} onDeleted={() => {}} />}
-            </Match>
-            <Match when={snapshot}>
-              {(table) => (
-                <div data-component="view-facts">
-                  <FactSheet title={view()?.label ?? ""} note={extentOf(table()) ?? label} />
-                  <ViewFacts columns={table().columns} rows={table().rows} />
-                </div>
-              )}
-            </Match>
-          </Switch>
-        )}
-      </Show>
-    </>
   );
 }

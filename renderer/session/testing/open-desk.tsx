@@ -27,6 +27,7 @@ interface DeskInput {
   /** Screens to draw, in the page. */
   readonly screens?: Component<ParentProps>;
   readonly files?: Readonly<Record<string, string>>;
+  /** What the agent server tells otherwise than in other tests. */
   readonly answers?: Parameters<typeof openState>[0]["answers"];
 }
 
