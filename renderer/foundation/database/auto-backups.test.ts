@@ -4,7 +4,7 @@ import { startAutoBackups } from "./auto-backups";
 
 beforeEach(() => {
   vi.stubGlobal("window", new EventTarget());
-  vi.useFakeTimers({ toFake: ["setInterval"] });
+  vi.useFakeTimers({ toFake: ["setInterval", "setTimeout"] });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -24,4 +24,18 @@ test.each([
   startAutoBackups({ open: () => "1", isReady: () => isReady, backUp });
   await vi.advanceTimersByTimeAsync(3_600_000);
   expect(told).toEqual(expected);
+});
+
+test("a company is looked at soon after it has opened, then each hour", async () => {
+  let looks = 0;
+  const backUp = async () => {
+    looks += 1;
+    return false;
+  };
+  const opened = startAutoBackups({ open: () => "1", isReady: () => true, backUp });
+  opened();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(looks).toBe(1);
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(looks).toBe(2);
 });

@@ -2,14 +2,19 @@ import { errorText } from "../values";
 import { announce } from "../window-events";
 
 const PERIOD = 3_600_000;
+/** The screens of a company that has just opened come first. */
+const AFTER_OPENING = 10_000;
 
-/** Has the open company backed up when it is due, which the main process knows. */
+/**
+ * Has the open company backed up when it is due, which the main process knows. Answers what to call
+ * when books have opened: hardly anybody keeps the application open for an hour.
+ */
 export function startAutoBackups(company: {
   open: () => string | undefined;
   isReady: () => boolean;
   /** False when none was due. */
   backUp: (siren: string) => Promise<boolean>;
-}): void {
+}): () => void {
   let isRunning = false;
 
   async function backUp(siren: string) {
@@ -24,11 +29,14 @@ export function startAutoBackups(company: {
     }
   }
 
-  setInterval(async () => {
+  async function look() {
     const siren = company.open();
     if (!siren || isRunning) return;
     isRunning = true;
     await backUp(siren);
     isRunning = false;
-  }, PERIOD);
+  }
+
+  setInterval(look, PERIOD);
+  return () => setTimeout(look, AFTER_OPENING);
 }

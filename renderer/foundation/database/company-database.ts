@@ -115,6 +115,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     setDbReady(true);
     // What screens asked for meanwhile was refused, or they gave up waiting.
     if (comesBack || Date.now() - begun > READY_LIMIT) announce("tolvo-db-changed", {});
+    backUpSoon();
   }
 
   const boot = createTolvoBootCoordinator(run);
@@ -160,7 +161,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     lastTick = now;
   }, WAKE_CHECK_PERIOD);
 
-  startAutoBackups({
+  const backUpSoon = startAutoBackups({
     open: () => lastBootedSiren,
     isReady: () => untrack(dbReady) === true,
     backUp: api.checkAutoBackup,
