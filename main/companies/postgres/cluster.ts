@@ -96,15 +96,22 @@ export class Cluster {
       await writeWhole(rules, clientRules, 0o600);
     const port = await findFreePort(ports, first);
     // A log of its own for each start: `pg_ctl` only says that the reason stands there.
-    const log = join(this.folder, "start.log");
+    const name = "start.log";
+    const log = join(this.folder, name);
     await rm(log, { force: true });
     const watch = new AbortController();
     const former = await this.readLock();
     try {
+      // It hands these paths to a shell, for which the user's folders may hold signs of its own.
+      const paths = ["-D", basename(this.folder), "-l", join(basename(this.folder), name)];
       const started = this.tools.run(
         "pg_ctl",
-        ["-D", this.folder, "-l", log, "-o", `${options} -p ${port}`.trim(), "-w", "start"],
-        { timeLimit: startLimit, env: { PGCTLTIMEOUT: String(startLimit / 1000) } },
+        [...paths, "-o", `${options} -p ${port}`.trim(), "-w", "start"],
+        {
+          cwd: dirname(this.folder),
+          timeLimit: startLimit,
+          env: { PGCTLTIMEOUT: String(startLimit / 1000) },
+        },
       );
       await Promise.race([started, this.becomeReady(former, watch.signal)]);
     } catch (error) {

@@ -56,6 +56,13 @@ test("one company's database runs at a time and keeps its rows", async () => {
   expect(await serverPid(first)).toBe(0);
 });
 
+test("a data folder may have any name", async () => {
+  const { databases, registry } = home.open('$HOME "été" `x` %a #1 & co');
+  await registry.createCompanyEntry(first);
+  await databases.start(first);
+  expect(await databases.test()).toMatchObject({ success: true });
+});
+
 test("starts that overlap leave one server, and one that died is started again", async () => {
   await prepared();
   const { databases } = home.open();

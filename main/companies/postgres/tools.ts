@@ -13,6 +13,8 @@ export interface ToolOptions {
   /** Shown to the server by the clients. */
   readonly password?: string;
   readonly env?: Readonly<Record<string, string>>;
+  /** Where the program runs. */
+  readonly cwd?: string;
 }
 
 const defaultTimeLimit = 30_000;
@@ -57,7 +59,12 @@ export class PostgresTools {
       env.PGREQUIREAUTH = "scram-sha-256";
     }
     const [program = "", ...rest] = command;
-    return spawn(program, rest, { env, windowsHide: true, stdio: ["ignore", "pipe", "pipe"] });
+    return spawn(program, rest, {
+      env,
+      cwd: options.cwd,
+      windowsHide: true,
+      stdio: ["ignore", "pipe", "pipe"],
+    });
   }
 
   private findHome(): string {
