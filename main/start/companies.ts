@@ -18,14 +18,14 @@ export async function openCompanies(
   companies.folders.closeToOthers().catch((error: unknown) => {
     log.warn("companies’ folders could not be closed to others", { error });
   });
-  void cleanDrops(companies.folders.workingFolders);
+  void cleanDrops(companies.folders.workingFolders, application.userData);
   return companies;
 }
 
-async function cleanDrops(workingFolders: string): Promise<void> {
+async function cleanDrops(workingFolders: string, userData: string): Promise<void> {
   try {
     const { cleanupChatDrops } = await import("../companies/drops/drops");
-    const cleaned = await cleanupChatDrops(workingFolders, Date.now());
+    const cleaned = await cleanupChatDrops(workingFolders, userData, Date.now());
     if (cleaned > 0) log.info("cleaned stale Tolvo chat drops", { cleaned });
   } catch (error) {
     log.warn("failed to cleanup Tolvo chat drops", { error });

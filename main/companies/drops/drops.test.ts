@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from "node:f
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { buffer } from "node:stream/consumers";
+import { pathToFileURL } from "node:url";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ZipFile } from "yazl";
 import { cleanupChatDrops, saveDroppedFile, saveDroppedPath } from "./drops";
@@ -70,16 +71,22 @@ test("an archive keeps accents, and both files of one name", async () => {
   expect((await filesIn(drop.extractedPath)).sort()).toEqual(["reçu (2).pdf", "reçu.pdf"]);
 });
 
-test("an archive that no disk holds is refused before it fills this one", async () => {
-  const bytes = await archive(Array.from({ length: 1000 }, (_, index) => `${index}.pdf`));
-  const record = Buffer.from("PK\u0001\u0002");
-  // Each of its files says that it has four gigabytes.
-  for (let at = bytes.indexOf(record); at >= 0; at = bytes.indexOf(record, at + 1)) {
-    bytes.writeUInt32LE(0xfffffffe, at + 24);
-  }
-  await expect(saveDroppedFile(base, "a.zip", bytes)).rejects.toThrow("ne tient pas sur le disque");
-  expect(await drops()).toEqual([]);
-});
+test.each([
+  // Each of its files says that it has four megabytes.
+  ["as much as", 501, 4_000_000],
+  ["as many files as", 10_001, 0],
+])(
+  "an archive with %s nobody sends is refused before it fills the disk",
+  async (_, count, size) => {
+    const bytes = await archive(Array.from({ length: count }, (_, index) => `${index}.pdf`));
+    const record = Buffer.from("PK\u0001\u0002");
+    for (let at = bytes.indexOf(record); at >= 0; at = bytes.indexOf(record, at + 1)) {
+      bytes.writeUInt32LE(size, at + 24);
+    }
+    await expect(saveDroppedFile(base, "a.zip", bytes)).rejects.toThrow("est trop grande");
+    expect(await drops()).toEqual([]);
+  },
+);
 
 test("an archive or folder without documents leaves no drop", async () => {
   await expect(saveDroppedFile(base, "a.zip", await archive(["run.exe"]))).rejects.toThrow(
@@ -99,13 +106,19 @@ test("an archive or folder without documents leaves no drop", async () => {
   expect(await readdir(path)).toEqual(["a.pdf"]);
 });
 
-test("drops older than a day go at the next start", async () => {
-  const { path: old } = await saveDroppedFile(base, "old.pdf", Buffer.from(""));
-  const { path: recent } = await saveDroppedFile(base, "recent.pdf", Buffer.from(""));
+test("drops go after a month, unless a stored draft or prompt names them", async () => {
+  const save = async (name: string) => (await saveDroppedFile(base, name, Buffer.from(""))).path;
+  const [old, named, recent] = [await save("old.pdf"), await save("é.pdf"), await save("new.pdf")];
   const now = Date.now();
-  await utimes(old, new Date(), new Date(now - 25 * 3_600_000));
-  await utimes(recent, new Date(), new Date(now - 23 * 3_600_000));
-  expect(await cleanupChatDrops(dirname(base), now)).toBe(1);
-  expect(await drops()).toEqual([basename(recent)]);
-  expect(await cleanupChatDrops(join(base, "absent"), now)).toBe(0);
+  const daysAgo = (days: number) => new Date(now - days * 86_400_000);
+  for (const path of [old, named]) await utimes(path, now, daysAgo(31));
+  await utimes(recent, now, daysAgo(29));
+  const settings = join(base, "settings");
+  await mkdir(settings);
+  // Pages store texts that hold paths, or addresses made from them.
+  const draft = JSON.stringify({ parts: [{ url: pathToFileURL(named).href }] });
+  await writeFile(join(settings, "ferrolin.workspace.dat"), JSON.stringify({ draft }));
+  expect(await cleanupChatDrops(dirname(base), settings, now)).toBe(1);
+  expect((await drops()).sort()).toEqual([basename(named), basename(recent)].sort());
+  expect(await cleanupChatDrops(join(base, "absent"), settings, now)).toBe(0);
 });

@@ -1,11 +1,13 @@
-import { constants } from "node:fs";
-import { copyFile, lstat, mkdir, readdir, rm, stat, utimes, writeFile } from "node:fs/promises";
-import { basename, dirname, extname, join } from "node:path";
+import { lstat, mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { basename, extname, join } from "node:path";
 import type { ChatDrop } from "../../../bridge/companies";
+import { contentOf, copyWhole, keepAllNames, keepNames } from "../../../platform/files";
 import { extractEntry, isFolder, localPath, requireRoom, withArchive } from "../archive";
 
 const dropFolder = ".chat-drops";
-const ageLimit = 86_400_000;
+const ageLimit = 30 * 86_400_000;
+const largestArchive = { size: 2e9, files: 10_000 };
+const tooLarge = "Cette archive est trop grande\u00a0: 2\u00a0Go et 10\u00a0000 fichiers au plus.";
 const longestName = 200;
 /** The rest means something to systems, to command lines or to the conversation that names the file. */
 const unsafeLetters = /[^\p{L}\p{M}\p{N} _.,+()°€’–-]+/gu;
@@ -44,22 +46,47 @@ export async function saveDroppedPath(base: string, source: string): Promise<Cha
   return { path, kind: "directory" };
 }
 
-/** Removes the drops older than a day, of all companies; answers how many. */
-export async function cleanupChatDrops(companiesFolder: string, now: number): Promise<number> {
-  let removed = 0;
+/**
+ * Removes the drops older than a month, of all companies; answers how many. Those that a stored text
+ * names stay: a draft may wait longer, and sent prompts can be taken up again.
+ */
+export async function cleanupChatDrops(
+  companiesFolder: string,
+  settingsFolder: string,
+  now: number,
+): Promise<number> {
+  const old: string[] = [];
   const companies = await readdir(companiesFolder, { withFileTypes: true }).catch(() => []);
   for (const company of companies.filter((entry) => entry.isDirectory())) {
     const drops = join(companiesFolder, company.name, dropFolder);
     for (const name of await readdir(drops).catch(() => [])) {
-      const path = join(drops, name);
-      const stats = await lstat(path).catch(() => undefined);
+      const stats = await lstat(join(drops, name)).catch(() => undefined);
       if (!stats || stats.isSymbolicLink() || stats.mtimeMs > now - ageLimit) continue;
-      // A drop that a program holds open goes another day.
-      const gone = rm(path, { recursive: true, force: true }).then(() => true);
-      if (await gone.catch(() => false)) removed += 1;
+      old.push(join(drops, name));
     }
   }
+  if (old.length === 0) return 0;
+  const named = await namedMoments(settingsFolder);
+  let removed = 0;
+  for (const path of old.filter((path) => !named.has(momentOf(path)))) {
+    // A drop that a program holds open goes another day.
+    const gone = rm(path, { recursive: true, force: true }).then(() => true);
+    if (await gone.catch(() => false)) removed += 1;
+  }
   return removed;
+}
+
+const momentOf = (path: string) => Number.parseInt(basename(path), 10);
+
+/** The moments of all drops that the settings stores name, in whatever way they write their paths. */
+async function namedMoments(settingsFolder: string): Promise<Set<number>> {
+  const moments = new Set<number>();
+  for (const entry of await readdir(settingsFolder, { withFileTypes: true })) {
+    if (!entry.isFile() || !entry.name.endsWith(".dat")) continue;
+    const text = await readFile(join(settingsFolder, entry.name), "utf8");
+    for (const [moment] of text.matchAll(/\d{13}(?=-)/g)) moments.add(Number(moment));
+  }
+  return moments;
 }
 
 async function saveDroppedArchive(
@@ -80,15 +107,17 @@ async function saveDroppedArchive(
           const parts = safeParts(entry.name);
           return parts && isDocument(parts.at(-1) ?? "") ? [{ entry, parts }] : [];
         });
-      await requireRoom(
-        files.map(({ entry }) => entry),
-        target,
-      );
+      const wanted = files.map(({ entry }) => entry);
+      const size = wanted.reduce((sum, entry) => sum + entry.size, 0);
+      if (size > largestArchive.size || wanted.length > largestArchive.files)
+        throw new Error(tooLarge);
+      await requireRoom(wanted, target);
       const taken = new Set<string>();
       for (const { entry, parts } of files) {
         const path = freePath(localPath(join(...parts)), taken);
         await extractEntry(entry, join(target, path));
       }
+      await keepAllNames(target);
       return files.length;
     });
     if (extracted === 0) throw new Error("Aucun fichier accepté trouvé dans l'archive ZIP");
@@ -128,8 +157,7 @@ async function copyAcceptedFiles(source: string, target: string): Promise<number
     const [from, to] = [join(source, entry.name), join(target, entry.name)];
     if (entry.isDirectory()) copied += await copyAcceptedFiles(from, to);
     else if (entry.isFile() && isDocument(entry.name)) {
-      await mkdir(dirname(to), { recursive: true });
-      await copyFile(from, to);
+      await copyWhole(from, to);
       copied += 1;
     }
   }
@@ -145,12 +173,8 @@ function lastPart(name: string): string {
 }
 
 function saveContent(base: string, name: string, content: DropContent): Promise<string> {
-  return takeEntry(base, name, async (path) => {
-    if (typeof content !== "string") return writeFile(path, content, { flag: "wx" });
-    await copyFile(content, path, constants.COPYFILE_EXCL);
-    // Some systems copy the time too, and old files would be taken for old drops.
-    await utimes(path, new Date(), new Date());
-  });
+  const bytes = typeof content === "string" ? contentOf(content) : content;
+  return takeEntry(base, name, (path) => writeFile(path, bytes, { flag: "wx", flush: true }));
 }
 
 /** The end of a name holds its extension. Systems count bytes, and a letter may have several. */
@@ -174,6 +198,7 @@ async function takeEntry(
     const path = join(folder, `${moment + count}-${shortened(readable) || "drop"}`);
     try {
       await create(path);
+      await keepNames(folder);
       return path;
     } catch (error) {
       if (!(error instanceof Error && "code" in error && error.code === "EEXIST")) throw error;
