@@ -4,6 +4,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { openServer } from "../../platform/agent-server/testing/open-server";
 import { initLogger, logFolders } from "../logs/logger";
 import { agentServerRequests } from "./requests";
 
@@ -22,4 +23,20 @@ test("a company that the agent server could not open is noted, without its addre
   const log = readFileSync(join(logFolders()?.currentRun ?? "", "main.log"), "utf8");
   expect(log).toContain("opening of books failed");
   expect(log).not.toContain("secret");
+});
+
+test("the conversations of a deleted company go, archived ones too, and no others", async () => {
+  const { client, directory, root, baseUrl, close } = await openServer();
+  onTestFinished(close);
+  const { data: archived } = await client.session.create();
+  await client.session.update({ sessionID: archived.id, time: { archived: 5 } });
+  await client.session.create();
+  const { data: other } = await client.session.create({ directory: root });
+  await agentServerRequests(baseUrl, "clé").forgetConversations(directory);
+  const left = await Promise.all(
+    [{ directory }, { directory, archived: true }, { directory: root }].map((filter) =>
+      client.session.list(filter),
+    ),
+  );
+  expect(left.map(({ data }) => data.map(({ id }) => id))).toEqual([[], [], [other.id]]);
 });

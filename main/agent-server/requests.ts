@@ -15,6 +15,8 @@ export interface AgentServerRequests {
   leaveBooks(directory: string): Promise<void>;
   /** Ends the tool server of a company whose database is closed. */
   closeBooks(directory: string): Promise<void>;
+  /** Ends and removes the conversations about a company that was deleted. */
+  forgetConversations(directory: string): Promise<void>;
 }
 
 export function agentServerRequests(url: string, password: string): AgentServerRequests {
@@ -51,5 +53,15 @@ export function agentServerRequests(url: string, password: string): AgentServerR
       ask("closing of books", (signal) =>
         client.mcp.disconnect({ name: toolServer, directory }, { signal }),
       ),
+    forgetConversations: (directory) =>
+      ask("removal of conversations", async (signal) => {
+        const [shown, archived] = await Promise.all([
+          client.session.list({ directory, roots: true }, { signal }),
+          client.session.list({ directory, roots: true, archived: true }, { signal }),
+        ]);
+        for (const { id: sessionID } of [...shown.data, ...archived.data]) {
+          await client.session.delete({ sessionID }, { signal: AbortSignal.timeout(timeLimit) });
+        }
+      }),
   };
 }

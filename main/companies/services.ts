@@ -36,7 +36,7 @@ export class CompanyServices {
     programFolder: string,
     private readonly agentServer: Pick<
       AgentServerRequests,
-      "openBooks" | "leaveBooks" | "closeBooks"
+      "openBooks" | "leaveBooks" | "closeBooks" | "forgetConversations"
     >,
   ) {
     const { shell, channel, stores } = application;
@@ -63,6 +63,7 @@ export class CompanyServices {
     this.backups = new CompanyBackups({
       folders: this.folders,
       databases: this.databases,
+      registry: this.registry,
       settings: () => stores.open("ferrolin.settings.dat"),
       appVersion: shell.app.version,
     });
@@ -90,6 +91,8 @@ export class CompanyServices {
   async deleteCompany(siren: string): Promise<void> {
     await this.registry.removeEntry(siren);
     await forgetWorkSession(this.folders);
+    // A company made anew would find them in its list.
+    await this.agentServer.forgetConversations(this.folders.workdir(siren));
     try {
       await this.databases.remove(siren);
     } finally {

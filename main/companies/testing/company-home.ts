@@ -94,6 +94,7 @@ export function openServices(
     openBooks: async () => {},
     leaveBooks: async () => {},
     closeBooks: async () => {},
+    forgetConversations: async () => {},
   };
   const application = { shell, channel: "beta", stores } as const;
   return new CompanyServices(application, join(folder, "program/main"), agentServer);

@@ -59,8 +59,8 @@ export function together(database: Database, work: () => void): void {
 function openFile({ path, onProgress }: OpenOptions): Database {
   const database = new Libsql(path, { timeout: 5000 });
   try {
-    // A killed server loses nothing so; only a power cut can take the very last changes.
-    database.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL");
+    // A prompt that was sent outlives a power cut too.
+    database.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL");
     migrate(database, path === ":memory:" ? undefined : onProgress);
     return database;
   } catch (error) {
