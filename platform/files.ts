@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { mkdir, open, rename, rm, stat, writeFile } from "node:fs/promises";
+import { mkdir, open, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 
@@ -32,7 +32,7 @@ export function copyWhole(source: string, target: string): Promise<void> {
 }
 
 /** Opens the file only when somebody reads it, who then closes it too. */
-async function* contentOf(path: string): AsyncGenerator<Uint8Array> {
+export async function* contentOf(path: string): AsyncGenerator<Uint8Array> {
   yield* createReadStream(path, { highWaterMark: 2 ** 20 });
 }
 
@@ -60,6 +60,14 @@ export async function keepNames(folder: string): Promise<void> {
   } catch {
     // Windows neither needs nor allows it.
   }
+}
+
+/** The same for a folder that was filled, with all that are in it. */
+export async function keepAllNames(folder: string): Promise<void> {
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    if (entry.isDirectory()) await keepAllNames(join(folder, entry.name));
+  }
+  await keepNames(folder);
 }
 
 /** Waits for virus scanners, which hold new files for a moment and on Windows keep their names. */

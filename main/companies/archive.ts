@@ -86,7 +86,8 @@ export function localPath(path: string, platform = process.platform): string {
   return platform === "win32" ? path.replace(/[<>:"|?*]/g, "_") : path;
 }
 
+/** Whoever extracts many files writes their names to disk once, at the end. */
 export async function extractEntry(entry: ArchiveEntry, path: string): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
-  await pipeline(await entry.read(), createWriteStream(path));
+  await pipeline(await entry.read(), createWriteStream(path, { flush: true }));
 }

@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs";
-import { copyFile, mkdir } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import type { ChannelImportCandidate, CompanyEntry } from "../../bridge/companies";
 import type { ReleaseChannel } from "../../bridge/shell";
+import { copyWhole } from "../../platform/files";
 import { dumpLimit, withDumpFile } from "./backup/dump-file";
 import { loadDump } from "./backup/load-dump";
 import { rewriteStorageUrls } from "./backup/storage-urls";
@@ -69,8 +69,7 @@ export async function importChannelCompany(
 
 async function copyWorkingFiles(source: string, target: string): Promise<void> {
   if (!existsSync(source)) return;
-  await forEachFile(await listWorkingFiles(source), async (file) => {
-    await mkdir(dirname(join(target, file)), { recursive: true });
-    await copyFile(join(source, file), join(target, file));
-  });
+  await forEachFile(await listWorkingFiles(source), (file) =>
+    copyWhole(join(source, file), join(target, file)),
+  );
 }

@@ -13,7 +13,9 @@ import {
 import { dirname, join } from "node:path";
 import type { Readable } from "node:stream";
 import { text } from "node:stream/consumers";
+import pg from "pg";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { booksLock } from "../../../platform/accounting/core/database";
 import { withArchive } from "../archive";
 import type { CompanyServices } from "../services";
 import { type CompanyHome, makeCompanyHome, query } from "../testing/company-home";
@@ -83,6 +85,7 @@ test("a backup restored into an empty data folder gives the same rows and files"
       await readFile(join(companies.folders.workdir(siren), piece)),
     );
     expect(await readdir(restored.folders.workingFolders)).toEqual([siren]);
+    expect(await restored.registry.listCompanies()).toMatchObject([{ name: "Atelier d’été" }]);
   } finally {
     await elsewhere.remove();
   }
@@ -180,6 +183,42 @@ test("a backup asked for during a restore holds what was restored", async () => 
   );
   expect(contents[0]).toContain("Atelier d’été");
   expect(contents.at(-1)).toBe("saved");
+});
+
+test("changes wait until restored pieces have their files", async () => {
+  const names = Array.from({ length: 300 }, (_, index) => `pieces/${index}.pdf`);
+  for (const name of names) await write(name, name);
+  await query(
+    address,
+    "INSERT INTO source_file SELECT name, name FROM unnest($1::text[]) AS name",
+    [names],
+  );
+  await companies.backups.writeCompanyBackup(siren, zip);
+  const workdir = companies.folders.workdir(siren);
+  await query(address, "DELETE FROM source_file");
+  await rm(join(workdir, "pieces"), { recursive: true });
+
+  let restored = false;
+  const lost = new Set<unknown>();
+  const change = async () => {
+    while (!restored) {
+      const books = new pg.Client(address);
+      books.on("error", () => undefined);
+      await books.connect();
+      await books.query(`SELECT pg_advisory_lock(${booksLock})`);
+      const { rows } = await books.query("SELECT storage_url FROM source_file");
+      for (const { storage_url } of rows) {
+        if (!existsSync(join(workdir, storage_url))) lost.add(storage_url);
+      }
+      await books.end();
+    }
+  };
+  const changing = change();
+  await companies.backups.restoreCompanyBackup(zip);
+  restored = true;
+  await changing;
+  expect(await query(address, "SELECT count(*)::int FROM source_file")).toEqual([{ count: 300 }]);
+  expect(lost.size).toBe(0);
 });
 
 test("books are restored while screens read them", async () => {

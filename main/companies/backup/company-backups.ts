@@ -4,6 +4,7 @@ import type { SettingsStore } from "../../settings/stores";
 import type { CompanyFolders } from "../folders";
 import type { CompanyDatabases } from "../postgres/databases";
 import { Queue } from "../queue";
+import type { CompanyRegistry } from "../registry";
 import { checkSiren } from "../siren";
 import { backupName, isBackupDue, pruneAutoBackups, readSettings } from "./auto-backup";
 import { finishRestore, restoreBackup } from "./restore-backup";
@@ -15,6 +16,7 @@ const keptBackups = 3;
 interface BackupsOptions {
   readonly folders: CompanyFolders;
   readonly databases: CompanyDatabases;
+  readonly registry: CompanyRegistry;
   readonly settings: () => SettingsStore;
   readonly appVersion: string;
 }
@@ -34,12 +36,10 @@ export class CompanyBackups {
 
   restoreCompanyBackup(path: string): Promise<string> {
     return this.runs.run(async () => {
-      const { folders, databases } = this.options;
+      const { databases } = this.options;
       const { siren, link } = databases.current();
       const target = {
-        siren,
-        link,
-        folders,
+        ...this.target(siren),
         renew: () => databases.renew(link),
         migrate: () => databases.migrate(link),
       };
@@ -50,12 +50,20 @@ export class CompanyBackups {
 
   /** Takes the files of a restore that was cut short to their place. */
   async finishRestore(siren: string): Promise<void> {
-    const { folders, databases } = this.options;
     // A company opens at once, whatever backup is at work.
-    if (this.written === siren || (await waitingFiles(folders, siren)).length === 0) return;
-    await this.runs.run(() =>
-      finishRestore({ siren, link: databases.current(siren).link, folders }),
-    );
+    const isWritten = this.written === siren;
+    if (isWritten || (await waitingFiles(this.options.folders, siren)).length === 0) return;
+    await this.runs.run(() => {
+      const target = this.target(siren);
+      return target.link.alone(() => finishRestore(target));
+    });
+  }
+
+  private target(siren: string) {
+    const { folders, databases, registry } = this.options;
+    const { link } = databases.current(siren);
+    const rename = (name: string) => registry.setCompanyName(siren, name);
+    return { siren, link, folders, rename };
   }
 
   getAutoBackupSettings(siren: string): AutoBackupSettings {

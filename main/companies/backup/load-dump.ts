@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { open } from "node:fs/promises";
+import { wayOut } from "../../../platform/accounting/core/files";
 import type { DatabaseLink } from "../postgres/database-link";
 import { holdBooks } from "../postgres/hold-books";
 import { distrustSchema } from "../postgres/schema";
@@ -48,9 +49,23 @@ const unchanged = "la base de données n’a pas été modifiée.";
 export const notRestored = (reason: string) =>
   `La sauvegarde n’a pas pu être restaurée et ${unchanged}\n${reason}`;
 
+const outside = "address outside of the folder";
+
+/** The tools would go to no such place either: the user should know where the backup leads them. */
+export const refuseWaysOut = `DO $$ BEGIN
+  IF EXISTS (SELECT FROM public.source_file WHERE storage_url ~ '${wayOut}') THEN
+    RAISE '${outside}';
+  END IF;
+END $$`;
+
 function explain(reason: string): string {
+  const refused = (what: string) =>
+    `Cette sauvegarde ${what}\u00a0: elle est refusée et ${unchanged}`;
   if (/commands are restricted|wrong key|permission denied/.test(reason)) {
-    return `Cette sauvegarde contient des commandes interdites\u00a0: elle est refusée et ${unchanged}`;
+    return refused("contient des commandes interdites");
+  }
+  if (reason.includes(outside)) {
+    return refused("nomme des fichiers hors du dossier de la société");
   }
   return notRestored(reason);
 }

@@ -102,6 +102,12 @@ test.each([
     "COPY company TO PROGRAM 'touch TOUCHED';",
     /est refusée/,
   ],
+  [
+    "an address outside its folder",
+    "database.sql",
+    "INSERT INTO public.source_file VALUES ('x', 'pieces/../../../.bashrc');",
+    /hors du dossier de la société/,
+  ],
   ["a lifted restriction", "database.sql", "\\unrestrict x\n\\! touch TOUCHED", /est refusée/],
   ["broken SQL", "database.sql", "SELECT nothing;", /n’a pas été modifiée/],
 ])("a backup with %s is refused and changes nothing", async (_case, name, content, message) => {

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
-import { copyFile, lstat, mkdir, readdir, rename, rm, stat } from "node:fs/promises";
+import { lstat, mkdir, readdir, rename, rm, stat } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { z } from "zod";
-import { renameWhenFree } from "../../../platform/files";
+import { copyWhole, keepAllNames, keepNames, renameWhenFree } from "../../../platform/files";
 import {
   type ArchiveEntry,
   extractEntry,
@@ -17,11 +17,11 @@ import type { CompanyFolders } from "../folders";
 import type { DatabaseLink } from "../postgres/database-link";
 import { checkSiren } from "../siren";
 import { isWithin } from "../working-files";
-import { unfinishedEnding } from "./auto-backup";
 import { dumpLimit, withDumpFile } from "./dump-file";
-import { loadDump, notRestored, unmarkSchema } from "./load-dump";
+import { loadDump, notRestored, refuseWaysOut, unmarkSchema } from "./load-dump";
 import { rewriteStorageUrls } from "./storage-urls";
 import { waitingFiles, waitingPrefix } from "./waiting-files";
+import { companyName } from "./write-backup";
 
 const longestManifest = 100_000;
 
@@ -34,6 +34,8 @@ interface RestoreTarget {
   renew(): Promise<void>;
   /** The same, or closes them. */
   migrate(): Promise<void>;
+  /** The company is listed under the name that its books give. */
+  rename(name: string): Promise<void>;
 }
 
 /**
@@ -44,7 +46,7 @@ export async function restoreBackup(path: string, target: RestoreTarget): Promis
   const { siren, link, folders } = target;
   const name = waitingPrefix(siren) + randomUUID();
   const waiting = join(folders.workingFolders, name);
-  const restore = async (entries: readonly ArchiveEntry[], dump: string) => {
+  const unpack = async (entries: readonly ArchiveEntry[], dump: string) => {
     await checkManifest(findEntry(entries, "manifest.json"), siren);
     const books = findEntry(entries, "database.sql");
     const files = entries.flatMap((entry) => placeOf(entry, waiting));
@@ -56,20 +58,28 @@ export async function restoreBackup(path: string, target: RestoreTarget): Promis
       if (isFolder(entry)) await mkdir(path, { recursive: true });
       else await extractEntry(entry, path);
     });
-    // The books themselves tell whether the waiting files are theirs, should we end here.
-    await loadDump(link, dump, `COMMENT ON SCHEMA public IS '${name}'`);
+    await keepAllNames(waiting);
   };
-  await withDumpFile(async (former) => {
-    await link.dump(former, dumpLimit);
-    try {
-      await withDumpFile((dump) => withArchive(path, (entries) => restore(entries, dump)));
-    } catch (error) {
-      await rm(waiting, { recursive: true, force: true });
-      throw error;
-    }
-    await renewOrReturn(target, former);
-  });
-  await finishRestore(target);
+  let loaded = false;
+  const replace = (dump: string) =>
+    withDumpFile(async (former) => {
+      await link.dump(former, dumpLimit);
+      // The books themselves tell whether the waiting files are theirs, should we end here.
+      await loadDump(link, dump, refuseWaysOut, `COMMENT ON SCHEMA public IS '${name}'`);
+      loaded = true;
+      await renewOrReturn(target, former);
+      await finishRestore(target);
+    });
+  try {
+    await withDumpFile(async (dump) => {
+      await withArchive(path, (entries) => unpack(entries, dump));
+      // A piece that is filed before its restored file is there would take that of another.
+      await link.alone(() => replace(dump));
+    });
+  } catch (error) {
+    if (!loaded) await rm(waiting, { recursive: true, force: true });
+    throw error;
+  }
 }
 
 /** Books that can't come to today's schema give way to the former ones. */
@@ -90,6 +100,7 @@ export async function finishRestore({
   siren,
   link,
   folders,
+  rename,
 }: Omit<RestoreTarget, "renew" | "migrate">): Promise<void> {
   const waiting = await waitingFiles(folders, siren);
   if (waiting.length === 0) return;
@@ -102,6 +113,8 @@ export async function finishRestore({
     if (name === restored?.name) {
       await moveInto(folder, workdir);
       await rewriteStorageUrls(link, workdir);
+      const called = await companyName(link);
+      if (called) await rename(called);
       await link.query(unmarkSchema);
     }
     await rm(folder, { recursive: true, force: true });
@@ -149,6 +162,7 @@ async function moveInto(source: string, target: string): Promise<void> {
     if (entry.isDirectory()) await moveInto(from, to);
     else await moveFile(from, to);
   }
+  await keepNames(target);
 }
 
 async function moveFile(from: string, to: string): Promise<void> {
@@ -157,8 +171,6 @@ async function moveFile(from: string, to: string): Promise<void> {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
     // A link leads the folder to another disk.
-    const draft = join(dirname(to), `.${randomUUID()}${unfinishedEnding}`);
-    await copyFile(from, draft);
-    await rename(draft, to);
+    await copyWhole(from, to);
   }
 }

@@ -3,14 +3,12 @@ import { existsSync } from "node:fs";
 import { link, mkdir, rm } from "node:fs/promises";
 import { dirname, isAbsolute, join, sep } from "node:path";
 import type { Client } from "pg";
+import { wayOut } from "../../../platform/accounting/core/files";
 import { forEachFile } from "../files";
 import type { CompanyFolders } from "../folders";
-import type { DatabaseLink } from "../postgres/database-link";
+import { type DatabaseLink, patience } from "../postgres/database-link";
 import { listWorkingFiles } from "../working-files";
 import { waitingPrefix } from "./waiting-files";
-
-/** How long the agent's changes may keep a backup waiting. */
-const patience = "60s";
 
 /** The books and the files of a company at one moment. */
 interface Still {
@@ -75,6 +73,8 @@ async function nameFiles(workdir: string, target: string): Promise<Map<string, s
 const unreadable = (file: string) =>
   `Le nom du fichier «\u00a0${file}\u00a0» contient un caractère illisible. Renommez-le, puis recommencez.`;
 
+const leadsOut = new RegExp(wayOut);
+
 /** What the books name belongs to the backup wherever a link leads to it; without it there is none. */
 function addNamed(files: Map<string, string>, workdir: string, addresses: readonly string[]): void {
   const missing: string[] = [];
@@ -84,7 +84,7 @@ function addNamed(files: Map<string, string>, workdir: string, addresses: readon
     // Some addresses lead into the books themselves, or to where an earlier computer had its files.
     if (files.has(file) || isAbsolute(file) || /^[a-z]+:/i.test(file)) continue;
     const path = join(workdir, file);
-    if (existsSync(path)) files.set(file, path);
+    if (!leadsOut.test(file) && existsSync(path)) files.set(file, path);
     else missing.push(inside);
   }
   if (missing.length === 0) return;

@@ -88,7 +88,8 @@ async function addFiles(
   await last;
 }
 
-async function companyName(link: DatabaseLink): Promise<string | null> {
+/** As the books have it. */
+export async function companyName(link: DatabaseLink): Promise<string | null> {
   const company = await link
     .query<{ name: string }>("SELECT name FROM company LIMIT 1")
     .catch(() => undefined);

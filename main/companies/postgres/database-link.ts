@@ -1,11 +1,15 @@
 import { randomUUID } from "node:crypto";
 import type { Client, QueryResultRow } from "pg";
 import type { PostgresDsn } from "../../../bridge/companies";
+import { booksLock } from "../../../platform/accounting/core/database";
 import { ProvenClient } from "../../../platform/accounting/core/proven-client";
 import { administrator, databaseName, openAccess, owner } from "./access";
 import type { PostgresTools, ToolOptions } from "./tools";
 
 const questionLimit = 30_000;
+
+/** How long changes that are under way may keep others waiting. */
+export const patience = "60s";
 
 /** A running company database. Its address ends with this run of the server. */
 export class DatabaseLink {
@@ -31,6 +35,15 @@ export class DatabaseLink {
   /** A connection for the length of the work, which ends the transaction that is left open. */
   connect<Result>(work: (books: Client) => Promise<Result>): Promise<Result> {
     return connected(this.dsn, work);
+  }
+
+  /** Runs work during which nobody changes the company; screens and the agent read on. */
+  alone<Result>(work: () => Promise<Result>): Promise<Result> {
+    return this.connect(async (books) => {
+      await books.query(`SET lock_timeout = '${patience}'`);
+      await books.query("SELECT pg_advisory_lock($1)", [booksLock]);
+      return work();
+    });
   }
 
   /** The first row that the last statement gives. */
