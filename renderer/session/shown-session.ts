@@ -33,6 +33,10 @@ export function createShownSession() {
     { equals: sameList },
   );
 
+  /** A summary of the conversation stands in it as a message of the user's. */
+  const isWritten = ({ id }: UserMessage) =>
+    !data.part[id]?.some(({ type }) => type === "compaction");
+
   return {
     id,
     /** The folder as the address has it. */
@@ -51,7 +55,8 @@ export function createShownSession() {
     historyLoading: () => (params.id ? sync.session.history.loading(params.id) : false),
     userMessages,
     visibleUserMessages,
-    lastUserMessage: createMemo(() => visibleUserMessages().at(-1)),
+    isWritten,
+    lastUserMessage: createMemo(() => visibleUserMessages().findLast(isWritten)),
     statusType: () => (params.id && data.session_status[params.id]?.type) || "idle",
   };
 }

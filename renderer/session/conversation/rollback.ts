@@ -83,7 +83,7 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
     if (!marker) return [];
     return shown
       .userMessages()
-      .filter(({ id }) => id >= marker)
+      .filter((message) => message.id >= marker && shown.isWritten(message))
       .map(({ id }) => ({ id, text: lineOf(promptOf(id)) || `[${t("common.attachment")}]` }));
   });
 
@@ -96,7 +96,9 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
     async restore(messageID: string) {
       const sessionID = shown.id();
       if (!sessionID) return;
-      const next = shown.userMessages().find(({ id }) => id > messageID);
+      const next = shown
+        .userMessages()
+        .find((message) => message.id > messageID && shown.isWritten(message));
       await moveTo(sessionID, next?.id, messageID);
     },
   };
