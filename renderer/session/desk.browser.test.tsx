@@ -1,4 +1,6 @@
 import { expect, test, vi } from "vitest";
+import { madeProviders, sonnet } from "../composer/testing/open-composer";
+import { pause } from "../foundation/pause";
 import { announce } from "../foundation/window-events";
 import { addressOf, openDesk } from "./testing/open-desk";
 
@@ -36,4 +38,23 @@ test("a session keeps its period when the user goes on to another company", asyn
   announce("tolvo-company-scope-changed", { mode: "company", siren: "552100554" });
   await vi.waitFor(() => expect(scope.restoring()).toBe(false));
   expect(scope.context()).toMatchObject({ label: "TVA novembre 2026" });
+});
+
+test("an action is asked for once, however often it is clicked, and its period's plan is read", async () => {
+  localStorage.clear();
+  const { state, callsOf } = await openDesk("ses_1", {
+    answers: {
+      "provider.list": () => madeProviders({ Anthropic: [sonnet] }),
+      "app.agents": () => [{ name: "comptable", mode: "primary" }],
+    },
+  });
+  const { scope, askAgent, requests } = state;
+  await vi.waitFor(() => expect(scope.restoring()).toBe(false));
+  await vi.waitFor(async () => expect(await requests.inSession("ses_1", "Prêt ?")).toBe(true));
+  for (const _ of [1, 2]) void askAgent("Prépare la TVA.", "november");
+  const reads = () => JSON.stringify(callsOf("/database/mcp-call"));
+  await vi.waitFor(() => expect(reads()).toMatch(/workflow[^}]*november/));
+  await vi.waitFor(() => expect(callsOf("session.promptAsync")).toHaveLength(2));
+  await pause(200);
+  expect(callsOf("session.promptAsync")).toHaveLength(2);
 });

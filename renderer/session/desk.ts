@@ -29,6 +29,7 @@ import { answerRequests } from "./openers/requests";
 import { createPanes } from "./panes";
 import { useQuickOpen } from "./quick-open/quick-open";
 import { createReviewState } from "./review/review-state";
+import { showsPlan } from "./review/target";
 import { createSessionScope } from "./scope/session-scope";
 import { createShownSession } from "./shown-session";
 import { createPanelTabs } from "./side-panel/panel-tabs";
@@ -56,7 +57,8 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     const scope = createSessionScope(shown, followCompany());
     const workflow = createSessionWorkflow(database, {
       ...scope,
-      activeReviewTarget: () => (review.target()?.kind === "plan" ? "__workflow__" : null),
+      activeReviewTarget: () =>
+        scope.isCompanySession() && showsPlan(review.activityTab()) ? "__workflow__" : null,
       latestWorkflowEffects: () => tellsWorkflowEffects(calls(), scope.selectedPeriodId()),
     });
 

@@ -5,6 +5,9 @@ import type { AgentRequests } from "../ask-agent";
 import type { SessionScope } from "../scope/session-scope";
 import type { ShownSession } from "../shown-session";
 
+/** So long the same request again is the second half of a double click. */
+const DOUBLE_CLICK_MS = 1_000;
+
 /** Hands the agent what another screen wrote for it, in the session on screen or in a new one. */
 export function createPromptInjection(
   shown: ShownSession,
@@ -26,7 +29,15 @@ export function createPromptInjection(
     return requests.inSession(sessionID, text);
   }
 
+  let last = { request: "", at: 0 };
+  function isRepeated(prompt: string, periodId: string | null) {
+    const before = last;
+    last = { request: `${periodId} ${prompt}`, at: Date.now() };
+    return last.request === before.request && last.at - before.at < DOUBLE_CLICK_MS;
+  }
+
   return async function askAgent(prompt: string, periodId: string | null): Promise<void> {
+    if (isRepeated(prompt, periodId)) return;
     const failed = (description: string) =>
       showToast({ variant: "error", title: "Envoi impossible", description });
     try {
