@@ -84,18 +84,21 @@ export function viewStepSnapshot(output: unknown): ViewStepSnapshot | undefined 
   };
 }
 
+/** Whether the user is to see it; others the agent reads for itself. */
+export const isForUser = ({ component, show }: ViewPresentation) =>
+  component === "document-detail" || show === true;
+
 /** Adds a result of the agent's tools to the views; a step that is there already is renewed. */
 export function upsertViewStep(
   views: Map<string, AgentView>,
   presentation: ViewPresentation,
   extras: Pick<AgentViewStep, "data" | "snapshot" | "at"> = {},
 ): { view: AgentView; step: AgentViewStep } {
-  const { component, name, label = name, show } = presentation;
+  const { component, name, label = name } = presentation;
   const id = viewIdentity(presentation);
-  const shown = component === "document-detail";
-  const view = views.get(id) ?? { id, component, name, label, shown, steps: [] };
+  const view = views.get(id) ?? { id, component, name, label, shown: false, steps: [] };
   views.set(id, view);
-  if (show === true) view.shown = true;
+  if (isForUser(presentation)) view.shown = true;
   view.label = label;
 
   const stepId = viewStepId(presentation);

@@ -16,15 +16,16 @@ export function createPromptInjection(
 ) {
   const { t } = useLanguage();
 
-  async function send(text: string, periodId: string | null): Promise<boolean> {
+  /** Nothing when a notice has told already why it wasn't sent. */
+  async function send(text: string, periodId: string | null): Promise<boolean | undefined> {
     const sessionID = shown.id();
     if (!text) return false;
     if (!sessionID) return requests.inNewSession(text, periodId);
     if (periodId && !shown.isChild()) {
       const chosen = scope.choose({ kind: "period", periodId });
       // The agent must not work on another period than the request means.
-      if (!(await scope.keepWithSession(chosen))) return false;
-      if (!(await scope.tellTools(chosen))) return false;
+      if (!(await scope.keepWithSession(chosen))) return undefined;
+      if (!(await scope.tellTools(chosen))) return undefined;
     }
     return requests.inSession(sessionID, text);
   }
@@ -42,7 +43,7 @@ export function createPromptInjection(
       showToast({ variant: "error", title: "Envoi impossible", description });
     try {
       const sent = await send(prompt.trim(), periodId);
-      if (!sent) failed("Session, agent ou modèle indisponible.");
+      if (sent === false) failed("Session, agent ou modèle indisponible.");
     } catch (error) {
       failed(formatServerError(error, t));
     }

@@ -14,7 +14,7 @@ const call = (fields: Partial<AgentCall>): AgentCall => ({
   output: "",
   ...fields,
 });
-const balance = call({ presentation: { component: "mdx", name: "balance" } });
+const balance = call({ presentation: { component: "mdx", name: "balance", show: true } });
 const status = call({
   tool: "vor-evovuz_workflow_status",
   presentation: { component: "workflow" },
@@ -27,6 +27,11 @@ const plan = { kind: "plan" };
 test.each<[string, AgentCall[], object | undefined]>([
   ["nothing was shown", [call({})], undefined],
   ["a view", [status, balance], view],
+  [
+    "a view that the agent read for itself",
+    [status, call({ presentation: { component: "mdx", name: "balance" } })],
+    plan,
+  ],
   ["a view that is still being read", [status, { ...balance, status: "running" }], plan],
   ["a look at the plan right after a view only checks it", [balance, status], view],
   ["a look at the plan some time later", [balance, { ...status, at: 18_001 }], plan],

@@ -1,4 +1,4 @@
-import { viewIdentity, viewStepId } from "../../data/agent-views";
+import { isForUser, viewIdentity, viewStepId } from "../../data/agent-views";
 import type { AgentCall } from "../agent/calls";
 import { isView } from "../agent/views";
 import type { ReviewTarget } from "./target";
@@ -25,7 +25,7 @@ export function latestReviewTarget(calls: readonly AgentCall[]): ReviewTarget | 
     if (opensDeclarations(call)) return undefined;
     if (presentation?.component === "workflow") {
       if (!isTrailing(calls, index)) return { kind: "plan" };
-    } else if (isView(presentation)) {
+    } else if (isView(presentation) && isForUser(presentation)) {
       return { kind: "view", viewId: viewIdentity(presentation), stepId: viewStepId(presentation) };
     }
   }
