@@ -87,6 +87,7 @@ describe("files of other programs", () => {
     ["an amount off by a cent", file(["411 F-1 120,01 0,00", "706 F-1 0,00 120,00"]), "0,01"],
     ["a day that doesn't exist", file(sale).replace("20250131\t411", "20250231\t411"), "Ligne 2"],
     ["an account of no class", file(["9 F-1 1,00 0,00"]), "Ligne 2"],
+    ["an amount of forty digits", file([`411 F-1 ${"9".repeat(40)},00 0,00`]), "Ligne 2"],
     ["another file", "nom;prix\r\nLampe;12", "colonnes"],
   ])("are refused for %s, with the place", (_, text, reason) => {
     expect(() => told(text)).toThrow(reason);

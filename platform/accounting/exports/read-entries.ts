@@ -144,7 +144,7 @@ function readAmount(at: number, text: string): Cents {
     /[.,](?=\d{3})/g,
     "",
   );
-  if (!found || !/^\d*$/.test(whole)) {
+  if (!found || !/^0*\d{0,12}$/.test(whole)) {
     throw refuse(at, `le montant «\u00a0${text}\u00a0» ne se lit pas.`);
   }
   const amount = toCents(`${whole || 0}.${decimal?.[1] ?? 0}`);

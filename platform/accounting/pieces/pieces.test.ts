@@ -131,6 +131,29 @@ test("files of one name come in, be it as long as the system allows", async () =
   }
 });
 
+test("a piece is found by the path that its file had, wherever it was filed since", async () => {
+  const { id, relative_path } = await importFile();
+  const find = async (path: string) => {
+    const { rows } = await books.done("view", { name: "document-by-path", params: { path } });
+    return (rows as { id: string; storage_url: string }[])[0];
+  };
+  const annotate = (date: string) =>
+    act("ANNOTATE", {
+      document_id: id,
+      nature: "FACTURE_FOURNISSEUR",
+      extract_json: invoice({ numero_facture: "F-77", date_facture: date }),
+    });
+  await annotate(`${year}-04-12`);
+  const first = (await find(relative_path))?.storage_url ?? "";
+  expect(first).toContain(`pieces/${year}/04/`);
+  await annotate(`${year}-05-12`);
+  for (const path of [relative_path, join(books.folder, first)]) {
+    expect(await find(path)).toMatchObject({ id, storage_url: first.replace("/04/", "/05/") });
+  }
+  await books.done("entity_action", { entity: "document", action: "DELETE", params: { id } });
+  expect(await find(relative_path)).toBeUndefined();
+});
+
 test("an empty file is no piece", async () => {
   const path = join(books.folder, "../vide.pdf");
   await writeFile(path, "");

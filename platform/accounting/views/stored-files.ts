@@ -13,14 +13,30 @@ function pathValues(path: string): [string, string | null] {
   return [path, tail?.[1] ? `/${tail[1]}` : null];
 }
 
+/** Last time that a file left this place: it was filed elsewhere, or its piece got a new one. */
+const leftPath = `SELECT file.row_id AS file_id, piece.row_id AS document_id
+  FROM audit_change file LEFT JOIN audit_change piece
+    ON piece.correlation_id = file.correlation_id AND piece.table_name = 'document'
+    AND piece.before->>'source_file_id' = file.row_id
+  WHERE file.table_name = 'source_file' AND file.before->>'storage_url' = coalesce(substr($2, 2), $1)
+  ORDER BY file.id DESC LIMIT 1`;
+
 export const pieceByPath = savedView({
   name: "document-by-path",
   label: "Pièce d’un fichier",
   params: z.object({ path: verbatim.min(1) }),
   statement: ({ path }) => ({
-    sql: `SELECT document.id, nature, stage, source_file_id
+    sql: `WITH found AS (
+            SELECT document.id FROM document JOIN source_file ON source_file.id = source_file_id
+            WHERE ${atPath} ORDER BY storage_url = $1 DESC, document.created_at, document.id LIMIT 1
+          ), moved AS (
+            SELECT document.id FROM (${leftPath}) file
+            JOIN document ON source_file_id = file_id OR document.id = document_id
+            WHERE NOT EXISTS (SELECT FROM found) LIMIT 1
+          )
+          SELECT document.id, nature, stage, source_file_id, storage_url
           FROM document JOIN source_file ON source_file.id = source_file_id
-          WHERE ${atPath} ORDER BY storage_url = $1 DESC, document.created_at, document.id LIMIT 1`,
+          WHERE document.id IN (SELECT id FROM found UNION ALL SELECT id FROM moved)`,
     values: pathValues(path),
   }),
 });
