@@ -143,8 +143,8 @@ function reportZoomGestures(post: (message: PageMessage) => void): void {
 }
 
 /**
- * Keys by which the browser would open windows and lists of its own, print, close the window or
- * reload what was typed away. Where the page has no use for one at the moment, nothing happens.
+ * Keys by which the browser would open windows and lists of its own, print, ask about a caret, close
+ * the window or reload what was typed away. Where the page has no use for one at the moment, nothing happens.
  */
 function withholdBrowserKeys(): void {
   const keys = new Set(["d", "f4", "h", "j", "n", "o", "p", "s", "t", "u", "w"]);
@@ -152,7 +152,7 @@ function withholdBrowserKeys(): void {
     const key = event.key.toLowerCase();
     const command = (event.ctrlKey || event.metaKey) && !event.altKey;
     const withheld = keys.has(key) || (key === "r" && event.shiftKey);
-    if (key === "f1" || (command && withheld)) event.preventDefault();
+    if (key === "f1" || key === "f7" || (command && withheld)) event.preventDefault();
   });
 }
 

@@ -307,9 +307,9 @@ test("a pinch is reported unless the page handled it, and kept from the browser"
 });
 
 test("keys by which the browser would close, empty or print a window do nothing there", async () => {
-  const pressed = `[["w"], ["F4"], ["p"], ["R", true], ["r"]].filter(([key, shiftKey]) =>
-    document.body.dispatchEvent(new KeyboardEvent("keydown",
-      { key, shiftKey, ctrlKey: true, cancelable: true, bubbles: true })))`;
+  const pressed = `[["w"], ["F4"], ["p"], ["R", true], ["r"], ["F7", false, false]].filter(
+    ([key, shiftKey, ctrlKey = true]) => document.body.dispatchEvent(new KeyboardEvent("keydown",
+      { key, shiftKey, ctrlKey, cancelable: true, bubbles: true })))`;
   expect(await inPage(window, pressed)).toEqual([["r"]]);
 });
 

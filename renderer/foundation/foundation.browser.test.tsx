@@ -108,5 +108,8 @@ test("shortcuts run commands, but not while the user types or answers a dialog",
   await expect.element(page.getByText("Une question")).toBeVisible();
   await userEvent.keyboard("{Alt>}y{/Alt}");
   expect(ran).toHaveBeenCalledTimes(3);
+  const reload = new KeyboardEvent("keydown", { key: "F5", bubbles: true, cancelable: true });
+  document.activeElement?.dispatchEvent(reload);
+  expect(reload.defaultPrevented).toBe(true);
   close();
 });

@@ -32,6 +32,9 @@ function isTyping(target: EventTarget | null): boolean {
   return target.isContentEditable || target.closest(field) !== null;
 }
 
+const isReload = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
+  key === "F5" || ((ctrlKey || metaKey) && key.toLowerCase() === "r");
+
 export const { provider: CommandProvider, use: useCommand } = createSimpleContext({
   name: "Command",
   init: () => {
@@ -91,6 +94,8 @@ export const { provider: CommandProvider, use: useCommand } = createSimpleContex
     const show = () => trigger("file.open", "palette");
 
     const onKeyDown = (event: KeyboardEvent) => {
+      // The browser would load the page anew, and what was typed into the dialog would be gone.
+      if (dialog.active && isReload(event)) event.preventDefault();
       if (suspensions() > 0 || dialog.active) return;
       const typing = isTyping(event.target);
       const action = resolveKeyPress(event, keymap(), paletteSignatures(), typing);
