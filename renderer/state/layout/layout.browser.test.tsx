@@ -94,11 +94,11 @@ test("a message waits for its session once, and not for long", async () => {
   close();
 });
 
-test("the session left longest ago is forgotten with what it stored", async () => {
+test("the session stored longest ago is forgotten with what it stored", async () => {
   const keys = Array.from({ length: 51 }, (_, index) => `local\0${dir}/ses_${index}`);
-  const prompt = Persist.serverSession("local", dir, "ses_50", "prompt");
-  const view = Persist.serverSession("local", folder, "ses_50", "file-view");
-  const comments = Persist.serverSession("local", dir, "ses_50", "comments");
+  const prompt = Persist.serverSession("local", dir, "ses_0", "prompt");
+  const view = Persist.serverSession("local", folder, "ses_0", "file-view");
+  const comments = Persist.serverSession("local", dir, "ses_0", "comments");
   const itemOf = ({ storage, key }: typeof prompt) => `${storage}:${key}`;
   const items: Record<string, string> = {
     [layoutItem]: JSON.stringify({
@@ -110,7 +110,7 @@ test("the session left longest ago is forgotten with what it stored", async () =
   };
   const { session, stored, close } = await open(items);
   expect(session.tabs().all()).toEqual(["doc://1"]);
-  await vi.waitFor(() => expect(Object.keys(stored().sessionTabs)).toEqual(keys.slice(0, 50)));
+  await vi.waitFor(() => expect(Object.keys(stored().sessionTabs)).toEqual(keys.slice(1)));
   await vi.waitFor(() => expect(items[itemOf(prompt)] ?? items[itemOf(view)]).toBeUndefined());
   expect(items[itemOf(comments)]).toBe("{}");
   close();

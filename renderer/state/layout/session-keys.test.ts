@@ -6,7 +6,7 @@ test("the sessions used longest ago are forgotten first, the current one never",
   const sessions = { view: ["a", "b", "c"], tabs: ["c", "d"] };
   const forgotten = (keep: string | undefined, max: number, used: [string, number][] = []) =>
     pruneSessionKeys({ ...sessions, keep, max, used: new Map(used) });
-  expect(forgotten("d", 3)).toEqual(["c"]);
+  expect(forgotten("d", 3)).toEqual(["a"]);
   expect(
     forgotten("d", 2, [
       ["c", 2],

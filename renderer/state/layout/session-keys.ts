@@ -8,7 +8,7 @@ import { legacySessionKey } from "../live-state";
 /** As many sessions keep their tabs and view. */
 export const MAX_SESSION_KEYS = 50;
 
-/** The sessions to forget: those that this window used longest ago, never the one to keep. */
+/** The sessions to forget: those used or stored longest ago, never the one to keep. */
 export function pruneSessionKeys(input: {
   keep: string | undefined;
   max: number;
@@ -19,7 +19,9 @@ export function pruneSessionKeys(input: {
   const { keep, max, used, view, tabs } = input;
   if (!keep) return [];
   const score = (key: string) => (key === keep ? Number.POSITIVE_INFINITY : (used.get(key) ?? 0));
-  return [...new Set([...view, ...tabs])].sort((a, b) => score(b) - score(a)).slice(max);
+  // Those that this window hasn't used lie in the order in which they were stored.
+  const newestFirst = [...new Set([...view, ...tabs])].reverse();
+  return newestFirst.sort((a, b) => score(b) - score(a)).slice(max);
 }
 
 /** What a session keeps in the store of its folder; older releases kept it under the legacy name. */
