@@ -10,7 +10,7 @@ interface NewSessionDeepLink {
 function readLink(text: string, host: string): URLSearchParams | undefined {
   if (!text.startsWith(SCHEME) || !URL.canParse(text)) return undefined;
   const url = new URL(text);
-  return url.host === host ? url.searchParams : undefined;
+  return url.hostname === host ? url.searchParams : undefined;
 }
 
 export function collectOpenProjectDeepLinks(texts: readonly string[]): string[] {

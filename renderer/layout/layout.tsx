@@ -38,7 +38,7 @@ function Frame(props: ParentProps) {
   const layout = useLayout();
 
   setNavigate(navigation.navigate);
-  followDeepLinks(navigation);
+  followDeepLinks(scope, navigation);
   registerLayoutCommands(createLayoutDialogs());
   alertAgentRequests(place, navigation);
   rememberRoutes(store, place, navigation);

@@ -1,9 +1,10 @@
 import { useSearchParams } from "@solidjs/router";
-import { createEffect, on } from "solid-js";
+import { createEffect, on, untrack } from "solid-js";
 import { useFile } from "../state/files/context";
 import { useLayout } from "../state/layout/context";
 import { useLocal } from "../state/models/local";
 import { usePrompt } from "../state/prompt/context";
+import { withText } from "../state/prompt/parts";
 import { canonicalTab } from "../state/tabs/session-tabs";
 import type { ShownSession } from "./shown-session";
 
@@ -16,7 +17,11 @@ export function takePromptFromAddress(shown: ShownSession): void {
   createEffect(() => {
     const content = search.prompt;
     if (shown.id() || !content || !prompt.ready()()) return;
-    prompt.set([{ type: "text", content, start: 0, end: content.length }], content.length);
+    untrack(() => {
+      // The user may have been writing something else.
+      const text = prompt.dirty() ? `\n\n${content}` : content;
+      prompt.set(withText(prompt.current(), text));
+    });
     setSearch({ prompt: undefined }, { replace: true });
   });
 }

@@ -10,7 +10,7 @@ import type { Place } from "../navigation/place";
 import type { CompanyList } from "./company-list";
 import type { CompanyScope } from "./company-scope";
 
-/** Opens every company's working folder as a project, once, and never leaves the window on none. */
+/** Opens the companies' working folders as the only projects, once, and never leaves the window on none. */
 export function openCompanyFolders(
   companies: CompanyList,
   scope: CompanyScope,
@@ -27,13 +27,19 @@ export function openCompanyFolders(
   const hasRoute = () => isRouting() || routedSiren();
 
   async function openAll() {
+    const folders = new Set<string>();
     for (const { siren } of companies.list()) {
       try {
-        layout.projects.open(await platform.getCompanyWorkingDir(siren));
+        folders.add(await platform.getCompanyWorkingDir(siren));
       } catch (error) {
         console.error(`Failed to open company ${siren}:`, error);
       }
     }
+    // Earlier releases listed whatever a link named.
+    for (const { worktree } of layout.projects.list()) {
+      if (!folders.has(worktree)) layout.projects.close(worktree);
+    }
+    for (const folder of folders) layout.projects.open(folder);
     if (hasRoute()) return;
     const siren = scope.active() ?? companies.list()[0]?.siren;
     if (!siren) return;
