@@ -19,13 +19,18 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
   const [active, setActive] = createSignal<string | null>();
   const [resolved, setResolved] = createSignal(false);
   const [switching, setSwitching] = createSignal(false);
+  /** Why nobody can tell which companies there are. */
+  const [failure, setFailure] = createSignal<string>();
 
   let started = Promise.resolve();
 
   const workingDir = (siren: string) => platform.getCompanyWorkingDir(siren).catch(() => undefined);
 
   async function resolveAtStart() {
-    const companies = await platform.listCompanies().catch(() => []);
+    const companies = await platform.listCompanies().catch((error: unknown) => {
+      setFailure(errorMessage(error, "Erreur inconnue"));
+      return [];
+    });
     const last = await platform.getLastSessionSiren().catch(() => undefined);
     const first = firstCompany(companies, decode64(params.dir), last || undefined);
     if (first) {
@@ -36,7 +41,7 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
       navigation.navigateWithSidebarReset("/");
     }
     batch(() => {
-      setActive(first?.siren ?? null);
+      setActive(first?.siren ?? (failure() ? undefined : null));
       setResolved(true);
     });
   }
@@ -59,7 +64,7 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     const isEarly = !resolved();
     await started;
     // The start page asks for the last company, which the window was opening already.
-    if (switching() || (isEarly && active() === siren)) return;
+    if (switching() || failure() || (isEarly && active() === siren)) return;
     const previous = active();
     if (resolved() && previous === siren && platform.dbReady() !== false) {
       // Going back as far as the start page must not end there: it has nothing to choose from.
@@ -113,6 +118,15 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
   onMount(() => {
     started = resolveAtStart();
   });
+
+  function startAgain() {
+    batch(() => {
+      setFailure(undefined);
+      setResolved(false);
+    });
+    started = resolveAtStart();
+    announce("companies-changed");
+  }
   onCleanup(
     listen("tolvo-work-session-switch", (detail) => {
       if (detail?.mode === "company" && detail.siren) void switchToCompany(detail.siren);
@@ -124,6 +138,8 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     resolved,
     switching,
     isLoading: () => !resolved() || switching(),
+    failure,
+    startAgain,
     switchToCompany,
     /** There is no company any more. */
     leave: () => setActive(null),

@@ -3,7 +3,6 @@ import type { ChannelImportCandidate } from "../../../bridge/companies";
 import { CompanyNumber } from "../../forms/company-search/company-number";
 import { usePlatform } from "../../foundation/platform/context";
 import { errorText } from "../../foundation/values";
-import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
@@ -18,7 +17,7 @@ export const sourceLabel = (channel: ReleaseChannel) =>
 export function DialogTolvoChannelImport(props: {
   sourceChannel: ReleaseChannel;
   candidates: readonly ChannelImportCandidate[];
-  onImported: (siren: string) => void;
+  onImported: (siren: string) => Promise<void>;
 }) {
   const platform = usePlatform();
   const dialog = useDialog();
@@ -29,14 +28,12 @@ export function DialogTolvoChannelImport(props: {
     setImporting(siren);
     try {
       const company = await platform.importCompanyFromChannel(props.sourceChannel, siren);
-      announce("companies-changed");
       showToast({
         variant: "success",
         title: "Société importée",
         description: company.name || company.siren,
       });
-      dialog.close();
-      props.onImported(company.siren);
+      await props.onImported(company.siren);
     } catch (error) {
       showToast({ variant: "error", title: "Import impossible", description: errorText(error) });
     } finally {

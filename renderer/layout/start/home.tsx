@@ -39,18 +39,29 @@ export default function Home() {
     (candidates.latest ?? []).filter(
       ({ siren }) => !companies.latest?.some((company) => company.siren === siren),
     );
-  const showImport = () =>
-    dialog.show(() => (
-      <DialogTolvoChannelImport
-        sourceChannel={SOURCE}
-        candidates={available()}
-        onImported={async (siren) => {
-          await refetch();
-          await refetchCandidates();
-          open(siren);
-        }}
-      />
-    ));
+  function showImport() {
+    let imported: string | undefined;
+    dialog.show(
+      () => (
+        <DialogTolvoChannelImport
+          sourceChannel={SOURCE}
+          candidates={available()}
+          onImported={async (siren) => {
+            imported = siren;
+            await refetch();
+            await refetchCandidates();
+            if (available().length === 0) dialog.close();
+          }}
+        />
+      ),
+      () => {
+        if (!imported) return;
+        // Not before: the window leaves this page for the company, and with it the way to the others.
+        announce("companies-changed");
+        open(imported);
+      },
+    );
+  }
   const ImportButton = () => (
     <Show when={available().length > 0}>
       <TolvoButton variant="secondary" onClick={showImport}>
@@ -62,6 +73,15 @@ export default function Home() {
   return (
     <div data-component="home" lang="fr">
       <Switch fallback={<PlaceState state="waiting" message="Chargement..." />}>
+        <Match when={scope.failure()}>
+          <PlaceState
+            state="failed"
+            title="Impossible de lire la liste des sociétés"
+            message={scope.failure()}
+          >
+            <TolvoButton onClick={scope.startAgain}>Réessayer</TolvoButton>
+          </PlaceState>
+        </Match>
         <Match when={companies.latest?.length === 0}>
           <TolvoAsciiBackdrop />
           <div class="home-first">
