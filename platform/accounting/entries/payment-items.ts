@@ -15,16 +15,26 @@ export function paymentItems(
   work: Work,
 ): PaymentItem[] | undefined {
   const items = work.itemsOf(settlement);
-  const [only] = items;
-  if (only && items.length === 1 && categoryOf(only, settlement) === "emprunt_versement") {
-    const loan = loanPayment(amount, settlement.date ?? "", work.books.loans);
-    if (loan) return loan;
-  }
+  const loan = loanItems(settlement, amount, work);
+  if (loan) return loan;
   const found = items.map((item) =>
     item.doc_id ? pieceItem(item, amount, settlement, work) : otherItem(item, settlement, work),
   );
   const known = found.flatMap((item) => item ?? []);
   return known.length === found.length ? known : undefined;
+}
+
+/** The parts of a loan's instalment, once its contract tells them. */
+export function loanItems(
+  settlement: Settlement,
+  amount: Cents,
+  work: Work,
+): PaymentItem[] | undefined {
+  const [only, ...others] = work.itemsOf(settlement);
+  const isLoan = only && categoryOf(only, settlement) === "emprunt_versement";
+  return isLoan && others.length === 0
+    ? loanPayment(amount, settlement.date ?? "", work.books.loans)
+    : undefined;
 }
 
 /** Stages from which on it is known what a piece is, and so what its payment means. */

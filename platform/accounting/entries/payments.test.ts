@@ -8,16 +8,31 @@ beforeAll(async () => {
 afterAll(() => desk.books.close());
 
 test("a loan is paid back with interest and insurance, as soon as its contract tells them", async () => {
-  const { statement, txn_id } = await desk.movement("04", -512.34);
-  const loan = { txn_id, category: "emprunt_versement", justification: "Relevé" };
-  await desk.done("reconciliation_action", "MATCH_DIRECT", loan);
-  const linesOf = async () => (await desk.entriesOf(statement)).map(({ lines }) => lines);
-  expect(await linesOf()).toEqual([["512 -512.34", "164 512.34"]]);
-  await desk.bring("ENGAGEMENT", {
+  const pay = async (month: string) => {
+    const { statement, txn_id } = await desk.movement(month, -512.34);
+    const loan = { txn_id, category: "emprunt_versement", justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", loan);
+    return statement;
+  };
+  const linesOf = async (id: string) => (await desk.entriesOf(id)).map(({ lines }) => lines);
+  const approved = await pay("03");
+  await desk.approveAll();
+  const waiting = await pay("04");
+  expect(await linesOf(waiting)).toEqual([["512 -512.34", "164 512.34"]]);
+  const contract = await desk.bring("ENGAGEMENT", {
     type_engagement: "emprunt",
     organisme: "Banque du Port",
     objet: "Prêt four",
     date_debut: `${desk.year}-01-05`,
+    ...{ montant_initial: 24_000, taux_interet: 3.6, montant_periode: 512.34 },
+  });
+  const [asked] = await desk.books.rows<{ errors: string[] }>(
+    `SELECT blocking_reasons->0->'details'->'context'->'errors' AS errors
+     FROM document WHERE id = $1`,
+    [contract],
+  );
+  expect(asked?.errors).toEqual(["echeances: Tableau d’amortissement attendu"]);
+  await desk.correct(contract, {
     echeances: ["03", "04", "05"].map((month) => ({
       date_echeance: `${desk.year}-${month}-15`,
       montant_total: 512.34,
@@ -26,7 +41,15 @@ test("a loan is paid back with interest and insurance, as soon as its contract t
       montant_assurance: 10,
     })),
   });
-  expect(await linesOf()).toEqual([["512 -512.34", "164 470", "661 32.34", "616 10"]]);
+  expect(await linesOf(waiting)).toEqual([["512 -512.34", "164 470", "661 32.34", "616 10"]]);
+  // What was approved gets the rest by one more entry.
+  const [late] = await desk.books.rows<{ id: string }>(
+    `SELECT source_doc_id AS id FROM journal_entry_header header
+     JOIN bank_transaction txn ON txn.id = source_txn_id
+     WHERE document_id = $1 AND decision = 'PENDING'`,
+    [approved],
+  );
+  expect(await linesOf(late?.id ?? "")).toEqual([["164 -42.34", "661 32.34", "616 10"]]);
 });
 
 test("a credit note takes a charge back where nothing of the supplier was an asset", async () => {
@@ -99,4 +122,11 @@ test("VAT on services billed before the books began falls due with their payment
     { box: "32_TAXE", amount: 200 },
     { box: "A1_BASE_HT", amount: 1000 },
   ]);
+});
+
+test("cash that is withdrawn lies in the cash box: no statement of it will ever tell", async () => {
+  const { statement, txn_id } = await desk.movement("06", -100);
+  const withdrawn = { txn_id, category: "depot_especes", justification: "Retrait" };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", withdrawn);
+  expect((await desk.entriesOf(statement))[0]?.lines).toEqual(["512 -100", "530 100"]);
 });

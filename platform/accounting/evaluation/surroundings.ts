@@ -21,6 +21,11 @@ export function missingFields(
       if (!converted) needs("operations", index, "taux_change");
     }
   }
+  // Without it nobody knows what of a payment is interest, and so a charge.
+  const isLoan = data?.type_engagement === "emprunt" && Number(data.taux_interet ?? 1) !== 0;
+  if (facts.kind === "commitment" && isLoan && facts.instalments.length === 0) {
+    missing.push({ loc: ["echeances"], msg: "Tableau d’amortissement attendu" });
+  }
   if (facts.kind !== "invoice") return missing;
   if (facts.foreign && !facts.foreign.rate) needs("booking_rate");
   const categorised = facts.lines.length > 0 && facts.lines.every(({ category }) => category);

@@ -185,16 +185,17 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
     ],
     // Payslips owe contributions and tax, contracts tell what a loan's payments hold.
     [
-      rowsOf("document").flatMap(({ nature }) =>
-        nature === "BULLETIN_PAIE" || nature === "ENGAGEMENT" ? String(nature) : [],
-      ),
+      [
+        ...valuesOf(["nature"], "document"),
+        ...rowsOf("source_file").map(({ extract_json }) => Object(extract_json).type_engagement),
+      ].filter((kind) => kind === "BULLETIN_PAIE" || kind === "ENGAGEMENT" || kind === "emprunt"),
       `SELECT document_id FROM journal_entry_header header
        JOIN bank_transaction txn ON txn.id = source_txn_id
        JOIN reconciliation_group recon ON txn_id = txn.id
        JOIN reconciliation_item item ON group_id = recon.id
-       WHERE header.decision = 'PENDING' AND cardinality($::text[]) > 0
-         AND item.metadata->>'direct_category'
-           IN ('urssaf', 'prelevement_obligatoire', 'emprunt_versement')`,
+       WHERE cardinality($::text[]) > 0 AND (item.metadata->>'direct_category' = 'emprunt_versement'
+         OR header.decision = 'PENDING'
+           AND item.metadata->>'direct_category' IN ('urssaf', 'prelevement_obligatoire'))`,
     ],
     // A deposit may be taken off the invoices that wait.
     [

@@ -99,11 +99,16 @@ export async function openBookkeeping() {
       done("document_action", "SKIP_BLOCKING", { document_id, code: "no_match" }),
     approve,
     async approveAll() {
-      const waiting = await books.rows<{ id: string }>(
-        `SELECT id FROM document
-         WHERE blocking_reasons @> '[{"code": "accounting_validation_pending"}]' ORDER BY doc_date`,
-      );
-      for (const { id } of waiting) await approve(id);
+      // With a statement go the corrections of its movements: what waits is asked each time.
+      const next = async () =>
+        (
+          await books.rows<{ id: string }>(
+            `SELECT id FROM document
+             WHERE blocking_reasons @> '[{"code": "accounting_validation_pending"}]'
+             ORDER BY doc_date LIMIT 1`,
+          )
+        )[0]?.id;
+      for (let id = await next(); id; id = await next()) await approve(id);
     },
     /** Entries of a piece, for a statement those of its movements. */
     entriesOf: (id: string) =>
