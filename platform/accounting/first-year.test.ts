@@ -478,6 +478,8 @@ test("the same year with yearly VAT and the simplified regime", async () => {
       ...{ 210: 13_700, 209: 2500, 230: 900, 234: 451, 236: -650, 242: 7164, 254: 1256 },
       ...{ 262: 1368, 294: 636, 306: 4120, 310: 23_254, 324: 4120, 330: 90, 370: 27_464 },
     },
+    // As on the VAT return, with what the company owed as a buyer.
+    "2033D": { 374: 7283 },
   });
   expect(await shop.close()).toMatchObject({ 120: -23_254.46, 44551: -3409, 512: 43_613.24 });
   await shop.desk.books.close();

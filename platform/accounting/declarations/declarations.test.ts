@@ -144,6 +144,10 @@ test("the year goes on to its tax and its annual return", async () => {
   expect(annual.presentation).toMatchObject({
     params: { visible_forms: expect.arrayContaining(["2033A", "2033B"]) },
   });
+  // Small companies tell nothing of their value added.
+  expect(annual.presentation).not.toMatchObject({
+    params: { visible_forms: expect.arrayContaining(["2033E"]) },
+  });
   const { payload_json } = await stored(annual.declaration_id);
   expect(payload_json["2033B"]?.["370"]?.amount).toBe(102_000);
 

@@ -26,6 +26,26 @@ test("fees count with their VAT, dividends when they are paid, and people by cal
   await write(`${year}-04-10`, ["457", 3000], ["512", -3000]);
   await write(`${year}-05-10`, ["6226", 2100], ["4458", 420], ["401", -2520]);
   await write(`${year}-05-11`, ["6226", 2300], ["44566", 460], ["4452", -460], ["401", -2300]);
+  await write(`${year}-05-30`, ["6226", 9000], ["408", -9000]);
+  const bill = (numero_facture: string, nom: string, ht: number) =>
+    desk.invoice({
+      ...{ numero_facture, date_facture: `${year - 1}-08-12`, sender: { nom } },
+      accounting_category: "honoraires",
+      montants: {
+        ttc: ht * 1.2,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
+      },
+    });
+  const pay = async (document: string, month: string, amount: number) => {
+    const { txn_id } = await desk.movement(month, -amount);
+    const lignes = [{ type: "TXN", txn_id, amount }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: document, lignes });
+  };
+  // Paid in the exercise, just at the limit, and in another exercise than it was billed.
+  await pay(await bill("H-1", "Cabinet Sarda", 2100), "09", 2520);
+  await pay(await bill("H-2", "Notaire", 2000), "10", 2400);
+  await pay(await bill("H-3", "Avocate", 5000), "06", 6000);
   await desk.approveAll();
 
   const das2 = "SELECT status FROM fiscal_obligation WHERE period_id = $1 AND form_code = 'DAS2'";
@@ -42,7 +62,9 @@ test("fees count with their VAT, dividends when they are paid, and people by cal
     "457 Associés : dividendes à payer 3 000,00 €",
     "641 Rémunérations du personnel 1 000,00 €",
   ]);
-  expect(await written("DAS2")).toEqual([`Le ${year}-05-10 2 520,00 €`, "Total 2 520,00 €"]);
+  expect(await written("DAS2")).toEqual([
+    ...["Cabinet Sarda 2 520,00 €", `Le ${year}-05-10 2 520,00 €`, "Total 5 040,00 €"],
+  ]);
   await database.close();
   await books.close();
 });

@@ -17,15 +17,18 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
   const title: Section = { kind: "heading", level: 1, text: filing.label };
   switch (filing.code) {
     case "DAS2": {
-      const least = declarableFees(filing.end_date);
-      const paid = await paidTo(tx, filing, "622", "line.movement * with_vat(header.id)");
+      const limit = declarableFees(filing.end_date);
+      const paid = await tx.all<Recipient>(
+        "SELECT name, number, amount FROM fees_paid($1) WHERE amount > $2 ORDER BY amount DESC, name",
+        [filing.period_id, limit],
+      );
       return [
         [
           title,
           text(
-            `Honoraires, commissions et courtages comptabilisés dans l’exercice, TVA comprise, pour les bénéficiaires qui ont reçu au moins ${euros(least)}.`,
+            `Honoraires, commissions et courtages payés dans l’exercice, TVA comprise, aux bénéficiaires qui ont reçu plus de ${euros(limit)}.`,
           ),
-          recipients(paid.filter(({ amount }) => amount >= least)),
+          recipients(paid),
         ],
       ];
     }
@@ -34,7 +37,7 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
         [
           title,
           text("Loyers des locaux professionnels comptabilisés dans l’exercice, par bailleur."),
-          recipients(await paidTo(tx, filing, "6132")),
+          recipients(await rentsPaid(tx, filing)),
         ],
       ];
     case "REVENU_DIRIGEANT":
@@ -111,24 +114,19 @@ async function annualAccounts(tx: Reader, { period_id }: Filing, title: Section)
   ];
 }
 
-function paidTo(
-  tx: Reader,
-  filing: Filing,
-  account: string,
-  amount = "line.movement",
-): Promise<Recipient[]> {
+function rentsPaid(tx: Reader, filing: Filing): Promise<Recipient[]> {
   return tx.all(
     `SELECT coalesce(party.name, min(header.label)) AS name, party.registration_number AS number,
-       sum(round(${amount}, 2)) AS amount
+       sum(line.movement) AS amount
      FROM form_lines($1, false) line JOIN journal_entry_header header ON header.id = header_id
      LEFT JOIN document ON document.id = source_doc_id
      LEFT JOIN third_party party
        ON party.id = coalesce(line.third_party_id, document.third_party_id)
-     WHERE account_code LIKE $2 || '%'
+     WHERE account_code LIKE '6132%'
      GROUP BY party.id, party.name, party.registration_number,
        CASE WHEN party.id IS NULL THEN header.id END
      HAVING sum(line.movement) > 0 ORDER BY amount DESC, name`,
-    [filing.period_id, account],
+    [filing.period_id],
   );
 }
 
@@ -141,7 +139,7 @@ function recipients(found: readonly Recipient[]): Section {
     kind: "table",
     columns: [
       { label: "Bénéficiaire", align: "left" },
-      { label: "SIREN ou SIRET", align: "left" },
+      { label: "SIREN", align: "left" },
       { label: "Montant", align: "right" },
     ],
     rows: [

@@ -1,4 +1,6 @@
+import { daysBetween } from "../records/days";
 import { amountIn, type FormCell, isFilled, isUnknown } from "./cells";
+import type { Filing } from "./filing";
 
 /** What a declaration keeps of its forms: the values as they were prepared. */
 export type Payload = Readonly<
@@ -20,13 +22,19 @@ interface ReturnSummary {
 /** Where a form asks money back. */
 const refunds: Readonly<Record<string, string>> = { CA3: "26_TAXE", CA12: "50_TAXE", "2572": "14" };
 
+/** The table of value added is asked of companies above this turnover in twelve months. */
+const leastTurnover = 152_500;
+
 export function summarize(
-  form: { readonly code: string; readonly payable_cell: string | null },
+  form: Pick<Filing, "code" | "payable_cell" | "start_date" | "end_date">,
   members: readonly string[],
   cells: readonly FormCell[],
 ): ReturnSummary {
   const filled = cells.filter((cell) => isFilled(cell) && cell.column !== "CHECKBOX");
   const refund = refunds[form.code];
+  const years = Math.max(1, Math.round(daysBetween(form.start_date, form.end_date) / 30.4)) / 12;
+  const isAsked = (member: string) =>
+    member !== "2033E" || amountIn(cells, "108", member) / years > leastTurnover;
   return {
     payload: Object.fromEntries(
       members.map((member) => [
@@ -48,7 +56,9 @@ export function summarize(
         : amountIn(cells, form.payable_cell) - (refund ? amountIn(cells, refund) : 0),
     visibleForms:
       members.length > 1
-        ? members.filter((member) => filled.some(({ form_code }) => form_code === member))
+        ? members.filter(
+            (member) => isAsked(member) && filled.some(({ form_code }) => form_code === member),
+          )
         : null,
   };
 }

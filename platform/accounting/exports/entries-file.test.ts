@@ -41,6 +41,10 @@ test("the legal entries file keeps every rule", async () => {
   expect(text.match(/\tAA?\t\d{8}\t/g)?.length ?? 0).toBeGreaterThanOrEqual(2);
   const notes = join(desk.books.folder, "..", `Descriptif 123456789 ${desk.year}1231.txt`);
   expect(await readFile(notes, "utf8")).toContain("Journal AC : Achats");
+  // Half a year leaves the description of the whole one alone.
+  const half = { ...wish("juin.txt"), end_date: `${desk.year}-06-30` };
+  await desk.done("fec_action", "EXPORT", half);
+  expect(await readFile(notes, "utf8")).toContain(name);
 });
 
 test.each([

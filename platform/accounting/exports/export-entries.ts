@@ -41,7 +41,8 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
 
   const contents = new Contents();
   const lines = writeEntries(tx, start_date, end_date, contents);
-  const notes = `Descriptif ${company.siren} ${company.closing.replaceAll("-", "")}.txt`;
+  // Half a year has a description of its own.
+  const notes = `Descriptif ${company.siren} ${end_date.replaceAll("-", "")}.txt`;
   const described = (filename: string) =>
     describe(contents, { company, start: start_date, end: end_date, filename });
   if (!with_pieces) {

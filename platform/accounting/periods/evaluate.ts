@@ -72,21 +72,14 @@ async function exemptFirstYear(tx: Transaction): Promise<void> {
 /** No fees above the legal amount to anyone: nothing to declare for that exercise. */
 async function exemptFromFees(tx: Transaction): Promise<void> {
   const exercises = await tx.all<{ id: string; status: string; end_date: Day; most: number }>(
-    `SELECT obligation.id, obligation.status, end_date, (
-       SELECT coalesce(max(paid), 0) FROM (
-         SELECT sum(round((debit - credit) * with_vat(header.id), 2)) AS paid
-         FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
-         LEFT JOIN document ON document.id = source_doc_id
-         WHERE account_code LIKE '622%' AND decision <> 'REJECTED'
-           AND entry_date BETWEEN start_date AND end_date
-         GROUP BY coalesce(line.third_party_id, document.third_party_id, header.id)) recipient)
-         AS most
+    `SELECT obligation.id, obligation.status, end_date,
+       (SELECT coalesce(max(amount), 0) FROM fees_paid(period_id)) AS most
      FROM fiscal_obligation obligation JOIN period ON period.id = period_id
      WHERE form_code = 'DAS2' AND obligation.status <> 'FILED' AND stage = 'open'
        AND end_date < current_date`,
   );
   for (const { id, status, end_date, most } of exercises) {
-    const exempt = most < declarableFees(end_date);
+    const exempt = most <= declarableFees(end_date);
     if (exempt !== (status === "EXEMPT")) {
       await tx.update("fiscal_obligation", id, { status: exempt ? "EXEMPT" : "PENDING" });
     }

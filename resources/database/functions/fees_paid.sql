@@ -1,0 +1,38 @@
+-- Fees, commissions and brokerage paid in an exercise, with their VAT, by recipient: an invoice counts
+-- with what was paid of it in these days. What no invoice stands behind counts when it is booked, but for
+-- invoices still to come.
+CREATE FUNCTION fees_paid(period_id text)
+RETURNS TABLE (third_party_id text, name text, number text, amount numeric)
+LANGUAGE sql STABLE AS $$
+  WITH exercise AS (SELECT start_date, end_date FROM public.period WHERE id = $1),
+  booked AS (
+    SELECT h.id AS entry, h.label AS subject, h.entry_date, d.id AS piece, d.amount AS billed,
+      coalesce(l.third_party_id, d.third_party_id) AS party, d.nature NOT IN ('OD', 'RELEVE_BANCAIRE') AS is_bill,
+      (l.debit - l.credit) * public.with_vat(h.id) AS fees
+    FROM public.journal_entry_line l
+    JOIN public.journal_entry_header h ON h.id = l.header_id AND h.decision <> 'REJECTED'
+    LEFT JOIN public.document d ON d.id = h.source_doc_id
+    WHERE l.account_code ~>=~ '622' AND l.account_code ~<~ '623'
+      AND h.reversal_of_header_id IS NULL AND NOT EXISTS (
+        SELECT FROM public.journal_entry_header back
+        WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
+  ),
+  paid AS (
+    SELECT party, subject, entry, fees * payment.amount / nullif(billed, 0) AS amount
+    FROM booked JOIN public.v_doc_payment payment ON payment.doc_id = piece
+    JOIN public.reconciliation_group settled ON settled.id = payment.group_id
+    LEFT JOIN public.bank_transaction txn ON txn.id = settled.txn_id, exercise
+    -- Paid in cash or by the manager, it was paid on its own day.
+    WHERE is_bill AND coalesce(txn.operation_date, txn.value_date, entry_date)
+      BETWEEN start_date AND end_date
+    UNION ALL
+    SELECT party, subject, entry, fees
+    FROM booked, exercise
+    WHERE is_bill IS NOT TRUE AND entry_date BETWEEN start_date AND end_date AND NOT EXISTS (
+      SELECT FROM public.journal_entry_line accrued
+      WHERE accrued.header_id = entry AND accrued.account_code LIKE '408%')
+  )
+  SELECT party, coalesce(tp.name, min(subject)), tp.registration_number, round(sum(paid.amount), 2)
+  FROM paid LEFT JOIN public.third_party tp ON tp.id = party
+  GROUP BY party, tp.name, tp.registration_number, CASE WHEN party IS NULL THEN entry END
+$$;
