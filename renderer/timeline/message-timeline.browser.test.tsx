@@ -100,6 +100,21 @@ test("a long conversation opens at its end and stays there while the agent write
   expect(scroll.userScrolled()).toBe(false);
 });
 
+test("what is being marked stays in its place while the agent writes on", async () => {
+  const { pane, write, toGo, scroll } = await openTimeline(40);
+  const rows = pane.querySelectorAll("[data-timeline-row]");
+  getSelection()?.selectAllChildren(rows[rows.length - 2] as Element);
+  const { scrollTop } = pane;
+  write(30);
+  await frames(6);
+  expect(Math.abs(pane.scrollTop - scrollTop)).toBeLessThan(2);
+
+  scroll.resume();
+  write(60);
+  await frames(6);
+  expect(toGo()).toBeLessThan(1);
+});
+
 test("answers that arrive whole are followed to their end", async () => {
   const { scroll, toGo, add } = await openTimeline(40);
   for (let turn = 1; turn <= 4; turn += 1) {

@@ -14,8 +14,6 @@ const NESTED = "[data-scrollable]";
 /** What unfolds in its place. */
 const CLOSED = '[aria-expanded="false"]:not([aria-haspopup])';
 
-const isSelecting = () => !(getSelection()?.isCollapsed ?? true);
-
 /** Keeps a pane at its end while its contents grow, until the user goes elsewhere. */
 export function createAutoScroll() {
   const [userScrolled, setUserScrolled] = createSignal(false);
@@ -28,6 +26,12 @@ export function createAutoScroll() {
   const room = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight - clientHeight;
   const toGo = (element: HTMLElement) => room(element) - element.scrollTop;
   const isNearEnd = (element: HTMLElement) => toGo(element) < NEAR_END_PX;
+
+  /** Some of the pane's text is marked, or is being marked. */
+  function isSelecting() {
+    const selection = getSelection();
+    return selection?.type === "Range" && (pane?.contains(selection.anchorNode) ?? false);
+  }
 
   const measureWay = () =>
     setFar(pane ? toGo(pane) > Math.max(FAR_FROM_END_PX, pane.clientHeight) : false);
@@ -52,6 +56,7 @@ export function createAutoScroll() {
   }
 
   function resume() {
+    if (isSelecting()) getSelection()?.empty();
     setUserScrolled(false);
     toEnd();
   }
@@ -72,7 +77,7 @@ export function createAutoScroll() {
     if (deltaY < 0 && !(target instanceof Element && target.closest(NESTED))) pause();
   }
 
-  // What is being selected or opened must not run away.
+  // What is opened or was selected must not run away.
   function onClick({ target }: MouseEvent) {
     if (isSelecting()) return pause();
     const opener = target instanceof Element && target.closest(CLOSED);
@@ -94,6 +99,7 @@ export function createAutoScroll() {
 
   /** The pane or its contents have another height. Nothing is measured before the page is laid out. */
   function resized() {
+    if (!userScrolled() && isSelecting()) pause();
     if (!userScrolled()) toEnd();
     else
       measuring ??= setTimeout(() => {
