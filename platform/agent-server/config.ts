@@ -18,8 +18,16 @@ interface ConfigFiles {
 }
 
 const registry = z.object({
-  companies: z.array(z.object({ siren: z.string(), pieces_folder: z.string().nullish() })),
+  companies: z.array(
+    z.object({
+      siren: z.string(),
+      name: z.string().nullish(),
+      pieces_folder: z.string().nullish(),
+    }),
+  ),
 });
+
+type Company = z.infer<typeof registry>["companies"][number];
 
 /** Nothing that lies in a working folder is configuration: any program can have one opened. */
 export class Configuration implements ConfigSource {
@@ -46,7 +54,8 @@ export class Configuration implements ConfigSource {
   }
 
   readable(directory: string): string[] {
-    return [directory, ...this.piecesFolder(directory)];
+    const received = this.company(directory)?.pieces_folder;
+    return received ? [directory, received] : [directory];
   }
 
   update(change: Config): void {
@@ -85,19 +94,18 @@ export class Configuration implements ConfigSource {
     this.reload();
   }
 
-  /** Where the company of this folder gets its documents. */
-  private piecesFolder(directory: string): string[] {
+  /** The company of this folder, as the user's list has it. */
+  company(directory: string): Company | undefined {
     const { data } = this.files;
     const siren = basename(directory);
-    if (!data || folderKey(join(data, "companies", siren)) !== folderKey(directory)) return [];
+    if (!data || folderKey(join(data, "companies", siren)) !== folderKey(directory)) return;
     try {
       const { companies } = registry.parse(
         JSON.parse(readFileSync(join(data, "companies.json"), "utf8")),
       );
-      const folder = companies.find((company) => company.siren === siren)?.pieces_folder;
-      return folder ? [folder] : [];
+      return companies.find((company) => company.siren === siren);
     } catch {
-      return [];
+      return;
     }
   }
 }

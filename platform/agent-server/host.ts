@@ -79,7 +79,7 @@ export interface ToolServers {
   call(
     name: string,
     args: Record<string, unknown>,
-    scope: { directory: string; sessionID: string },
+    scope: { directory: string; sessionID: string; signal: AbortSignal },
   ): Promise<ToolOutcome>;
 }
 

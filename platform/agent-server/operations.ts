@@ -172,7 +172,10 @@ export function createOperations(services: Services): Record<OperationName, Oper
       async run({ name }, request) {
         const directory = folder(request);
         toolServers.slot(directory, name).disconnect();
-        if (name === accountingServer) await services.folders?.leave(directory);
+        if (name === accountingServer) {
+          services.accounting.giveUp(directory);
+          await services.folders?.leave(directory);
+        }
         return null;
       },
     },

@@ -78,7 +78,10 @@ export function openServices(env: Environment): Services {
   const agent = createAgent(
     {
       conversations,
-      toolServers: new AgentTools(toolServers, accounting),
+      toolServers: new AgentTools(toolServers, accounting, (id, directory) => {
+        const reason = directory && closedBooks(configuration.company(directory)?.name);
+        statuses.wait(id, reason);
+      }),
       config: configuration,
       publish,
       setStatus: (id, status) => statuses.set(id, status),
@@ -119,6 +122,10 @@ export function openServices(env: Environment): Services {
       }
     },
   };
+}
+
+function closedBooks(name: string | null | undefined): string {
+  return `En attente : ${name ? `la société ${name}` : "cette société"} n'est pas ouverte.`;
 }
 
 async function within(limit: number, work: Promise<unknown>): Promise<void> {

@@ -3,6 +3,8 @@ import type { ServerEvent, Session, SessionStatus } from "./client/records";
 /** Also names sessions that have finished: pages correct only what an answer names. */
 export class SessionStatuses {
   private readonly known = new Map<string, SessionStatus>();
+  /** Why sessions can't go on, by their id. */
+  private readonly waits = new Map<string, string>();
 
   constructor(
     private readonly session: (id: string) => Session | undefined,
@@ -13,14 +15,37 @@ export class SessionStatuses {
     const session = this.session(sessionID);
     if (!session) return;
     this.known.set(sessionID, status);
-    this.publish({
-      directory: session.directory,
-      payload: { type: "session.status", properties: { sessionID, status } },
-    });
+    this.tell(session);
+  }
+
+  /** Also told of the sessions whose agent waits for this one. */
+  wait(sessionID: string, reason: string | undefined): void {
+    if (this.waits.get(sessionID) === reason) return;
+    if (reason === undefined) this.waits.delete(sessionID);
+    else this.waits.set(sessionID, reason);
+    for (const session of this.line(sessionID)) this.tell(session);
   }
 
   of(directory: string): Record<string, SessionStatus> {
-    const own = [...this.known].filter(([id]) => this.session(id)?.directory === directory);
-    return Object.fromEntries(own);
+    const own = [...this.known.keys()].filter((id) => this.session(id)?.directory === directory);
+    return Object.fromEntries(own.map((id) => [id, this.shown(id)]));
+  }
+
+  private tell({ id: sessionID, directory }: Session): void {
+    const properties = { sessionID, status: this.shown(sessionID) };
+    this.publish({ directory, payload: { type: "session.status", properties } });
+  }
+
+  private shown(sessionID: string): SessionStatus {
+    const status = this.known.get(sessionID) ?? { type: "idle" };
+    if (status.type !== "busy") return status;
+    const waits = [...this.waits].find(([id]) => this.line(id).some((one) => one.id === sessionID));
+    return waits ? { ...status, waiting: waits[1] } : status;
+  }
+
+  /** A session, the one whose agent started it, and so on. */
+  private line(sessionID: string | undefined): Session[] {
+    const session = sessionID === undefined ? undefined : this.session(sessionID);
+    return session ? [session, ...this.line(session.parentID)] : [];
   }
 }

@@ -48,7 +48,7 @@ export async function serverTools(
       if (path !== undefined) await scope.locate(path, "import");
       signal.throwIfAborted();
       // Never cancelled: half an action in the books would be worse than a late one.
-      const call = servers.call(tool.name, input, { directory, sessionID: session.id });
+      const call = servers.call(tool.name, input, { directory, sessionID: session.id, signal });
       return unlessStopped(call, signal, async () => {
         await wait(patience(), undefined, { ref: false });
         return { state: "error", error: unknownOutcome, output: unknownOutcome, metadata: {} };

@@ -25,7 +25,8 @@ export interface Session {
 
 export type SessionStatus =
   | { type: "idle" }
-  | { type: "busy" }
+  /** `waiting` says why the agent can't go on yet. */
+  | { type: "busy"; waiting?: string }
   | { type: "retry"; attempt: number; message: string; next: number };
 
 export interface ModelRef {

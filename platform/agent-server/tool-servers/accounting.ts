@@ -1,3 +1,4 @@
+import { EventEmitter, once } from "node:events";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Session } from "../client/records";
 import type { FolderWatcher } from "../folder-watcher";
@@ -8,6 +9,8 @@ import { accountingServer, type ToolServerPool } from "./pool";
 import { LostCall, type ToolCall, type ToolProcess } from "./process";
 
 const addressLimit = 3000;
+/** A database that is open and yet doesn't answer is asked again so soon. */
+const pause = 1000;
 
 export interface AccountingCall {
   readonly directory: string;
@@ -29,6 +32,8 @@ export type AccountingAnswer =
 export class Accounting {
   /** With passwords in them: never written down. */
   private readonly addresses = new Map<string, string>();
+  /** Named after the folder whose books may be open again. */
+  private readonly openings = new EventEmitter().setMaxListeners(0);
   private readonly scopes = new Map<string, Record<string, unknown>>();
   private readonly told = new WeakMap<ToolProcess, Map<string, Promise<boolean>>>();
 
@@ -73,6 +78,7 @@ export class Accounting {
       if (done && typeof args.dsn === "string") this.addresses.set(folder, args.dsn);
       else this.addresses.delete(folder);
       this.remember(process, "address", done);
+      if (this.isOpen(directory)) this.openings.emit(folder);
     }
     if (done && tool === "set_work_context") {
       const key = scopeKey(directory, sessionID);
@@ -81,6 +87,25 @@ export class Accounting {
     }
     if (done) this.changes.follow(directory, tool, answer.record, call.change);
     return answer;
+  }
+
+  /** Whether the folder's company is the one that the user works on. */
+  isOpen(directory: string): boolean {
+    return Boolean(this.addresses.get(folderKey(directory)));
+  }
+
+  /** Returns when it may be worth while to repeat a call that found no database. */
+  async reopened(directory: string, signal: AbortSignal): Promise<void> {
+    const end = this.isOpen(directory)
+      ? AbortSignal.any([signal, AbortSignal.timeout(pause)])
+      : signal;
+    await once(this.openings, folderKey(directory), { signal: end }).catch(() => {});
+    signal.throwIfAborted();
+  }
+
+  /** Nobody is going to open the folder's books: whoever waits for them hears it. */
+  giveUp(directory: string): void {
+    this.openings.emit(folderKey(directory));
   }
 
   private async tellAddress(process: ToolProcess, directory: string): Promise<void> {

@@ -1,6 +1,6 @@
 import type { OfferedTool, ToolOutcome, ToolServers } from "../host";
 import { unknownOutcome } from "../request-error";
-import type { Accounting } from "./accounting";
+import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting";
 import { refusal, textOf, toOutcome } from "./answer";
 import { accountingServer, type ToolServerPool } from "./pool";
 import { LostCall } from "./process";
@@ -10,6 +10,9 @@ interface Origin {
   readonly tool: string;
 }
 
+/** An open database that died is back within seconds, or not at all. */
+const mostTries = 30;
+
 /** The tool servers as the model sees them. */
 export class AgentTools implements ToolServers {
   private readonly origins = new Map<string, Origin>();
@@ -17,6 +20,8 @@ export class AgentTools implements ToolServers {
   constructor(
     private readonly pool: ToolServerPool,
     private readonly accounting: Accounting,
+    /** Told when a call waits for the books of its folder, and when it no longer does. */
+    private readonly onWait: (sessionID: string, directory: string | undefined) => void,
   ) {}
 
   async tools(directory: string): Promise<OfferedTool[]> {
@@ -29,13 +34,15 @@ export class AgentTools implements ToolServers {
   async call(
     name: string,
     args: Record<string, unknown>,
-    { directory, sessionID }: { directory: string; sessionID: string },
+    { directory, sessionID, signal }: { directory: string; sessionID: string; signal: AbortSignal },
   ): Promise<ToolOutcome> {
     const origin = this.origins.get(name);
     if (!origin) return toOutcome(refusal(`L’outil « ${name} » n’existe pas.`));
     if (origin.server !== accountingServer) return this.callOther(origin, args, directory);
     const call = { directory, sessionID, actor: "LLM", tool: origin.tool, args } as const;
-    const answer = await this.accounting.call(call);
+    const answer = await this.whenOpen(call, signal).finally(() =>
+      this.onWait(sessionID, undefined),
+    );
     if (answer.kind === "answered") return toOutcome(answer.record);
     const reasons = {
       unavailable: "Le serveur comptable ne démarre pas.",
@@ -43,6 +50,22 @@ export class AgentTools implements ToolServers {
       lost: unknownOutcome,
     };
     return toOutcome(refusal(reasons[answer.kind]));
+  }
+
+  /** The user may have turned to another company: the work goes on when they come back. */
+  private async whenOpen(
+    call: AccountingCall & { sessionID: string },
+    signal: AbortSignal,
+  ): Promise<AccountingAnswer> {
+    const { directory, sessionID } = call;
+    for (let tries = 1; ; tries += 1) {
+      const answer = await this.accounting.call(call);
+      const isOpen = this.accounting.isOpen(directory);
+      const isOff = !this.pool.slot(directory, accountingServer).isEnabled;
+      if (!isWithoutBooks(answer) || isOff || (isOpen && tries >= mostTries)) return answer;
+      if (!isOpen) this.onWait(sessionID, directory);
+      await this.accounting.reopened(directory, signal);
+    }
   }
 
   /** A server that is off or doesn't start offers nothing; the others still do. */
@@ -81,6 +104,13 @@ export class AgentTools implements ToolServers {
       );
     }
   }
+}
+
+/** Nothing was done, since no database answered. */
+function isWithoutBooks(answer: AccountingAnswer): boolean {
+  return (
+    answer.kind === "no address" || (answer.kind === "answered" && answer.record.retryable === true)
+  );
 }
 
 function isForModels(name: string): boolean {

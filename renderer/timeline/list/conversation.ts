@@ -62,18 +62,20 @@ export const { provider: ConversationProvider, use: useConversation } = createSi
       const own = createMemo<readonly AssistantMessage[]>(() => answersTo(question.id), none, {
         equals: sameList,
       });
-      return createMemo<readonly TimelineRow[]>((previous) =>
-        reuseTimelineRows(
+      return createMemo<readonly TimelineRow[]>((previous) => {
+        const work = isWorking(question.id) ? status() : idle;
+        return reuseTimelineRows(
           previous,
           constructMessageRows({
             question,
             answers: own(),
             parts: store.part,
-            work: isWorking(question.id) ? status().type : "idle",
+            work: work.type,
+            waiting: work.type === "busy" ? work.waiting : undefined,
             showsReasoning: general.showReasoningSummaries(),
           }),
-        ),
-      );
+        );
+      });
     });
     const rows = createMemo(() => turns().flatMap((turn) => turn()));
 

@@ -14,6 +14,7 @@ type Kind =
   | { readonly _tag: "TurnDivider"; readonly label: "compaction" | "interrupted" }
   | { readonly _tag: "AssistantPart"; readonly messageID: string; readonly partID: string }
   | { readonly _tag: "Thinking"; readonly reasoningHeading: string | undefined }
+  | { readonly _tag: "Waiting"; readonly reason: string }
   | { readonly _tag: "Retry" }
   | { readonly _tag: "DiffSummary"; readonly diffs: readonly FileDiff[] }
   | { readonly _tag: "Error"; readonly text: string };
@@ -40,6 +41,7 @@ function sameContent(a: TimelineRow, b: TimelineRow): boolean {
   if (a._tag === "Thinking" && b._tag === "Thinking") {
     return a.reasoningHeading === b.reasoningHeading;
   }
+  if (a._tag === "Waiting" && b._tag === "Waiting") return a.reason === b.reason;
   if (a._tag === "DiffSummary" && b._tag === "DiffSummary") return sameList(a.diffs, b.diffs);
   if (a._tag === "Error" && b._tag === "Error") return a.text === b.text;
   return true;

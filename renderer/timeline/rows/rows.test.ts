@@ -109,6 +109,13 @@ test("a turn is told from the question to what became of it", () => {
   ]);
   expect(outline({ question: changing, work: "busy" })).toEqual(["UserMessage", "Thinking"]);
   expect(outline({ work: "retry" })).toEqual(["UserMessage", "Retry"]);
+  const waiting = { work: "busy", waiting: "En attente", showsReasoning: true } as const;
+  expect(outline({ answers: [answer("a")], parts, ...waiting })).toEqual([
+    "UserMessage",
+    "AssistantPart a-thought",
+    "AssistantPart a-text",
+    "Waiting",
+  ]);
 });
 
 test("thoughts are read whole by those who want them, else only their heading", () => {

@@ -21,6 +21,8 @@ export interface Turn {
   readonly parts: PartsByMessage;
   /** What the agent does, when this is the turn it works on. */
   readonly work: SessionStatus["type"];
+  /** Why the agent can't go on with it yet. */
+  readonly waiting?: string | undefined;
   readonly showsReasoning: boolean;
 }
 
@@ -70,7 +72,8 @@ function* contentOf(turn: Turn): Generator<RowContent> {
   }
 
   const failed = answers.find(({ error }) => error && error.name !== "MessageAbortedError");
-  if (work === "busy" && !failed && (isSilent || !turn.showsReasoning)) {
+  if (turn.waiting) yield { _tag: "Waiting", reason: turn.waiting };
+  else if (work === "busy" && !failed && (isSilent || !turn.showsReasoning)) {
     yield { _tag: "Thinking", reasoningHeading: headingOf(turn) };
   }
   if (work === "retry") yield { _tag: "Retry" };

@@ -125,6 +125,8 @@ export function TimelineRowView(props: { row: TimelineRow }): JSX.Element {
       return <Answer row={row} />;
     case "Thinking":
       return <Thinking heading={row.reasoningHeading} />;
+    case "Waiting":
+      return <p data-component="session-waiting">{row.reason}</p>;
     case "Retry":
       return <SessionRetry status={conversation.status()} />;
     case "DiffSummary":

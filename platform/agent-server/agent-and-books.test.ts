@@ -19,16 +19,30 @@ beforeAll(async () => {
   books = await openTestBooks();
   await books.done("init_company", { siren: "123456789", name: "Atelier Lumen" });
   server = await openServer({ ...places, env: { ...places.env, VOR_EVOVUZ_BIN: program } });
-  const opened = { tool: "set_database", args: { dsn: books.address } };
-  expect(await server.fetch("/database/mcp-call", opened)).toMatchObject({ status: 200 });
+  await open(books.address);
 });
 afterAll(async () => {
   await server.close();
   await books.close();
 });
 
+/** An empty address is what the server hears when the user turns to another company. */
+async function open(dsn: string) {
+  const opened = { tool: "set_database", args: { dsn } };
+  expect(await server.fetch("/database/mcp-call", opened)).toMatchObject({ status: 200 });
+}
+
+const delegate = (prompt: string) => ({
+  tool: "task",
+  input: { description: "Lire la facture", subagent_type: "doc-annotator", prompt },
+});
+
 /** Sends a prompt, and gives the state in which each tool call of all its agents ended. */
-async function ask(text: string, ...answers: unknown[]) {
+async function ask(
+  text: string,
+  answers: unknown[],
+  meanwhile?: (sessionID: string, events: Awaited<ReturnType<typeof follow>>) => Promise<void>,
+) {
   server.answers(...answers);
   const { data: session } = await server.client.session.create();
   const events = await follow(server);
@@ -38,8 +52,12 @@ async function ask(text: string, ...answers: unknown[]) {
     model: { providerID: "test", modelID: "scripted" },
     parts: [{ type: "text", text }],
   });
+  await meanwhile?.(session.id, events);
   await events.until(
-    ({ payload }) => payload.type === "session.idle" && payload.properties.sessionID === session.id,
+    ({ payload }) =>
+      payload.type === "session.status" &&
+      payload.properties.sessionID === session.id &&
+      payload.properties.status.type === "idle",
   );
   events.stop();
   return events.events.flatMap(({ payload }) => {
@@ -55,15 +73,10 @@ test("the reader of pieces takes an invoice into the books and stores what it re
   const path = join(server.directory, "Électricité février.pdf");
   copyFileSync(join(import.meta.dirname, "testing/invoice.pdf"), path);
   const context = { reason: "Import de la facture Voltéa", basis: { kind: "document", ref: path } };
-  const task = (prompt: string) => ({
-    tool: "task",
-    input: { description: "Lire la facture", subagent_type: "doc-annotator", prompt },
-  });
   const nature = "FACTURE_FOURNISSEUR";
   const file = { path, nature, doc_date: "2026-02-03" };
-  const imported = await ask(
-    `Importe ces pièces comptables :\n- ${path}`,
-    [task(path)],
+  const imported = await ask(`Importe ces pièces comptables :\n- ${path}`, [
+    [delegate(path)],
     [
       { tool: "read", input: { filePath: path } },
       { tool: "query", input: { sql: "SELECT name, siren FROM company" } },
@@ -73,7 +86,7 @@ test("the reader of pieces takes an invoice into the books and stores what it re
     ],
     "Importée.",
     "C’est fait.",
-  );
+  ]);
   expect(imported).toEqual([
     ...["read", "query", "entity_action: Cet agent n’a droit ici qu’à : RECLASSIFY_DOCUMENT."],
     ...["get_annotation_schema", "document_action", "task"],
@@ -89,15 +102,55 @@ test("the reader of pieces takes an invoice into the books and stores what it re
     montants: { ttc: 120, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }] },
   };
   const params = { document_id: piece?.id, nature, extract_json };
-  const annotated = await ask(
-    "Relis cette pièce",
-    [task(`Relis ${path}`)],
+  const annotated = await ask("Relis cette pièce", [
+    [delegate(`Relis ${path}`)],
     [{ tool: "document_action", input: { action: "ANNOTATE", context, params } }],
     "Enregistrée.",
     "C’est fait.",
-  );
+  ]);
   expect(annotated).toEqual(["document_action", "task"]);
   expect(await books.rows("SELECT nature, amount::float, doc_date::text FROM document")).toEqual([
     { nature, amount: 120, doc_date: "2026-02-03" },
   ]);
 });
+
+test.each<[what: string, end: (sessionID: string) => Promise<unknown>, calls: string[]]>([
+  ["goes on when the user returns", () => open(books.address), ["query", "task"]],
+  [
+    "ends at once when it is stopped",
+    (sessionID) => server.client.session.abort({ sessionID }),
+    ["query: Arrêté.", "task"],
+  ],
+  [
+    "is answered when the company is closed for good",
+    () => server.client.mcp.disconnect({ name: "vor-evovuz" }),
+    ["query: Le serveur comptable ne démarre pas.", "task"],
+  ],
+])(
+  "work on the books of a company that was left waits, says so, and %s",
+  async (what, end, calls) => {
+    await open("");
+    const query = { tool: "query", input: { sql: "SELECT name FROM company" } };
+    const answers = [[delegate(what)], [query], "Atelier Lumen.", "C’est fait."];
+    let duration = 0;
+    const done = await ask("Qui sommes-nous ?", answers, async (sessionID, events) => {
+      const isWaiting = ({ payload }: (typeof events.events)[number]) =>
+        payload.type === "session.status" &&
+        payload.properties.sessionID === sessionID &&
+        "waiting" in payload.properties.status;
+      const { payload } = await events.until(isWaiting);
+      expect(payload).toMatchObject({
+        properties: { status: { waiting: "En attente : cette société n'est pas ouverte." } },
+      });
+      const start = performance.now();
+      await end(sessionID);
+      duration = performance.now() - start;
+    });
+    expect(done).toEqual(calls);
+    // A stopped call that may have been carried out is waited for; this one can't have been.
+    expect(duration).toBeLessThan(4000);
+    expect(Object.values((await server.client.session.status()).data)).toEqual(
+      expect.not.arrayContaining([expect.objectContaining({ type: "busy" })]),
+    );
+  },
+);
