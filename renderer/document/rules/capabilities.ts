@@ -1,6 +1,7 @@
 import type { JournalEntry } from "../../../platform/accounting/records/entries";
 import type { Nature } from "../../../platform/accounting/records/labels";
 import type { DocumentStage, LinkedPiece } from "../../../platform/accounting/records/pieces";
+import { statementApprovedReversalHeaderIds } from "../../ledger/records/statement";
 import type { LeafId } from "./navigation";
 
 /** What decides on who may change what in a piece. */
@@ -64,13 +65,9 @@ function generatedReason({ nature, hasParents }: PieceFacts): string {
 /** Approved entries that no approved reversal took back. */
 export function activeApprovedEntries(
   entries: readonly JournalEntry[],
-  children: readonly LinkedPiece[],
+  linked: readonly LinkedPiece[],
 ): readonly JournalEntry[] {
-  const reversed = new Set(
-    children
-      .filter(({ kind, decision }) => kind === "REVERSAL" && decision === "APPROVED")
-      .map(({ reversal_of_header_id }) => reversal_of_header_id),
-  );
+  const reversed = statementApprovedReversalHeaderIds(linked);
   return entries.filter(({ header }) => header.decision === "APPROVED" && !reversed.has(header.id));
 }
 

@@ -1,0 +1,33 @@
+import { formatAmount } from "../../tables/amount";
+
+const rates = new Intl.NumberFormat("fr-FR", { maximumFractionDigits: 10 });
+
+/** A currency's code; anything else is none. */
+export function normalizeCurrency(value: string | null | undefined): string | undefined {
+  const code = value?.trim().toUpperCase();
+  return code?.length === 3 ? code : undefined;
+}
+
+/** "1 234,50 USD"; nothing without both. */
+export function formatCurrencyAmount(
+  amount: number | null | undefined,
+  currency: string | null | undefined,
+): string | undefined {
+  const code = normalizeCurrency(currency);
+  return typeof amount === "number" && code ? `${formatAmount(amount)} ${code}` : undefined;
+}
+
+/** "0,92"; nothing for what can't be a rate. */
+export const formatFxRate = (rate: number | null | undefined) =>
+  rate && rate > 0 ? rates.format(rate) : undefined;
+
+/** An amount as one would type it: "1234,5". */
+export const amountToReconciliationInput = (amount: number | null | undefined) =>
+  typeof amount === "number" ? String(amount).replace(".", ",") : "";
+
+/** Whole cents; sums of these are exact. */
+export const amountCents = (amount: number) => Math.round(amount * 100);
+
+/** "FR76•••4567" */
+export const truncateIban = (iban: string) =>
+  iban.length > 10 ? `${iban.slice(0, 4)}•••${iban.slice(-4)}` : iban;

@@ -1,0 +1,157 @@
+import type {
+  ReconciliationGroup,
+  ReconciliationItem,
+  ReconciliationMode,
+} from "../../../platform/accounting/records/reconciliation";
+import type { Tone } from "../../kit/tone";
+import { amountCents } from "./amounts";
+
+/** What a movement was recorded as, when it settles no piece. */
+const categoryLabels: Readonly<Record<string, string>> = {
+  apport_associe: "Apport associé",
+  depot_especes: "Dépôt espèces",
+  emprunt_versement: "Emprunt",
+  gain_change: "Gain de change",
+  indemnites_journalieres: "Indemnités journalières",
+  remboursement_cb: "Remboursement CB",
+  remboursement_tva: "Remboursement TVA",
+  indemnite_assurance: "Indemnité assurance",
+  produit_exceptionnel: "Produit exceptionnel",
+  subvention_exploitation: "Subvention exploitation",
+  vente_immobilisation: "Vente immobilisation",
+  versement_cca: "Versement CCA",
+  remboursement_cca: "Remboursement CCA",
+  services_bancaires: "Services bancaires",
+  interets: "Intérêts",
+  urssaf: "URSSAF",
+  remuneration_gerant: "Rémunération gérant",
+  prelevement_obligatoire: "Prélèvement obligatoire",
+  impot_benefice: "Impôt bénéfice",
+  tva_paiement: "TVA",
+  assurance: "Assurance",
+  avances_acomptes_personnel: "Avances au personnel",
+  gerant_securite_sociale: "Sécurité sociale du gérant",
+};
+
+/** A new category reads "Frais De Port". */
+const titleFromCode = (code: string) =>
+  code
+    .replace(/[_\s-]+/g, " ")
+    .trim()
+    .replace(/(?<![A-Za-z0-9])[a-z]/g, (letter) => letter.toUpperCase());
+
+export const formatDirectCategoryLabel = (category: string | null | undefined) =>
+  category?.trim() ? (categoryLabels[category.trim()] ?? titleFromCode(category)) : "Direct";
+
+const roleLabels: Readonly<Record<string, string>> = {
+  PAYMENT: "Paiement",
+  CREDIT_NOTE: "Avoir",
+  ADVANCE: "Acompte",
+  FEE: "Frais",
+  ROUNDING: "Arrondi",
+  FX_DIFF: "Écart change",
+  REFUND: "Remboursement",
+  DIRECT: "Direct",
+};
+
+export const roleLabel = (role: string) => roleLabels[role] ?? role;
+
+/** These items settle a piece; the others say where the rest of the money went. */
+const settlingRoles = ["PAYMENT", "CREDIT_NOTE", "ADVANCE", "MAIN"];
+
+/** Groups of these modes are changed from the statement, never from a piece. */
+const reservedModes: readonly (ReconciliationMode | undefined)[] = [
+  "SETTLEMENT_455",
+  "TXN_TO_TXN",
+  "ENGAGEMENT",
+  "LOST_DOC",
+  "WAITING_471",
+  "PERSONAL_455",
+];
+
+export const isReservedDirectMode = ({ metadata }: Pick<ReconciliationGroup, "metadata">) =>
+  reservedModes.includes(metadata.mode);
+
+export interface ReconciliationPresentation {
+  readonly label: string;
+  readonly detail?: string | undefined;
+  readonly tone: Tone;
+}
+
+export const shortId = (id: string) => (id.length > 14 ? `${id.slice(0, 8)}…${id.slice(-4)}` : id);
+
+type Shown = Pick<ReconciliationGroup, "source_kind" | "metadata">;
+
+/** How money was settled that needed no piece. */
+export function directReconciliationValue(group: Shown): ReconciliationPresentation {
+  const { metadata } = group;
+  const category = metadata.direct_category;
+  switch (modeOf(group)) {
+    case "TXN_TO_TXN": {
+      const detail = metadata.paired_txn_id ? shortId(metadata.paired_txn_id) : "Transaction liée";
+      return { label: "TX à TX", detail, tone: "info" };
+    }
+    case "SETTLEMENT_455": {
+      const type = metadata.settlement_type ?? category;
+      const detail = type ? formatDirectCategoryLabel(type) : "Règlement 455";
+      return { label: "CCA", detail, tone: "info" };
+    }
+    case "CASH_530":
+      return { label: "Caisse", detail: "Paiement 530", tone: "warning" };
+    case "PAYMENT_455":
+      return { label: "CCA", detail: "Paiement 455", tone: "info" };
+    case "LOST_DOC":
+      return { label: "Pièce perdue", tone: "critical" };
+    case "PERSONAL_455":
+      return { label: "Personnel 455", tone: "info" };
+    case "WAITING_471":
+      return { label: "Attente 471", tone: "warning" };
+    case "ENGAGEMENT": {
+      const type = metadata.engagement_type;
+      return { label: "Engagement", detail: type && formatDirectCategoryLabel(type), tone: "info" };
+    }
+    default: {
+      const detail = category && formatDirectCategoryLabel(category);
+      return { label: "Direct", detail, tone: "neutral" };
+    }
+  }
+}
+
+/** Money outside of the bank tells its mode by where it came from. */
+function modeOf({ source_kind, metadata }: Shown): ReconciliationMode | undefined {
+  if (metadata.mode === "TXN_TO_TXN" || metadata.mode === "SETTLEMENT_455") return metadata.mode;
+  if (source_kind === "CASH") return "CASH_530";
+  if (source_kind === "CCA") return "PAYMENT_455";
+  return metadata.lost_document ? "LOST_DOC" : metadata.mode;
+}
+
+export function directReconciliationText(group: Shown): string {
+  const { label, detail } = directReconciliationValue(group);
+  return detail ? `${label} · ${detail}` : label;
+}
+
+export function reconciliationModePresentation(
+  group: Shown & Pick<ReconciliationGroup, "items">,
+): ReconciliationPresentation {
+  const { source_kind, metadata, items } = group;
+  if (source_kind !== "BANK" || metadata.is_direct || metadata.mode || metadata.direct_category) {
+    return directReconciliationValue(group);
+  }
+  const others = items.length > 1 ? `${items.length} contreparties` : "1 contrepartie";
+  return { label: `1 mouvement · ${others}`, tone: "neutral" };
+}
+
+/** Whether an item settles this piece, and not another of the same group. */
+export const settlesPiece = (
+  { role, doc_id, is_current_document }: ReconciliationItem,
+  docId: string,
+) => settlingRoles.includes(role) && (is_current_document || doc_id === docId);
+
+/** Euros that settle a piece; a credit note counts as it is, not against it. */
+export function documentReconciledAmount(
+  groups: readonly Pick<ReconciliationGroup, "items">[],
+  docId: string,
+): number {
+  const items = groups.flatMap(({ items }) => items).filter((item) => settlesPiece(item, docId));
+  return items.reduce((cents, { amount }) => cents + Math.abs(amountCents(amount)), 0) / 100;
+}

@@ -1,0 +1,119 @@
+import { expect, test } from "vitest";
+import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
+import type { LinkedPiece } from "../../../platform/accounting/records/pieces";
+import type {
+  ReconciliationGroup,
+  ReconciliationItem,
+} from "../../../platform/accounting/records/reconciliation";
+import { formatCurrencyAmount, formatFxRate, truncateIban } from "./amounts";
+import { operationRows } from "./operations";
+import {
+  directReconciliationText,
+  documentReconciledAmount,
+  formatDirectCategoryLabel,
+  reconciliationModePresentation,
+} from "./presentation";
+import {
+  statementAccountingProgress,
+  statementActiveApprovedAccountingCount,
+  statementAnnotationLockedOperationIndices,
+  statementReconciliationProgress,
+} from "./statement";
+
+const group = (more: Partial<ReconciliationGroup>) =>
+  ({ source_kind: "BANK", metadata: {}, items: [], ...more }) as ReconciliationGroup;
+
+test.each<[Partial<ReconciliationGroup>, string]>([
+  [{ source_kind: "CASH", metadata: { lost_document: true } }, "Caisse · Paiement 530"],
+  [{ source_kind: "CCA" }, "CCA · Paiement 455"],
+  [{ metadata: { mode: "SETTLEMENT_455", direct_category: "urssaf" } }, "CCA · URSSAF"],
+  [
+    { metadata: { mode: "TXN_TO_TXN", paired_txn_id: "0123456789abcdef" } },
+    "TX à TX · 01234567…cdef",
+  ],
+  [{ metadata: { lost_document: true } }, "Pièce perdue"],
+  [{ metadata: { direct_category: "frais_de_port" } }, "Direct · Frais De Port"],
+])("%o is told as %s", (more, text) => {
+  expect(directReconciliationText(group(more))).toBe(text);
+});
+
+test("an ordinary group counts what it settles", () => {
+  const items = [{}, {}] as ReconciliationItem[];
+  expect(reconciliationModePresentation(group({ items })).label).toBe(
+    "1 mouvement · 2 contreparties",
+  );
+  expect(formatDirectCategoryLabel(undefined)).toBe("Direct");
+});
+
+test("only its own items settle a piece, whatever their sign", () => {
+  const item = (role: string, amount: number, doc_id: string | null) =>
+    ({ role, amount, doc_id, is_current_document: doc_id === "a" }) as ReconciliationItem;
+  const items = [
+    item("PAYMENT", 120.1, "a"),
+    item("CREDIT_NOTE", -50.2, "a"),
+    item("PAYMENT", 80, "b"),
+    item("FEE", 2, null),
+  ];
+  expect(documentReconciledAmount([group({ items })], "a")).toBe(170.3);
+});
+
+const movement = (
+  extract_index: number,
+  accounting_workflow_status: BankTransactionRecord["accounting_workflow_status"],
+  more: Partial<BankTransactionRecord> = {},
+) =>
+  ({
+    id: `t${extract_index}`,
+    accounting_header_id: `h${extract_index}`,
+    accounting_workflow_status,
+    amount: -10.1,
+    metadata: {},
+    extract_index,
+    ...more,
+  }) as BankTransactionRecord;
+
+test("a statement is as far as its movements; what was reversed is open again", () => {
+  const movements = [
+    movement(1, "approved"),
+    movement(2, "approved"),
+    movement(3, "waiting_471_pending_repostable", { group_id: "g" }),
+    movement(4, "unposted", { metadata: { unreconciled_inflow: { status: "pending_review" } } }),
+  ];
+  const reversal = { kind: "REVERSAL", decision: "APPROVED", reversal_of_header_id: "h2" };
+  const linked = [reversal] as LinkedPiece[];
+
+  expect(statementAccountingProgress(movements)).toEqual({
+    total: 4,
+    posted: 3,
+    approved: 2,
+    pending: 1,
+    rejected: 0,
+  });
+  expect(statementActiveApprovedAccountingCount(movements, linked)).toBe(1);
+  expect([...statementAnnotationLockedOperationIndices(movements, linked)]).toEqual([1]);
+  expect(statementReconciliationProgress(movements, [])).toEqual({
+    totalTransactions: 4,
+    reconciledTransactions: 2,
+    reconciledAmount: 20.2,
+  });
+});
+
+test("lines of a statement are read however they were written", () => {
+  const rows = operationRows([
+    { libelle: "Ancien solde", montant: "100" },
+    { type: "mouvement", libelle: "Solde de tout compte", montant: "abc", sens: "debit" },
+    "no line",
+  ]);
+  expect(rows.map(({ type, label, amount, sens }) => [type, label, amount, sens])).toEqual([
+    ["SOLDE", "Solde initial", 100, "CREDIT"],
+    ["MOUVEMENT", "Solde de tout compte", null, "DEBIT"],
+    ["MOUVEMENT", "", null, "CREDIT"],
+  ]);
+});
+
+test("amounts, rates and accounts are written in one way", () => {
+  expect(formatCurrencyAmount(1234.5, " usd ")).toMatch(/^1.234,50 USD$/);
+  expect(formatCurrencyAmount(1, "EURO")).toBeUndefined();
+  expect([formatFxRate(0.92), formatFxRate(0)]).toEqual(["0,92", undefined]);
+  expect(truncateIban("FR7630006000011234567890189")).toBe("FR76•••0189");
+});

@@ -1,0 +1,102 @@
+import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
+import type { JournalEntry } from "../../../platform/accounting/records/entries";
+import type { LinkedPiece } from "../../../platform/accounting/records/pieces";
+import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import { amountCents } from "./amounts";
+
+type AccountingStatus = "unposted" | "pending" | "approved" | "rejected";
+
+const statuses: Readonly<
+  Record<BankTransactionRecord["accounting_workflow_status"], AccountingStatus>
+> = {
+  unposted: "unposted",
+  direct_posted_pending_approval: "pending",
+  waiting_471_pending_repostable: "pending",
+  waiting_471_approved_clearable: "approved",
+  approved: "approved",
+  rejected: "rejected",
+};
+
+export const statementTransactionAccountingStatus = (transaction: BankTransactionRecord) =>
+  statuses[transaction.accounting_workflow_status];
+
+/** Movements of a statement by what became of their entries; a refused entry is one. */
+export function statementAccountingProgress(transactions: readonly BankTransactionRecord[]) {
+  const count = (status: AccountingStatus) =>
+    transactions.filter((one) => statementTransactionAccountingStatus(one) === status).length;
+  const total = transactions.length;
+  return {
+    total,
+    posted: total - count("unposted"),
+    approved: count("approved"),
+    pending: count("pending"),
+    rejected: count("rejected"),
+  };
+}
+
+/** The entry of a movement; entries of a piece may be others' too. */
+export const statementBankEntryForTransaction = (
+  transaction: BankTransactionRecord,
+  entries: readonly JournalEntry[],
+) =>
+  entries.find(({ header }) => header.id === transaction.header_id) ??
+  entries.find(({ header }) => header.source_txn_id === transaction.id);
+
+/** Entries that an approved reversal took back. */
+export const statementApprovedReversalHeaderIds = (
+  linked: readonly LinkedPiece[],
+): ReadonlySet<string> =>
+  new Set(
+    linked.flatMap(({ kind, decision, reversal_of_header_id }) =>
+      kind === "REVERSAL" && decision === "APPROVED" ? (reversal_of_header_id ?? []) : [],
+    ),
+  );
+
+/** Whether approved entries rest on a movement, and nobody took them back. */
+export const hasActiveApprovedAccounting = (
+  transaction: BankTransactionRecord,
+  reversed: ReadonlySet<string>,
+) =>
+  statementTransactionAccountingStatus(transaction) === "approved" &&
+  !reversed.has(transaction.accounting_header_id ?? "");
+
+export function statementActiveApprovedAccountingCount(
+  transactions: readonly BankTransactionRecord[],
+  linked: readonly LinkedPiece[],
+): number {
+  const reversed = statementApprovedReversalHeaderIds(linked);
+  return transactions.filter((one) => hasActiveApprovedAccounting(one, reversed)).length;
+}
+
+/** Put aside for a later look instead of being matched. */
+export const statementTransactionPendingReconciliation = ({ metadata }: BankTransactionRecord) =>
+  metadata.unreconciled_inflow?.status === "pending_review";
+
+export function statementReconciliationProgress(
+  transactions: readonly BankTransactionRecord[],
+  groups: readonly ReconciliationGroup[],
+) {
+  const settled = new Set(groups.map(({ txn_id }) => txn_id));
+  const reconciled = transactions.filter(
+    (one) => statementTransactionPendingReconciliation(one) || one.group_id || settled.has(one.id),
+  );
+  const cents = reconciled.reduce((sum, { amount }) => sum + Math.abs(amountCents(amount)), 0);
+  return {
+    totalTransactions: transactions.length,
+    reconciledTransactions: reconciled.length,
+    reconciledAmount: cents / 100,
+  };
+}
+
+/** Lines that nobody may change, since approved entries rest on them. */
+export function statementAnnotationLockedOperationIndices(
+  transactions: readonly BankTransactionRecord[],
+  linked: readonly LinkedPiece[],
+): ReadonlySet<number> {
+  const reversed = statementApprovedReversalHeaderIds(linked);
+  return new Set(
+    transactions
+      .filter((one) => hasActiveApprovedAccounting(one, reversed))
+      .map(({ extract_index }) => extract_index),
+  );
+}
