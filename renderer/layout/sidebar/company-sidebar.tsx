@@ -1,4 +1,5 @@
 import { createEffect, createMemo, untrack } from "solid-js";
+import { plainText } from "../../kit/plain-text";
 import type { TreeRow } from "../../kit/tree/rows";
 import { Tree, type TreeHandle } from "../../kit/tree/tree";
 import { useGlobalSync } from "../../sync/bundles/window-sync";
@@ -17,7 +18,7 @@ const nothingFound: TreeRow = { id: "none", level: 0, kind: "note", label: "Aucu
 export function TolvoLocalWorkspace(props: { worktree: string; filter: string }) {
   const { worktree } = props;
   const [folder] = useGlobalSync().child(worktree);
-  const query = () => props.filter.trim().toLowerCase();
+  const query = () => plainText(props.filter.trim());
   const open = createOpenRows(query);
   const target = createSidebarTarget(worktree, folder);
   const context = createSidebarScope(target.sessionID, folder);

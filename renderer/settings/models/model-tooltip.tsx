@@ -22,7 +22,7 @@ const INPUTS = ["text", "image", "audio", "video", "pdf"] as const;
 
 /** What a model can do, in a few lines. */
 export function ModelTooltip(props: { model: ListedModel }) {
-  const { t } = useLanguage();
+  const { t, intl } = useLanguage();
   const title = () => {
     const { provider, name, latest, cost } = props.model;
     const maker = makerOf(props.model);
@@ -48,7 +48,7 @@ export function ModelTooltip(props: { model: ListedModel }) {
         {t(`model.tooltip.reasoning.${props.model.capabilities.reasoning ? "allowed" : "none"}`)}
       </span>
       <span>
-        {t("model.tooltip.context", { limit: props.model.limit.context.toLocaleString() })}
+        {t("model.tooltip.context", { limit: props.model.limit.context.toLocaleString(intl()) })}
       </span>
     </div>
   );

@@ -1,12 +1,14 @@
+import { plainText } from "../../kit/plain-text";
+
 const matches = (query: string, texts: readonly (string | undefined)[]) =>
-  texts.some((text) => text?.toLowerCase().includes(query));
+  texts.some((text) => text && plainText(text).includes(query));
 
 function search<Item>(
   items: readonly Item[],
   query: string,
   textsOf: (item: Item) => readonly (string | undefined)[],
 ): readonly Item[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = plainText(query.trim());
   return wanted ? items.filter((item) => matches(wanted, textsOf(item))) : items;
 }
 

@@ -54,7 +54,7 @@ test("searches look at names and ids, and keep all for a blank text", () => {
   expect(filterArchivedSessions(sessions, "SES_2")).toEqual([sessions[1]]);
   expect(filterArchivedSessions(sessions, "  ")).toBe(sessions);
   const items = [{ factory: { name: "bank", title: "Banque", folder: "Trésorerie" } }];
-  expect(filterFactoryRestoreItems(items, "trés")).toEqual(items);
+  expect(filterFactoryRestoreItems(items, "tres")).toEqual(items);
   expect(filterFactoryRestoreItems(items, "clients")).toEqual([]);
 });
 

@@ -9,6 +9,7 @@ import { TolvoDialog } from "../../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../../kit/icons/outline-icon";
 import { resolveIcon } from "../../../kit/icons/outline-icons";
 import { DropdownMenu } from "../../../kit/menu/menus";
+import { plainText } from "../../../kit/plain-text";
 import type { TreeRow } from "../../../kit/tree/rows";
 import type { NameEditor } from "../editor";
 import type { OpenRows } from "../open-rows";
@@ -147,7 +148,7 @@ export function createAnalyticsRows(input: {
     const kept = isNamed
       ? entries
       : entries.filter(({ title, folder, path }) =>
-          `${title} ${folder} ${path}`.toLowerCase().includes(query),
+          plainText(`${title} ${folder} ${path}`).includes(query),
         );
     if (!isNamed && kept.length === 0) return [];
 

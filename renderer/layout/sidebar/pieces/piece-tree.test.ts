@@ -39,4 +39,7 @@ test("a piece is found by its month and its kind as people call them", () => {
   const texts = readPieces(rows).map(({ searchText }) => searchText);
   expect(texts.filter((text) => text.includes("mars"))).toHaveLength(1);
   expect(texts.filter((text) => text.includes("factures"))).toHaveLength(2);
+  // As some systems write accents: a sign of its own behind the letter.
+  const [piece] = readPieces([["pieces/a.pdf", "rec\u0327u.pdf", "OD", null]]);
+  expect(piece?.searchText).toContain("recu");
 });

@@ -4,6 +4,7 @@ import {
   tolvoPieceNavigatorPath,
 } from "../../../data/pieces/navigator-path";
 import { groupBy, isRecord } from "../../../foundation/values";
+import { plainText } from "../../../kit/plain-text";
 
 export interface PieceRow {
   readonly path: string;
@@ -60,7 +61,19 @@ function readPiece(row: unknown): PieceRow[] {
     CATEGORY_LABELS[category] ?? category,
   ];
   const label = name || path.split("/").at(-1) || path;
-  return [{ path, displayPath, label, searchText: searched.join(" ").toLowerCase() }];
+  let searchText: string | undefined;
+  return [
+    {
+      path,
+      displayPath,
+      label,
+      // Large books would take a moment, and few readings are followed by a search.
+      get searchText() {
+        searchText ??= plainText(searched.join(" "));
+        return searchText;
+      },
+    },
+  ];
 }
 
 export const readPieces = (rows: unknown): PieceRow[] =>

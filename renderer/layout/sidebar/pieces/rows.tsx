@@ -34,7 +34,7 @@ export function pieceRows(input: {
 }): TreeRow[] {
   const { state, context, query, open, target } = input;
   const all = state.status === "ready" ? state.pieces : [];
-  const isNamed = "pièces".includes(query);
+  const isNamed = "pieces".includes(query);
   const pieces = isNamed ? all : all.filter(({ searchText }) => searchText.includes(query));
   const years = buildPieceTree(pieces);
   if (!isNamed && years.length === 0) return [];

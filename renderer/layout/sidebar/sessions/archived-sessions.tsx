@@ -1,4 +1,5 @@
 import { createResource } from "solid-js";
+import { useLanguage } from "../../../foundation/language/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { useDialog } from "../../../kit/dialog/stack";
 import { showToast } from "../../../kit/toast/toast";
@@ -16,6 +17,7 @@ export function DialogArchivedSessions(props: {
 }) {
   const sync = useGlobalSync();
   const dialog = useDialog();
+  const { intl } = useLanguage();
   const [sessions] = createResource(async () => {
     try {
       const { worktree: directory } = props;
@@ -45,7 +47,7 @@ export function DialogArchivedSessions(props: {
       row={(session) => (
         <RestoreRow
           label={sessionTitle(session.title) || session.id.slice(0, 8)}
-          description={new Date(session.time.archived ?? 0).toLocaleDateString()}
+          description={new Date(session.time.archived ?? 0).toLocaleDateString(intl())}
         >
           <TolvoButton
             variant="secondary"

@@ -5,6 +5,7 @@ import { useDialog } from "../../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../../kit/dialog/tolvo-dialog";
 import { LoadingBlocks } from "../../../kit/loading-blocks/loading-blocks";
 import { DropdownMenu } from "../../../kit/menu/menus";
+import { plainText } from "../../../kit/plain-text";
 import type { TreeRow } from "../../../kit/tree/rows";
 import { useLayout } from "../../../state/layout/context";
 import { sessionTitle } from "../../../state/sessions/appearance";
@@ -104,7 +105,7 @@ export function createSessionRows(worktree: string, slug: string, open: OpenRows
       .sort(compareSessionsByRecency);
     const kept = "session".includes(query)
       ? listed
-      : listed.filter(({ title }) => title?.toLowerCase().includes(query));
+      : listed.filter(({ title }) => plainText(title ?? "").includes(query));
     if (!"sessions".includes(query) && kept.length === 0) return [];
 
     const isOpen = open.isOpen(SECTION);
