@@ -1,10 +1,11 @@
+import { onCleanup } from "solid-js";
 import type { Session } from "../../../platform/agent-server/client";
 import { showToast } from "../../kit/toast/toast";
 import { useLayout } from "../../state/layout/context";
 import { useNotification } from "../../state/notifications/context";
 import { sessionTitle } from "../../state/sessions/appearance";
 import { createSessionRemoval } from "../../state/sessions/removal";
-import { useGlobalSync } from "../../sync/bundles/window-sync";
+import { useGlobalSDK, useGlobalSync } from "../../sync/bundles/window-sync";
 import { errorMessage } from "../../sync/requests/server-error";
 import type { ProjectNavigation } from "../navigation/open-project";
 import type { Place } from "../navigation/place";
@@ -32,6 +33,12 @@ export function createSessionOperations(
   const sync = useGlobalSync();
   const notification = useNotification();
   const removal = createSessionRemoval(sync);
+  const { event } = useGlobalSDK();
+  onCleanup(
+    event.listen(({ details }) => {
+      if (details.type === "session.deleted") removal.leaveDeleted(details.properties.info);
+    }),
+  );
 
   const routed = () => currentSessions().findIndex(({ id }) => id === params.id);
 

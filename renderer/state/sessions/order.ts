@@ -41,3 +41,18 @@ export const latestRootSession = (
   stores: readonly SessionStore[],
   now: number,
 ): Session | undefined => stores.flatMap(roots).sort(sortSessions(now))[0];
+
+/**
+ * Where the window goes when a session leaves it: to the one that it belongs to, else to the next root
+ * session or the one before it. Lists are sorted by id, so the place of one that is gone is known.
+ */
+export function sessionAfter(
+  sessions: readonly Session[],
+  { id, parentID }: Pick<Session, "id" | "parentID">,
+): string | undefined {
+  if (parentID && sessions.some((session) => session.id === parentID)) return parentID;
+  const others = sessions.filter(
+    (session) => session.id !== id && !session.parentID && !session.time.archived,
+  );
+  return (others.find((session) => session.id > id) ?? others.at(-1))?.id;
+}

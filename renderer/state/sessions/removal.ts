@@ -4,20 +4,10 @@ import type { Session } from "../../../platform/agent-server/client";
 import { announce } from "../../foundation/window-events";
 import type { SyncRoot } from "../../sync/root/sync-root";
 import { removeSession } from "../../sync/stores/session-list";
-
-type Listed = Pick<Session, "id" | "parentID" | "time">;
-
-/** Where the window goes when a session leaves it: the next root session, else the one before it. */
-function sessionAfter(sessions: readonly Listed[], id: string): string | undefined {
-  const roots = sessions.filter(
-    (session) => session.id === id || (!session.parentID && !session.time.archived),
-  );
-  const index = roots.findIndex((session) => session.id === id);
-  return (roots[index + 1] ?? roots[index - 1])?.id;
-}
+import { sessionAfter } from "./order";
 
 /** A session with everything below it, each once. */
-function withDescendants(sessions: readonly Listed[], id: string): string[] {
+function withDescendants(sessions: readonly Session[], id: string): string[] {
   const found = new Set([id]);
   // The set grows while it is walked: children come after their parents.
   for (const parent of found) {
@@ -36,8 +26,7 @@ export function createSessionRemoval(sync: Pick<SyncRoot, "client" | "loadedSess
     const shown = untrack(() => params.id);
     batch(() => {
       if (shown && removed.includes(shown)) {
-        const successor = session.parentID ?? next;
-        navigate(`/${params.dir}/session${successor ? `/${successor}` : ""}`);
+        navigate(`/${params.dir}/session${next ? `/${next}` : ""}`);
       }
       for (const each of target.store.session.filter(({ id }) => removed.includes(id))) {
         removeSession(target, each, true);
@@ -54,7 +43,7 @@ export function createSessionRemoval(sync: Pick<SyncRoot, "client" | "loadedSess
 
   return {
     async archive(session: Session): Promise<void> {
-      const next = sessionAfter(listed(session), session.id);
+      const next = sessionAfter(listed(session), session);
       const { directory, id: sessionID } = session;
       await sync
         .client(directory)
@@ -63,13 +52,17 @@ export function createSessionRemoval(sync: Pick<SyncRoot, "client" | "loadedSess
     },
     /** False when the server kept it. */
     async remove(session: Session): Promise<boolean> {
+      const sessions = listed(session);
       const { data } = await sync.client(session.directory).session.delete({
         sessionID: session.id,
       });
       if (!data) return false;
-      const sessions = listed(session);
-      leave(session, withDescendants(sessions, session.id), sessionAfter(sessions, session.id));
+      leave(session, withDescendants(sessions, session.id), sessionAfter(sessions, session));
       return true;
+    },
+    /** For one that somebody else deleted; those below it are told one by one. */
+    leaveDeleted(session: Session): void {
+      leave(session, [session.id], sessionAfter(listed(session), session));
     },
   };
 }

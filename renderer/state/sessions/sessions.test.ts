@@ -2,7 +2,12 @@ import { expect, test, vi } from "vitest";
 import type { Message, Session } from "../../../platform/agent-server/client";
 import { agentColor, messageAgentColor, sessionTitle } from "./appearance";
 import { filterArchivedSessions, filterFactoryRestoreItems } from "./filters";
-import { compareSessionsByRecency, latestRootSession, sortedRootSessions } from "./order";
+import {
+  compareSessionsByRecency,
+  latestRootSession,
+  sessionAfter,
+  sortedRootSessions,
+} from "./order";
 import {
   migrateLastProjectRoutes,
   normalizeRememberedProjectRoutes,
@@ -46,6 +51,20 @@ test("sessions at work come first and keep their places; others follow, the late
       .map(({ id }) => id),
   ).toEqual(ids);
   vi.useRealTimers();
+});
+
+test.each([
+  ["b", ["a", "b", "c"], "c"],
+  ["c", ["a", "b", "c"], "b"],
+  ["b", ["a", "c"], "c"],
+  ["c/child", ["a", "c"], "c"],
+  ["b/child", ["a", "c"], "c"],
+  ["a", [], undefined],
+])("who loses %s beside %j goes to %s", (path, listed, next) => {
+  const [parentID, child] = path.split("/");
+  const lost = child ? { id: "b2", parentID } : { id: path };
+  const sessions = listed.map((id) => session(id, now));
+  expect(sessionAfter(sessions, lost)).toBe(next);
 });
 
 test("searches look at names and ids, and keep all for a blank text", () => {
