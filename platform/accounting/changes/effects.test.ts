@@ -51,3 +51,15 @@ test("what follows from a change is told first for the period that the session w
   );
   expect(undone.period_id).toBe(idOf("TVA"));
 });
+
+test("nobody filed anything when a year is kept elsewhere", async () => {
+  const [exercise] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+    [`${desk.year}-01-01`],
+  );
+  const params = { period_id: exercise?.id, value: true };
+  const { effects } = await desk.done("period_action", "SET_MANAGED_EXTERNALLY", params);
+  const { messages } = (effects as ChangeAnswer["effects"]) ?? {};
+  expect(messages).toContain("N’est plus suivi ici\u00a0: Dépôt des comptes annuels");
+  expect(messages?.join()).not.toContain("résolu");
+});

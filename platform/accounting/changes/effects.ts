@@ -28,8 +28,18 @@ export async function effectsOf(
   const resolved = blockings.ended.map(reference);
   const skipped = blockings.ended.filter(({ outcome }) => outcome === "skipped");
   const settled = blockings.ended.filter(({ outcome }) => outcome !== "skipped");
+  const elsewhere = new Set(
+    changes.flatMap((change) =>
+      change.op === "update" && change.after.managed_externally === true ? change.id : [],
+    ),
+  );
+  const isElsewhere = ({ entityId }: AddedBlocking) => elsewhere.has(entityId);
   const messages = [
-    ...titles(settled, "Point résolu"),
+    ...titles(
+      settled.filter((one) => !isElsewhere(one)),
+      "Point résolu",
+    ),
+    ...titles(settled.filter(isElsewhere), "N’est plus suivi ici"),
     ...titles(skipped, "Point ignoré"),
     ...titles(blockings.added, "À traiter"),
   ];

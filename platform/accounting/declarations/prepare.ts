@@ -6,7 +6,7 @@ import { missingFrom, neededForForm, refusalFor, restsOnBalances } from "../peri
 import type { PrintedDocument, Section } from "../printing/document";
 import { formatDay } from "../records/days";
 import { saveArtifact } from "./artifact";
-import { loadCells } from "./cells";
+import { type FormCell, loadCells } from "./cells";
 import { type Filing, findFiling, newestDeclaration, type StoredDeclaration } from "./filing";
 import { formalitySections } from "./formalities";
 import { loadFacts } from "./load-facts";
@@ -40,6 +40,7 @@ export async function prepare(
   const { facts, entryCount } = await loadFacts(tx, filing, cells);
   const remarks = remarksOn(facts);
   const forms = summary.visibleForms ?? filing.members;
+  const printed = facts.reduced_rate_told ? cells : cells.map(withoutAnswer);
   const document = await heading(call, filing, isFiled || Boolean(newest?.replaces_id));
   const parts: (readonly Section[])[] =
     filing.form_type === "FORMALITE"
@@ -47,7 +48,7 @@ export async function prepare(
       : forms.map((code) =>
           printForm(
             `${filing.titles[filing.members.indexOf(code)]} (${code})`,
-            cells.filter(({ form_code }) => form_code === code),
+            printed.filter(({ form_code }) => form_code === code),
           ),
         );
   const [first = [], ...others] = parts;
@@ -55,7 +56,7 @@ export async function prepare(
     call,
     {
       ...document,
-      parts: [[...first.slice(0, 1), ...notices(remarks), ...first.slice(1)], ...others],
+      parts: [[...first.slice(0, 1), ...notices(filing, remarks), ...first.slice(1)], ...others],
     },
     `${filing.code} ${filing.period_label}`,
     isFiled ? null : (newest?.source_file_id ?? null),
@@ -160,11 +161,23 @@ async function heading(
   };
 }
 
-function notices(remarks: readonly string[]): Section[] {
+/** The reduced rate holds until somebody says otherwise. */
+function withoutAnswer(cell: FormCell): FormCell {
+  return cell.cell_ref === "taux_reduit" && cell.amount ? { ...cell, text_value: "Supposé" } : cell;
+}
+
+/** Where people file what doesn't go to the company's own space at the tax office. */
+const places: Readonly<Record<string, string>> = {
+  DEPOT_COMPTES: "le site du greffe ou du guichet des formalités des entreprises",
+  REVENU_DIRIGEANT: "votre espace particulier",
+};
+
+function notices({ code }: Filing, remarks: readonly string[]): Section[] {
+  const place = places[code] ?? "votre espace professionnel";
   return [
     {
       kind: "paragraph",
-      text: "Document préparatoire\u00a0: reportez ces montants sur votre espace professionnel, puis notez ici le dépôt. Les lignes vides ne sont pas imprimées.",
+      text: `Document préparatoire\u00a0: reportez ces montants sur ${place}, puis notez ici le dépôt. Les lignes vides ne sont pas imprimées.`,
     },
     ...remarks.map((text) => ({ kind: "paragraph", tone: "notice", text }) as const),
   ];

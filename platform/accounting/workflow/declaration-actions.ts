@@ -6,7 +6,7 @@ import { formTarget } from "../records/fiscal-forms";
 import type { WorkflowFamily } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { Form, PeriodWork, WorkFacts } from "./facts";
-import { declarationStatus, newestDeclaration } from "./filings";
+import { declarationStatus, isInstalment, newestDeclaration } from "./filings";
 
 /** Formalities beside the tax returns, with what each is for. */
 const formalities: Readonly<
@@ -73,7 +73,10 @@ function filing(
               }
             : {
                 title: formality ? formality.title : `Déposer ${formTarget(form_code)}`,
-                summary: "La déclaration est prête. Déposez-la, puis notez-le ici.",
+                summary:
+                  isInstalment(form_code) && declaration.payable === null
+                    ? "Son montant n’est pas connu\u00a0: indiquez-le avant de payer."
+                    : "La déclaration est prête. Déposez-la, puis notez-le ici.",
               }),
         },
       ];
@@ -115,12 +118,31 @@ function filing(
       family: "declaration.prepare",
       subject: `declaration.prepare:${form_code}`,
       title: `Préparer ${formTarget(form_code)}`,
-      summary: `${period.label}\u00a0: la déclaration est calculée à partir des écritures validées.`,
+      summary: basisOf(obligation, period, facts),
       waitsFor: (other) =>
         holdsUp(other, form, period) ||
         (restsOnBalances(form_code) && closesBefore(other, period, facts)),
     },
   ];
+}
+
+/** What the amounts of a return follow from. */
+function basisOf(
+  { form_code, due_date }: ObligationState,
+  { label, start_date, end_date }: PeriodWork["period"],
+  { periods }: WorkFacts,
+): string {
+  if (form_code !== "3514") {
+    return `${label}\u00a0: la déclaration est calculée à partir des écritures validées.`;
+  }
+  if (!periods.some((former) => former.type === "EXERCICE" && former.end_date < start_date)) {
+    return "La première année, la société fixe elle-même cet acompte.";
+  }
+  // The first of both follows the last yearly return, which comes within three months.
+  const closing = Number(end_date.slice(5, 7));
+  const isFirst = (due_date.slice(5, 7) === "12") === (closing >= 3 && closing <= 7);
+  const former = Number(end_date.slice(0, 4)) - 1;
+  return `${isFirst ? 55 : 40}\u00a0% de la TVA de ${former}, d’après sa déclaration annuelle.`;
 }
 
 /** The closing of a former exercise that still keeps its balances. */

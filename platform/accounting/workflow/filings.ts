@@ -19,7 +19,9 @@ export function newestDeclaration(
   );
 }
 
-const instalments: ReadonlySet<string> = new Set(["2571", "3514"]);
+export function isInstalment(formCode: string): boolean {
+  return formCode === "2571" || formCode === "3514";
+}
 
 /** None while a return has to be corrected: its own state tells that. */
 export function declarationStatus(
@@ -35,7 +37,7 @@ export function declarationStatus(
       return null;
     case "PREPARED":
       // An instalment of nothing is neither paid nor filed; a VAT return is filed all the same.
-      if (instalments.has(form_code) && declaration.payable === 0) return "not_due";
+      if (isInstalment(form_code) && declaration.payable === 0) return "not_due";
       return declaration.entry_count === 0 && declaration.payable === 0
         ? "file_zero"
         : "ready_to_submit";
