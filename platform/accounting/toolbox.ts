@@ -32,7 +32,7 @@ import { ikAction } from "./vehicles/ik-action";
 import { workflowStatus } from "./workflow/workflow-status";
 
 /** Every tool that this server offers. */
-export const tools: readonly Tool[] = [
+export const tools = [
   setDatabase,
   databaseHealth,
   databaseTables,
@@ -65,4 +65,4 @@ export const tools: readonly Tool[] = [
   initFiscalConfig,
   initFixedAssetDefaults,
   getAnnotationSchema,
-];
+] as const satisfies readonly Tool[];

@@ -35,6 +35,14 @@ async function openScreen() {
   return { database, close };
 }
 
+/** Not carried out by the page's runner, as the changes of others. */
+const change = {
+  action: "DELETE",
+  entity: "third_party",
+  params: { id: "tp_1" },
+  context: {},
+} as const;
+
 test("a screen reads again once after a change of its own, and after those of others, heard or missed", async () => {
   const { database, close } = await openScreen();
   const reads = () => database.viewData("tiers")?.rows;
@@ -48,12 +56,12 @@ test("a screen reads again once after a change of its own, and after those of ot
   await pause(700);
   expect(reads()).toEqual([[2]]);
 
-  await database.mcpCall("entity_action", { context: {} });
+  await database.mcpCall("entity_action", change);
   await vi.waitFor(() => expect(reads()).toEqual([[3]]));
 
   // What happens while nothing is heard is no news to anybody.
   dispatchEvent(new PageTransitionEvent("pagehide"));
-  await database.mcpCall("entity_action", { context: {} });
+  await database.mcpCall("entity_action", change);
   await pause(700);
   expect(reads()).toEqual([[3]]);
   dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));

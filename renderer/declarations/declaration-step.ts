@@ -1,4 +1,4 @@
-import { isTolvoMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
+import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
 import { showToast } from "../kit/toast/toast";
 
 /** Waits until a declaration was prepared or filed and tells how that went; true when it went well. */
@@ -10,10 +10,12 @@ export async function tellDeclarationStep(
     showToast({ variant: "error", title: "Erreur", description });
   try {
     const answer = await step;
-    const isRefused = isTolvoMcpError(answer);
-    if (isRefused) refuse(mcpErrorText(answer, "Action refusée"));
-    else showToast({ variant: "success", title: done });
-    return !isRefused;
+    if (isMcpError(answer)) {
+      refuse(mcpErrorText(answer));
+      return false;
+    }
+    showToast({ variant: "success", title: done });
+    return true;
   } catch (error) {
     refuse(String(error));
     return false;

@@ -14,6 +14,10 @@ export const numberOf = (value: unknown) => Number(value ?? 0);
 /** For fields where an empty text says nothing. */
 export const textOrNull = (value: unknown) => (value ? String(value) : null);
 
+/** The fields that say something. */
+export const filledFields = <Item extends object>(item: Item) =>
+  Object.fromEntries(Object.entries(item).filter(([, value]) => value)) as Partial<Item>;
+
 export const errorText = (error: unknown) =>
   error instanceof Error ? error.message : String(error);
 

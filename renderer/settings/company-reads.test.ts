@@ -3,9 +3,9 @@ import { forgetCompany, readCompany, warmCompany } from "./company-reads";
 import { invalidateTolvoSettingsQueries } from "./query-cache";
 import type { SettingsMcp } from "./tool-caller";
 
-const mcpCall = vi.fn<SettingsMcp["mcpCall"]>();
+const mcpCall = vi.fn<(tool: string) => Promise<object>>();
 const caller = (folder: string | undefined): SettingsMcp => ({
-  mcpCall,
+  mcpCall: mcpCall as unknown as SettingsMcp["mcpCall"],
   currentWorkdir: () => folder,
   currentSiren: () => folder?.slice(-9),
 });
@@ -13,7 +13,8 @@ const company = caller("/books/123456789");
 
 beforeEach(() => {
   invalidateTolvoSettingsQueries();
-  mcpCall.mockReset().mockResolvedValue({ status: "OK", rows: [{ id: "1" }] });
+  const lists = { contexts: [], vehicles: [], fields: [], rules: [] };
+  mcpCall.mockReset().mockResolvedValue({ status: "OK", rows: [{ id: "1" }], ...lists });
 });
 
 test("the dialog reads the company once for all its tabs, and nothing without one", async () => {
@@ -40,11 +41,11 @@ test("a refusal is no empty list, and is asked again", async () => {
 test("a period says whether it can be closed", async () => {
   mcpCall.mockImplementation(async (tool) =>
     tool === "query"
-      ? { rows: [{ id: 1 }, { id: 2 }] }
+      ? { rows: [{ id: "1" }, { id: "2" }] }
       : { contexts: [{ period_id: "2", closable: true }] },
   );
   expect(await readCompany(company, "periods")).toEqual([
-    { id: 1, closable: false },
-    { id: 2, closable: true },
+    { id: "1", closable: false },
+    { id: "2", closable: true },
   ]);
 });

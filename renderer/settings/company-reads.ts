@@ -1,47 +1,32 @@
-import type { McpToolResult } from "../data/calls/answers";
-import { refuseFailedRead } from "../data/calls/answers";
-import { type Fields, isRecord } from "../foundation/values";
+import { toldOrThrow } from "../data/calls/answers";
+import type { Sql } from "../foundation/sql";
+import {
+  ASSETS_SQL,
+  BANKS_SQL,
+  COMPANY_SQL,
+  EXERCISES_SQL,
+  FISCAL_SQL,
+  PERIODS_SETTINGS_SQL,
+} from "./company-sql";
 import { invalidateTolvoSettingsQueries, loadTolvoSettingsQuery } from "./query-cache";
-import { PERIODS_SETTINGS_SQL } from "./tables/periods";
+
 import type { SettingsMcp } from "./tool-caller";
 
 type Call = SettingsMcp["mcpCall"];
-type Rows = readonly Fields[];
-
-const COMPANY_SQL = `SELECT name, legal_form, address->>'street' AS address_street,
-  metadata->'company'->'representatives'->0->>'full_name' AS dirigeant,
-  tax_id_secondary, vat_number, naf_code, creation_date::text FROM company LIMIT 1`;
-const FISCAL_SQL = `SELECT regime_imposition, regime_fiscal, categorie_activite, caisse_retraite,
-  assujetti_tva, regime_tva, closing_month, zone_geo FROM fiscal_settings LIMIT 1`;
-const ASSETS_SQL =
-  "SELECT metadata->'fixed_asset_defaults' AS defaults FROM fiscal_settings LIMIT 1";
-const EXERCISES_SQL = `SELECT id, start_date::text, end_date::text, stage FROM period
-  WHERE type = 'EXERCICE' ORDER BY start_date DESC`;
-const BANKS_SQL = `SELECT id, label, bank_name, iban, bic, fec_account, is_active FROM bank_account
-  ORDER BY is_active DESC, label`;
-
-const recordsIn = (list: unknown): Rows => (Array.isArray(list) ? list.filter(isRecord) : []);
 
 /** A refusal is no empty list: a tab would say that the company has nothing. */
-async function ask(call: Call, tool: string, args: Fields): Promise<McpToolResult> {
-  const answer = await call(tool, args);
-  refuseFailedRead(answer, "Lecture impossible.");
-  return answer;
-}
+const query = async <Row extends object>(call: Call, sql: Sql<Row>): Promise<readonly Row[]> =>
+  toldOrThrow(await call("query", { sql })).rows as Row[];
 
-const query = async (call: Call, sql: string): Promise<Rows> =>
-  recordsIn((await ask(call, "query", { sql })).rows);
-
-async function loadSettingsPeriodsRows(call: Call): Promise<Rows> {
-  const [periods, { contexts, output }] = await Promise.all([
+async function loadSettingsPeriodsRows(call: Call) {
+  const [periods, answer] = await Promise.all([
     query(call, PERIODS_SETTINGS_SQL),
-    ask(call, "work_contexts", { read_only: true, include_closed: true }),
+    call("work_contexts", { read_only: true, include_closed: true }),
   ]);
-  const known = recordsIn(contexts ?? (isRecord(output) ? output.contexts : undefined));
   const closable = new Set(
-    known.filter((context) => context.closable === true).map(({ period_id }) => String(period_id)),
+    toldOrThrow(answer).contexts.flatMap((context) => (context.closable ? context.period_id : [])),
   );
-  return periods.map((period) => ({ ...period, closable: closable.has(String(period.id)) }));
+  return periods.map((period) => ({ ...period, closable: closable.has(period.id) }));
 }
 
 /** What the company's tabs show, by the tab or part of it. */
@@ -53,13 +38,13 @@ const loads = {
     ]);
     return { companyRows, fiscalRows };
   },
-  "qualification/field-schema": (call: Call) =>
-    ask(call, "qualification_action", { action: "FIELD_SCHEMA", params: {} }),
-  "qualification/rules": (call: Call) =>
-    ask(call, "qualification_action", { action: "LIST_RULES", params: {} }),
+  "qualification/field-schema": async (call: Call) =>
+    toldOrThrow(await call("qualification_action", { action: "FIELD_SCHEMA" })).fields,
+  "qualification/rules": async (call: Call) =>
+    toldOrThrow(await call("qualification_action", { action: "LIST_RULES" })).rules,
   "fixed-assets": (call: Call) => query(call, ASSETS_SQL),
   vehicles: async (call: Call) =>
-    recordsIn((await ask(call, "ik_action", { action: "LIST_VEHICLES" })).vehicles),
+    toldOrThrow(await call("ik_action", { action: "LIST_VEHICLES" })).vehicles,
   banks: (call: Call) => query(call, BANKS_SQL),
   periods: loadSettingsPeriodsRows,
   exercises: (call: Call) => query(call, EXERCISES_SQL),

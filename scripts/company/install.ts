@@ -6,6 +6,7 @@ import { prepareSchema } from "../../main/companies/postgres/schema";
 import { PostgresTools } from "../../main/companies/postgres/tools";
 import { CompanyRegistry } from "../../main/companies/registry";
 import { Company } from "../../platform/accounting/core/company";
+import type { Tool } from "../../platform/accounting/core/tool";
 import { respond } from "../../platform/accounting/respond";
 import { tools } from "../../platform/accounting/toolbox";
 import { appDataFolder } from "../../platform/shell/folders";
@@ -51,7 +52,7 @@ export async function installCompany(
 }
 
 function toolsOf(books: Company): CallTool {
-  const byName = new Map(tools.map((tool) => [tool.name, tool]));
+  const byName = new Map<string, Tool>(tools.map((tool) => [tool.name, tool]));
   return (name, args, { actor = "USER" } = {}) => {
     const tool = byName.get(name);
     if (!tool) throw new Error(`There is no tool "${name}".`);

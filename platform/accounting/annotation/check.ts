@@ -1,6 +1,6 @@
 import { z } from "zod";
 import * as fields from "../core/fields";
-import type { ValidationError } from "../core/refusal";
+import type { ValidationError } from "../records/refusals";
 import { type DocumentType, documentSchemas } from "./documents";
 import type { FieldSchema } from "./schema";
 

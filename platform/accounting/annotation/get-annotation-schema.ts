@@ -6,7 +6,7 @@ import { documentSchemas, documentType } from "./documents";
 
 const types = Object.keys(documentSchemas).join(", ");
 
-export const getAnnotationSchema: SimpleTool = {
+export const getAnnotationSchema = {
   name: "get_annotation_schema",
   description: `Gives the JSON schema of the data to extract from a kind of document: ${types}. The invoice natures count as FACTURE.`,
   domain: "documents",
@@ -19,4 +19,4 @@ export const getAnnotationSchema: SimpleTool = {
       return { ...documentSchemas[type] };
     },
   }),
-};
+} as const satisfies SimpleTool;

@@ -11,7 +11,7 @@ const single = <const Action extends string>(action: Action) =>
 const several = <const Action extends string>(action: Action) =>
   z.object({ items: z.array(single(action).extend({ reason: optional(text) })) });
 
-export const bankAction: ActionTool = {
+export const bankAction = {
   name: "bank_action",
   description:
     "Puts bank movements without piece aside, outflows on account 471 and inflows for review, and sets the identity of a bank account.",
@@ -57,12 +57,12 @@ export const bankAction: ActionTool = {
         bic: clearable(text),
       }),
       run: async ({ bank_account_id, ...identity }, call) => {
-        await bankAccount.patch?.(bank_account_id, identity, call);
+        await bankAccount.patch(bank_account_id, identity, call);
         return { data: { bank_account_id } };
       },
     }),
   },
-};
+} as const satisfies ActionTool;
 
 /** An outflow without piece waits on the suspense account. */
 async function waitForPiece(call: ChangeCall, movement: Movement, reason: string | undefined) {

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
 
-export const databaseHealth: SimpleTool = {
+export const databaseHealth = {
   name: "database_health",
   description: "Tells whether the company's database answers.",
   domain: "workflow",
@@ -20,4 +20,4 @@ export const databaseHealth: SimpleTool = {
       }
     },
   }),
-};
+} as const satisfies SimpleTool;

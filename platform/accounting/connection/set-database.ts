@@ -5,7 +5,7 @@ import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
 import { repairFiles } from "./stored-files";
 
-export const setDatabase: SimpleTool = {
+export const setDatabase = {
   name: "set_database",
   description: "Connects this folder's company to its database.",
   domain: "workflow",
@@ -26,7 +26,7 @@ export const setDatabase: SimpleTool = {
       await repairFiles(company).catch(console.error);
     },
   }),
-};
+} as const satisfies SimpleTool;
 
 function isAddress(text: string): boolean {
   return URL.canParse(text) && /^postgres(ql)?:$/.test(new URL(text).protocol);

@@ -1,17 +1,7 @@
-export interface ValidationError {
-  readonly loc: readonly (string | number)[];
-  readonly msg: string;
-}
+import type { ToolRefusal } from "../records/refusals";
 
-interface RefusalDetails {
-  /** Text of `error` when it must differ from the sentence shown to people. */
-  readonly error?: string;
-  readonly code?: "not_found" | "bad_request";
-  readonly validation_errors?: readonly ValidationError[];
-  readonly suggested_alternative?: string;
-  /** Surely nothing was executed: the same call may be sent again. */
-  readonly retryable?: true;
-}
+/** `error` only where it must differ from the sentence shown to people. */
+type Details = Partial<Omit<ToolRefusal, "status" | "message">>;
 
 /** The one way to say no: a polite French sentence that says what to do instead. */
 export class Refusal extends Error {
@@ -19,7 +9,7 @@ export class Refusal extends Error {
 
   constructor(
     message: string,
-    readonly details: RefusalDetails = {},
+    readonly details: Details = {},
   ) {
     super(message);
   }

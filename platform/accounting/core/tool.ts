@@ -40,66 +40,71 @@ export interface ChangeCall extends Call {
 /** Result fields; they stand at the top level of the answer. */
 export type Answer = Readonly<Record<string, unknown>>;
 
-interface Described {
+interface Described<Schema extends z.ZodType> {
   /** What was done, in French: shown in the chat and in the history. */
   readonly label: string;
-  readonly schema: z.ZodType;
+  readonly schema: Schema;
 }
 
-interface ReadOperation extends Described {
+interface Prepared<Schema extends z.ZodType, Context, Given> extends Described<Schema> {
+  prepare(params: unknown): (call: Context) => Promise<Given>;
+}
+
+interface ReadOperation<Schema extends z.ZodType = z.ZodType, Given = Answer>
+  extends Prepared<Schema, ReadCall, Given> {
   readonly kind: "read";
-  prepare(params: unknown): (call: ReadCall) => Promise<Answer>;
 }
 
-export interface ChangeOperation extends Described {
+export interface ChangeOperation<Schema extends z.ZodType = z.ZodType, Given = Answer>
+  extends Prepared<Schema, ChangeCall, Given> {
   readonly kind: "change";
-  prepare(params: unknown): (call: ChangeCall) => Promise<Answer>;
 }
 
 /** Works without a transaction on the books: connection, files, schemas. */
-interface PlainOperation extends Described {
+interface PlainOperation<Schema extends z.ZodType = z.ZodType, Given = Answer>
+  extends Prepared<Schema, Call, Given> {
   readonly kind: "plain";
-  prepare(params: unknown): (call: Call) => Promise<Answer>;
 }
 
 export type Operation = ReadOperation | ChangeOperation | PlainOperation;
 
-interface Definition<Schema extends z.ZodType, Context> {
+interface Definition<Schema extends z.ZodType, Context, Given> {
   readonly label: string;
   readonly params: Schema;
-  run(params: z.output<Schema>, call: Context): Promise<Answer> | Promise<void>;
+  run(params: z.output<Schema>, call: Context): Promise<Given>;
 }
 
-function prepared<Schema extends z.ZodType, Context>(definition: Definition<Schema, Context>) {
+/** What has nothing to tell answers an empty record. */
+type Told<Given> = Given extends object ? Given : Record<never, unknown>;
+
+function prepared<Schema extends z.ZodType, Context, Given>({
+  label,
+  params: schema,
+  run,
+}: Definition<Schema, Context, Given>): Prepared<Schema, Context, Told<Given>> {
   return {
-    label: definition.label,
-    schema: definition.params,
-    prepare(raw: unknown) {
-      const params = parse(definition.params, raw);
-      return async (call: Context): Promise<Answer> => (await definition.run(params, call)) ?? {};
+    label,
+    schema,
+    prepare(raw) {
+      const params = parse(schema, raw);
+      return async (call) => ((await run(params, call)) ?? {}) as Told<Given>;
     },
   };
 }
 
 /** Reads the books, in one consistent picture of them. */
-export function reads<Schema extends z.ZodType>(
-  definition: Definition<Schema, ReadCall>,
-): ReadOperation {
-  return { kind: "read", ...prepared(definition) };
-}
+export const reads = <Schema extends z.ZodType, Given>(
+  definition: Definition<Schema, ReadCall, Given>,
+): ReadOperation<Schema, Told<Given>> => ({ kind: "read", ...prepared(definition) });
 
 /** Changes the books: one transaction, evaluated and entered in the history when `run` is done. */
-export function changes<Schema extends z.ZodType>(
-  definition: Definition<Schema, ChangeCall>,
-): ChangeOperation {
-  return { kind: "change", ...prepared(definition) };
-}
+export const changes = <Schema extends z.ZodType, Given>(
+  definition: Definition<Schema, ChangeCall, Given>,
+): ChangeOperation<Schema, Told<Given>> => ({ kind: "change", ...prepared(definition) });
 
-export function plain<Schema extends z.ZodType>(
-  definition: Definition<Schema, Call>,
-): PlainOperation {
-  return { kind: "plain", ...prepared(definition) };
-}
+export const plain = <Schema extends z.ZodType, Given>(
+  definition: Definition<Schema, Call, Given>,
+): PlainOperation<Schema, Told<Given>> => ({ kind: "plain", ...prepared(definition) });
 
 interface ToolBase {
   readonly name: string;

@@ -17,7 +17,7 @@ import { submit } from "./submit";
 
 const moment = verbatim.refine((value) => !Number.isNaN(Date.parse(value)), "Date inconnue");
 
-export const fiscalAction: ActionTool = {
+export const fiscalAction = {
   name: "fiscal_action",
   description:
     "Prepares tax returns from the books (CA3, CA12, 2571, 2572, 2065, annual return, formalities) " +
@@ -61,4 +61,4 @@ export const fiscalAction: ActionTool = {
         saveInputs(call, period_id, form_code, inputs),
     }),
   },
-};
+} as const satisfies ActionTool;

@@ -5,7 +5,7 @@ import { natureLabel } from "../records/labels";
 import { loadDetail } from "./load";
 
 /** For the pages, through the agent server's own route. */
-export const databaseDocument: SimpleTool = {
+export const databaseDocument = {
   name: "database_document",
   description: "Gives everything about one piece.",
   domain: "documents",
@@ -14,10 +14,10 @@ export const databaseDocument: SimpleTool = {
     params: z.object({ id: text }),
     run: ({ id }, { tx }) => loadDetail(tx, id),
   }),
-};
+} as const satisfies SimpleTool;
 
 /** For the agent; the piece opens on the user's screen. */
-export const documentDetail: SimpleTool = {
+export const documentDetail = {
   name: "document_detail",
   description: "Gives everything about one piece: data, settlement, entries, open questions.",
   domain: "documents",
@@ -38,4 +38,4 @@ export const documentDetail: SimpleTool = {
       };
     },
   }),
-};
+} as const satisfies SimpleTool;

@@ -12,7 +12,7 @@ import { importPiece } from "./import";
 const natures = Object.keys(natureLabels) as [Nature, ...Nature[]];
 const question = { document_id: text, code: text };
 
-export const documentAction: ActionTool = {
+export const documentAction = {
   name: "document_action",
   description:
     "Brings pieces (invoices, receipts, statements …) into the books and settles their open questions. IMPORT takes a file by its full path, ANNOTATE stores the data read from it as get_annotation_schema describes them.",
@@ -71,7 +71,7 @@ export const documentAction: ActionTool = {
       },
     }),
   },
-};
+} as const satisfies ActionTool;
 
 /** What the reader of a piece has to go on with. */
 async function outcome({ tx }: ChangeCall, id: string) {

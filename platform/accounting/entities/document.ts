@@ -9,7 +9,7 @@ import { releasePiece } from "../reconciliation/groups";
 import { type EntityKind, refuseUsed } from "./kind";
 
 /** Pieces come in by import and change through their data; here they only go. */
-export const document: EntityKind = { remove };
+export const document = { remove } satisfies EntityKind;
 
 async function remove(id: string, call: ChangeCall): Promise<void> {
   const { tx } = call;

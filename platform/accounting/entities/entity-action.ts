@@ -11,17 +11,21 @@ import type { EntityKind } from "./kind";
 import { sourceFile } from "./source-file";
 import { thirdParty } from "./third-party";
 
-const kinds: Readonly<Record<string, EntityKind>> = {
+const kinds = {
   third_party: thirdParty,
   commitment,
   fixed_asset: fixedAsset,
   bank_account: bankAccount,
   document,
   source_file: sourceFile,
-};
+} as const;
+
+export type EntityKinds = typeof kinds;
+
+const byName: Readonly<Record<string, EntityKind>> = kinds;
 
 function kindOf(entity: string | undefined): EntityKind {
-  const kind = entity && Object.hasOwn(kinds, entity) ? kinds[entity] : undefined;
+  const kind = entity && Object.hasOwn(byName, entity) ? byName[entity] : undefined;
   if (!kind) throw new Refusal("Ce type d’élément n’existe pas.", { code: "bad_request" });
   return kind;
 }
@@ -30,7 +34,7 @@ const impossible = () => new Refusal("Cette action n’existe pas pour ce type d
 
 /** The fields of each entity, for the agent; the call itself names one. */
 function fieldsOf(which: "createFields" | "patchFields") {
-  const variants = Object.entries(kinds).flatMap(([title, kind]) => {
+  const variants = Object.entries(byName).flatMap(([title, kind]) => {
     const fields = kind[which];
     if (!fields) return [];
     const { $schema: _, ...schema } = z.toJSONSchema(fields, {
@@ -45,7 +49,7 @@ function fieldsOf(which: "createFields" | "patchFields") {
   });
 }
 
-export const entityAction: ActionTool = {
+export const entityAction = {
   name: "entity_action",
   description:
     "Creates, changes and deletes third parties, commitments, fixed assets and bank accounts; corrects extracted data (source_file); deletes, reclassifies and cuts pieces (document).",
@@ -96,4 +100,4 @@ export const entityAction: ActionTool = {
       },
     }),
   },
-};
+} as const satisfies ActionTool;

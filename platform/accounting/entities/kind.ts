@@ -2,16 +2,19 @@ import type { z } from "zod";
 import type { Reader } from "../core/database";
 import { parse } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
-import type { Answer, ChangeCall } from "../core/tool";
+import type { ChangeCall } from "../core/tool";
 
 type Params = Readonly<Record<string, unknown>>;
 
 /** What can be done with the records of one kind. */
-export interface EntityKind {
-  /** For the agent: the fields at creation and in a patch. */
-  readonly createFields?: z.ZodType;
-  readonly patchFields?: z.ZodType;
-  create?(params: Params, call: ChangeCall): Promise<Answer>;
+export interface EntityKind<
+  Create extends z.ZodType = z.ZodType,
+  Patch extends z.ZodType = z.ZodType,
+> {
+  /** For agent and pages: the fields at creation and in a patch. */
+  readonly createFields?: Create;
+  readonly patchFields?: Patch;
+  create?(params: Params, call: ChangeCall): Promise<{ readonly id: string }>;
   patch?(id: string, patch: Params, call: ChangeCall): Promise<void>;
   remove?(id: string, call: ChangeCall): Promise<void>;
 }
@@ -26,7 +29,7 @@ interface Definition<Create extends z.ZodType, Patch extends z.ZodType> {
 
 export function entityKind<Create extends z.ZodType, Patch extends z.ZodType>(
   definition: Definition<Create, Patch>,
-): EntityKind {
+): Required<EntityKind<Create, Patch>> {
   const { createFields, patchFields } = definition;
   return {
     createFields,

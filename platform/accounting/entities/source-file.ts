@@ -8,7 +8,7 @@ import { type EntityKind, unknownRecord } from "./kind";
 const patchFields = z.object({ extract_json: record });
 
 /** The data read from a file, corrected field by field. */
-export const sourceFile: EntityKind = { patchFields, patch };
+export const sourceFile = { patchFields, patch } satisfies EntityKind;
 
 async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void> {
   const { extract_json: changes } = parse(patchFields, given);

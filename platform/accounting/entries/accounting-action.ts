@@ -6,7 +6,7 @@ import { approveEntries, findEntries, findEntry } from "./approve";
 import { postDepreciation } from "./depreciation-entries";
 import { reverseEntries } from "./reverse";
 
-export const accountingAction: ActionTool = {
+export const accountingAction = {
   name: "accounting_action",
   description:
     "Approves entries, takes approved ones back by a reversal, and writes the depreciation of a period. Approved entries never change: correct them by reversing and booking anew.",
@@ -47,4 +47,4 @@ export const accountingAction: ActionTool = {
       run: ({ period_id }, { tx }) => postDepreciation(tx, period_id),
     }),
   },
-};
+} as const satisfies ActionTool;

@@ -1,10 +1,10 @@
-import type { ValidationError } from "../core/refusal";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, isCompany, isManager } from "../pieces/company-facts";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
 import { add, type Cents, formatAmount, subtract } from "../records/money";
+import type { ValidationError } from "../records/refusals";
 import { type StatementPlace, statementDataQuestions } from "./statement-questions";
 
 /** What the data of a piece are compared with. */

@@ -1,10 +1,10 @@
 import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
-import type { ValidationError } from "../core/refusal";
 import { closedPeriod, laterDeduction } from "../periods/locks";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
+import type { ValidationError } from "../records/refusals";
 import type { Surroundings } from "./questions";
 
 /** Required fields without value, also those that only this piece needs. */

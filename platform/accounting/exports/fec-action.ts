@@ -4,7 +4,7 @@ import { type ActionTool, changes, reads } from "../core/tool";
 import { exportEntries } from "./export-entries";
 import { importEntries } from "./import-entries";
 
-export const fecAction: ActionTool = {
+export const fecAction = {
   name: "fec_action",
   description:
     "The legal entries file (FEC): EXPORT writes it for an exercise, IMPORT brings in the books of " +
@@ -17,10 +17,11 @@ export const fecAction: ActionTool = {
       params: z.object({
         start_date: day,
         end_date: day,
-        with_pieces: optional(boolean).transform((value) => value ?? false),
+        with_pieces: optional(boolean),
         output_path: verbatim.min(1),
       }),
-      run: (wish, call) => exportEntries(call, wish),
+      run: ({ with_pieces = false, ...wish }, call) =>
+        exportEntries(call, { ...wish, with_pieces }),
     }),
     IMPORT: changes({
       label: "Comptabilité importée",
@@ -34,4 +35,4 @@ export const fecAction: ActionTool = {
         importEntries(call, path, mode, other_company ?? false),
     }),
   },
-};
+} as const satisfies ActionTool;

@@ -36,7 +36,7 @@ const order = z.object({
     .min(1, "Au moins une ligne attendue"),
 });
 
-export const invoiceAction: ActionTool = {
+export const invoiceAction = {
   name: "invoice_action",
   description:
     "Writes the company's invoices to its customers, numbered, as a PDF that programs can read too.",
@@ -53,7 +53,7 @@ export const invoiceAction: ActionTool = {
       run: ({ id, ...given }, call) => save(call, given, id),
     }),
   },
-};
+} as const satisfies ActionTool;
 
 function save(call: ChangeCall, given: z.output<typeof order>, id: string | undefined) {
   const { issue_date, due_date, notes, lines } = given;

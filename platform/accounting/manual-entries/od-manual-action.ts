@@ -22,7 +22,7 @@ const entry = z.object({
   lignes: z.array(line).min(2, "Au moins deux lignes attendues"),
 });
 
-export const odManualAction: ActionTool = {
+export const odManualAction = {
   name: "od_manual_action",
   description:
     "Writes entries that no file stands behind: accruals, tax, allocations. Each gets a voucher and waits for approval; with needs_reversal the next exercise begins by taking it back.",
@@ -44,7 +44,7 @@ export const odManualAction: ActionTool = {
       run: ({ type_od }, { tx }) => suggest(tx, type_od),
     }),
   },
-};
+} as const satisfies ActionTool;
 
 async function save(call: ChangeCall, given: z.output<typeof entry>, known: string | undefined) {
   const { lignes, needs_reversal = false, ...rest } = given;

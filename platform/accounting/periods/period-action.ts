@@ -15,7 +15,7 @@ import { calendarRules, loadSettings } from "./settings";
 
 const question = { period_id: text, code: text };
 
-export const periodAction: ActionTool = {
+export const periodAction = {
   name: "period_action",
   description: "Closes, reopens and adds accounting periods, and settles their open questions.",
   domain: "workflow",
@@ -64,7 +64,7 @@ export const periodAction: ActionTool = {
       run: ({ type, period_month }, { tx }) => initializePeriod(tx, type, period_month),
     }),
   },
-};
+} as const satisfies ActionTool;
 
 const unknown = () => notFound("Cette période n’existe pas.");
 

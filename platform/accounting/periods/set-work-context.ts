@@ -4,7 +4,7 @@ import { Refusal } from "../core/refusal";
 import { reads, type SimpleTool } from "../core/tool";
 import { findPeriod } from "./scope";
 
-export const setWorkContext: SimpleTool = {
+export const setWorkContext = {
   name: "set_work_context",
   description: "Chooses what this session works on: one period or the whole company.",
   domain: "workflow",
@@ -22,7 +22,7 @@ export const setWorkContext: SimpleTool = {
       return chosen(caller.actor, { kind: "period", period_id: id, label });
     },
   }),
-};
+} as const satisfies SimpleTool;
 
 function chosen(actor: string, context: { kind: string; period_id: string | null; label: string }) {
   if (actor !== "LLM") return context;

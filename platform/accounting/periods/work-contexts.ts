@@ -3,7 +3,7 @@ import { boolean, optional } from "../core/fields";
 import { reads, type SimpleTool } from "../core/tool";
 import { loadPeriods } from "./load";
 
-export const workContexts: SimpleTool = {
+export const workContexts = {
   name: "work_contexts",
   description: "Lists the company's accounting periods with their state.",
   domain: "workflow",
@@ -33,4 +33,4 @@ export const workContexts: SimpleTool = {
       };
     },
   }),
-};
+} as const satisfies SimpleTool;

@@ -1,21 +1,8 @@
 import type { Reader } from "../core/database";
+import type { ConditionField, RuleOperator } from "../records/qualification";
 
-interface FieldValue {
-  readonly value: string;
-  readonly label: string;
-}
-
-/** A field of the extracted data that conditions may test. */
-interface ConditionField {
-  readonly field: string;
-  readonly label: string;
-  readonly type: "list" | "boolean" | "number";
-  readonly values: readonly FieldValue[];
-  readonly ops: readonly string[];
-}
-
-const listOps = ["eq", "any", "is_null"];
-const numberOps = ["gt", "gte", "lt", "lte"];
+const listOps: RuleOperator[] = ["eq", "any", "is_null"];
+const numberOps: RuleOperator[] = ["gt", "gte", "lt", "lte"];
 
 function list(field: string, label: string, values: Readonly<Record<string, string>>) {
   const options = Object.entries(values).map(([value, name]) => ({ value, label: name }));
@@ -77,7 +64,7 @@ const otherFields: readonly ConditionField[] = [
 
 /** In the order in which the settings show them. */
 export async function conditionFields(tx: Reader): Promise<ConditionField[]> {
-  const values = await tx.all<FieldValue>(
+  const values = await tx.all<{ value: string; label: string }>(
     `SELECT code AS value, label FROM ref_fiscal_category
      WHERE category_type = 'accounting_category' ORDER BY label, code`,
   );

@@ -35,7 +35,7 @@ const rule = z.object({
 const unknownRule = () => notFound("Cette règle n’existe pas.");
 const unknownPattern = () => notFound("Ce taux mémorisé n’existe pas.");
 
-export const qualificationAction: ActionTool = {
+export const qualificationAction = {
   name: "qualification_action",
   description: "Rules on how much of an expense is deductible, and the rate of a single piece.",
   domain: "fiscal",
@@ -108,7 +108,7 @@ export const qualificationAction: ActionTool = {
       },
     }),
   },
-};
+} as const satisfies ActionTool;
 
 async function findRule(tx: Transaction, key: string): Promise<Rule> {
   const found = (await loadRules(tx)).rules.find((one) => one.key === key);

@@ -7,7 +7,7 @@ import { tableShape } from "./catalogue";
 
 const mostRows = 1000;
 
-export const databaseTableRows: SimpleTool = {
+export const databaseTableRows = {
   name: "database_table_rows",
   description: "Reads one page of a table.",
   domain: "workflow",
@@ -44,4 +44,4 @@ export const databaseTableRows: SimpleTool = {
       };
     },
   }),
-};
+} as const satisfies SimpleTool;

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { reads, type SimpleTool } from "../core/tool";
 import { tableNames } from "./catalogue";
 
-export const databaseTables: SimpleTool = {
+export const databaseTables = {
   name: "database_tables",
   description: "Lists the tables and views of the company's database.",
   domain: "workflow",
@@ -11,4 +11,4 @@ export const databaseTables: SimpleTool = {
     params: z.object({}),
     run: async (_, { tx }) => ({ tables: await tableNames(tx) }),
   }),
-};
+} as const satisfies SimpleTool;

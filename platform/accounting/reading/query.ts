@@ -8,7 +8,7 @@ export const agentLimit = 200;
 /** Megabytes; what a model reads of them is far less. */
 const agentSize = 16;
 
-export const query: SimpleTool = {
+export const query = {
   name: "query",
   description:
     "Runs one reading PostgreSQL statement (SELECT, VALUES or WITH) on the company's books.",
@@ -31,4 +31,4 @@ export const query: SimpleTool = {
         : { ...selection, has_more: total > selection.rows.length };
     },
   }),
-};
+} as const satisfies SimpleTool;

@@ -5,7 +5,7 @@ import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
 import { placeInFolder, relativePath } from "../core/working-folder";
 
-export const viewWrite: SimpleTool = {
+export const viewWrite = {
   name: "view_write",
   description: "Writes an analytic view (.mdx) into the working folder.",
   domain: "workflow",
@@ -21,4 +21,4 @@ export const viewWrite: SimpleTool = {
       return { relative_path: await relativePath(company.folder, target) };
     },
   }),
-};
+} as const satisfies SimpleTool;

@@ -16,7 +16,7 @@ import { pageParams, readPage } from "./table-page";
 
 const scopeOf = z.object(scopeParams);
 
-export const view: SimpleTool = {
+export const view = {
   name: "view",
   description: `Reads a saved view: ${savedViews.map(({ name }) => name).join(", ")}.`,
   domain: "workflow",
@@ -45,7 +45,7 @@ export const view: SimpleTool = {
       };
     },
   }),
-};
+} as const satisfies SimpleTool;
 
 function present(saved: SavedView, scope: Scope, params: Answer, { caller }: ReadCall): Answer {
   const { label, name, file, scoped } = saved;

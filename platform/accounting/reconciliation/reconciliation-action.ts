@@ -2,6 +2,7 @@ import { z } from "zod";
 import { amount, choice, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
+import type { DirectCategory } from "../records/reconciliation";
 import {
   cancelGroup,
   explainMovement,
@@ -22,7 +23,7 @@ const outsideBank = z.object({
 });
 const done = "Rapprochement effectué";
 
-export const reconciliationAction: ActionTool = {
+export const reconciliationAction = {
   name: "reconciliation_action",
   description:
     "Ties bank movements to the pieces that they pay. Movements without piece get a direct category; transfers between own accounts are matched with each other.",
@@ -101,7 +102,7 @@ export const reconciliationAction: ActionTool = {
       label: "Catégories sans pièce",
       params: z.object({}),
       run: async (_, { tx }) => ({
-        categories: await tx.all(
+        categories: await tx.all<DirectCategory>(
           `SELECT code AS category, label FROM ref_fiscal_category
            WHERE category_type = 'accounting_category' AND is_direct ORDER BY label, code`,
         ),
@@ -140,7 +141,7 @@ export const reconciliationAction: ActionTool = {
       },
     }),
   },
-};
+} as const satisfies ActionTool;
 
 /** A movement that one category explains shows it as its own. */
 function directTerms(items: readonly Item[]): GroupMetadata {

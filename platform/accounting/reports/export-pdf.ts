@@ -10,7 +10,7 @@ import { formatDay, localDay } from "../records/days";
 import { pdfPayload } from "./pdf-payload";
 import { printedSection } from "./printed-report";
 
-export const reportExportPdf: SimpleTool = {
+export const reportExportPdf = {
   name: "report_export_pdf",
   description: "Lays a report out as a PDF in exports/; pages send what it holds.",
   domain: "workflow",
@@ -35,7 +35,7 @@ export const reportExportPdf: SimpleTool = {
       return { path: await relativePath(folder, place) };
     },
   }),
-};
+} as const satisfies SimpleTool;
 
 function readJson(text: string): unknown {
   try {

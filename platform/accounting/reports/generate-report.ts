@@ -14,7 +14,7 @@ import { findSources, type SourceTag } from "../records/source-tags";
 import { savedViews } from "../views/index";
 import { fillMarkers } from "./markers";
 
-export const reportGenerate: SimpleTool = {
+export const reportGenerate = {
   name: "report_generate",
   description:
     "Makes a report of a period from a template in reports/. Texts that the template waits for " +
@@ -50,7 +50,7 @@ export const reportGenerate: SimpleTool = {
       return { relative_path: await relativePath(folder, place) };
     },
   }),
-};
+} as const satisfies SimpleTool;
 
 type Header = Readonly<Record<string, unknown>>;
 

@@ -31,7 +31,7 @@ interface Identity {
   };
 }
 
-export const initCompany: SimpleTool = {
+export const initCompany = {
   name: "init_company",
   description: "Records the company's identity.",
   domain: "fiscal",
@@ -82,4 +82,4 @@ export const initCompany: SimpleTool = {
       await renewVatDueDates(tx);
     },
   }),
-};
+} as const satisfies SimpleTool;

@@ -16,7 +16,7 @@ const settings = {
   closing_month: closingMonth,
 };
 
-export const initFiscalConfig: SimpleTool = {
+export const initFiscalConfig = {
   name: "init_fiscal_config",
   description: "Records the tax regime and plans the accounting periods with their obligations.",
   domain: "fiscal",
@@ -65,4 +65,4 @@ export const initFiscalConfig: SimpleTool = {
       return { exercises, ...outcome };
     },
   }),
-};
+} as const satisfies SimpleTool;

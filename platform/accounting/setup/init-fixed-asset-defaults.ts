@@ -4,7 +4,7 @@ import { Refusal } from "../core/refusal";
 import { changes, type SimpleTool } from "../core/tool";
 import { checkSiren, siren } from "./siren";
 
-export const initFixedAssetDefaults: SimpleTool = {
+export const initFixedAssetDefaults = {
   name: "init_fixed_asset_defaults",
   description: "Records how new fixed assets are depreciated, and from which amount on.",
   domain: "fiscal",
@@ -26,4 +26,4 @@ export const initFixedAssetDefaults: SimpleTool = {
       if (touched === 0) throw new Refusal("Renseignez d’abord le régime fiscal de la société.");
     },
   }),
-};
+} as const satisfies SimpleTool;

@@ -5,7 +5,7 @@ import { type ActionTool, reads } from "../core/tool";
 import type { Day } from "../records/days";
 import { type Expected, type Instalment, type Prospects, projectTreasury } from "./projection";
 
-export const treasuryAction: ActionTool = {
+export const treasuryAction = {
   name: "treasury_action",
   description:
     "Projects the bank balance month by month from open invoices, instalments and taxes to pay.",
@@ -24,7 +24,7 @@ export const treasuryAction: ActionTool = {
         }),
     }),
   },
-};
+} as const satisfies ActionTool;
 
 async function loadProspects(tx: Reader): Promise<Prospects> {
   const now = await tx.first<{ today: Day; balance: number }>(

@@ -10,7 +10,7 @@ import { carryForward } from "../periods/opening-entry";
 import { refuseGap, refuseTaken } from "../pieces/invoice-series";
 import { restoreRows } from "./restore";
 
-export const undoAction: ActionTool = {
+export const undoAction = {
   name: "undo_action",
   description: "Takes back an action of the history, named by its correlation id.",
   domain: "workflow",
@@ -21,7 +21,7 @@ export const undoAction: ActionTool = {
       run: ({ correlation_id }, call) => undo(call, correlation_id),
     }),
   },
-};
+} as const satisfies ActionTool;
 
 async function undo(call: ChangeCall, correlationId: string) {
   const { tx } = call;

@@ -18,7 +18,7 @@ const claim = z.object({
   period: month,
 });
 
-export const ikAction: ActionTool = {
+export const ikAction = {
   name: "ik_action",
   description:
     "Keeps the private vehicles used for work, and books their kilometres at the official scale.",
@@ -67,7 +67,7 @@ export const ikAction: ActionTool = {
       run: claimMileage,
     }),
   },
-};
+} as const satisfies ActionTool;
 
 function claimMileage(given: Claim, call: ChangeCall) {
   call.detail(`${distance(given.km)} en ${monthLabel(`${given.period}-01`)}`);

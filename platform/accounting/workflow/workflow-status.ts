@@ -7,7 +7,7 @@ import { loadFacts } from "./load-facts";
 import { snapshotOf } from "./snapshot";
 import { missingStatements } from "./statements";
 
-export const workflowStatus: SimpleTool = {
+export const workflowStatus = {
   name: "workflow_status",
   description:
     "Tells what is left to do in one period or in the whole company: actions in their order with what they wait for, declarations with their dates, and whether the period can be declared and closed.",
@@ -27,4 +27,4 @@ export const workflowStatus: SimpleTool = {
       return { presentation: caller.actor === "LLM" ? forAgent(snapshot) : snapshot };
     },
   }),
-};
+} as const satisfies SimpleTool;

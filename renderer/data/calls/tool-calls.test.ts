@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Database } from "../database";
 import { openDatabase, refused } from "../testing/open-database";
-import { isMcpError, isTolvoMcpError } from "./answers";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -12,8 +12,8 @@ test.each([
 ])(
   "a call is sent again only where nothing was carried out: %s",
   async (_, answer, times, error) => {
-    const { database, requests, reconnected } = openDatabase({ entity_action: answer });
-    const call = database.mcpCall("entity_action", { id: 1 });
+    const { database, requests, reconnected } = openDatabase({ ik_action: answer });
+    const call = database.mcpCall("ik_action", { action: "LIST_VEHICLES" });
     await vi.advanceTimersByTimeAsync(749);
     expect(requests).toHaveLength(1);
     await vi.advanceTimersByTimeAsync(1_501);
@@ -25,38 +25,51 @@ test.each([
 
 test("a call goes out for the bound session, for another one, or for none", async () => {
   const { database, requests } = openDatabase({});
+  const read = { sql: "SELECT 1" };
   database.bindWorkflowSession("ses_1");
-  await database.mcpCall("query");
-  await database.mcpCall("query", {}, { sessionId: "ses_2" });
-  await database.mcpCall("query", {}, { sessionId: null });
+  await database.mcpCall("query", read);
+  await database.mcpCall("query", read, { sessionId: "ses_2" });
+  await database.mcpCall("query", read, { sessionId: null });
   expect(requests.map(({ session }) => session)).toEqual(["ses_1", "ses_2", undefined]);
   database.bindWorkflowSession(null);
 });
 
 test("an action tells how it went, also when it couldn't be sent", async () => {
   const { database, requests } = openDatabase({
-    refusing: { status: "ERROR", code: 4 },
-    offline: () => Promise.reject(new Error("offline")),
+    undo_action: { status: "ERROR", error: "Non", code: "bad_request" },
+    period_action: () => Promise.reject(new Error("offline")),
   });
-  expect(await database.mcpAction("refusing", "A")).toEqual({
+  expect(await database.mcpAction("undo_action", "UNDO", { correlation_id: "act_1" })).toEqual({
     ok: false,
-    error: "Échec",
+    error: "Non",
     status: "ERROR",
-    code: 4,
+    code: "bad_request",
   });
-  expect(await database.mcpAction("offline", "A")).toEqual({ ok: false, error: "Error: offline" });
-  expect(await database.mcpAction("tool", "B", { x: 1 }, { reason: "Parce que" })).toMatchObject({
-    ok: true,
-  });
+  const offline = await database.mcpAction("period_action", "CLOSE", { period_id: "P1" });
+  expect(offline).toEqual({ ok: false, error: "Error: offline" });
+  const reason = { reason: "Parce que" };
+  expect(
+    await database.mcpAction("ik_action", "REMOVE_VEHICLE", { vehicle_id: "v1" }, reason),
+  ).toMatchObject({ ok: true });
   expect(requests[2]?.args).toEqual({
-    action: "B",
-    params: { x: 1 },
+    action: "REMOVE_VEHICLE",
+    params: { vehicle_id: "v1" },
     context: { reason: "Parce que", basis: { kind: "ui_click" } },
   });
 });
 
-test("a failure may hide in what the tool wraps", () => {
-  const wrapped = { status: "OK", output: { error: "non" } };
-  expect([isMcpError(wrapped), isTolvoMcpError(wrapped)]).toEqual([true, false]);
-  expect([isMcpError({ error: "" }), isTolvoMcpError({ error: "" })]).toEqual([false, true]);
-});
+/** Held by the compiler alone: what is misspelt in a call is an error. */
+void (({ mcpCall, mcpAction, createEntity }: Database) => [
+  // @ts-expect-error: the tool
+  mcpCall("querry", { sql: "SELECT 1" }),
+  // @ts-expect-error: an argument
+  mcpCall("query", { sql: "SELECT 1", limmit: 1 }),
+  // @ts-expect-error: the action
+  mcpAction("period_action", "CLOZE", { period_id: "P1" }),
+  // @ts-expect-error: a parameter that may be left out
+  mcpAction("fiscal_action", "SUBMIT", { declaration_id: "D1", submited_at: "2026-01-01" }),
+  // @ts-expect-error: a field
+  createEntity("third_party", { name: "Aubry", role: "CLIENT", vat_numbr: "FR1" }),
+  // @ts-expect-error: what the tool answers
+  mcpAction("ik_action", "LIST_VEHICLES", {}).then((answer) => answer.ok && answer.vehicle),
+]);

@@ -1,10 +1,21 @@
+import type {
+  ActionName,
+  ActionToolName,
+  EntityName,
+  EntityParams,
+  MutationContext,
+  ToolAnswer,
+  ToolArguments,
+  ToolName,
+  ToolParams,
+} from "../../../platform/accounting/calls";
+import type { ToolRefusal } from "../../../platform/accounting/records/refusals";
 import { directoryHeader } from "../../../platform/agent-server/client";
 import { waitForDesktopDbReady } from "../../foundation/database/company-database";
 import { pause } from "../../foundation/pause";
 import type { Platform } from "../../foundation/platform/platform";
-import { type Fields, isRecord } from "../../foundation/values";
-import type { McpToolResult } from "./answers";
-import { type MutationContext, mcpActionArgs } from "./arguments";
+import { isRecord } from "../../foundation/values";
+import { isMcpError, type McpToolResult } from "./answers";
 import type { AuthFetcher } from "./auth-fetcher";
 import { isDbConnectionError } from "./failures";
 
@@ -34,23 +45,26 @@ export function recovery({ platform, sdk }: BooksRoad) {
   };
 }
 
-interface ToolCall {
-  readonly tool: string;
-  readonly args?: Fields;
-  readonly sessionId?: string | null;
+interface ToolCall<Name extends ToolName, Action> {
+  readonly tool: Name;
+  readonly args: ToolArguments<Name, Action>;
+  readonly sessionId?: string | null | undefined;
   /** Id under which the page follows up the change itself. */
-  readonly change?: string;
+  readonly change?: string | undefined;
 }
 
-const failure = (status: number, body: unknown): McpToolResult =>
-  isRecord(body) ? { status: "ERROR", ...body } : { status: "ERROR", error: `HTTP ${status}` };
+const failure = (status: number, body: unknown): ToolRefusal => ({
+  error: `HTTP ${status}`,
+  ...(isRecord(body) ? body : {}),
+  status: "ERROR",
+});
 
 /** Calls one accounting tool. Only what surely wasn't carried out is sent again. */
-export async function callTool(
+export async function callTool<Name extends ToolName, const Action extends ActionName<Name>>(
   road: BooksRoad,
-  { tool, args = {}, sessionId, change }: ToolCall,
+  { tool, args, sessionId, change }: ToolCall<Name, Action>,
   attempts = ATTEMPTS,
-): Promise<McpToolResult> {
+): Promise<McpToolResult<ToolAnswer<Name, Action>>> {
   await waitForDesktopDbReady(road.platform);
   const recover = recovery(road);
   const headers = {
@@ -72,23 +86,51 @@ export async function callTool(
   }
 }
 
-type ActionResult = { readonly ok: boolean; readonly error?: unknown } & Fields;
+type ActionResult<Told> =
+  | (Told & { readonly ok: true })
+  | (Partial<ToolRefusal> & { readonly ok: false; readonly error: string });
+
+/** As `mcpCall`, with the reason that the history of the books shows. */
+type CallAction = <Name extends ActionToolName, const Action extends ActionName<Name>>(
+  tool: Name,
+  action: Action,
+  params: ToolParams<Name, Action>,
+  context?: MutationContext,
+) => Promise<McpToolResult<ToolAnswer<Name, Action>>>;
+
+type CallEntity = <Entity extends EntityName, const Action extends ActionName<"entity_action">>(
+  action: Action,
+  entity: Entity,
+  params: EntityParams<Entity>[Action],
+  context?: MutationContext,
+) => Promise<McpToolResult<ToolAnswer<"entity_action", Action>>>;
 
 export interface ToolCalls {
   /** Without a session of its own the call goes out for the one that the page works in. */
-  mcpCall(
-    tool: string,
-    args?: Fields,
+  mcpCall<Name extends ToolName, const Action extends ActionName<Name>>(
+    tool: Name,
+    args: ToolArguments<Name, Action>,
     options?: { readonly sessionId?: string | null },
-  ): Promise<McpToolResult>;
+  ): Promise<McpToolResult<ToolAnswer<Name, Action>>>;
   /** Never rejects: `ok` tells how it went. */
-  mcpAction(
-    tool: string,
-    action: string,
-    params?: Fields,
+  mcpAction<Name extends ActionToolName, const Action extends ActionName<Name>>(
+    tool: Name,
+    action: Action,
+    params: ToolParams<Name, Action>,
     context?: MutationContext,
-  ): Promise<ActionResult>;
+  ): Promise<ActionResult<ToolAnswer<Name, Action>>>;
+  callAction: CallAction;
+  callEntity: CallEntity;
 }
+
+const withReason = (action: string, { reason, basis, ...more }: MutationContext = {}): object => ({
+  action,
+  context: {
+    ...more,
+    reason: reason ?? `Action ${action} depuis l'application`,
+    basis: basis ?? { kind: "ui_click" },
+  },
+});
 
 export function createToolCalls(
   road: BooksRoad,
@@ -96,17 +138,25 @@ export function createToolCalls(
 ): ToolCalls {
   const mcpCall: ToolCalls["mcpCall"] = (tool, args, options = {}) => {
     const sessionId = "sessionId" in options ? options.sessionId : page.boundSessionId();
-    const change = page.currentChange();
-    return callTool(road, { tool, args, sessionId, ...(change && { change }) });
+    return callTool(road, { tool, args, sessionId, change: page.currentChange() });
+  };
+  const callAction: CallAction = (tool, action, params, context) => {
+    const args: object = { ...withReason(action, context), params };
+    return mcpCall(tool, args as ToolArguments<typeof tool, typeof action>);
+  };
+  const callEntity: CallEntity = (action, entity, params, context) => {
+    const args: object = { ...withReason(action, context), entity, params };
+    return mcpCall("entity_action", args as ToolArguments<"entity_action", typeof action>);
   };
 
   return {
     mcpCall,
-    async mcpAction(tool, action, params, context) {
+    callAction,
+    callEntity,
+    async mcpAction(...call) {
       try {
-        const answer = await mcpCall(tool, mcpActionArgs(action, params, context));
-        const refused = answer.status === "ERROR" || answer.status === "error";
-        return refused ? { ok: false, error: "Échec", ...answer } : { ok: true, ...answer };
+        const answer = await callAction(...call);
+        return isMcpError(answer) ? { ...answer, ok: false } : { ...answer, ok: true };
       } catch (error) {
         return { ok: false, error: String(error) };
       }

@@ -1,20 +1,12 @@
+import type {
+  EntityName,
+  EntityPatch,
+  NewEntity,
+  ToolParams,
+} from "../../../platform/accounting/calls";
+import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
 import type { Fields } from "../../foundation/values";
-import {
-  isMcpError,
-  type McpToolResult,
-  mcpErrorText,
-  mcpPayload,
-  mcpValidationErrors,
-} from "../calls/answers";
-import {
-  blockingResolveParams,
-  documentBlockingActionArgs,
-  entityActionArgs,
-  type MutationContext,
-  mcpActionArgs,
-  periodBlockingActionArgs,
-  reclassifyDocumentArgs,
-} from "../calls/arguments";
+import { isMcpError, type McpToolResult, mcpErrorText } from "../calls/answers";
 import type { ToolCalls } from "../calls/tool-calls";
 import type { QueryKey } from "../queries/registry";
 import type { MutationRunner } from "./runner";
@@ -22,17 +14,11 @@ import type { MutationRunner } from "./runner";
 interface Failed {
   readonly ok: false;
   readonly error: string;
+  /** The fields that weren't taken. */
+  readonly validationErrors?: readonly ValidationError[] | undefined;
 }
 
-type Done<Fields = object> = ({ readonly ok: true } & Fields) | Failed;
-
-type PatchResult =
-  | { readonly ok: true }
-  | (Failed & {
-      readonly validationErrors?: readonly unknown[];
-      /** The whole answer, when there was one. */
-      readonly raw?: McpToolResult;
-    });
+type Done<Told = object> = ({ readonly ok: true } & Told) | Failed;
 
 type BlockingEntity = "document" | "period";
 
@@ -55,6 +41,11 @@ interface Desk {
 }
 
 const failed = (error: unknown): Failed => ({ ok: false, error: String(error) });
+const refused = (refusal: ToolRefusal): Failed => ({
+  ok: false,
+  error: mcpErrorText(refusal),
+  validationErrors: refusal.validation_errors,
+});
 
 /** The changes that several screens offer. */
 export function createAccountingActions(desk: Desk) {
@@ -68,77 +59,68 @@ export function createAccountingActions(desk: Desk) {
   ];
   const withPeriods = (periodId?: string | null) => touched(periodId, ["work-contexts"]);
 
-  const change = (key: readonly unknown[], tool: string, args: Fields, invalidate = touched()) =>
-    runMutation({ key: ["mutation", ...key], invalidate, run: () => calls.mcpCall(tool, args) });
+  const change = <Answer extends object>(
+    key: readonly unknown[],
+    run: () => Promise<Answer>,
+    invalidate = touched(),
+  ) => runMutation({ key: ["mutation", ...key], invalidate, run });
 
+  /** Answers, skips or asks again what a blocking is about. */
   function changeBlocking(
-    [verb, action]: readonly [verb: string, action: string],
+    verb: "RESOLVE" | "SKIP" | "UNSKIP",
     [type, id, code]: readonly [type: BlockingEntity, id: string, code: string],
-    params: Fields,
+    params: { readonly resolution?: Fields; readonly reason?: string },
     reason: string | undefined,
     periodId: string | null | undefined,
   ): Promise<McpToolResult> {
     const blocking_ref = `${type}:${id}:${code}`;
-    const context: MutationContext = {
+    const word = verb.toLowerCase();
+    const context = {
       ...(reason && { reason }),
-      basis: { kind: "ui_click", ref: `blocking:${verb}:${blocking_ref}` },
+      basis: { kind: "ui_click", ref: `blocking:${word}:${blocking_ref}` },
       blocking_ref,
-    };
-    const run = async (): Promise<McpToolResult> => {
-      switch (type) {
-        case "document": {
-          const args = documentBlockingActionArgs(action, id, code, params, context);
-          return calls.mcpCall("document_action", args);
-        }
-        case "period": {
-          const args = periodBlockingActionArgs(action, id, code, params, context);
-          return calls.mcpCall("period_action", args);
-        }
-        default: {
-          const error = `Type d'entité non supporté pour les blocages: ${type}`;
-          return { status: "ERROR", error };
-        }
-      }
-    };
-    const key = ["mutation", "blocking", type, id, code, verb];
-    return runMutation({ key, run, invalidate: touched(periodId) });
+    } as const;
+    const action = `${verb}_BLOCKING` as const;
+    const run = (): Promise<McpToolResult> =>
+      type === "document"
+        ? calls.callAction("document_action", action, { document_id: id, code, ...params }, context)
+        : calls.callAction("period_action", action, { period_id: id, code, ...params }, context);
+    return change(["blocking", type, id, code, word], run, touched(periodId));
   }
 
   return {
-    async createEntity(entity: string, data: Fields): Promise<Done<{ readonly id: string }>> {
+    async createEntity<Entity extends EntityName>(
+      entity: Entity,
+      data: NewEntity<Entity>,
+    ): Promise<Done<{ readonly id: string }>> {
       try {
-        const args = entityActionArgs("CREATE", entity, data);
-        const answer = await change(["entity", entity, "create"], "entity_action", args);
-        if (isMcpError(answer)) return { ok: false, error: mcpErrorText(answer, "Échec") };
-        const id = mcpPayload(answer).id ?? answer.id;
-        if (!id) return { ok: false, error: "Réponse CREATE sans id" };
-        return { ok: true, id: String(id) };
+        const run = () => calls.callEntity("CREATE", entity, data);
+        const answer = await change(["entity", entity, "create"], run);
+        return isMcpError(answer) ? refused(answer) : { ok: true, id: answer.id };
       } catch (error) {
         return failed(error);
       }
     },
 
-    async patchEntity(entity: string, id: string, patch: Fields): Promise<PatchResult> {
+    async patchEntity<Entity extends EntityName>(
+      entity: Entity,
+      id: string,
+      patch: EntityPatch<Entity>,
+    ): Promise<Done> {
       try {
-        const args = entityActionArgs("PATCH", entity, { id, patch });
-        const answer = await change(["entity", entity, id, "patch"], "entity_action", args);
-        if (!isMcpError(answer)) return { ok: true };
-        return {
-          ok: false,
-          error: mcpErrorText(answer, "Échec"),
-          validationErrors: mcpValidationErrors(answer),
-          raw: answer,
-        };
+        const run = () => calls.callEntity("PATCH", entity, { id, patch });
+        const answer = await change(["entity", entity, id, "patch"], run);
+        return isMcpError(answer) ? refused(answer) : { ok: true };
       } catch (error) {
         return failed(error);
       }
     },
 
-    async deleteEntity(entity: string, id: string): Promise<Done> {
+    async deleteEntity(entity: EntityName, id: string): Promise<Done> {
       try {
-        const args = entityActionArgs("DELETE", entity, { id });
-        const answer = await change(["entity", entity, id, "delete"], "entity_action", args);
-        if (isMcpError(answer)) return { ok: false, error: mcpErrorText(answer, "Échec") };
+        const run = () => calls.callEntity("DELETE", entity, { id });
+        const answer = await change(["entity", entity, id, "delete"], run);
+        if (isMcpError(answer)) return refused(answer);
         if (entity === "document") desk.dropDocument(id);
         return { ok: true };
       } catch (error) {
@@ -146,11 +128,10 @@ export function createAccountingActions(desk: Desk) {
       }
     },
 
-    reclassifyDocument(docId: string, segments: readonly Fields[]): Promise<McpToolResult> {
-      const params = reclassifyDocumentArgs(docId, segments);
-      const args = entityActionArgs("RECLASSIFY_DOCUMENT", "document", params);
-      return calls.mcpCall("entity_action", args);
-    },
+    reclassifyDocument: (
+      document_id: string,
+      segments: ToolParams<"entity_action", "RECLASSIFY_DOCUMENT">["segments"],
+    ) => calls.callEntity("RECLASSIFY_DOCUMENT", "document", { document_id, segments }),
 
     resolveBlocking: (
       entityType: BlockingEntity,
@@ -160,9 +141,9 @@ export function createAccountingActions(desk: Desk) {
       periodId?: string | null,
     ) =>
       changeBlocking(
-        ["resolve", "RESOLVE_BLOCKING"],
+        "RESOLVE",
         [entityType, entityId, code],
-        blockingResolveParams(resolution),
+        resolution ? { resolution } : {},
         `Résolution du blocage ${code} depuis l'application`,
         periodId,
       ),
@@ -175,7 +156,7 @@ export function createAccountingActions(desk: Desk) {
       periodId?: string | null,
     ) =>
       changeBlocking(
-        ["skip", "SKIP_BLOCKING"],
+        "SKIP",
         [entityType, entityId, code],
         reason ? { reason } : {},
         reason,
@@ -189,7 +170,7 @@ export function createAccountingActions(desk: Desk) {
       periodId?: string | null,
     ) =>
       changeBlocking(
-        ["unskip", "UNSKIP_BLOCKING"],
+        "UNSKIP",
         [entityType, entityId, code],
         {},
         `Réactivation du blocage ${code} depuis l'application`,
@@ -198,9 +179,11 @@ export function createAccountingActions(desk: Desk) {
 
     declarationPrepare(periodId: string, formCode: string, regenerate = false) {
       const params = { period_id: periodId, form_code: formCode, regenerate };
-      const key = ["declaration", periodId, formCode, "prepare"];
-      const args = mcpActionArgs("PREPARE", params);
-      return change(key, "fiscal_action", args, withPeriods(periodId));
+      return change(
+        ["declaration", periodId, formCode, "prepare"],
+        () => calls.callAction("fiscal_action", "PREPARE", params),
+        withPeriods(periodId),
+      );
     },
 
     declarationSubmit(declarationId: string, told: Submission = {}, periodId?: string | null) {
@@ -210,33 +193,35 @@ export function createAccountingActions(desk: Desk) {
         ...(told.paymentAmount !== undefined && { payment_amount: told.paymentAmount }),
         ...(told.acknowledgementRef && { acknowledgement_ref: told.acknowledgementRef }),
       };
-      const key = ["declaration", declarationId, "submit"];
-      return change(key, "fiscal_action", mcpActionArgs("SUBMIT", params), withPeriods(periodId));
+      return change(
+        ["declaration", declarationId, "submit"],
+        () => calls.callAction("fiscal_action", "SUBMIT", params),
+        withPeriods(periodId),
+      );
     },
 
-    periodClose(periodId: string) {
-      const args = mcpActionArgs("CLOSE", { period_id: periodId });
-      return change(["period", periodId, "close"], "period_action", args, withPeriods(periodId));
-    },
+    periodClose: (periodId: string) =>
+      change(
+        ["period", periodId, "close"],
+        () => calls.callAction("period_action", "CLOSE", { period_id: periodId }),
+        withPeriods(periodId),
+      ),
 
     /** Takes back an action of the history. */
     async undoAction(correlationId: string, periodId?: string | null): Promise<Done> {
       const target = periodId ?? desk.currentPeriodId();
       try {
-        const result = await runMutation({
-          key: ["mutation", "undo", correlationId],
-          invalidate: touched(target),
-          run: () => calls.mcpAction("undo_action", "UNDO", { correlation_id: correlationId }),
-        });
-        if (!result.ok) {
-          const reason = String(result.message ?? result.error ?? "Echec");
-          const advice = result.suggested_alternative;
-          throw new Error(advice ? `${reason}\n${advice}` : reason);
+        const answer = await change(
+          ["undo", correlationId],
+          () => calls.callAction("undo_action", "UNDO", { correlation_id: correlationId }),
+          touched(target),
+        );
+        if (isMcpError(answer)) {
+          const { suggested_alternative: advice } = answer;
+          return { ok: false, error: [mcpErrorText(answer), advice].filter(Boolean).join("\n") };
         }
-        const changed = result.period_id;
-        if (typeof changed === "string" && changed !== target) {
-          await desk.revalidateQueries(touched(changed));
-        }
+        const { period_id: changed } = answer;
+        if (changed && changed !== target) await desk.revalidateQueries(touched(changed));
         return { ok: true };
       } catch (error) {
         return failed(error);

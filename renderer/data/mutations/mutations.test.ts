@@ -14,13 +14,22 @@ async function newsDuring(work: () => Promise<unknown>) {
 }
 
 test("a change is under way until what it touches was read again, a refused one too", async () => {
-  const { database, requests } = openDatabase({ entity_action: { status: "ERROR", error: "Non" } });
+  const { database, requests } = openDatabase({
+    entity_action: {
+      status: "ERROR",
+      error: "Non",
+      validation_errors: [{ loc: ["vat_number"], msg: "Incorrect" }],
+    },
+  });
   await database.loadView("tiers");
   const key = ["mutation", "entity", "third_party", "create"];
   const news = await newsDuring(async () => {
-    const create = database.createEntity("third_party", { name: "X" });
+    const create = database.createEntity("third_party", { name: "X", role: "CLIENT" });
     expect([database.isPending(key), database.anyPending()]).toEqual([true, true]);
-    expect(await create).toEqual({ ok: false, error: "Non" });
+    expect(await create).toMatchObject({
+      error: "Non",
+      validationErrors: [{ loc: ["vat_number"] }],
+    });
   });
   expect(news).toEqual([{ source: "mutation" }]);
   expect(requests.map(({ name }) => name)).toEqual(["view", "entity_action", "view"]);
@@ -39,19 +48,19 @@ test("a change that couldn't be sent reads nothing again", async () => {
 test("the server's news of a page's own change is no news, of others' it is", async () => {
   const { database, requests } = openDatabase({});
   await database.periodClose("P1");
-  await database.mcpCall("period_action");
+  await database.mcpCall("period_action", { action: "CLOSE", params: { period_id: "P1" } });
   const [named = "", unnamed] = requests.map(({ change }) => change);
   expect(unnamed).toBeUndefined();
   expect([[named], [named, "other"], undefined].map(isOwnNews)).toEqual([true, false, false]);
 });
 
 test("a change of which only a part went out is news after all", async () => {
-  const { database, requests } = openDatabase({ second: offline });
+  const { database, requests } = openDatabase({ period_action: offline });
   const news = await newsDuring(async () => {
     const run = async () => {
-      await database.mcpCall("first");
+      await database.mcpCall("ik_action", { action: "LIST_VEHICLES" });
       isOwnNews(requests.map(({ change = "" }) => change));
-      await database.mcpCall("second");
+      await database.mcpCall("period_action", { action: "CLOSE", params: { period_id: "P1" } });
     };
     const mutation = database.runMutation({ key: ["mutation"], run, invalidate: [["view"]] });
     await expect(mutation).rejects.toThrow("offline");
@@ -100,7 +109,7 @@ test("a declaration is submitted with what was told, an amount of 0 too", async 
 test("an undo reads the changed period again, or says what to do instead", async () => {
   const answers = [
     { period_id: "P2" },
-    { status: "ERROR", message: "Écriture approuvée", suggested_alternative: "Contrepasser" },
+    { status: "ERROR", error: "Écriture approuvée", suggested_alternative: "Contrepasser" },
   ];
   const { database, requests } = openDatabase(
     { undo_action: () => answers.shift() ?? {}, workflow_status: { presentation: {} } },
@@ -115,6 +124,6 @@ test("an undo reads the changed period again, or says what to do instead", async
   expect(read.map(({ args }) => args.period_id)).toEqual(["P1", "P2"]);
   expect(await database.undoAction("act_2")).toEqual({
     ok: false,
-    error: "Error: Écriture approuvée\nContrepasser",
+    error: "Écriture approuvée\nContrepasser",
   });
 });

@@ -5,7 +5,6 @@ import { isRecord } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { showToast, toaster } from "../../kit/toast/toast";
 import { followOwnChange, leaveOwnChange } from "../../sync/events/own-changes";
-import { isMcpError, mcpErrorText } from "../calls/answers";
 import type { Queries } from "../queries/queries";
 import type { QueryKey } from "../queries/registry";
 
@@ -31,8 +30,8 @@ interface Page {
 }
 
 const refusalOf = (result: unknown) =>
-  isRecord(result) && (result.ok === false || isMcpError(result))
-    ? mcpErrorText(result, "Échec")
+  isRecord(result) && (result.ok === false || result.status === "ERROR")
+    ? String(result.message ?? result.error)
     : undefined;
 
 /** Carries out the changes that screens start, and reads again what they touch. */

@@ -32,7 +32,7 @@ test("a key answers to the beginnings of itself, part by part", () => {
 });
 
 test("a view is one, whatever the order of its parameters, and keeps its rows when a read fails", async () => {
-  let answer: object = { columns: ["a", "b"], rows: [{ b: 2, a: 1 }, { a: 3 }] };
+  let answer: object = { columns: ["a", "b"], rows: [{ b: 2, a: 1 }, { a: 3 }], total: 2 };
   const { database, requests } = openDatabase({ view: () => answer });
   await database.loadView("tiers", { b: 1, a: 2 });
   const shown = () => database.viewData('tiers::{"a":2,"b":1}');

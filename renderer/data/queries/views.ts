@@ -1,11 +1,11 @@
 import { ReactiveMap } from "@solid-primitives/map";
 import { replaceEqualDeep } from "@tanstack/solid-query";
 import { untrack } from "solid-js";
-import { type Fields, isRecord } from "../../foundation/values";
+import type { ToolAnswer } from "../../../platform/accounting/calls";
+import type { Fields } from "../../foundation/values";
 import { newestFirst, sameCompany } from "../answers-in-order";
 import type { Books } from "../books";
-import { refuseFailedRead } from "../calls/answers";
-import { viewArgs } from "../calls/arguments";
+import { toldOrThrow } from "../calls/answers";
 import { createAudience } from "./audience";
 import { stableStringifyTolvoPg } from "./registry";
 
@@ -26,28 +26,16 @@ export function viewKey(name: string, params?: Fields, stableKey?: string): stri
   return `${name}::${stableStringifyTolvoPg(params)}`;
 }
 
-interface ViewAnswer {
-  readonly columns: readonly string[];
-  readonly rows: readonly Fields[];
-  readonly total?: number;
-}
-
 /** Reads a saved view; fails when it is refused, and when the company was left meanwhile. */
 export async function readView(
   { calls, company }: Books,
   name: string,
-  params?: Fields,
-): Promise<ViewAnswer> {
+  params: Fields = {},
+): Promise<ToolAnswer<"view">> {
   const isSameCompany = sameCompany(company);
-  const answer = await calls.mcpCall("view", viewArgs(name, params));
+  const answer = await calls.mcpCall("view", { name, params, limit: 0 });
   if (!isSameCompany()) throw new Error("The company was left.");
-  refuseFailedRead(answer, `La vue « ${name} » n’a pas pu être lue.`);
-  const { columns, rows, total } = answer;
-  return {
-    columns: Array.isArray(columns) ? columns.map(String) : [],
-    rows: Array.isArray(rows) ? rows.filter(isRecord) : [],
-    ...(typeof total === "number" && { total }),
-  };
+  return toldOrThrow(answer);
 }
 
 /** Saved views with any parameters, each kept under its key. */
@@ -75,7 +63,7 @@ export function createViews(books: Books) {
       views.set(key, {
         columns: replaceEqualDeep(columns, answer.columns),
         rows: replaceEqualDeep(rows, read),
-        total: answer.total ?? read.length,
+        total: answer.total,
         loading: false,
       });
       queries.succeeded(query);

@@ -1,8 +1,8 @@
 import { createSignal, untrack } from "solid-js";
-import { listOf, recordOf } from "../../foundation/values";
+import { errorText } from "../../foundation/values";
 import { sameCompany } from "../answers-in-order";
 import type { Books } from "../books";
-import { isTolvoMcpError, type McpToolResult, throwTolvoMcpError } from "../calls/answers";
+import { toldOrThrow } from "../calls/answers";
 import { runTolvoQueryReload } from "../queries/registry";
 import { reconcileLoadedWorkContextOptions, sameOptions, toWorkContextOptions } from "./options";
 
@@ -12,12 +12,6 @@ interface LoadOptions {
   readonly includeClosed?: boolean;
   /** Also when the list is fresh. */
   readonly force?: boolean;
-}
-
-function contextsOf(answer: McpToolResult): readonly unknown[] {
-  if (isTolvoMcpError(answer)) throwTolvoMcpError(answer, "Failed to load work contexts");
-  const { contexts, output } = answer;
-  return listOf(Array.isArray(contexts) ? contexts : recordOf(output).contexts);
 }
 
 /** The periods that a session may work on: one list for the page. */
@@ -40,8 +34,11 @@ export function createPeriodOptions(
     queries.started(query, untrack(options).length > 0);
     setLoading((count) => count + 1);
     try {
-      const args = { read_only: true, include_closed: includeClosed };
-      const loaded = toWorkContextOptions(contextsOf(await calls.mcpCall("work_contexts", args)));
+      const answer = await calls.mcpCall("work_contexts", {
+        read_only: true,
+        include_closed: includeClosed,
+      });
+      const loaded = toWorkContextOptions(toldOrThrow(answer).contexts);
       if (!isSameCompany()) return;
       const previous = untrack(options);
       const current = untrack(workContext);
@@ -53,8 +50,7 @@ export function createPeriodOptions(
       }
       queries.succeeded(query);
     } catch (error) {
-      const told = error instanceof Error ? error.message : "Failed to load work contexts";
-      if (isSameCompany()) queries.failed(query, told);
+      if (isSameCompany()) queries.failed(query, errorText(error));
     } finally {
       setLoading((count) => count - 1);
     }

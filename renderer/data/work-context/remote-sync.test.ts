@@ -18,10 +18,12 @@ test("the tools are told the work contexts in order, each only when it changes",
 });
 
 test("a refused work context is told again, one of a company that was left never counts", async () => {
-  const replies: { set_work_context: object } = { set_work_context: { status: "ERROR" } };
+  const replies: { set_work_context: object } = {
+    set_work_context: { status: "ERROR", error: "Période inconnue" },
+  };
   const { database, requests } = openDatabase(replies, "/b");
   const sync = () => database.ensureRemoteWorkContextSynced(period("A"));
-  await expect(sync()).rejects.toThrow("Failed to sync work context");
+  await expect(sync()).rejects.toThrow("Période inconnue");
   replies.set_work_context = { status: "OK" };
   const waiting = sync();
   leave();

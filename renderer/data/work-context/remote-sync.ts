@@ -1,5 +1,5 @@
 import type { Books } from "../books";
-import { isTolvoMcpError, throwTolvoMcpError } from "../calls/answers";
+import { toldOrThrow } from "../calls/answers";
 import type { WorkScope } from "./work-context";
 
 interface SyncOptions {
@@ -28,13 +28,16 @@ export function createRemoteSync({ calls, company }: Books, boundSessionId: () =
     const sync = company.syncing.then(async () => {
       checkCompany();
       if (!options.force && company.syncedKey === key) return;
-      const args =
-        context.kind === "period"
-          ? { mode: "period", period_id: context.periodId }
-          : { mode: "global" };
-      const answer = await calls.mcpCall("set_work_context", args, { sessionId: session });
+      const answer = await calls.mcpCall(
+        "set_work_context",
+        {
+          mode: context.kind,
+          ...(context.kind === "period" && { period_id: context.periodId }),
+        },
+        { sessionId: session },
+      );
       checkCompany();
-      if (isTolvoMcpError(answer)) throwTolvoMcpError(answer, "Failed to sync work context");
+      toldOrThrow(answer);
       company.syncedKey = key;
     });
     company.syncing = sync.catch(() => {});

@@ -28,10 +28,9 @@ test("a snapshot holds what was sent, and defaults for the rest", () => {
 });
 
 test.each([
-  [{ status: "ERROR", message: "Fermé" }, "Fermé"],
-  [{ status: "ERROR" }, "workflow_status failed"],
+  [{ status: "ERROR", error: "Fermé" }, "Fermé"],
   [{ status: "OK" }, "workflow_status must include presentation"],
-])("the answer %o is a failure", (answer, message) => {
+] as const)("the answer %o is a failure", (answer, message) => {
   expect(() => parseWorkflowPresentationData(answer)).toThrow(message);
 });
 

@@ -13,6 +13,7 @@ import {
   textOf,
   textOrNull,
 } from "../../foundation/values";
+import { type McpToolResult, toldOrThrow } from "../calls/answers";
 
 /** Names the whole company wherever a period id may stand. */
 export const GLOBAL_WORKFLOW_ID = "__global__";
@@ -100,11 +101,10 @@ export function parsePlanProjection(raw: unknown): PlanProjection | null {
 }
 
 /** The snapshot that `workflow_status` answered; fails with the tool's reason for having none. */
-export function parseWorkflowPresentationData(answer: Fields): WorkflowSnapshot {
-  if (answer.status === "ERROR") {
-    throw new Error(String(answer.error ?? answer.message ?? "workflow_status failed"));
-  }
-  const { presentation } = answer;
+export function parseWorkflowPresentationData(
+  answer: McpToolResult<{ readonly presentation?: unknown }>,
+): WorkflowSnapshot {
+  const { presentation } = toldOrThrow(answer);
   if (!isRecord(presentation)) throw new Error("workflow_status must include presentation");
   return {
     checklist: recordOf(presentation.checklist),

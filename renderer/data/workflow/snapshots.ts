@@ -3,7 +3,6 @@ import { replaceEqualDeep } from "@tanstack/solid-query";
 import { type Accessor, untrack } from "solid-js";
 import { sameCompany } from "../answers-in-order";
 import type { Books } from "../books";
-import { workflowStatusArgs } from "../calls/arguments";
 import { runTolvoQueryReload } from "../queries/registry";
 import type { RemoteSync } from "../work-context/remote-sync";
 import {
@@ -57,8 +56,11 @@ export function createWorkflowSnapshots({ calls, company, queries }: Books, scop
         ? ({ kind: "period", periodId } as const)
         : ({ kind: "global" } as const);
       await scope.ensureRemoteWorkContextSynced(context, { sessionId });
-      const args = workflowStatusArgs(periodId);
-      const answer = await calls.mcpCall("workflow_status", args, { sessionId });
+      const answer = await calls.mcpCall(
+        "workflow_status",
+        { read_only: true, ...(periodId ? { period_id: periodId } : { scope: "global" }) },
+        { sessionId },
+      );
       const snapshot = parseWorkflowPresentationData(answer);
       if (!isSameCompany()) return;
       untrack(() => store(id, snapshot));

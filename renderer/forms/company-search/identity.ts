@@ -24,7 +24,7 @@ export function computeTvaIntra(siren: string): string | undefined {
 }
 
 export const inferRegimeImposition = (legalCode: string | undefined) =>
-  legalCode === "1000" ? "IR" : "IS";
+  legalCode === "1000" ? ("IR" as const) : ("IS" as const);
 
 /** Divisions of the activity code whose profits are non-commercial. */
 const BNC_DIVISIONS = new Set(["69", "70", "71", "72", "73", "74", "75", "86"]);

@@ -1,10 +1,10 @@
 import { AnalyticsFiles, analyticsDisplayTitle } from "../../analytics/files/files";
+import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
 import { buildTolvoPiecesQuery } from "../../data/pieces/queries";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
-import { isRecord } from "../../foundation/values";
 import { useFile } from "../../state/files/context";
 import { roots } from "../../state/sessions/order";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
@@ -43,9 +43,8 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
 
   async function pieces(): Promise<OpenEntry[]> {
     const sql = buildTolvoPiecesQuery(database.currentWorkContext());
-    const { rows } = await database.mcpCall("query", { sql, limit: 0 });
-    if (!Array.isArray(rows)) throw new Error("The books gave no answer.");
-    return rows.filter(isRecord).flatMap((row) => {
+    const { rows } = toldOrThrow(await database.mcpCall("query", { sql, limit: 0 }));
+    return rows.flatMap((row) => {
       const id = normalizeTolvoPiecePath(String(row.storage_url ?? ""));
       const title = String(row.filename || getFilename(id));
       return id ? [{ kind: "piece", id, title, group: "Pièces" }] : [];

@@ -1,8 +1,7 @@
 import { createEffect, createSignal, on, Show } from "solid-js";
-import { isTolvoMcpError, throwTolvoMcpError } from "../../data/calls/answers";
+import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { tellDeclarationStep } from "../../declarations/declaration-step";
-import { isRecord } from "../../foundation/values";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { PlaceState } from "../../kit/place-state/place-state";
@@ -30,17 +29,15 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
   async function load(): Promise<void> {
     const { declarationId } = props;
     setStatus("loading");
-    const args = {
-      name: "declaration-artifact",
-      params: { declaration_id: declarationId },
-      limit: 1,
-    };
     let next: { row?: Artifact; status: "ready" | { error: string } };
     try {
-      const answer = await database.mcpCall("view", args);
-      if (isTolvoMcpError(answer)) throwTolvoMcpError(answer, "Chargement impossible");
-      const [row] = Array.isArray(answer.rows) ? answer.rows : [];
-      next = { ...(isRecord(row) && { row: readArtifact(row) }), status: "ready" };
+      const answer = await database.mcpCall("view", {
+        name: "declaration-artifact",
+        params: { declaration_id: declarationId },
+        limit: 1,
+      });
+      const [row] = toldOrThrow(answer).rows;
+      next = { ...(row && { row: readArtifact(row) }), status: "ready" };
     } catch (error) {
       next = { status: { error: String(error) } };
     }

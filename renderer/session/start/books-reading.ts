@@ -1,16 +1,14 @@
 import { batch, createSignal, onCleanup } from "solid-js";
-import { isTolvoMcpError, throwTolvoMcpError } from "../../data/calls/answers";
+import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
-import { type Fields, isRecord } from "../../foundation/values";
+import type { Fields } from "../../foundation/values";
 import { listen } from "../../foundation/window-events";
 
 /** Runs a query on the company's books; fails with the reason when it is refused. */
 export function useBooksQuery() {
   const { mcpCall } = useDatabase();
   return async (sql: string): Promise<readonly Fields[]> => {
-    const answer = await mcpCall("query", { sql, limit: 0 });
-    if (isTolvoMcpError(answer)) throwTolvoMcpError(answer, "Lecture impossible");
-    return Array.isArray(answer.rows) ? answer.rows.filter(isRecord) : [];
+    return toldOrThrow(await mcpCall("query", { sql, limit: 0 })).rows;
   };
 }
 

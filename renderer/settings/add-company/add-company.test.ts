@@ -1,13 +1,8 @@
 import { expect, test, vi } from "vitest";
 import type { Platform } from "../../foundation/platform/platform";
+import type { OnboardingPeriod } from "../company-sql";
 import { createCompany, type NewCompany } from "./create-company";
-import {
-  goesWithExercise,
-  type OnboardingPeriod,
-  periodGroups,
-  periodLabel,
-  readPeriods,
-} from "./periods";
+import { goesWithExercise, periodGroups, periodLabel } from "./periods";
 
 const company: NewCompany = {
   identity: { siren: "123456789", name: "Aubry", address: "", legalForm: "", manager: "" },
@@ -49,6 +44,15 @@ test("an attempt that failed halfway goes on where it was, without a second regi
   vi.unstubAllGlobals();
 });
 
+const january: OnboardingPeriod = {
+  id: "p",
+  type: "TVA",
+  start_date: "2025-01-01",
+  end_date: "2025-01-31",
+  stage: "open",
+  managed_externally: false,
+};
+
 test.each([
   ["TVA", "2025-01-01", "2025-01-31", "TVA janv. 2025"],
   ["TVA", "2025-07-01", "2025-09-30", "TVA T3 2025"],
@@ -56,34 +60,20 @@ test.each([
   ["IS_ACOMPTE", "2025-03-15", "2025-03-15", "Acompte IS mars 2025"],
   ["EXERCICE", "2025-01-01", "2025-12-31", "Exercice 2025"],
 ] as const)("%s from %s to %s is called %s", (type, start_date, end_date, label) => {
-  const period: OnboardingPeriod = {
-    id: "p",
-    type,
-    start_date,
-    end_date,
-    managed_externally: false,
-  };
-  expect(periodLabel(period)).toBe(label);
+  expect(periodLabel({ ...january, type, start_date, end_date })).toBe(label);
 });
 
 test("who keeps an exercise keeps its periods", () => {
-  const days = { managed_externally: false, start_date: "2025-12-01", end_date: "2025-12-31" };
-  const year = { ...days, start_date: "2025-01-01", managed_externally: true };
-  const [exercise, inside, later] = readPeriods([
-    { ...year, id: "1", type: "EXERCICE" },
-    { ...days, id: "2", type: "TVA" },
-    { ...days, id: "3", type: "TVA", end_date: "2026-01-31" },
-  ]);
-  const periods = [exercise, inside, later].filter((period) => period !== undefined);
+  const december = { ...january, start_date: "2025-12-01", end_date: "2025-12-31" };
+  const year = { ...december, type: "EXERCICE", start_date: "2025-01-01" } as const;
+  const later = { ...december, end_date: "2026-01-31" };
+  const periods = [{ ...year, managed_externally: true }, december, later];
   expect(periods.map((period) => goesWithExercise(period, periods))).toEqual([false, true, false]);
 });
 
 test("periods stand in the order in which they are declared", () => {
-  const row = { start_date: "2025-01-01", end_date: "2025-12-31", managed_externally: null };
-  const rows = ["TVA", "OTHER", "EXERCICE", "TVA"].map((type, id) => ({ ...row, id, type }));
-  expect(
-    periodGroups(readPeriods(rows)).map(({ label, periods }) => [label, periods.length]),
-  ).toEqual([
+  const groups = periodGroups([january, { ...january, type: "EXERCICE" }, january]);
+  expect(groups.map(({ label, periods }) => [label, periods.length])).toEqual([
     ["Exercices", 1],
     ["TVA", 2],
   ]);

@@ -1,10 +1,17 @@
-import { type McpToolResult, mcpErrorText } from "../../data/calls/answers";
+import type {
+  ActionName,
+  ToolAnswer,
+  ToolArguments,
+  ToolName,
+} from "../../../platform/accounting/calls";
+import { type McpToolResult, toldOrThrow } from "../../data/calls/answers";
 import type { CompanySearchResult } from "../../forms/company-search/search";
 import { callLocalServer } from "../../foundation/platform/local-server";
 import type { Platform } from "../../foundation/platform/platform";
-import type { Fields } from "../../foundation/values";
+import { filledFields } from "../../foundation/values";
 import type { CompanyIdentity } from "../company/company-info-form";
 import type { FiscalConfig } from "../company/fiscal-config-form";
+import { fiscalArgs } from "../company/identity/books";
 
 type CreatingPlatform = Pick<
   Platform,
@@ -12,23 +19,15 @@ type CreatingPlatform = Pick<
 >;
 
 /** Calls an accounting tool of a company that the window doesn't work on yet. */
-export async function callToolIn(
+export async function callToolIn<Name extends ToolName, const Action extends ActionName<Name>>(
   directory: string,
-  tool: string,
-  args: Fields,
-): Promise<McpToolResult> {
+  tool: Name,
+  args: ToolArguments<Name, Action>,
+): Promise<McpToolResult<ToolAnswer<Name, Action>>> {
   const body = { tool, args };
   const response = await callLocalServer("/database/mcp-call", { method: "POST", directory, body });
   return response.json();
 }
-
-async function carryOut(directory: string, tool: string, args: Fields, fallback: string) {
-  const answer = await callToolIn(directory, tool, args);
-  if (answer.status !== "OK") throw new Error(mcpErrorText(answer, fallback));
-}
-
-const withoutEmpty = (args: Record<string, string | undefined>) =>
-  Object.fromEntries(Object.entries(args).filter(([, value]) => value));
 
 export interface NewCompany {
   readonly identity: CompanyIdentity;
@@ -54,40 +53,21 @@ export async function createCompany(
   const dsn = await platform.startPostgresServer(siren);
   await platform.setMcpDatabase(dsn, { siren });
   const directory = await platform.getCompanyWorkingDir(siren);
-  await carryOut(
-    directory,
-    "init_company",
-    {
-      siren,
-      name,
-      ...withoutEmpty({
-        adresse: identity.address,
-        forme_juridique: identity.legalForm,
-        dirigeant: identity.manager,
-        siret: facts.siret,
-        tva_intra: tvaIntra,
-        activite_principale: facts.activitePrincipale,
-        categorie_entreprise: facts.categorieEntreprise,
-        date_creation: facts.dateCreation,
-      }),
-    },
-    "Erreur lors de la création",
-  );
-  await carryOut(
-    directory,
-    "init_fiscal_config",
-    {
-      siren,
-      regime_imposition: fiscal.regimeImposition,
-      regime_fiscal: fiscal.regimeFiscal,
-      categorie_activite: fiscal.categorieActivite,
-      caisse_retraite: fiscal.caisseRetraite,
-      assujetti_tva: fiscal.regimeTva !== "FRANCHISE",
-      regime_tva: fiscal.regimeTva,
-      closing_month: fiscal.closingMonth,
-      closing_day: 31,
-    },
-    "Erreur lors de la configuration fiscale",
-  );
+  const named = await callToolIn(directory, "init_company", {
+    siren,
+    name,
+    ...filledFields({
+      adresse: identity.address,
+      forme_juridique: identity.legalForm,
+      dirigeant: identity.manager,
+      siret: facts.siret,
+      tva_intra: tvaIntra,
+      activite_principale: facts.activitePrincipale,
+      categorie_entreprise: facts.categorieEntreprise,
+      date_creation: facts.dateCreation,
+    }),
+  });
+  toldOrThrow(named);
+  toldOrThrow(await callToolIn(directory, "init_fiscal_config", fiscalArgs(siren, fiscal)));
   return directory;
 }

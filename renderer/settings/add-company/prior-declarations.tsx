@@ -1,19 +1,14 @@
 import { createResource, createSignal, For, Show } from "solid-js";
-import { mcpErrorText } from "../../data/calls/answers";
+import { isMcpError, mcpErrorText, toldOrThrow } from "../../data/calls/answers";
 import { announce } from "../../foundation/window-events";
 import { TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { showToast } from "../../kit/toast/toast";
+import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
 import { formatDate } from "../tables/periods";
 import { callToolIn } from "./create-company";
 import { FormStep } from "./form-step";
-import {
-  goesWithExercise,
-  ONBOARDING_PERIODS_SQL,
-  periodGroups,
-  periodLabel,
-  readPeriods,
-} from "./periods";
+import { goesWithExercise, periodGroups, periodLabel } from "./periods";
 
 const MANAGEMENT = [
   { value: "tolvo", label: "Tolvo s'en occupe" },
@@ -28,8 +23,8 @@ export function PriorDeclarations(props: { directory: string }) {
   const [changing, setChanging] = createSignal(false);
   const [periods, { refetch }] = createResource(async () => {
     try {
-      const args = { sql: ONBOARDING_PERIODS_SQL, limit: 0 };
-      return readPeriods((await callToolIn(props.directory, "query", args)).rows);
+      const answer = await callToolIn(props.directory, "query", { sql: ONBOARDING_PERIODS_SQL });
+      return toldOrThrow(answer).rows as unknown as readonly OnboardingPeriod[];
     } catch (error) {
       fail("Erreur", String(error));
       return [];
@@ -40,13 +35,15 @@ export function PriorDeclarations(props: { directory: string }) {
     if (changing()) return;
     setChanging(true);
     try {
-      const args = { action: "SET_MANAGED_EXTERNALLY", params: { period_id, value } };
-      const answer = await callToolIn(props.directory, "period_action", args);
-      if (answer.status === "OK") {
+      const answer = await callToolIn(props.directory, "period_action", {
+        action: "SET_MANAGED_EXTERNALLY",
+        params: { period_id, value },
+      });
+      if (isMcpError(answer)) {
+        fail("Mise à jour impossible", mcpErrorText(answer));
+      } else {
         await refetch();
         announce("tolvo-db-changed", { source: "onboarding-periods" });
-      } else {
-        fail("Mise à jour impossible", mcpErrorText(answer, "Erreur inconnue"));
       }
     } catch (error) {
       fail("Erreur", String(error));

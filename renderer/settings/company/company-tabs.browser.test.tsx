@@ -21,7 +21,10 @@ const openCompany = (fiscal: readonly Fields[]) =>
     answer(of, tool, args) {
       const { sql, name, adresse, dirigeant } = args;
       if (tool === "init_company") of.company = { name, address_street: adresse, dirigeant };
-      if (tool === "init_fiscal_config") of.fiscal = [args];
+      if (tool === "init_fiscal_config") {
+        of.fiscal = [args];
+        return { exercises: [] };
+      }
       if (/FROM company LIMIT/.test(String(sql))) return { rows: [of.company] };
       return { rows: /^SELECT regime/.test(String(sql)) ? of.fiscal : [] };
     },

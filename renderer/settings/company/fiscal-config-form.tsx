@@ -1,8 +1,10 @@
 import { Show } from "solid-js";
+import type { FiscalSettingsRecord as Settings } from "../../../platform/accounting/records/company";
 import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import {
   CAISSES_RETRAITE,
   CATEGORIES_ACTIVITE,
+  type Choice,
   MOIS,
   REGIMES_FISCAUX,
   REGIMES_IMPOSITION,
@@ -12,15 +14,14 @@ import {
 
 /** How a company is taxed, as the form shows and changes it. */
 export interface FiscalConfig {
-  readonly regimeImposition: string;
-  /** Empty while nobody has chosen. */
-  readonly regimeFiscal: string;
-  readonly categorieActivite: string;
-  readonly caisseRetraite: string;
-  readonly regimeTva: string;
+  readonly regimeImposition: Settings["regime_imposition"];
+  readonly regimeFiscal: NonNullable<Settings["regime_fiscal"]>;
+  readonly categorieActivite: Settings["categorie_activite"];
+  readonly caisseRetraite: NonNullable<Settings["caisse_retraite"]>;
+  readonly regimeTva: Settings["regime_tva"];
   readonly closingMonth: number;
   /** Only where the zone is asked for. */
-  readonly zoneGeo?: string;
+  readonly zoneGeo?: Settings["zone_geo"];
 }
 
 export function FiscalConfigForm(props: {
@@ -29,11 +30,11 @@ export function FiscalConfigForm(props: {
   /** Hears of real choices only. */
   onChange: (change: Partial<FiscalConfig>) => void;
 }) {
-  const row = (
-    field: Exclude<keyof FiscalConfig, "closingMonth">,
+  const row = <Field extends Exclude<keyof FiscalConfig, "closingMonth">>(
+    field: Field,
     title: string,
     description: string,
-    options: typeof MOIS,
+    options: Choice<NonNullable<FiscalConfig[Field]>>[],
   ) => (
     <SettingsSelectRow
       title={title}

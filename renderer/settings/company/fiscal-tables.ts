@@ -1,13 +1,13 @@
 import { monthTitles } from "../../../platform/accounting/records/months";
 import { JUR_FORME_MAP } from "../../forms/company-search/identity";
 
-interface Choice {
-  readonly value: string;
+export interface Choice<Value extends string> {
+  readonly value: Value;
   readonly label: string;
 }
 
-const choices = (table: Readonly<Record<string, string>>): Choice[] =>
-  Object.entries(table).map(([value, label]) => ({ value, label }));
+const choices = <Value extends string>(table: Readonly<Record<Value, string>>) =>
+  Object.entries<string>(table).map(([value, label]) => ({ value, label })) as Choice<Value>[];
 
 export const REGIMES_IMPOSITION = choices({
   IS: "Impôt sur les sociétés (IS)",

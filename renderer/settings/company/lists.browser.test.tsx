@@ -178,7 +178,7 @@ test("periods are reopened, given away and added, one thing at a time", async ()
       if (action === "SET_MANAGED_EXTERNALLY") of.change(period_id, { managed_externally: value });
       if (action === "INITIALIZE_PERIOD")
         return { period_id: of.add({ ...exercise, type: "TVA" }) };
-      return { rows: [...of.values()] };
+      return { rows: [...of.values()], contexts: [] };
     },
   });
   const reopen = async () => {

@@ -20,14 +20,6 @@ export const FALLBACK_TYPE_ORDER: Readonly<Record<string, number>> = {
   EXERCICE: 3,
 };
 
-export const PERIODS_SETTINGS_SQL = `SELECT id, type, start_date::text AS start_date,
-  end_date::text AS end_date,
-  (SELECT MIN(fo.due_date)::text FROM fiscal_obligation fo WHERE fo.period_id = period.id) AS due_date,
-  stage, managed_externally,
-  COALESCE(jsonb_array_length(blocking_reasons), 0) AS blocking_count,
-  COALESCE(jsonb_array_length(metadata->'reopens'), 0) AS reopen_count
-FROM period ORDER BY type, start_date DESC`;
-
 interface Span {
   readonly type: string;
   readonly start_date: string | null;

@@ -34,14 +34,13 @@ export function createPieces(directory: string, context: () => WorkContext) {
     if (shouldResetTolvoPiecesLoading(shownKey, key)) setState({ status: "loading" });
     shownKey = key;
     const own = ++latest;
-    const args = { sql, limit: 0 };
     const answer = await callTool(
       { fetch, platform, sdk: { directory, url } },
-      { tool: "query", args },
+      { tool: "query", args: { sql, limit: 0 } },
       1,
     ).catch(() => undefined);
     if (own !== latest) return;
-    if (Array.isArray(answer?.rows)) {
+    if (answer?.status === "OK") {
       setState({ status: "ready", pieces: readPieces(answer.rows) });
     } else {
       // To somebody with pieces an empty list would read as their loss: what was shown stays.

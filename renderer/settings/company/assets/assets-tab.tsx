@@ -40,7 +40,7 @@ export function SettingsFixedAssets() {
       return rows && { ...usual, ...(isRecord(defaults) && defaults) };
     },
     save: (defaults, _, { mcpCall, currentSiren }) =>
-      mcpCall("init_fixed_asset_defaults", { siren: currentSiren(), ...defaults }),
+      mcpCall("init_fixed_asset_defaults", { siren: currentSiren() ?? "", ...defaults }),
     undoes: ["depreciation_method", "useful_life_months"],
   });
 

@@ -1,7 +1,5 @@
 import type { BankAccountRecord } from "../../../../platform/accounting/records/bank";
 import type { McpToolResult } from "../../../data/calls/answers";
-import { entityActionArgs, mcpActionArgs } from "../../../data/calls/arguments";
-import type { Fields } from "../../../foundation/values";
 import {
   FEC_ACCOUNT_PATTERN,
   IBAN_PATTERN,
@@ -12,11 +10,8 @@ import type { SettingsMcp } from "../../tool-caller";
 import type { CompanyReading } from "../record/company-read";
 import { createKeptRecord } from "../record/kept-record";
 
-export type AccountsReading = CompanyReading<readonly Fields[]>;
+export type AccountsReading = CompanyReading<readonly BankAccountRecord[]>;
 export type AccountFields = Omit<BankAccountRecord, "id" | "is_active">;
-
-export const accountsIn = (rows: readonly Fields[]) =>
-  rows as unknown as readonly BankAccountRecord[];
 
 export const fromSettings = (reason: string) => ({
   reason: `${reason} depuis les paramètres Banque.`,
@@ -59,21 +54,23 @@ async function saveAccount(
   const others = fields.filter(([field]) => !isBankIdentityPatch({ [field]: null }));
   let answer: McpToolResult = { status: "OK" };
   if (identity.length > 0) {
-    const params = { bank_account_id: id, ...Object.fromEntries(identity) };
-    const context = fromSettings("Modifier l'identité bancaire");
-    answer = await mcpCall(
-      "bank_action",
-      mcpActionArgs("SET_BANK_ACCOUNT_IDENTITY", params, context),
-    );
+    answer = await mcpCall("bank_action", {
+      action: "SET_BANK_ACCOUNT_IDENTITY",
+      params: { bank_account_id: id, ...Object.fromEntries(identity) },
+      context: fromSettings("Modifier l'identité bancaire"),
+    });
   }
   if (others.length === 0 || answer.status !== "OK") return answer;
-  const params = { id, patch: Object.fromEntries(others) };
-  const context = fromSettings("Modifier un compte bancaire");
-  return mcpCall("entity_action", entityActionArgs("PATCH", "bank_account", params, context));
+  return mcpCall("entity_action", {
+    action: "PATCH",
+    entity: "bank_account",
+    params: { id, patch: Object.fromEntries(others) },
+    context: fromSettings("Modifier un compte bancaire"),
+  });
 }
 
 export const storedAccount = (reading: AccountsReading, id: string) =>
-  accountsIn(reading.value() ?? []).find((account) => account.id === id);
+  reading.value()?.find((account) => account.id === id);
 
 /** One account that saves itself; an impossible IBAN or ledger account never leaves its field. */
 export const createAccountRecord = (reading: AccountsReading, id: () => string) =>

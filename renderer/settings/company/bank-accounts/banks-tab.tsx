@@ -4,12 +4,7 @@ import { useSettingsMcp } from "../../tool-caller";
 import { createCompanyRead } from "../record/company-read";
 import { ListRows, ListTab } from "../record/list-tab";
 import { createPart } from "../record/part";
-import {
-  type AccountsReading,
-  accountsIn,
-  createAccountRecord,
-  describeAccount,
-} from "./account-record";
+import { type AccountsReading, createAccountRecord, describeAccount } from "./account-record";
 import { CreateBankView } from "./create-account";
 import { EditBankView } from "./edit-account";
 
@@ -18,7 +13,7 @@ export function SettingsBanks() {
   const caller = useSettingsMcp();
   const reading = createCompanyRead(caller, "banks");
   const part = createPart(caller);
-  const ids = createMemo(() => accountsIn(reading.value() ?? []).map(({ id }) => id));
+  const ids = createMemo(() => reading.value()?.map(({ id }) => id) ?? []);
 
   return (
     <ListTab

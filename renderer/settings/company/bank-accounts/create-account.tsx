@@ -1,7 +1,7 @@
 import { createStore } from "solid-js/store";
-import { entityActionArgs } from "../../../data/calls/arguments";
 import { tellFailure } from "../../../forms/failure";
 import { createTask } from "../../../forms/task";
+import { filledFields } from "../../../foundation/values";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import { changeCompany } from "../record/change-company";
@@ -39,11 +39,13 @@ export function CreateBankView(props: { reading: AccountsReading; onBack: () => 
         tellFailure(FEC_ACCOUNT_REFUSED);
         return;
       }
-      const given = Object.fromEntries(Object.entries(tidy).filter(([, value]) => value));
-      const context = fromSettings("Créer un compte bancaire");
-      const args = entityActionArgs("CREATE", "bank_account", given, context);
       const answer = await changeCompany(props.reading.caller, "banks", ({ mcpCall }) =>
-        mcpCall("entity_action", args),
+        mcpCall("entity_action", {
+          action: "CREATE",
+          entity: "bank_account",
+          params: { ...filledFields(tidy), label: tidy.label },
+          context: fromSettings("Créer un compte bancaire"),
+        }),
       );
       if (!answer) return;
       // The list that comes next has it.

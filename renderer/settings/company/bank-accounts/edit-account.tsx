@@ -1,5 +1,4 @@
 import { Show } from "solid-js";
-import { entityActionArgs } from "../../../data/calls/arguments";
 import { DeleteButton } from "../../../forms/delete-button";
 import { tellFailure } from "../../../forms/failure";
 import { SaveMark } from "../../../forms/save-mark";
@@ -40,12 +39,16 @@ export function EditBankView(props: {
 
   async function remove(): Promise<boolean> {
     await record.settle();
-    const context = fromSettings("Supprimer un compte bancaire");
-    const args = entityActionArgs("DELETE", "bank_account", { id: props.accountId }, context);
     const answer = await changeCompany(
       props.reading.caller,
       "banks",
-      ({ mcpCall }) => mcpCall("entity_action", args),
+      ({ mcpCall }) =>
+        mcpCall("entity_action", {
+          action: "DELETE",
+          entity: "bank_account",
+          params: { id: props.accountId },
+          context: fromSettings("Supprimer un compte bancaire"),
+        }),
       "Suppression impossible",
     );
     if (answer) props.onBack();

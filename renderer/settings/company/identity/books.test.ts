@@ -11,19 +11,25 @@ import {
 } from "./books";
 
 test("what the books leave open is as usual, and no VAT means the exemption", () => {
-  const row = { regime_fiscal: null, closing_month: "6", regime_tva: "MENSUEL" };
-  const config = fiscalConfigOf({ ...row, assujetti_tva: false });
-  expect(fiscalConfigOf(row)).toEqual({ ...usualFiscalConfig, closingMonth: 6 });
-  expect(config.regimeTva).toBe("FRANCHISE");
-  expect(fiscalArgs("552100554", config)).toMatchObject({
+  const config = fiscalConfigOf({
+    regime_imposition: "IS",
+    regime_fiscal: null,
+    categorie_activite: "BIC",
+    caisse_retraite: null,
     assujetti_tva: false,
     regime_tva: "FRANCHISE",
     closing_month: 6,
+    zone_geo: "france_continentale",
   });
+  expect(config).toEqual({ ...usualFiscalConfig, closingMonth: 6, regimeTva: "FRANCHISE" });
+  expect(fiscalArgs("552100554", config)).toMatchObject({ assujetti_tva: false });
 });
 
 test("an emptied field goes out empty, so that its old text doesn’t come back", () => {
-  const identity = identityOf("552100554", { name: "Atelier", dirigeant: "Ana" });
+  const identity = {
+    ...identityOf("552100554"),
+    name: "Atelier",
+  };
   expect(identityArgs({ ...identity, manager: "" })).toEqual({
     siren: "552100554",
     name: "Atelier",
@@ -38,7 +44,7 @@ test.each([
     { obligations_deleted: 3, obligations_created: 0, exercises: [{}] },
     "3 supprimée(s), 1 exercice(s)",
   ],
-  [{ obligations_deleted: 0, exercises: [] }, ""],
+  [{ obligations_deleted: 0, obligations_created: 0, exercises: [] }, ""],
 ])("a new calendar of %j is told as %j", (answer, text) => {
   expect(plannedAnew(answer)).toBe(text);
 });

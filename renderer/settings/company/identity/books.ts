@@ -1,30 +1,28 @@
-import type { McpToolResult } from "../../../data/calls/answers";
-import type { Fields } from "../../../foundation/values";
+import type { ToolAnswer } from "../../../../platform/accounting/calls";
+import type { FiscalSettingsRecord } from "../../../../platform/accounting/records/company";
+import type { CompanyRow } from "../../company-sql";
 import { formatDate } from "../../tables/periods";
 import type { CompanyIdentity, RegisterFacts } from "../company-info-form";
 import type { FiscalConfig } from "../fiscal-config-form";
 
-const textOr = (value: unknown, fallback = "") =>
-  value === null || value === undefined || value === "" ? fallback : String(value);
-
 /** Of a company without a row, everything is still to be entered. */
-export const identityOf = (siren: string, row: Fields = {}): CompanyIdentity => ({
+export const identityOf = (siren: string, row?: CompanyRow): CompanyIdentity => ({
   siren,
-  name: textOr(row.name),
-  address: textOr(row.address_street),
-  legalForm: textOr(row.legal_form),
-  manager: textOr(row.dirigeant),
+  name: row?.name ?? "",
+  address: row?.address_street ?? "",
+  legalForm: row?.legal_form ?? "",
+  manager: row?.dirigeant ?? "",
 });
 
-export const factsOf = (row: Fields = {}): RegisterFacts => ({
-  siret: textOr(row.tax_id_secondary),
-  tvaIntra: textOr(row.vat_number),
-  nafCode: textOr(row.naf_code),
-  dateCreation: formatDate(textOr(row.creation_date)),
+export const factsOf = (row?: CompanyRow): RegisterFacts => ({
+  siret: row?.tax_id_secondary ?? "",
+  tvaIntra: row?.vat_number ?? "",
+  nafCode: row?.naf_code ?? "",
+  dateCreation: formatDate(row?.creation_date ?? ""),
 });
 
 /** What a company is taxed by unless it says otherwise. */
-export const usualFiscalConfig: FiscalConfig = {
+export const usualFiscalConfig = {
   regimeImposition: "IS",
   regimeFiscal: "RSI",
   categorieActivite: "BIC",
@@ -32,17 +30,16 @@ export const usualFiscalConfig: FiscalConfig = {
   regimeTva: "MENSUEL",
   closingMonth: 12,
   zoneGeo: "france_continentale",
-};
+} as const satisfies FiscalConfig;
 
-export const fiscalConfigOf = (row: Fields): FiscalConfig => ({
-  regimeImposition: textOr(row.regime_imposition, usualFiscalConfig.regimeImposition),
-  regimeFiscal: textOr(row.regime_fiscal, usualFiscalConfig.regimeFiscal),
-  categorieActivite: textOr(row.categorie_activite, usualFiscalConfig.categorieActivite),
-  caisseRetraite: textOr(row.caisse_retraite, usualFiscalConfig.caisseRetraite),
-  regimeTva:
-    row.assujetti_tva === false ? "FRANCHISE" : textOr(row.regime_tva, usualFiscalConfig.regimeTva),
-  closingMonth: Number(row.closing_month ?? usualFiscalConfig.closingMonth),
-  zoneGeo: textOr(row.zone_geo, usualFiscalConfig.zoneGeo),
+export const fiscalConfigOf = (row: FiscalSettingsRecord): FiscalConfig => ({
+  regimeImposition: row.regime_imposition,
+  regimeFiscal: row.regime_fiscal ?? usualFiscalConfig.regimeFiscal,
+  categorieActivite: row.categorie_activite,
+  caisseRetraite: row.caisse_retraite ?? usualFiscalConfig.caisseRetraite,
+  regimeTva: row.regime_tva,
+  closingMonth: row.closing_month,
+  zoneGeo: row.zone_geo,
 });
 
 /** Emptied fields go out empty: one left out would keep its value. */
@@ -54,7 +51,7 @@ export const identityArgs = ({ siren, name, address, legalForm, manager }: Compa
   dirigeant: manager,
 });
 
-export const fiscalArgs = (siren: string | undefined, config: FiscalConfig) => ({
+export const fiscalArgs = (siren: string, config: FiscalConfig) => ({
   siren,
   regime_imposition: config.regimeImposition,
   regime_fiscal: config.regimeFiscal,
@@ -68,13 +65,17 @@ export const fiscalArgs = (siren: string | undefined, config: FiscalConfig) => (
   zone_geo: config.zoneGeo,
 });
 
+type Plan = Pick<
+  ToolAnswer<"init_fiscal_config">,
+  "obligations_deleted" | "obligations_created" | "exercises"
+>;
+
 /** What a new tax regime did to the calendar; empty when nothing moved. */
-export function plannedAnew(answer: McpToolResult): string {
-  const { obligations_deleted: deleted, obligations_created: created, exercises } = answer;
+export function plannedAnew(plan: Plan): string {
   const counts = [
-    [deleted, "supprimée(s)"],
-    [created, "créée(s)"],
-    [Array.isArray(exercises) ? exercises.length : 0, "exercice(s)"],
+    [plan.obligations_deleted, "supprimée(s)"],
+    [plan.obligations_created, "créée(s)"],
+    [plan.exercises.length, "exercice(s)"],
   ] as const;
   return counts
     .filter(([count]) => count)

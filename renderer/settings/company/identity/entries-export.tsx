@@ -1,5 +1,5 @@
 import { createSignal, Show } from "solid-js";
-import { mcpActionArgs } from "../../../data/calls/arguments";
+import { toldOrThrow } from "../../../data/calls/answers";
 import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
@@ -20,13 +20,7 @@ export function EntriesExport(props: { siren: string; caller: SettingsMcp }) {
   const [chosen, choose] = createSignal<string>();
   const task = createTask(FAILED);
 
-  const list = () =>
-    (exercises.value() ?? []).map(({ id, start_date, end_date, stage }) => ({
-      id: String(id),
-      start: String(start_date),
-      end: String(end_date),
-      isOpen: stage === "open",
-    }));
+  const list = () => exercises.value() ?? [];
   const exercise = () => list().find(({ id }) => id === chosen()) ?? list()[0];
 
   const exportEntries = (withPieces: boolean) =>
@@ -35,25 +29,23 @@ export function EntriesExport(props: { siren: string; caller: SettingsMcp }) {
       if (!of) return;
       const output_path = await platform.saveFilePickerDialog({
         title: "Exporter le FEC",
-        defaultPath: entriesFileName(props.siren, of.end, withPieces),
+        defaultPath: entriesFileName(props.siren, of.end_date, withPieces),
       });
       if (!output_path) return;
-      const params = {
-        start_date: of.start,
-        end_date: of.end,
-        with_pieces: withPieces,
-        output_path,
-      };
-      const answer = await props.caller.mcpCall(
-        "fec_action",
-        mcpActionArgs("EXPORT", params, {
+      const answer = await props.caller.mcpCall("fec_action", {
+        action: "EXPORT",
+        params: {
+          start_date: of.start_date,
+          end_date: of.end_date,
+          with_pieces: withPieces,
+          output_path,
+        },
+        context: {
           reason: "Export FEC demandé depuis les paramètres société.",
           basis: { kind: "ui_click", ref: `settings:fec-export:${of.id}` },
-        }),
-      );
-      if (answer.status === "ERROR") throw new Error(String(answer.message ?? answer.error));
-      const rows = Number(answer.rows ?? 0);
-      const pieces = Number(answer.pieces_included ?? 0);
+        },
+      });
+      const { rows, pieces_included: pieces } = toldOrThrow(answer);
       if (rows > 0) {
         const included =
           withPieces && pieces > 0 ? `, ${pieces} ${pieces > 1 ? "pièces" : "pièce"}` : "";
@@ -87,18 +79,18 @@ export function EntriesExport(props: { siren: string; caller: SettingsMcp }) {
         <SettingsSection title="Export FEC">
           <SettingsRow title="Exercice" description="Période comptable à exporter">
             <Select
-              options={list()}
+              options={[...list()]}
               current={current()}
               value={({ id }) => id}
-              label={({ start, end }) => `${start} → ${end}`}
+              label={({ start_date, end_date }) => `${start_date} → ${end_date}`}
               variant="secondary"
               size="small"
               triggerVariant="settings"
               triggerProps={{ "aria-label": "Exercice" }}
               onSelect={(next) => choose(next?.id)}
             />
-            <SettingsBadge tone={current().isOpen ? "warning" : "success"}>
-              {current().isOpen ? "Ouvert" : "Clôturé"}
+            <SettingsBadge tone={current().stage === "open" ? "warning" : "success"}>
+              {current().stage === "open" ? "Ouvert" : "Clôturé"}
             </SettingsBadge>
           </SettingsRow>
           <SettingsRow title="FEC seul" description="Fichier texte tabulé au format DGFiP">

@@ -1,6 +1,5 @@
 import { Show } from "solid-js";
 import { createStore } from "solid-js/store";
-import type { McpToolResult } from "../../../data/calls/answers";
 import { createTask } from "../../../forms/task";
 import { announce } from "../../../foundation/window-events";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
@@ -13,14 +12,9 @@ import type { KeptRecord } from "../record/kept-record";
 import { fiscalArgs, plannedAnew, usualFiscalConfig } from "./books";
 
 /** A new regime plans the company's periods and obligations anew, which other screens show. */
-export async function saveFiscalConfig(
-  config: FiscalConfig,
-  company: SettingsMcp,
-): Promise<McpToolResult> {
-  const answer = await company.mcpCall(
-    "init_fiscal_config",
-    fiscalArgs(company.currentSiren(), config),
-  );
+export async function saveFiscalConfig(config: FiscalConfig, company: SettingsMcp) {
+  const args = fiscalArgs(company.currentSiren() ?? "", config);
+  const answer = await company.mcpCall("init_fiscal_config", args);
   if (answer.status === "OK") {
     const description = plannedAnew(answer);
     if (description) showToast({ title: "Obligations mises à jour", description });
@@ -56,7 +50,7 @@ function FirstFiscalConfig(props: { caller: SettingsMcp }) {
         action={
           <TolvoButton
             variant="primary"
-            disabled={task.running() || !config.regimeFiscal}
+            disabled={task.running()}
             onClick={() => void initialize()}
           >
             {task.running() ? "Initialisation..." : "Initialiser"}

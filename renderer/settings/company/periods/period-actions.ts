@@ -1,18 +1,18 @@
 import { createSignal } from "solid-js";
 import type { McpToolResult } from "../../../data/calls/answers";
-import type { Fields } from "../../../foundation/values";
 import { announce } from "../../../foundation/window-events";
 import { showToast } from "../../../kit/toast/toast";
+import type { SettingsMcp } from "../../tool-caller";
 import { changeCompany } from "../record/change-company";
 import type { CompanyReading } from "../record/company-read";
 import type { NewPeriodType } from "./initialize-period";
 
 export type PeriodAction = "CLOSE" | "REOPEN" | "SET_MANAGED_EXTERNALLY" | "INITIALIZE_PERIOD";
 
-interface Told {
+interface Words<Told> {
   /** Title above the reason of a refusal. */
   readonly refused: string;
-  readonly done: (answer: McpToolResult) => { title: string; description: string };
+  readonly done: (answer: Told) => { title: string; description: string };
 }
 
 /** What can be done to the periods of a company: one thing at a time. */
@@ -20,17 +20,16 @@ export function createPeriodActions(reading: CompanyReading) {
   const [running, setRunning] = createSignal<PeriodAction>();
 
   /** Gives the answer of what was done, once the periods were read again. */
-  async function act(action: PeriodAction, params: Fields, told: Told) {
+  async function act<Told extends object>(
+    action: PeriodAction,
+    change: (company: SettingsMcp) => Promise<McpToolResult<Told>>,
+    words: Words<Told>,
+  ) {
     if (running()) return undefined;
     setRunning(action);
-    const answer = await changeCompany(
-      reading.caller,
-      "periods",
-      ({ mcpCall }) => mcpCall("period_action", { action, params }),
-      told.refused,
-    );
+    const answer = await changeCompany(reading.caller, "periods", change, words.refused);
     if (answer) {
-      showToast(told.done(answer));
+      showToast(words.done(answer));
       announce("tolvo-db-changed", { source: "settings-periods" });
       await reading.arrived();
     }
@@ -43,7 +42,7 @@ export function createPeriodActions(reading: CompanyReading) {
     close: (period_id: string) =>
       act(
         "CLOSE",
-        { period_id },
+        ({ mcpCall }) => mcpCall("period_action", { action: "CLOSE", params: { period_id } }),
         {
           refused: "Clôture impossible",
           done: () => ({
@@ -55,7 +54,8 @@ export function createPeriodActions(reading: CompanyReading) {
     reopen: (period_id: string, reason: string) =>
       act(
         "REOPEN",
-        { period_id, reason },
+        ({ mcpCall }) =>
+          mcpCall("period_action", { action: "REOPEN", params: { period_id, reason } }),
         {
           refused: "Réouverture impossible",
           done: () => ({
@@ -67,7 +67,11 @@ export function createPeriodActions(reading: CompanyReading) {
     setManagedExternally: (period_id: string, value: boolean) =>
       act(
         "SET_MANAGED_EXTERNALLY",
-        { period_id, value },
+        ({ mcpCall }) =>
+          mcpCall("period_action", {
+            action: "SET_MANAGED_EXTERNALLY",
+            params: { period_id, value },
+          }),
         {
           refused: "Mise à jour impossible",
           done: () =>
@@ -85,11 +89,12 @@ export function createPeriodActions(reading: CompanyReading) {
     initialize: (type: NewPeriodType, period_month: string) =>
       act(
         "INITIALIZE_PERIOD",
-        { type, period_month },
+        ({ mcpCall }) =>
+          mcpCall("period_action", { action: "INITIALIZE_PERIOD", params: { type, period_month } }),
         {
           refused: "Initialisation impossible",
           done: ({ noop }) => ({
-            title: noop === true ? "Période déjà initialisée" : "Période initialisée",
+            title: noop ? "Période déjà initialisée" : "Période initialisée",
             description: `${type} ${period_month} est disponible dans les paramètres.`,
           }),
         },

@@ -7,7 +7,9 @@ import {
   readPeriodRows,
 } from "./period-list";
 
-const year = (start: number, more: object = {}) => ({
+type Row = Parameters<typeof readPeriodRows>[0][number];
+
+const year = (start: number, more: Partial<Row> = {}): Row => ({
   id: String(start),
   type: "EXERCICE",
   start_date: `${start}-01-01`,
@@ -20,7 +22,7 @@ const year = (start: number, more: object = {}) => ({
   closable: false,
   ...more,
 });
-const month = (id: string, start: string, end: string, more: object = {}) =>
+const month = (id: string, start: string, end: string, more: Partial<Row> = {}) =>
   year(2025, { id, type: "TVA", start_date: start, end_date: end, ...more });
 
 test("periods stand below their exercise in the order in which they are due", () => {
@@ -54,7 +56,7 @@ test.each([
     "Ouverte, gérée par Tolvo · 2 réouvertures · 1 point",
   ],
   [{}, false, "La période n'est pas encore clôturable.", "Ouverte, gérée par Tolvo"],
-  [{ stage: "closed" }, false, "Déjà clôturée.", "Clôturée, gérée par Tolvo"],
+  [{ stage: "closed" } as const, false, "Déjà clôturée.", "Clôturée, gérée par Tolvo"],
   [
     { managed_externally: true, closable: true },
     false,

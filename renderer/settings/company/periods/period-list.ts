@@ -1,5 +1,6 @@
-import { type Fields, groupBy } from "../../../foundation/values";
+import { groupBy } from "../../../foundation/values";
 import { goesWithExercise } from "../../add-company/periods";
+import type { CountedPeriodRow } from "../../company-sql";
 import {
   compareIsoAsc,
   compareIsoDesc,
@@ -10,45 +11,23 @@ import {
   periodStateManagementLabel,
 } from "../../tables/periods";
 
-export interface SettingsPeriod {
-  readonly id: string;
-  readonly type: string;
-  readonly start_date: string;
-  readonly end_date: string;
-  /** The earliest date of its declarations. */
-  readonly due_date: string | null;
-  readonly stage: "open" | "closed";
-  /** By itself, or with its exercise. */
-  readonly managed_externally: boolean;
+export interface SettingsPeriod extends CountedPeriodRow {
+  readonly closable: boolean;
   /** Whoever keeps its exercise keeps it too: there is nothing to choose. */
   readonly goesWithExercise: boolean;
-  readonly blocking_count: number;
-  readonly reopen_count: number;
-  readonly closable: boolean;
 }
 
-export function readPeriodRows(rows: readonly Fields[]): SettingsPeriod[] {
-  const periods = rows.map((row) => ({
-    id: String(row.id),
-    type: String(row.type),
-    start_date: String(row.start_date),
-    end_date: String(row.end_date),
-    due_date: row.due_date ? String(row.due_date) : null,
-    stage: row.stage === "open" ? ("open" as const) : ("closed" as const),
-    managed_externally: row.managed_externally === true,
-    blocking_count: Number(row.blocking_count),
-    reopen_count: Number(row.reopen_count),
-    closable: row.closable === true,
-  }));
-  return periods.map((period) => {
-    const followsExercise = goesWithExercise(period, periods);
+type PeriodRow = Omit<SettingsPeriod, "goesWithExercise">;
+
+export const readPeriodRows = (rows: readonly PeriodRow[]): SettingsPeriod[] =>
+  rows.map((period) => {
+    const followsExercise = goesWithExercise(period, rows);
     return {
       ...period,
       goesWithExercise: followsExercise,
       managed_externally: period.managed_externally || followsExercise,
     };
   });
-}
 
 /** In the order in which they are to be declared. */
 const comparePeriodsWithinExercise = (left: SettingsPeriod, right: SettingsPeriod) =>

@@ -21,9 +21,7 @@ export function SettingsPeriods() {
 
   async function initialize(type: NewPeriodType, month: string) {
     const answer = await actions.initialize(type, month);
-    if (!answer) return;
-    if (answer.period_id) part.show(String(answer.period_id));
-    else part.showList();
+    if (answer) part.show(answer.period_id);
   }
 
   return (

@@ -1,8 +1,8 @@
 import { createRoot, createSignal } from "solid-js";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { McpToolResult } from "../../../data/calls/answers";
-import { isRecord } from "../../../foundation/values";
 import { invalidateTolvoSettingsQueries } from "../../query-cache";
+import type { SettingsMcp } from "../../tool-caller";
 import { createCompanyRead } from "./company-read";
 import { createKeptRecord } from "./kept-record";
 
@@ -32,7 +32,7 @@ function openCompanies() {
 
   const mcpCall = (tool: string, args = {}, directory = folder()) =>
     new Promise<McpToolResult>((resolve) => {
-      const read = { status: "OK", rows: [{ defaults: books[directory] }] };
+      const read = { status: "OK", rows: [{ defaults: books[directory] }] } as const;
       if (tool !== "query") sent.push(Object.values(args).join(" "));
       const answer = (refusal?: string) => {
         if (refusal) return resolve({ status: "ERROR", error: refusal, message: refusal });
@@ -49,7 +49,11 @@ function openCompanies() {
     await pause();
   }
 
-  const caller = { mcpCall, currentWorkdir: folder, currentSiren: () => folder().slice(-9) };
+  const caller: SettingsMcp = {
+    mcpCall: mcpCall as SettingsMcp["mcpCall"],
+    currentWorkdir: folder,
+    currentSiren: () => folder().slice(-9),
+  };
   const openTab = () =>
     createRoot((close) => {
       onTestFinished(close);
@@ -57,10 +61,10 @@ function openCompanies() {
       const record = createKeptRecord<Defaults>({
         reading,
         stored: () => {
-          const defaults = reading.value()?.[0]?.defaults;
-          return isRecord(defaults) ? (defaults as unknown as Defaults) : undefined;
+          return reading.value()?.[0]?.defaults as unknown as Defaults | undefined;
         },
-        save: ({ threshold, method }, _, { mcpCall }) => mcpCall("save", { threshold, method }),
+        save: ({ threshold, method }, _, { currentWorkdir }) =>
+          mcpCall("save", { threshold, method }, currentWorkdir()),
         undoes: ["method"],
       });
       return { reading, record, close };

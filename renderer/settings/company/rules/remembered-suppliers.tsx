@@ -26,7 +26,7 @@ export const createRatesRecord = (reading: CompanyReading, rule: RuleRecord["val
     },
     async save(_, changed, { mcpCall }) {
       let answer: McpToolResult = { status: "OK" };
-      for (const [pattern_id, rate] of Object.entries(changed)) {
+      for (const [pattern_id, rate] of Object.entries(changed as Rates)) {
         const params = { pattern_id, rate };
         if (answer.status === "OK") {
           answer = await mcpCall("qualification_action", { action: "UPDATE_PATTERN", params });

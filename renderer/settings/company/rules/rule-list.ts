@@ -2,14 +2,11 @@ import type {
   DeductibilityRule,
   RatePattern,
 } from "../../../../platform/accounting/records/qualification";
-import type { Fields } from "../../../foundation/values";
 import { filterItems } from "../../../kit/list/filter";
 
-/** The rules in an answer of the tools, the first to be tried on top. */
-export function rulesIn({ rules }: Fields): readonly DeductibilityRule[] {
-  const list = Array.isArray(rules) ? (rules as DeductibilityRule[]) : [];
-  return [...list].sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0));
-}
+/** The first to be tried on top. */
+export const byPriority = (rules: readonly DeductibilityRule[] = []) =>
+  rules.toSorted((a, b) => b.priority - a.priority);
 
 /** What the manager paid is remembered by the same means, and is no supplier. */
 export const suppliersOf = ({ patterns }: Partial<DeductibilityRule>): readonly RatePattern[] =>

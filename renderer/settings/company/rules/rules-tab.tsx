@@ -1,8 +1,5 @@
 import { createMemo, createSignal, For, Show } from "solid-js";
-import type {
-  ConditionField,
-  DeductibilityRule,
-} from "../../../../platform/accounting/records/qualification";
+import type { DeductibilityRule } from "../../../../platform/accounting/records/qualification";
 import { Select } from "../../../kit/select/select";
 import { SettingsEmpty, SettingsFilter, SettingsSection } from "../../blocks/blocks";
 import { SettingsOpenRow } from "../../blocks/open-row";
@@ -12,7 +9,7 @@ import { ListTab } from "../record/list-tab";
 import { createPart } from "../record/part";
 import { CreateRule } from "./create-rule";
 import { EditRule } from "./edit-rule";
-import { findRules, ruleSummary, rulesIn } from "./rule-list";
+import { byPriority, findRules, ruleSummary } from "./rule-list";
 import { createRuleRecord, type RulesReading } from "./rule-record";
 
 /** How much of which expense counts for the tax office. */
@@ -23,12 +20,9 @@ export function SettingsQualification() {
   const part = createPart(caller);
   const [search, setSearch] = createSignal("");
 
-  const rules = createMemo(() => rulesIn(reading.value() ?? {}));
+  const rules = createMemo(() => byPriority(reading.value()));
   const found = createMemo(() => findRules(rules(), search()));
-  const fields = createMemo(() => {
-    const known = schema.value()?.fields;
-    return Array.isArray(known) ? (known as ConditionField[]) : [];
-  });
+  const fields = () => schema.value() ?? [];
 
   const Rules = (own: { title: string; source: DeductibilityRule["source"] }) => {
     /** By key: a row outlives the reading that it was made of. */

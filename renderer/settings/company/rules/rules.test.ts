@@ -6,21 +6,19 @@ import type {
   RuleCondition,
 } from "../../../../platform/accounting/records/qualification";
 import { conditionText, defaultCondition, withOperator } from "./conditions";
-import { findRules, ruleSummary, rulesIn } from "./rule-list";
+import { byPriority, findRules, ruleSummary } from "./rule-list";
 
 const rule = (fields: Partial<DeductibilityRule>) =>
   ({ tva_deductible: true, conditions: [], patterns: [], ...fields }) as DeductibilityRule;
 const supplier = (category: string) => ({ category }) as RatePattern;
 
 test("rules stand in the order in which they are tried; a search of blanks shows them all", () => {
-  const rules = rulesIn({
-    rules: [
-      rule({ key: "hotel", title: "Hébergement", priority: 10 }),
-      { key: "rest", title: "Autres dépenses" },
-      rule({ key: "meal", title: "Repas d’affaires", priority: 50 }),
-      rule({ key: "fuel", title: "Carburant", priority: 10 }),
-    ],
-  });
+  const rules = byPriority([
+    rule({ key: "hotel", title: "Hébergement", priority: 10 }),
+    rule({ key: "rest", title: "Autres dépenses", priority: 0 }),
+    rule({ key: "meal", title: "Repas d’affaires", priority: 50 }),
+    rule({ key: "fuel", title: "Carburant", priority: 10 }),
+  ]);
   expect(findRules(rules, "  ").map(({ key }) => key)).toEqual(["meal", "hotel", "fuel", "rest"]);
   expect(findRules(rules, "hebergement").map(({ key }) => key)).toEqual(["hotel"]);
 });

@@ -1,12 +1,9 @@
 import type { Vehicle } from "../../../../platform/accounting/records/vehicles";
-import type { Fields } from "../../../foundation/values";
 import { vehicleTypeLabel } from "../../tables/vehicles";
 import type { CompanyReading } from "../record/company-read";
 import { createKeptRecord } from "../record/kept-record";
 
-export type VehiclesReading = CompanyReading<readonly Fields[]>;
-
-export const vehiclesIn = (rows: readonly Fields[]) => rows as unknown as readonly Vehicle[];
+export type VehiclesReading = CompanyReading<readonly Vehicle[]>;
 
 /** The whole horsepower that a text begins with. */
 export function readPower(text: string): number | undefined {
@@ -26,7 +23,7 @@ export const createVehicleRecord = (reading: VehiclesReading, id: () => string) 
   createKeptRecord<Vehicle>({
     reading,
     id,
-    stored: () => vehiclesIn(reading.value() ?? []).find((vehicle) => vehicle.id === id()),
+    stored: () => reading.value()?.find((vehicle) => vehicle.id === id()),
     save: (vehicle, changed, { mcpCall }) =>
       mcpCall("ik_action", {
         action: "UPDATE_VEHICLE",

@@ -6,19 +6,14 @@ import { ListRows, ListTab } from "../record/list-tab";
 import { createPart } from "../record/part";
 import { CreateVehicleView } from "./create-vehicle";
 import { EditVehicleView } from "./edit-vehicle";
-import {
-  createVehicleRecord,
-  describeVehicle,
-  type VehiclesReading,
-  vehiclesIn,
-} from "./vehicle-record";
+import { createVehicleRecord, describeVehicle, type VehiclesReading } from "./vehicle-record";
 
 /** The private vehicles whose kilometres for work the company pays. */
 export function SettingsVehicles() {
   const caller = useSettingsMcp();
   const reading = createCompanyRead(caller, "vehicles");
   const part = createPart(caller);
-  const ids = createMemo(() => vehiclesIn(reading.value() ?? []).map(({ id }) => id));
+  const ids = createMemo(() => reading.value()?.map(({ id }) => id) ?? []);
 
   return (
     <ListTab

@@ -1,0 +1,11 @@
+/** How a company is taxed. */
+export interface FiscalSettingsRecord {
+  readonly regime_imposition: "IS" | "IR";
+  readonly regime_fiscal: "RN" | "RSI" | "MICRO" | null;
+  readonly categorie_activite: "BIC" | "BNC" | "BA" | "SCI";
+  readonly caisse_retraite: "SSI" | "CIPAV" | null;
+  readonly assujetti_tva: boolean;
+  readonly regime_tva: "MENSUEL" | "TRIMESTRIEL" | "SIMPLIFIE" | "FRANCHISE";
+  readonly closing_month: number;
+  readonly zone_geo: "france_continentale" | "corse" | "dom";
+}

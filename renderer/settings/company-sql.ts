@@ -1,0 +1,65 @@
+import type { BankAccountRecord } from "../../platform/accounting/records/bank";
+import type { FiscalSettingsRecord } from "../../platform/accounting/records/company";
+import type { FixedAssetDefaults } from "../../platform/accounting/records/fixed-assets";
+import type { PeriodType } from "../../platform/accounting/records/periods";
+import { sql } from "../foundation/sql";
+
+/** A company's identity as its books hold it. */
+export interface CompanyRow {
+  readonly name: string;
+  readonly legal_form: string | null;
+  readonly address_street: string | null;
+  readonly dirigeant: string | null;
+  readonly tax_id_secondary: string | null;
+  readonly vat_number: string | null;
+  readonly naf_code: string | null;
+  readonly creation_date: string | null;
+}
+
+export const COMPANY_SQL = sql<CompanyRow>`SELECT name, legal_form,
+  address->>'street' AS address_street,
+  metadata->'company'->'representatives'->0->>'full_name' AS dirigeant,
+  tax_id_secondary, vat_number, naf_code, creation_date::text FROM company LIMIT 1`;
+
+export const FISCAL_SQL = sql<FiscalSettingsRecord>`SELECT regime_imposition, regime_fiscal,
+  categorie_activite, caisse_retraite, assujetti_tva, regime_tva, closing_month, zone_geo
+  FROM fiscal_settings LIMIT 1`;
+
+export const ASSETS_SQL = sql<{ readonly defaults: Partial<FixedAssetDefaults> | null }>`
+  SELECT metadata->'fixed_asset_defaults' AS defaults FROM fiscal_settings LIMIT 1`;
+
+interface PeriodRow {
+  readonly id: string;
+  readonly type: PeriodType;
+  readonly start_date: string;
+  readonly end_date: string;
+  readonly stage: "open" | "closed";
+}
+
+export const EXERCISES_SQL = sql<Omit<PeriodRow, "type">>`SELECT id, start_date, end_date, stage
+  FROM period WHERE type = 'EXERCICE' ORDER BY start_date DESC`;
+
+export const BANKS_SQL = sql<BankAccountRecord>`SELECT id, label, bank_name, iban, bic,
+  fec_account, is_active FROM bank_account ORDER BY is_active DESC, label`;
+
+/** A period with how much there is to say of it. */
+export interface CountedPeriodRow extends PeriodRow {
+  readonly due_date: string | null;
+  readonly managed_externally: boolean;
+  readonly blocking_count: number;
+  readonly reopen_count: number;
+}
+
+export const PERIODS_SETTINGS_SQL = sql<CountedPeriodRow>`SELECT id, type, start_date, end_date,
+  (SELECT MIN(fo.due_date) FROM fiscal_obligation fo WHERE fo.period_id = period.id) AS due_date,
+  stage, managed_externally,
+  COALESCE(jsonb_array_length(blocking_reasons), 0) AS blocking_count,
+  COALESCE(jsonb_array_length(metadata->'reopens'), 0) AS reopen_count
+FROM period ORDER BY type, start_date DESC`;
+
+/** A period that Tolvo looks after, or that somebody else does. */
+export type OnboardingPeriod = PeriodRow & { readonly managed_externally: boolean };
+
+export const ONBOARDING_PERIODS_SQL = sql<OnboardingPeriod>`SELECT id, type, start_date, end_date,
+  stage, managed_externally
+FROM period ORDER BY type, start_date`;
