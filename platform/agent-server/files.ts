@@ -1,34 +1,11 @@
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { locate } from "./agent/paths";
+import { previewOf } from "./client/previews";
 import type { FileContents, FileEntry } from "./client/records";
 import { readablePictures } from "./documents/pictures";
 import { decode, isText } from "./documents/text";
 import { RequestError } from "./request-error";
-
-/** Pages show these; their content travels as base64. */
-const binaryTypes: Readonly<Record<string, string>> = {
-  pdf: "application/pdf",
-  png: "image/png",
-  jpg: "image/jpeg",
-  jpeg: "image/jpeg",
-  gif: "image/gif",
-  webp: "image/webp",
-  avif: "image/avif",
-  bmp: "image/bmp",
-  ico: "image/x-icon",
-  tif: "image/tiff",
-  tiff: "image/tiff",
-  heic: "image/heic",
-  heif: "image/heic",
-  mp3: "audio/mpeg",
-  wav: "audio/wav",
-  ogg: "audio/ogg",
-  m4a: "audio/mp4",
-  aac: "audio/aac",
-  flac: "audio/flac",
-};
-const textTypes: Readonly<Record<string, string>> = { svg: "image/svg+xml", csv: "text/csv" };
 
 /** No page can show these as they are. */
 const unusual = new Set(["image/tiff", "image/heic"]);
@@ -48,8 +25,12 @@ export async function readContents(directory: string, path: string): Promise<Fil
     throw new RequestError("BadRequestError", `« ${path} » est trop grand pour être affiché.`);
   }
   const bytes = await found(path, () => readFile(file));
-  const extension = /\.([^./\\]+)$/.exec(path)?.[1]?.toLowerCase() ?? "";
-  const mimeType = binaryTypes[extension] ?? (isText(bytes) ? "" : "application/octet-stream");
+  const { kind, type } = previewOf(path) ?? {};
+  const isWritten = kind === undefined || kind === "csv" || kind === "svg";
+  if (isWritten && isText(bytes)) {
+    return { type: "text", content: decode(bytes).text, ...(type && { mimeType: type }) };
+  }
+  const mimeType = (!isWritten && type) || "application/octet-stream";
   if (unusual.has(mimeType)) {
     const [picture] = await readablePictures({ data: bytes, mediaType: mimeType }).catch(() => []);
     if (picture) {
@@ -57,11 +38,7 @@ export async function readContents(directory: string, path: string): Promise<Fil
       return { type: "binary", content, encoding: "base64", mimeType: picture.mediaType };
     }
   }
-  if (mimeType) {
-    return { type: "binary", content: bytes.toString("base64"), encoding: "base64", mimeType };
-  }
-  const textType = textTypes[extension];
-  return { type: "text", content: decode(bytes).text, ...(textType && { mimeType: textType }) };
+  return { type: "binary", content: bytes.toString("base64"), encoding: "base64", mimeType };
 }
 
 export async function listFolder(directory: string, path: string): Promise<FileEntry[]> {

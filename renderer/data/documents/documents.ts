@@ -2,10 +2,10 @@ import { ReactiveMap } from "@solid-primitives/map";
 import { replaceEqualDeep } from "@tanstack/solid-query";
 import { untrack } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import { createAudience } from "../../foundation/audience";
 import { isRecord } from "../../foundation/values";
 import { newestFirst } from "../answers-in-order";
 import type { Books } from "../books";
-import { createAudience } from "../queries/audience";
 import { normalizeDocumentDetailPayload } from "./payload";
 import { DocumentRequestError, readDocument } from "./request";
 
@@ -69,7 +69,8 @@ export function createDocuments({ road, company, queries }: Books) {
     } catch (error) {
       if (!isWanted()) return;
       const errorStatus = error instanceof DocumentRequestError ? error.status : undefined;
-      show(docId, detailOf(stateOf(docId)), {
+      // What is known of a deleted piece would read as if it were still in the books.
+      show(docId, errorStatus === 404 ? undefined : detailOf(stateOf(docId)), {
         loading: false,
         error: String(error),
         ...(errorStatus && { errorStatus }),

@@ -2,11 +2,11 @@ import { ReactiveMap } from "@solid-primitives/map";
 import { replaceEqualDeep } from "@tanstack/solid-query";
 import { untrack } from "solid-js";
 import type { ToolAnswer } from "../../../platform/accounting/calls";
+import { createAudience } from "../../foundation/audience";
 import type { Fields } from "../../foundation/values";
 import { newestFirst, sameCompany } from "../answers-in-order";
 import type { Books } from "../books";
 import { toldOrThrow } from "../calls/answers";
-import { createAudience } from "./audience";
 import { stableStringifyTolvoPg } from "./registry";
 
 interface ViewResult {

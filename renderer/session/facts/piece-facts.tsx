@@ -1,14 +1,14 @@
 import { For, Match, Show, Switch } from "solid-js";
 import { blockingTitles } from "../../../platform/accounting/records/blockings";
 import { natureLabel } from "../../../platform/accounting/records/labels";
+import type { FileContents } from "../../../platform/agent-server/client";
 import { useDatabase } from "../../data/context";
 import { plainReason } from "../../data/plain-reason";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { formatAmount } from "../../tables/amount";
 import { formatDisplay } from "../../tables/date-field/days";
-import { CsvViewer } from "../../viewers/csv/csv-viewer";
-import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import { FactSheet } from "./fact-sheet";
+import { PieceSource } from "./piece-source";
 
 interface PieceScreenProps {
   readonly docId: string;
@@ -16,6 +16,8 @@ interface PieceScreenProps {
   readonly pdfDataUrl: string;
   /** The same for a table. */
   readonly csvSource: string;
+  /** Its file, whatever that is, once it was read. */
+  readonly sourceContent: FileContents | undefined;
   readonly sourceLoadState: "ready" | "pending" | "error";
   readonly onDeleted: () => void;
 }
@@ -63,14 +65,20 @@ export function PieceFacts(props: PieceScreenProps) {
                 </ul>
               </Show>
             </FactSheet>
-            <Show when={props.pdfDataUrl}>
-              <PdfViewer src={props.pdfDataUrl} />
-            </Show>
-            <Show when={props.csvSource}>
-              <CsvViewer source={props.csvSource} path={detail()?.source_file?.filename ?? ""} />
+            <Show when={detail()?.source_file?.storage_url}>
+              {(place) => (
+                <PieceSource
+                  {...props}
+                  filename={detail()?.source_file?.filename ?? ""}
+                  place={place()}
+                />
+              )}
             </Show>
           </div>
         )}
+      </Match>
+      <Match when={detail()?.errorStatus === 404}>
+        <PlaceState state="empty" message="Document introuvable." />
       </Match>
       <Match when={detail()?.error}>
         {(error) => (

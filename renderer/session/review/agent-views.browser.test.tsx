@@ -2,6 +2,7 @@ import type { ParentProps } from "solid-js";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import type { ToolPart } from "../../../platform/agent-server/client";
+import { FileComponentProvider } from "../../foundation/file-component";
 import "../../kit/styles/base.css";
 import { openDesk } from "../testing/open-desk";
 import { AgentViews } from "./agent-views";
@@ -19,12 +20,12 @@ function call(id: string, presentation: object, output: object = {}): ToolPart {
 }
 
 const Views = (props: ParentProps) => (
-  <>
+  <FileComponentProvider component={() => null}>
     <div style={{ display: "flex", "flex-direction": "column", height: "600px" }}>
       <AgentViews />
     </div>
     {props.children}
-  </>
+  </FileComponentProvider>
 );
 
 const open = (part: ToolPart, answers: object) =>

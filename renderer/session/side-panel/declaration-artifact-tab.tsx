@@ -9,7 +9,7 @@ import { TolvoTag } from "../../kit/tag/tag";
 import { useFile } from "../../state/files/context";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import { type Artifact, nextStep, readArtifact, stateBadge } from "./declaration-artifact";
-import { pdfDataUrl } from "./pdf";
+import { createShownFile } from "./shown-file";
 import "./declaration-artifact-tab.css";
 
 const steps = {
@@ -52,10 +52,7 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
       () => void load(),
     ),
   );
-  createEffect(() => {
-    const path = artifact()?.path;
-    if (path) void file.load(path);
-  });
+  const { state, pdf } = createShownFile(() => artifact()?.path);
 
   const call = (step: keyof typeof steps, { declarationId, periodId, formCode }: Artifact) =>
     step === "submit"
@@ -76,13 +73,9 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
     setBusy(false);
   }
 
-  const content = () => {
-    const path = artifact()?.path;
-    return path ? file.get(path) : undefined;
-  };
   const message = () => {
     const current = status();
-    if (current === "loading" || content()?.loading) return "Chargement du PDF...";
+    if (current === "loading" || state()?.loading) return "Chargement du PDF...";
     return typeof current === "object" ? current.error : "PDF introuvable.";
   };
 
@@ -127,10 +120,7 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
           )}
         </Show>
       </header>
-      <Show
-        when={pdfDataUrl(content()?.content)}
-        fallback={<PlaceState state="empty" message={message()} />}
-      >
+      <Show when={pdf()} fallback={<PlaceState state="empty" message={message()} />}>
         {(src) => <PdfViewer src={src()} />}
       </Show>
     </div>

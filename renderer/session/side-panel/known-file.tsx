@@ -1,12 +1,13 @@
 import { createEffect, createSignal, Match, onMount, Switch } from "solid-js";
 import { useDatabase } from "../../data/context";
+import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
 import { PlaceState } from "../../kit/place-state/place-state";
-import { useFile } from "../../state/files/context";
+import { getFilename } from "../../sync/requests/path-names";
 import { CsvViewer } from "../../viewers/csv/csv-viewer";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import { DeclarationArtifactTab } from "./declaration-artifact-tab";
-import { pdfDataUrl } from "./pdf";
 import { PieceTab } from "./piece-tab";
+import { createShownFile } from "./shown-file";
 
 /** What the books know a file as. */
 type Record =
@@ -14,8 +15,15 @@ type Record =
   | { readonly kind: "piece"; readonly id: string }
   | { readonly kind: "file" };
 
+interface KnownFileProps {
+  readonly path: string;
+  readonly onDeleted: () => void;
+  /** Told where the books keep a piece, now and when it is filed elsewhere. */
+  readonly onPlace: (path: string, name: string) => void;
+}
+
 /** A file that may be a piece, or the return that was printed for a declaration; else it is shown as it is. */
-export function KnownFile(props: { path: string; onDeleted: () => void }) {
+export function KnownFile(props: KnownFileProps) {
   const database = useDatabase();
   const [record, setRecord] = createSignal<Record>();
   onMount(async () => {
@@ -30,6 +38,12 @@ export function KnownFile(props: { path: string; onDeleted: () => void }) {
     const known = record();
     return known && known.kind === kind && "id" in known ? known.id : undefined;
   };
+  createEffect(() => {
+    const source = database.documentDetail(idOf("piece") ?? "")?.source_file;
+    if (!source?.storage_url) return;
+    const path = normalizeTolvoPiecePath(source.storage_url);
+    props.onPlace(path, source.filename || getFilename(path));
+  });
   return (
     <Switch fallback={<PlaceState state="waiting" message="Chargement..." />}>
       <Match when={idOf("declaration")}>
@@ -46,17 +60,20 @@ export function KnownFile(props: { path: string; onDeleted: () => void }) {
 }
 
 function PlainFile(props: { path: string }) {
-  const file = useFile();
-  createEffect(() => void file.load(props.path));
-  const state = () => file.get(props.path);
-  const text = () => {
-    const content = state()?.content;
-    return content?.type === "text" && /\.csv$/i.test(props.path) ? content : undefined;
+  const { state, content, pdf } = createShownFile(() => props.path);
+  const csv = () => {
+    const shown = content();
+    return shown?.type === "text" && shown.mimeType === "text/csv" ? shown : undefined;
   };
   return (
     <Switch fallback={<PlaceState state="waiting" message="Chargement..." />}>
-      <Match when={pdfDataUrl(state()?.content)}>{(src) => <PdfViewer src={src()} />}</Match>
-      <Match when={text()}>{(csv) => <CsvViewer source={csv().content} path={props.path} />}</Match>
+      <Match when={pdf()}>{(src) => <PdfViewer src={src()} />}</Match>
+      <Match when={csv()}>
+        {(text) => <CsvViewer source={text().content} path={props.path} />}
+      </Match>
+      <Match when={state()?.isMissing}>
+        <PlaceState state="empty" message="Document introuvable." />
+      </Match>
       <Match when={state()?.error}>
         {(error) => <PlaceState state="failed" message={error()} />}
       </Match>

@@ -1,17 +1,21 @@
-import { createMemo } from "solid-js";
-import { useDatabase } from "../../data/context";
-import { parseInventory } from "../../data/workflow/inventory";
+import { type Accessor, batch, createSignal, untrack } from "solid-js";
 import { useFile } from "../../state/files/context";
 import { canonicalTab } from "../../state/tabs/session-tabs";
 import { createSessionTabs } from "../../state/tabs/side-panel-tabs";
 import type { Panes } from "../panes";
 import type { ShownSession } from "../shown-session";
-import { faceOfTab } from "./tab-face";
+
+/** A tab as long as it is open. */
+export interface OpenTab {
+  /** Another one once what it shows is filed elsewhere: its screen stays. */
+  readonly id: Accessor<string>;
+  readonly rename: (id: string) => void;
+  readonly close: () => void;
+}
 
 /** The side panel's tabs as they are shown. */
 export function createPanelTabs(shown: ShownSession, panes: Panes) {
   const file = useFile();
-  const database = useDatabase();
   const derived = createSessionTabs({
     tabs: shown.tabs,
     pathFromTab: file.pathFromTab,
@@ -21,20 +25,28 @@ export function createPanelTabs(shown: ShownSession, panes: Panes) {
     hasReview: () => true,
   });
 
-  const inventoryOf = (periodId: string) => {
-    const inventory = database.workflowDataForPeriod(periodId)?.inventory;
-    return inventory && Object.keys(inventory).length > 0 ? parseInventory(inventory) : null;
-  };
-  const faceOf = (tab: string) => faceOfTab(tab, { pathOf: file.pathFromTab, inventoryOf });
+  const open = new Map<string, OpenTab>();
+  function make(first: string): OpenTab {
+    const [id, setId] = createSignal(first);
+    const tab: OpenTab = {
+      id,
+      rename(next) {
+        const before = untrack(id);
+        if (next === before) return;
+        open.delete(before);
+        open.set(next, tab);
+        batch(() => {
+          setId(next);
+          shown.tabs().rename(before, next);
+        });
+      },
+      close: () => shown.tabs().close(id()),
+    };
+    open.set(first, tab);
+    return tab;
+  }
 
-  return {
-    ...derived,
-    faceOf,
-    /** A sub-agent's session shows its own work alone. */
-    shownTab: createMemo(() => (shown.isChild() ? "review" : derived.activeTab())),
-    /** Those that have a place in the strip. */
-    listed: createMemo(() => derived.openedTabs().filter((tab) => faceOf(tab) !== undefined)),
-  };
+  return { ...derived, tabOf: (id: string) => open.get(id) ?? make(id) };
 }
 
 export type PanelTabs = ReturnType<typeof createPanelTabs>;

@@ -8,7 +8,8 @@ import { SessionContextTab } from "../../timeline/context/context-tab";
 import { useSessionDesk } from "../desk";
 import { ReviewArea } from "../review/review-area";
 import type { ShownSession } from "../shown-session";
-import { TabContent } from "./tab-content";
+import type { OpenTab } from "./panel-tabs";
+import { TabScreen, useTabKinds } from "./tab-kinds";
 import { TabStrip } from "./tab-strip";
 import "./side-panel.css";
 
@@ -52,21 +53,24 @@ function drawnAfterConversation({ sessionKey }: ShownSession) {
 function OpenPanel() {
   const { t } = useLanguage();
   const { shown, panelTabs } = useSessionDesk();
+  const kindOf = useTabKinds();
   const isDrawn = drawnAfterConversation(shown);
+  /** Those that have a place in the strip. */
+  const listed = createMemo(() => panelTabs.openedTabs().filter((id) => kindOf(id) !== undefined));
   /** A tab's screen is made when it is first shown, and stays as it was left until the tab is closed. */
-  const visited = createMemo<readonly string[]>(
+  const visited = createMemo<readonly OpenTab[]>(
     (before) => {
-      const kept = before.filter((tab) => panelTabs.listed().includes(tab));
-      const active = panelTabs.activeFileTab();
-      const isNew = active && !kept.includes(active) && panelTabs.listed().includes(active);
-      return isNew ? [...kept, active] : kept;
+      const kept = before.filter((tab) => listed().includes(tab.id()));
+      const id = panelTabs.activeFileTab();
+      const active = id && listed().includes(id) ? panelTabs.tabOf(id) : undefined;
+      return active && !kept.includes(active) ? [...kept, active] : kept;
     },
     [],
     { equals: sameList },
   );
   return (
     <Tabs data-tolvo-tabs="session-top" value={panelTabs.activeTab()}>
-      <TabStrip />
+      <TabStrip listed={listed()} faceOf={(id) => kindOf(id)?.face()} />
       <Show when={isDrawn()}>
         <Tabs.Content value="review">
           <ReviewArea />
@@ -78,12 +82,12 @@ function OpenPanel() {
         </Show>
         <For each={visited()}>
           {(tab) => (
-            <Tabs.Content value={tab} forceMount>
+            <Tabs.Content value={tab.id()} forceMount>
               {/* Without this, the conversation would leave the page too while a viewer loads. */}
               <Suspense
                 fallback={<PlaceState state="waiting" message={`${t("common.loading")}...`} />}
               >
-                <TabContent tab={tab} />
+                <TabScreen tab={tab} />
               </Suspense>
             </Tabs.Content>
           )}

@@ -1,4 +1,4 @@
-import { createEffect, createMemo, For, type JSX, on, onCleanup, onMount, Show } from "solid-js";
+import { createEffect, For, type JSX, on, onCleanup, onMount, Show } from "solid-js";
 import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
 import { FileIcon } from "../../kit/icons/file-icon";
@@ -11,14 +11,20 @@ import { TooltipKeybind } from "../../kit/tooltip/tooltip";
 import { createFileTabListSync } from "../../state/tabs/tab-strip";
 import { SessionContextUsage } from "../../timeline/context/context-usage";
 import { useSessionDesk } from "../desk";
+import type { TabFace } from "./tab-face";
+
+interface TabStripProps {
+  readonly listed: readonly string[];
+  readonly faceOf: (tab: string) => TabFace | undefined;
+}
 
 /** The tabs over the side panel: the work on the books, then what was opened. */
-export function TabStrip() {
+export function TabStrip(props: TabStripProps) {
   const { t } = useLanguage();
   const { shown, panelTabs } = useSessionDesk();
   const sorting = createSorting({
     axis: "x",
-    ids: panelTabs.listed,
+    ids: () => props.listed,
     onMove: (tab, over) => shown.tabs().move(tab, shown.tabs().all().indexOf(over)),
   });
   let list!: HTMLDivElement;
@@ -27,7 +33,7 @@ export function TabStrip() {
   const showChosen = () =>
     list.querySelector("[data-selected]")?.scrollIntoView({ inline: "nearest" });
   createEffect(
-    on([panelTabs.activeTab, panelTabs.listed], () => {
+    on([panelTabs.activeTab, () => props.listed], () => {
       const frame = requestAnimationFrame(showChosen);
       onCleanup(() => cancelAnimationFrame(frame));
     }),
@@ -40,7 +46,7 @@ export function TabStrip() {
   });
 
   const files = () => shown.info()?.summary?.files ?? 0;
-  const hasClosable = () => panelTabs.contextOpen() || panelTabs.listed().length > 0;
+  const hasClosable = () => panelTabs.contextOpen() || props.listed.length > 0;
 
   return (
     <div data-slot="session-strip">
@@ -68,10 +74,10 @@ export function TabStrip() {
               <span>{t("session.tab.context")}</span>
             </PanelTab>
           </Show>
-          <For each={panelTabs.listed()}>
+          <For each={props.listed}>
             {(tab) => (
               <PanelTab tab={tab} isClosable keys={sorting.keys}>
-                <TabVisual tab={tab} />
+                <TabVisual face={props.faceOf(tab)} />
               </PanelTab>
             )}
           </For>
@@ -83,7 +89,7 @@ export function TabStrip() {
           <div data-component="tabs" data-tolvo-tabs="session-top">
             <div data-slot="tabs-trigger-wrapper">
               <div data-slot="tabs-trigger" data-selected="">
-                <TabVisual tab={tab} />
+                <TabVisual face={props.faceOf(tab)} />
               </div>
             </div>
           </div>
@@ -153,17 +159,10 @@ function CloseButton(props: { onClick: () => void }) {
 }
 
 /** A tab's picture and name. */
-function TabVisual(props: { tab: string }) {
-  const { panelTabs } = useSessionDesk();
-  const face = createMemo(() => panelTabs.faceOf(props.tab));
-  const icon = () => {
-    const shown = face();
-    return shown && "icon" in shown ? shown.icon : undefined;
-  };
-  const file = () => {
-    const shown = face();
-    return shown && "file" in shown ? { path: shown.file, type: "file" } : undefined;
-  };
+function TabVisual(props: { face: TabFace | undefined }) {
+  const icon = () => (props.face && "icon" in props.face ? props.face.icon : undefined);
+  const file = () =>
+    props.face && "file" in props.face ? { path: props.face.file, type: "file" } : undefined;
   return (
     <>
       <Show when={icon()}>{(name) => <OutlineIcon name={name()} />}</Show>
@@ -175,7 +174,7 @@ function TabVisual(props: { tab: string }) {
           </span>
         )}
       </Show>
-      <span>{face()?.label}</span>
+      <span>{props.face?.label}</span>
     </>
   );
 }

@@ -22,16 +22,21 @@ export function createContentCache(evict: (path: string) => void) {
     total += bytes;
   }
 
+  function drop(path: string) {
+    remove(path);
+    evict(path);
+  }
+
   return {
     touch,
+    drop,
     /** The one just added stays, whatever its size. */
     add(path: string, contents: FileContents) {
       touch(path, contents);
       for (const oldest of sizes.keys()) {
         const fits = sizes.size <= MAX_FILE_CONTENT_ENTRIES && total <= MAX_FILE_CONTENT_BYTES;
         if (fits || oldest === path) break;
-        remove(oldest);
-        evict(oldest);
+        drop(oldest);
       }
     },
   };

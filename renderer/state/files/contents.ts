@@ -1,7 +1,9 @@
 import { untrack } from "solid-js";
 import { createStore } from "solid-js/store";
 import type { FileContents } from "../../../platform/agent-server/client";
+import { createAudience } from "../../foundation/audience";
 import { getFilename } from "../../sync/requests/path-names";
+import { isNotFound } from "../../sync/requests/server-error";
 import { createContentCache } from "./content-cache";
 
 /** A file that a screen asked for. */
@@ -11,6 +13,8 @@ interface FileState {
   readonly loading?: boolean;
   readonly loaded?: boolean;
   readonly error?: string;
+  /** No file has this path. */
+  readonly isMissing?: boolean;
   readonly content?: FileContents;
 }
 
@@ -22,16 +26,27 @@ export function createFileContents(input: {
 }) {
   const [files, setFiles] = createStore<Record<string, FileState>>({});
   const loads = new Map<string, Promise<void>>();
+  const audience = createAudience();
   const cache = createContentCache((path) => setFiles(path, { content: undefined, loaded: false }));
 
   async function read(path: string) {
-    setFiles(path, { path, name: getFilename(path), loading: true, error: undefined });
+    setFiles(path, {
+      path,
+      name: getFilename(path),
+      loading: true,
+      error: undefined,
+      isMissing: false,
+    });
     try {
       const content = await input.read(path);
       setFiles(path, { loading: false, loaded: true, content });
       if (content) cache.add(path, content);
     } catch (error) {
-      setFiles(path, { loading: false, error: input.report(error) });
+      setFiles(path, {
+        loading: false,
+        error: input.report(error),
+        isMissing: isNotFound(error),
+      });
     }
     loads.delete(path);
   }
@@ -39,9 +54,14 @@ export function createFileContents(input: {
   return {
     /** Reading a content keeps it among those used last. */
     get(path: string): FileState | undefined {
+      audience.join(path);
       const file = files[path];
       if (file?.content) cache.touch(path, file.content);
       return file;
+    },
+    /** The file is gone. Who shows it keeps what is shown; who opens it again is told. */
+    forget(path: string) {
+      if (audience.hasLeft(path)) cache.drop(path);
     },
     has: (path: string) => untrack(() => files[path]) !== undefined,
     load(path: string, { force = false } = {}): Promise<void> {

@@ -5,7 +5,7 @@ import { useLanguage } from "../../foundation/language/context";
 import { createSimpleContext } from "../../kit/context";
 import { showToast } from "../../kit/toast/toast";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
-import { formatServerError } from "../../sync/requests/server-error";
+import { formatServerError, isNotFound } from "../../sync/requests/server-error";
 import { useSessionLayout } from "../layout/current-session";
 import { createLiveState, WORKSPACE_KEY } from "../live-state";
 import { createFileContents } from "./contents";
@@ -31,7 +31,8 @@ export const { provider: FileProvider, use: useFile } = createSimpleContext({
       (title: "toast.file.loadFailed.title" | "toast.file.listFailed.title") =>
       (error: unknown) => {
         const description = formatServerError(error, t);
-        showToast({ variant: "error", title: t(title), description });
+        // What is gone is told where it was to be shown.
+        if (!isNotFound(error)) showToast({ variant: "error", title: t(title), description });
         return description;
       };
     const contents = createFileContents({
@@ -51,7 +52,8 @@ export const { provider: FileProvider, use: useFile } = createSimpleContext({
 
     function follow(path: string, kind: "add" | "change" | "unlink") {
       if (!path || path.startsWith(".git/")) return;
-      if (contents.has(path) || tabs().all().includes(tab(path))) {
+      if (kind === "unlink") contents.forget(path);
+      else if (contents.has(path) || tabs().all().includes(tab(path))) {
         void contents.load(path, { force: true });
       }
       const folder = kind === "change" ? path : path.slice(0, Math.max(0, path.lastIndexOf("/")));

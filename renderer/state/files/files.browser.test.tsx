@@ -1,4 +1,4 @@
-import type { ParentProps } from "solid-js";
+import { createEffect, createRoot, type ParentProps } from "solid-js";
 import { expect, test, vi } from "vitest";
 import type { FileEntry } from "../../../platform/agent-server/client";
 import { base64Encode } from "../../foundation/base64";
@@ -22,8 +22,9 @@ async function open(disk: Record<string, string | null>, items: Record<string, s
     answers: {
       "file.read": ({ path }) => {
         const content = disk[String(path)];
-        if (typeof content !== "string") throw new Error("Fichier introuvable");
-        return { type: "text", content };
+        if (typeof content === "string") return { type: "text", content };
+        const data = { message: "Fichier introuvable" };
+        return Response.json({ name: "NotFoundError", data }, { status: 404 });
       },
       "file.list": ({ path: parent }): FileEntry[] =>
         Object.entries(disk).flatMap(([path, content]) => {
@@ -57,6 +58,30 @@ test("a file is read once for all who show it, and again when it changes", async
   tell(`${folder}/notes/a.md`, "change");
   await vi.waitFor(() => expect(shown()).toBe("deux"));
   expect(callsOf("file.read")).toHaveLength(2);
+  close();
+});
+
+test("a file that went isn't read again: who shows it keeps it, who opens it later is told", async () => {
+  const disk: Record<string, string> = { "a.md": "un", "b.md": "deux" };
+  const { file, tell, callsOf, close } = await open(disk);
+  const textOf = (path: string) => file.get(path)?.content?.content;
+  await Promise.all(Object.keys(disk).map((path) => file.load(path)));
+  const leave = createRoot((dispose) => {
+    createEffect(() => textOf("a.md"));
+    return dispose;
+  });
+  delete disk["a.md"];
+  disk["b.md"] = "trois";
+  tell("a.md", "unlink");
+  tell("b.md", "change");
+  await vi.waitFor(() => expect(textOf("b.md")).toBe("trois"));
+  expect([textOf("a.md"), callsOf("file.read").length]).toEqual(["un", 3]);
+
+  leave();
+  tell("a.md", "unlink");
+  await vi.waitFor(() => expect(textOf("a.md")).toBeUndefined());
+  await file.load("a.md");
+  expect(file.get("a.md")).toMatchObject({ isMissing: true });
   close();
 });
 

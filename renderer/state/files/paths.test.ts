@@ -11,6 +11,7 @@ test.each([
   ["/w/123456789", "/w/123456789", ""],
   ["/w/123456789", "pieces/Facture #12.pdf", "pieces/Facture #12.pdf"],
   ["/w/123456789", "pieces/100 % remise?.pdf", "pieces/100 % remise?.pdf"],
+  ["/w/123456789", "pieces/Facture%20mai.pdf", "pieces/Facture%20mai.pdf"],
   ["C:\\Users\\X", "c:/users/x/Docs/A.txt", "Docs/A.txt"],
   ["C:\\Users\\X", "file:///C:/Users/X/Docs/a%20b.txt", "Docs/a b.txt"],
 ])("in %s, %s is the file %s", (root, input, path) => {
@@ -19,7 +20,7 @@ test.each([
 
 test("a file's tab gives back its path, whatever signs its name holds", () => {
   const { tab, pathFromTab, normalize } = createPathHelpers(() => "/w/123456789");
-  const path = "pièces/Facture #12 ?.pdf";
+  const path = "pièces/Facture%20n #12 ?.pdf";
   expect(pathFromTab(tab(`/w/123456789/${path}`))).toBe(path);
   expect(normalize(path)).toBe(path);
   expect(pathFromTab("doc://12")).toBeUndefined();

@@ -66,10 +66,11 @@ export type PathHelpers = ReturnType<typeof createPathHelpers>;
 /** Knows the files of a folder by their path below it, however they are written. */
 export function createPathHelpers(root: () => string) {
   function normalize(input: string): string {
+    // Only addresses are encoded: "Facture%20mai.pdf" is a usual name of downloads.
     const bare = input.startsWith(FILE_SCHEME)
-      ? stripQueryAndHash(stripFileProtocol(input))
+      ? decoded(stripQueryAndHash(stripFileProtocol(input)))
       : stripAfterExtension(input);
-    const path = unquoteGitPath(decoded(bare));
+    const path = unquoteGitPath(bare);
     // Addresses write a slash before a drive.
     const native = isWindowsRoot(root()) ? path.replace(/^\/(?=[A-Za-z]:)/, "") : path;
     return belowRoot(native, root())

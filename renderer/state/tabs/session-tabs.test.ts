@@ -6,6 +6,7 @@ import {
   nextTolvoSessionTabsForOpen,
   normalizeStoredSessionTabs,
   normalizeTolvoSessionTabHistory,
+  renameTab,
   type SessionTabs,
 } from "./session-tabs";
 
@@ -44,6 +45,14 @@ test.each([
   ["context* x", "review", "context* x"],
 ])("with %s, closing %s leaves %s", (before, tab, after) => {
   expect(nextTolvoSessionTabsForClose(tabs(before), tab)).toEqual(tabs(after));
+});
+
+test.each([
+  ["a b* < a", "b", "a x* < a"],
+  ["a b* < a", "a", "x b* < x"],
+  ["a x b* < a", "b", "a x* < a"],
+])("with %s, a piece of the tab %s filed as x gives %s", (before, tab, after) => {
+  expect(renameTab(tabs(before), tab, "x")).toEqual(tabs(after));
 });
 
 test("a history keeps each open tab once, where it was left last", () => {

@@ -71,6 +71,20 @@ export function nextTolvoSessionTabsForClose(current: SessionTabs, tab: string):
   return withHistory({ all: remaining, active: before?.at(-1) ?? neighbour, history: before });
 }
 
+/** What a tab shows has moved; it may be open at its new place too. */
+export function renameTab(
+  { all, active, history }: SessionTabs,
+  tab: string,
+  next: string,
+): SessionTabs {
+  const renamed = (other: string) => (other === tab ? next : other);
+  return withHistory({
+    all: unique(all.map(renamed)),
+    active: active && renamed(active),
+    history: history?.map(renamed),
+  });
+}
+
 /** Marks the tab of a view's source, beside the tab that draws the view. */
 export const CODE_MODE = "?mode=code";
 

@@ -6,6 +6,7 @@ import {
   nextTolvoSessionTabsForAll,
   nextTolvoSessionTabsForClose,
   nextTolvoSessionTabsForOpen,
+  renameTab,
   type SessionTabs,
   tabNormalizer,
 } from "./session-tabs";
@@ -49,6 +50,10 @@ export function createStoredTabs(
     },
     close: (tab: string) =>
       change((current) => current && nextTolvoSessionTabsForClose(current, tab)),
+    rename(tab: string, next: string) {
+      const normal = tabNormalizer(key())(next);
+      change((current) => current && renameTab(current, tab, normal));
+    },
     move: (tab: string, to: number) =>
       change((current) => {
         if (!current?.all.includes(tab)) return undefined;

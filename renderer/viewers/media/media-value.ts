@@ -1,21 +1,11 @@
+import { type PreviewKind, previewOf } from "../../../platform/agent-server/client/previews";
 import type { FileContents } from "../../../platform/agent-server/client/records";
 import { bytesFromBase64 } from "../../foundation/base64";
 
-export type MediaKind = "image" | "audio" | "svg";
+export type MediaKind = Extract<PreviewKind, "image" | "audio" | "svg">;
 
 /** A file's content as the agent server read it, or a data URL. */
 export type MediaValue = string | FileContents;
-
-const extensions: Readonly<Record<MediaKind, readonly string[]>> = {
-  svg: ["svg"],
-  image: ["png", "jpg", "jpeg", "gif", "webp", "avif", "bmp", "ico", "tif", "tiff", "heic"],
-  audio: ["mp3", "wav", "ogg", "m4a", "aac", "flac", "opus"],
-};
-const kinds = new Map(
-  (Object.keys(extensions) as MediaKind[]).flatMap((kind) =>
-    extensions[kind].map((extension) => [extension, kind] as const),
-  ),
-);
 
 /** Names that browsers don't play, though they know the format. */
 const aliases: Readonly<Record<string, string>> = {
@@ -25,8 +15,10 @@ const aliases: Readonly<Record<string, string>> = {
 
 const SVG_TYPE = "image/svg+xml";
 
-export const mediaKindFromPath = (path: string | undefined) =>
-  kinds.get(/\.([^.]*)$/.exec(path ?? "")?.[1]?.toLowerCase() ?? "");
+export function mediaKindFromPath(path: string | undefined): MediaKind | undefined {
+  const kind = path && previewOf(path)?.kind;
+  return kind === "image" || kind === "audio" || kind === "svg" ? kind : undefined;
+}
 
 export function normalizeMimeType(type: string | undefined): string | undefined {
   const plain = type?.split(";", 1)[0]?.trim().toLowerCase();

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { WorkflowInventory } from "../../../platform/accounting/records/workflow";
-import { faceOfTab } from "./tab-face";
+import { kindOfTab } from "./tab-kinds";
 
 const inventory = (fields: object) =>
   ({ declarations: [], obligations: [], ...fields }) as unknown as WorkflowInventory;
@@ -30,13 +30,14 @@ test.each([
   ["table://bank_transaction", "bank_transaction.db", "bank_transaction.db"],
   ["file://exports/a.txt", "a.txt", "exports/a.txt"],
 ])("%s is called %s", (tab, label, picture) => {
-  const face = faceOfTab(tab, {
-    pathOf: (id) => id.split("file://")[1],
-    inventoryOf: (id) => periods[id] ?? null,
-  });
+  const known = {
+    pathOf: (id: string) => id.split("file://")[1],
+    inventoryOf: (id: string) => periods[id] ?? null,
+  };
+  const face = kindOfTab(tab, known)?.face();
   expect(face && [face.label, "icon" in face ? face.icon : face.file]).toEqual([label, picture]);
 });
 
 test.each(["context", "review", "empty", "__tolvo_session__"])("%s has no face", (tab) => {
-  expect(faceOfTab(tab, { pathOf: () => undefined, inventoryOf: () => null })).toBeUndefined();
+  expect(kindOfTab(tab, { pathOf: () => undefined, inventoryOf: () => null })).toBeUndefined();
 });

@@ -1,0 +1,73 @@
+import type { ParentProps } from "solid-js";
+import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { docTab } from "../../data/tabs";
+import { FileComponentProvider } from "../../foundation/file-component";
+import { announce } from "../../foundation/window-events";
+import "../../kit/styles/base.css";
+import { addressOf, openDesk } from "../testing/open-desk";
+import { SessionSidePanel } from "./side-panel";
+
+const tab = "file://notes.txt";
+
+/** The panel with a viewer that draws nothing but height. */
+const Panel = (props: ParentProps) => (
+  <FileComponentProvider component={() => <div style={{ height: "2000px" }} />}>
+    <div style={{ display: "flex", width: "500px", height: "300px" }}>
+      <SessionSidePanel />
+    </div>
+    {props.children}
+  </FileComponentProvider>
+);
+
+test("a text file comes back to where it was left in its session", async () => {
+  await page.viewport(1000, 600);
+  const { state, go } = await openDesk("ses_1", { screens: Panel, files: { "notes.txt": "1" } });
+  const { shown, openTab } = state;
+  const pane = () => document.querySelector("#review-panel .scroll-view__viewport");
+  openTab(tab);
+  await vi.waitFor(() => expect(pane()?.scrollHeight).toBe(2000));
+  pane()?.scrollTo(0, 700);
+  await vi.waitFor(() => expect(shown.view().scroll(tab)?.y).toBe(700));
+
+  go(addressOf("ses_child"));
+  await vi.waitFor(() => expect(pane()).toBeNull());
+  go(addressOf("ses_1"));
+  await vi.waitFor(() => expect(pane()?.scrollTop).toBe(700));
+});
+
+test("a piece that is filed elsewhere stays open under its new path; a deleted one is gone", async () => {
+  await page.viewport(1000, 600);
+  let place: string | undefined = "pieces/2026/01/AUTRE/releve.csv";
+  const { state } = await openDesk("ses_1", {
+    screens: Panel,
+    answers: {
+      "/database/mcp-call": ({ args }) => {
+        const isPiece = (args as { name?: string }).name === "document-by-path";
+        return { rows: isPiece ? [{ id: "d1" }] : [], presentation: {} };
+      },
+      "/database/document/d1": () => {
+        if (!place) return new Response("Document introuvable", { status: 404 });
+        return {
+          document: { id: "d1", nature: "AUTRE", amount: null, blocking_reasons: [] },
+          source_file: { filename: "releve.csv", storage_url: place, type: "CSV" },
+        };
+      },
+      "file.read": () => ({ type: "text", content: "Date;Montant\n01/02/2026;12,50" }),
+    },
+  });
+  const { shown, openTab } = state;
+  openTab(docTab(place, "releve.csv"));
+  await expect.element(page.getByText("12,50")).toBeVisible();
+  const cell = page.getByText("12,50").element();
+
+  place = "pieces/2026/02/RELEVE_BANCAIRE/releve.csv";
+  announce("tolvo-db-changed", {});
+  await vi.waitFor(() => expect(shown.tabs().all()).toEqual([docTab(place ?? "", "releve.csv")]));
+  expect(shown.tabs().active()).toBe(docTab(place, "releve.csv"));
+  expect(cell.isConnected).toBe(true);
+
+  place = undefined;
+  announce("tolvo-db-changed", {});
+  await expect.element(page.getByText("Document introuvable.")).toBeVisible();
+});
