@@ -1,5 +1,5 @@
 import { toldOrThrow } from "../data/calls/answers";
-import type { Sql } from "../foundation/sql";
+import { queryRows } from "../data/calls/tool-calls";
 import {
   ASSETS_SQL,
   BANKS_SQL,
@@ -9,18 +9,13 @@ import {
   PERIODS_SETTINGS_SQL,
 } from "./company-sql";
 import { invalidateTolvoSettingsQueries, loadTolvoSettingsQuery } from "./query-cache";
-
 import type { SettingsMcp } from "./tool-caller";
 
 type Call = SettingsMcp["mcpCall"];
 
-/** A refusal is no empty list: a tab would say that the company has nothing. */
-const query = async <Row extends object>(call: Call, sql: Sql<Row>): Promise<readonly Row[]> =>
-  toldOrThrow(await call("query", { sql })).rows as Row[];
-
 async function loadSettingsPeriodsRows(call: Call) {
   const [periods, answer] = await Promise.all([
-    query(call, PERIODS_SETTINGS_SQL),
+    queryRows(call, PERIODS_SETTINGS_SQL),
     call("work_contexts", { read_only: true, include_closed: true }),
   ]);
   const closable = new Set(
@@ -33,8 +28,8 @@ async function loadSettingsPeriodsRows(call: Call) {
 const loads = {
   async company(call: Call) {
     const [companyRows, fiscalRows] = await Promise.all([
-      query(call, COMPANY_SQL),
-      query(call, FISCAL_SQL),
+      queryRows(call, COMPANY_SQL),
+      queryRows(call, FISCAL_SQL),
     ]);
     return { companyRows, fiscalRows };
   },
@@ -42,12 +37,12 @@ const loads = {
     toldOrThrow(await call("qualification_action", { action: "FIELD_SCHEMA" })).fields,
   "qualification/rules": async (call: Call) =>
     toldOrThrow(await call("qualification_action", { action: "LIST_RULES" })).rules,
-  "fixed-assets": (call: Call) => query(call, ASSETS_SQL),
+  "fixed-assets": (call: Call) => queryRows(call, ASSETS_SQL),
   vehicles: async (call: Call) =>
     toldOrThrow(await call("ik_action", { action: "LIST_VEHICLES" })).vehicles,
-  banks: (call: Call) => query(call, BANKS_SQL),
+  banks: (call: Call) => queryRows(call, BANKS_SQL),
   periods: loadSettingsPeriodsRows,
-  exercises: (call: Call) => query(call, EXERCISES_SQL),
+  exercises: (call: Call) => queryRows(call, EXERCISES_SQL),
 };
 
 type Loads = typeof loads;

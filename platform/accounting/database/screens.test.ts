@@ -1,15 +1,6 @@
+import { globSync } from "tinyglobby";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import {
-  buildTolvoPiecesNavigatorQuery,
-  buildTolvoPiecesQuery,
-} from "../../../renderer/data/pieces/queries";
-import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
-import { FISCAL_YEAR_SQL } from "../../../renderer/session/start/deadlines/fiscal-year";
-import { COMPANY_FIGURES_SQL } from "../../../renderer/session/start/figures-sql";
-import {
-  importedPiecesSql,
-  OPEN_EXERCISES_SQL,
-} from "../../../renderer/session/start/pieces/pending";
+import { root } from "../../../scripts/lib/project.mjs";
 import { type Ledger, openLedger } from "./testing/ledger";
 
 // The pages and the view files of each company hold SQL of their own, which no type check sees.
@@ -26,27 +17,37 @@ const quarter = {
   startDate: "2025-01-01",
   endDate: "2025-03-31",
 } as const;
+
+/** What the pages' statements are made for, by the name of the function that makes them. */
+const samples: Readonly<Record<string, readonly unknown[]>> = {
+  buildTolvoPiecesQuery: [quarter],
+  buildTolvoPiecesNavigatorQuery: [quarter, { kind: "global" }],
+  importedPiecesSql: [[{ sha256: "a".repeat(64) }]],
+};
+
+const files = globSync("renderer/**/*-sql.ts", { cwd: root, absolute: true });
+const exported = await Promise.all(
+  files.map(async (path) => Object.entries((await import(path)) as Record<string, unknown>)),
+);
+const statements = exported.flat().flatMap(([name, made]): [string, string][] => {
+  if (typeof made === "string") return [[name, made]];
+  if (typeof made !== "function") return [];
+  const given = samples[name];
+  if (!given) throw new Error(`Say in this test what ${name} is called with.`);
+  return given.map((sample) => [name, String(made(sample))]);
+});
+
+test.each(statements)("%s", async (_, sql) => {
+  await ledger.rows(sql);
+});
+
 const businessParty =
   "NOT (COALESCE(metadata->>'fec_generic', 'false') = 'true' OR COALESCE(metadata->>'identity_status', '') = 'generic_fec')";
 const pieceLabel =
   "COALESCE(d.doc_date::text, '') || ' — ' || COALESCE(tp.name, 'Sans tiers') || ' — ' || COALESCE(d.amount::text, '?')";
 
+// Those of screens that are still to come.
 test.each([
-  ["deadlines", FISCAL_DEADLINES_SQL],
-  ["pieces of a period", buildTolvoPiecesQuery(quarter)],
-  ["pieces of the company by month", buildTolvoPiecesNavigatorQuery({ kind: "global" })],
-  ["pieces of a period by month", buildTolvoPiecesNavigatorQuery(quarter)],
-  ["figures of the exercise", COMPANY_FIGURES_SQL],
-  ["settings of the chart of deadlines", FISCAL_YEAR_SQL],
-  ["exercises that take new pieces", OPEN_EXERCISES_SQL],
-  [
-    "pieces that are in the books",
-    importedPiecesSql([{ path: "", mtime_ms: 0, sha256: "a".repeat(64) }]) ?? "",
-  ],
-  [
-    "third parties",
-    `SELECT id AS value, name AS label FROM third_party WHERE ${businessParty} ORDER BY name`,
-  ],
   [
     "third parties to copy",
     `SELECT id, name, role, registration_number, vat_number, address->>'line1' AS "address.line1",
@@ -87,22 +88,6 @@ test.each([
   [
     "company in a report",
     "SELECT name, siren, legal_form, CONCAT(capital, ' €') AS capital, CONCAT(COALESCE(address->>'street', ''), ', ', COALESCE(address->>'zip', ''), ' ', COALESCE(address->>'city', '')) AS address FROM company LIMIT 1",
-  ],
-  [
-    "company in the settings",
-    "SELECT name, legal_form, address->>'street' as address_street, metadata->'company'->'representatives'->0->>'full_name' as dirigeant, tax_id_secondary, vat_number, naf_code, creation_date::text FROM company LIMIT 1",
-  ],
-  [
-    "taxes in the settings",
-    "SELECT regime_imposition, regime_fiscal, categorie_activite, caisse_retraite, assujetti_tva, regime_tva, closing_month, zone_geo FROM fiscal_settings LIMIT 1",
-  ],
-  [
-    "periods in the settings",
-    "SELECT id, type, start_date::text AS start_date, end_date::text AS end_date, (SELECT MIN(fo.due_date)::text FROM fiscal_obligation fo WHERE fo.period_id = period.id) AS due_date, stage, managed_externally, COALESCE(jsonb_array_length(blocking_reasons), 0) AS blocking_count, COALESCE(jsonb_array_length(metadata->'reopens'), 0) AS reopen_count, blocking_reasons, COALESCE(metadata->'reopens', '[]'::jsonb) AS reopens FROM period ORDER BY type, start_date DESC",
-  ],
-  [
-    "bank accounts in the settings",
-    "SELECT id, label, bank_name, iban, bic, fec_account, is_active FROM bank_account ORDER BY is_active DESC, label",
   ],
   [
     "transactions with what they settle",

@@ -14,8 +14,9 @@ import { directoryHeader } from "../../../platform/agent-server/client";
 import { waitForDesktopDbReady } from "../../foundation/database/company-database";
 import { pause } from "../../foundation/pause";
 import type { Platform } from "../../foundation/platform/platform";
+import type { Sql } from "../../foundation/sql";
 import { isRecord } from "../../foundation/values";
-import { isMcpError, type McpToolResult } from "./answers";
+import { isMcpError, type McpToolResult, toldOrThrow } from "./answers";
 import type { AuthFetcher } from "./auth-fetcher";
 import { isDbConnectionError } from "./failures";
 
@@ -121,7 +122,18 @@ export interface ToolCalls {
   ): Promise<ActionResult<ToolAnswer<Name, Action>>>;
   callAction: CallAction;
   callEntity: CallEntity;
+  /** Rows of a statement; fails when the books refuse it. */
+  query<Row extends object>(statement: Sql<Row>): Promise<readonly Row[]>;
 }
+
+type RunQuery = (
+  tool: "query",
+  args: { readonly sql: string },
+) => Promise<McpToolResult<{ readonly rows: readonly object[] }>>;
+
+/** The rows are what their statement says: only a test on real books can check that. */
+export const queryRows = async <Row extends object>(run: RunQuery, statement: Sql<Row>) =>
+  toldOrThrow(await run("query", { sql: statement })).rows as readonly Row[];
 
 const withReason = (action: string, { reason, basis, ...more }: MutationContext = {}): object => ({
   action,
@@ -153,6 +165,7 @@ export function createToolCalls(
     mcpCall,
     callAction,
     callEntity,
+    query: (statement) => queryRows(mcpCall, statement),
     async mcpAction(...call) {
       try {
         const answer = await callAction(...call);

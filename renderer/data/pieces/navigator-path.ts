@@ -1,5 +1,5 @@
+import { isDay } from "../../../platform/accounting/records/days";
 import type { WorkContext } from "../work-context/work-context";
-import { isIsoDateOnly } from "./queries";
 
 const FOLDER = "pieces/";
 
@@ -25,7 +25,7 @@ export function tolvoPieceNavigatorPath(
       return [folder, year, month, "OPENING_BALANCES", ...file].join("/");
     case "RELEVE_BANCAIRE": {
       const day = navigatorDate?.slice(0, 10);
-      if (!isIsoDateOnly(day)) return stored;
+      if (!day || !isDay(day)) return stored;
       return [folder, day.slice(0, 4), day.slice(5, 7), category, ...file].join("/");
     }
     default:

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { WorkContext } from "../work-context/work-context";
 import { normalizeTolvoPiecePath, tolvoPieceNavigatorPath } from "./navigator-path";
-import { buildTolvoPiecesNavigatorQuery, buildTolvoPiecesQuery } from "./queries";
+import { buildTolvoPiecesNavigatorQuery, buildTolvoPiecesQuery } from "./pieces-sql";
 
 const period = (startDate: string, endDate: string): WorkContext => ({
   kind: "period",

@@ -7,6 +7,7 @@ import { natureLabels } from "../../../platform/accounting/records/labels";
 import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values";
 import { numberOrNull } from "../document-values";
 import type { EntityConfig, EntityFieldConfig, FieldWidget } from "../entities/entity-config";
+import { BANK_ACCOUNTS_SQL, THIRD_PARTIES_SQL } from "../entities/record-options-sql";
 
 /** Where a question is answered. */
 export type BlockingContentSpec =
@@ -31,13 +32,11 @@ const recordFields: Readonly<Record<string, { readonly label: string; readonly s
   {
     third_party_id: {
       label: "Tiers",
-      // Without those that an imported entries file only made up.
-      source:
-        "SELECT id AS value, name AS label FROM third_party WHERE NOT (COALESCE(metadata->>'fec_generic', 'false') = 'true' OR COALESCE(metadata->>'identity_status', '') = 'generic_fec') ORDER BY name",
+      source: THIRD_PARTIES_SQL,
     },
     bank_account_id: {
       label: "Compte bancaire",
-      source: "SELECT id AS value, label FROM bank_account ORDER BY label",
+      source: BANK_ACCOUNTS_SQL,
     },
   };
 

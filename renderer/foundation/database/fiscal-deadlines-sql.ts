@@ -1,5 +1,8 @@
+import type { FiscalDeadline } from "../fiscal-deadline";
+import { sql } from "../sql";
+
 /** Stored obligations, and those that the rules expect but nobody stored yet. */
-export const FISCAL_DEADLINES_SQL = `
+export const FISCAL_DEADLINES_SQL = sql<FiscalDeadline>`
 WITH settings AS (
   SELECT regime_imposition, regime_fiscal, categorie_activite, assujetti_tva, regime_tva
   FROM fiscal_settings

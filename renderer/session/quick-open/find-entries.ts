@@ -1,8 +1,7 @@
 import { AnalyticsFiles, analyticsDisplayTitle } from "../../analytics/files/files";
-import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
-import { buildTolvoPiecesQuery } from "../../data/pieces/queries";
+import { buildTolvoPiecesQuery } from "../../data/pieces/pieces-sql";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { useFile } from "../../state/files/context";
@@ -42,11 +41,10 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
       .sort((a, b) => a.id.localeCompare(b.id));
 
   async function pieces(): Promise<OpenEntry[]> {
-    const sql = buildTolvoPiecesQuery(database.currentWorkContext());
-    const { rows } = toldOrThrow(await database.mcpCall("query", { sql, limit: 0 }));
-    return rows.flatMap((row) => {
-      const id = normalizeTolvoPiecePath(String(row.storage_url ?? ""));
-      const title = String(row.filename || getFilename(id));
+    const files = await database.query(buildTolvoPiecesQuery(database.currentWorkContext()));
+    return files.flatMap(({ storage_url, filename }) => {
+      const id = normalizeTolvoPiecePath(storage_url ?? "");
+      const title = filename || getFilename(id);
       return id ? [{ kind: "piece", id, title, group: "Pièces" }] : [];
     });
   }

@@ -1,16 +1,5 @@
 import { batch, createSignal, onCleanup } from "solid-js";
-import { toldOrThrow } from "../../data/calls/answers";
-import { useDatabase } from "../../data/context";
-import type { Fields } from "../../foundation/values";
 import { listen } from "../../foundation/window-events";
-
-/** Runs a query on the company's books; fails with the reason when it is refused. */
-export function useBooksQuery() {
-  const { mcpCall } = useDatabase();
-  return async (sql: string): Promise<readonly Fields[]> => {
-    return toldOrThrow(await mcpCall("query", { sql, limit: 0 })).rows;
-  };
-}
 
 /**
  * What the books say, now and after each of their changes. The last value stays while a new one is

@@ -1,5 +1,16 @@
+import { sql } from "../../foundation/sql";
+
+interface CompanyFigures {
+  readonly revenue: number | null;
+  readonly expenses: number | null;
+  readonly result: number | null;
+  readonly tva_payable: number | null;
+  readonly tva_form_code: string | null;
+  readonly next_due_date: string | null;
+}
+
 /** The open exercise of today, its approved entries, and the first declarations that wait. */
-export const COMPANY_FIGURES_SQL = `
+export const COMPANY_FIGURES_SQL = sql<CompanyFigures>`
 WITH current_exercise AS (
   SELECT id, start_date, end_date
   FROM period
@@ -54,7 +65,7 @@ due_slot AS (
   LIMIT 1
 )
 SELECT f.revenue, f.expenses, f.result, t.payable AS tva_payable, t.form_code AS tva_form_code,
-  d.due_date::text AS next_due_date
+  d.due_date AS next_due_date
 FROM (SELECT) one_row
 LEFT JOIN financial_stats f ON true
 LEFT JOIN tva_slot t ON true

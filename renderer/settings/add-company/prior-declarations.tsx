@@ -1,10 +1,11 @@
 import { createResource, createSignal, For, Show } from "solid-js";
-import { isMcpError, mcpErrorText, toldOrThrow } from "../../data/calls/answers";
+import { isMcpError, mcpErrorText } from "../../data/calls/answers";
+import { queryRows } from "../../data/calls/tool-calls";
 import { announce } from "../../foundation/window-events";
 import { TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { showToast } from "../../kit/toast/toast";
-import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
+import { ONBOARDING_PERIODS_SQL } from "../company-sql";
 import { formatDate } from "../tables/periods";
 import { callToolIn } from "./create-company";
 import { FormStep } from "./form-step";
@@ -23,8 +24,10 @@ export function PriorDeclarations(props: { directory: string }) {
   const [changing, setChanging] = createSignal(false);
   const [periods, { refetch }] = createResource(async () => {
     try {
-      const answer = await callToolIn(props.directory, "query", { sql: ONBOARDING_PERIODS_SQL });
-      return toldOrThrow(answer).rows as unknown as readonly OnboardingPeriod[];
+      return await queryRows(
+        (tool, args) => callToolIn(props.directory, tool, args),
+        ONBOARDING_PERIODS_SQL,
+      );
     } catch (error) {
       fail("Erreur", String(error));
       return [];

@@ -5,7 +5,7 @@ import {
   shouldResetTolvoPiecesLoading,
   tolvoPiecesContextKey,
 } from "../../../data/pieces/navigator-path";
-import { buildTolvoPiecesNavigatorQuery } from "../../../data/pieces/queries";
+import { buildTolvoPiecesNavigatorQuery } from "../../../data/pieces/pieces-sql";
 import type { WorkContext } from "../../../data/work-context/work-context";
 import { usePlatform } from "../../../foundation/platform/context";
 import { listen } from "../../../foundation/window-events";

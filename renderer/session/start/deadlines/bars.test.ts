@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { FiscalDeadline } from "../../../foundation/fiscal-deadline";
 import { buildGanttBars, buildGanttRows } from "./bars";
-import { type FiscalYear, readFiscalYear } from "./fiscal-year";
+import type { FiscalYear } from "./fiscal-year-sql";
 
 const today = "2026-11-12";
 const monthly: FiscalYear = {
@@ -69,11 +69,16 @@ test.each([
   ["SIMPLIFIE", 12, ["2026 2026-01-01 2027-04-03", "T1 2027 2027-01-01 2027-04-21"]],
   ["SIMPLIFIE", 6, ["2027 2026-07-01 2027-10-03"]],
   ["FRANCHISE", 12, []],
-])("VAT %s of an exercise that closes in month %i", (regimeTva, closingMonth, expected) => {
-  const bars = barsOf([], { ...monthly, regimeTva, closingMonth });
-  const told = bars.map(({ label, periodStart, dueDate }) => `${label} ${periodStart} ${dueDate}`);
-  expect(told.slice(0, 2)).toEqual(expected);
-});
+] as const)(
+  "VAT %s of an exercise that closes in month %i",
+  (regimeTva, closingMonth, expected) => {
+    const bars = barsOf([], { ...monthly, regimeTva, closingMonth });
+    const told = bars.map(
+      ({ label, periodStart, dueDate }) => `${label} ${periodStart} ${dueDate}`,
+    );
+    expect(told.slice(0, 2)).toEqual(expected);
+  },
+);
 
 test("what somebody else keeps is left out", () => {
   const within = (type: string, group = "TVA") =>
@@ -102,17 +107,4 @@ test("families have lanes in a fixed order, and unknown forms follow", () => {
     "Dépôt comptes",
     "XYZ",
   ]);
-});
-
-test("settings with gaps are read by the usual regimes", () => {
-  const row = {
-    regime_tva: null,
-    closing_month: 0,
-    managed_external_periods: [null, { type: "TVA" }, { type: "TVA", ...exercise }],
-  };
-  expect(readFiscalYear(row)).toEqual({
-    ...monthly,
-    managedExternalPeriods: [{ type: "TVA", ...exercise }],
-  });
-  expect(readFiscalYear(undefined)).toBeUndefined();
 });

@@ -7,7 +7,7 @@ import {
 } from "../../../state/suggestions/fiscal-forms";
 import { moveDay } from "../../../tables/date-field/days";
 import { type Expected, expectedDeclarations } from "./expected";
-import type { FiscalYear } from "./fiscal-year";
+import type { FiscalYear } from "./fiscal-year-sql";
 
 export type BarTone = "critical" | "warning" | "upcoming" | "done" | "planned";
 

@@ -1,11 +1,12 @@
 import { createMemo, createSignal, onCleanup, Show } from "solid-js";
+import { useDatabase } from "../../../data/context";
 import type { FiscalDeadline } from "../../../foundation/fiscal-deadline";
 import { usePlatform } from "../../../foundation/platform/context";
 import { listen } from "../../../foundation/window-events";
-import { createBooksReading, useBooksQuery } from "../books-reading";
+import { createBooksReading } from "../books-reading";
 import { buildGanttBars, buildGanttRows, type GanttBar } from "./bars";
 import { FiscalGantt } from "./chart";
-import { FISCAL_YEAR_SQL, readFiscalYear } from "./fiscal-year";
+import { FISCAL_YEAR_SQL } from "./fiscal-year-sql";
 
 interface DeadlinesProps {
   readonly today: string;
@@ -16,14 +17,12 @@ interface DeadlinesProps {
 /** What the company has to file, last year, this year and next. */
 export function FiscalDeadlines(props: DeadlinesProps) {
   const platform = usePlatform();
-  const query = useBooksQuery();
+  const { query } = useDatabase();
   const [deadlines, setDeadlines] = createSignal<readonly FiscalDeadline[]>([]);
   onCleanup(listen("tolvo-fiscal-deadlines", (rows) => setDeadlines(rows ?? [])));
   // Whoever asks, all screens hear the answer.
   createBooksReading(() => platform.syncFiscalDeadlines());
-  const fiscalYear = createBooksReading(async () =>
-    readFiscalYear((await query(FISCAL_YEAR_SQL))[0]),
-  );
+  const fiscalYear = createBooksReading(async () => (await query(FISCAL_YEAR_SQL))[0]);
 
   const rows = createMemo(() => {
     const regimes = fiscalYear.value();

@@ -1,6 +1,6 @@
 import { formatPeriodLabel } from "../../../state/suggestions/deadlines";
 import { moveDay, moveDayByMonths } from "../../../tables/date-field/days";
-import type { FiscalYear } from "./fiscal-year";
+import type { FiscalYear } from "./fiscal-year-sql";
 
 /** A declaration that the regimes ask for, whether or not the books hold a deadline for it. */
 export interface Expected {

@@ -1,20 +1,16 @@
 import { batch, createMemo, createSignal, onCleanup } from "solid-js";
+import { useDatabase } from "../../../data/context";
 import { usePlatform } from "../../../foundation/platform/context";
 import { announce, listen } from "../../../foundation/window-events";
 import { showToast } from "../../../kit/toast/toast";
-import { createBooksReading, useBooksQuery } from "../books-reading";
-import {
-  countOutside,
-  type DetectedPiece,
-  importedPiecesSql,
-  OPEN_EXERCISES_SQL,
-  readExercises,
-} from "./pending";
+import { createBooksReading } from "../books-reading";
+import { countOutside, type DetectedPiece, toSpan } from "./pending";
+import { importedPiecesSql, OPEN_EXERCISES_SQL } from "./pending-sql";
 
 /** The folder in which the company's pieces arrive, and those that its books don't hold yet. */
 export function createDropFolder(siren: string) {
   const platform = usePlatform();
-  const query = useBooksQuery();
+  const { query } = useDatabase();
   /** Undefined until it is known, null when none is chosen. */
   const [folder, setFolder] = createSignal<string | null>();
   /** Undefined until the folder has been looked through. */
@@ -31,7 +27,7 @@ export function createDropFolder(siren: string) {
     const pending = files.filter(({ sha256 }) => !imported.has(sha256));
     return { from, pending, count: files.length };
   });
-  const exercises = createBooksReading(async () => readExercises(await query(OPEN_EXERCISES_SQL)));
+  const exercises = createBooksReading(async () => (await query(OPEN_EXERCISES_SQL)).map(toSpan));
   const found = createMemo(() => {
     const known = compared.value();
     return detected() && known?.from === folder() ? known : undefined;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { countOutside, importedPiecesSql, readExercises } from "./pending";
+import { countOutside, toSpan } from "./pending";
+import { importedPiecesSql } from "./pending-sql";
 
 const piece = (sha256: string, day = "2026-06-01T12:00:00Z") => ({
   path: "/depot/a.pdf",
@@ -8,8 +9,7 @@ const piece = (sha256: string, day = "2026-06-01T12:00:00Z") => ({
 });
 
 test("files that were changed outside of all open exercises are counted", () => {
-  const days = { start_date: "2026-01-01", end_date: "2026-12-31" };
-  const exercises = readExercises([days, { start_date: null, end_date: "2020-12-31" }]);
+  const exercises = [toSpan({ start_date: "2026-01-01", end_date: "2026-12-31" })];
   const times = ["2025-12-31T23:59:59Z", "2026-01-01T00:00:00Z", "2026-12-31T23:59:59Z"];
   const files = times.map((time) => piece("", time));
   expect([countOutside(files, exercises), countOutside(files, [])]).toEqual([1, 0]);

@@ -1,5 +1,5 @@
 import type { PieceFile } from "../../../../bridge/companies";
-import type { Fields } from "../../../foundation/values";
+import type { ExerciseDays } from "./pending-sql";
 
 /** What a new piece is told by. */
 export type DetectedPiece = Pick<PieceFile, "path" | "sha256" | "mtime_ms">;
@@ -9,29 +9,11 @@ export interface Span {
   readonly end: number;
 }
 
-export const OPEN_EXERCISES_SQL = `
-SELECT start_date::text AS start_date, end_date::text AS end_date
-FROM period
-WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally
-`;
-
 /** From the first moment of the first day to the last one of the last day. */
-export function readExercises(rows: readonly Fields[]): Span[] {
-  return rows
-    .map(({ start_date, end_date }) => ({
-      start: Date.parse(`${start_date}T00:00:00.000Z`),
-      end: Date.parse(`${end_date}T23:59:59.999Z`),
-    }))
-    .filter(({ start, end }) => Number.isFinite(start) && Number.isFinite(end));
-}
-
-/** Asks which of the files the books hold already. Nothing but digests reaches the SQL. */
-export function importedPiecesSql(files: readonly DetectedPiece[]): string | undefined {
-  const digests = files.map(({ sha256 }) => sha256).filter((text) => /^[0-9a-f]{64}$/.test(text));
-  if (digests.length === 0) return undefined;
-  const list = digests.map((digest) => `'${digest}'`).join(",");
-  return `SELECT sha256 FROM source_file WHERE sha256 IN (${list})`;
-}
+export const toSpan = ({ start_date, end_date }: ExerciseDays): Span => ({
+  start: Date.parse(`${start_date}T00:00:00.000Z`),
+  end: Date.parse(`${end_date}T23:59:59.999Z`),
+});
 
 /** How many were last changed outside of all open exercises; none while no exercise is known. */
 export function countOutside(files: readonly DetectedPiece[], exercises: readonly Span[]): number {

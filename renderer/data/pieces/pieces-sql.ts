@@ -1,3 +1,6 @@
+import { isDay } from "../../../platform/accounting/records/days";
+import type { Nature } from "../../../platform/accounting/records/labels";
+import { type Sql, sql } from "../../foundation/sql";
 import type { WorkContext } from "../work-context/work-context";
 
 /** The slash of either system, so that folders compare. */
@@ -31,28 +34,36 @@ const TOLVO_PIECES_NAVIGATOR_STORAGE_PREDICATE = inPiecesFolder(
   TOLVO_PIECES_NAVIGATOR_STORAGE_EXPR,
 );
 
-/** No other text may reach the SQL. */
-export const isIsoDateOnly = (value: unknown): value is string =>
-  typeof value === "string" && /^\d{4}-\d{2}-\d{2}$/.test(value);
-
 /** Keeps what is dated in the period; a context without days keeps all. */
 function during(context: WorkContext, column: string): string | undefined {
   if (context.kind !== "period") return undefined;
   const { startDate, endDate } = context;
-  if (!isIsoDateOnly(startDate) || !isIsoDateOnly(endDate)) return undefined;
+  // No other text may reach the SQL.
+  if (!startDate || !endDate || !isDay(startDate) || !isDay(endDate)) return undefined;
   return `${column} BETWEEN '${startDate}' AND '${endDate}'`;
 }
 
-export function buildTolvoPiecesQuery(context: WorkContext): string {
-  const period = during(context, "d.doc_date");
-  const condition = `${period ? `${period} AND ` : ""}${TOLVO_PIECES_STORAGE_PREDICATE}`;
-  return `${TOLVO_PIECES_SELECT} WHERE ${condition} ORDER BY sf.storage_url`;
+interface StoredFile {
+  readonly storage_url: string | null;
+  readonly filename: string;
 }
 
-export function buildTolvoPiecesNavigatorQuery(context: WorkContext): string {
+interface NavigatorFile extends StoredFile {
+  readonly nature: Nature;
+  /** The day by which the piece is filed. */
+  readonly navigator_date: string | null;
+}
+
+export function buildTolvoPiecesQuery(context: WorkContext): Sql<StoredFile> {
+  const period = during(context, "d.doc_date");
+  const condition = `${period ? `${period} AND ` : ""}${TOLVO_PIECES_STORAGE_PREDICATE}`;
+  return sql`${TOLVO_PIECES_SELECT} WHERE ${condition} ORDER BY sf.storage_url`;
+}
+
+export function buildTolvoPiecesNavigatorQuery(context: WorkContext): Sql<NavigatorFile> {
   const pieces = `WITH tolvo_pieces AS (${TOLVO_PIECES_NAVIGATOR_BASE}) SELECT storage_url, filename, nature, navigator_date::text AS navigator_date FROM tolvo_pieces`;
   const period = during(context, "navigator_date");
   return period
-    ? `${pieces} WHERE ${period} AND ${TOLVO_PIECES_NAVIGATOR_STORAGE_PREDICATE} ORDER BY navigator_date NULLS LAST, storage_url`
-    : `${pieces} WHERE ${TOLVO_PIECES_NAVIGATOR_STORAGE_PREDICATE} ORDER BY storage_url`;
+    ? sql`${pieces} WHERE ${period} AND ${TOLVO_PIECES_NAVIGATOR_STORAGE_PREDICATE} ORDER BY navigator_date NULLS LAST, storage_url`
+    : sql`${pieces} WHERE ${TOLVO_PIECES_NAVIGATOR_STORAGE_PREDICATE} ORDER BY storage_url`;
 }

@@ -1,0 +1,38 @@
+import type { FiscalSettingsRecord } from "../../../../platform/accounting/records/company";
+import { sql } from "../../../foundation/sql";
+
+/** A period whose books somebody else keeps: what falls into it is not the company's to file here. */
+interface ManagedExternalPeriod {
+  /** "EXERCICE", or the kind of declaration that it is for. */
+  readonly type: string;
+  readonly startDate: string;
+  readonly endDate: string;
+}
+
+/** What decides which declarations a company files, and when. */
+export interface FiscalYear {
+  readonly regimeTva: FiscalSettingsRecord["regime_tva"];
+  readonly regimeImposition: FiscalSettingsRecord["regime_imposition"];
+  /** 1 to 12. */
+  readonly closingMonth: number;
+  readonly managedExternalPeriods: readonly ManagedExternalPeriod[];
+}
+
+export const FISCAL_YEAR_SQL = sql<FiscalYear>`
+WITH managed_external_periods AS (
+  SELECT COALESCE(
+    jsonb_agg(
+      jsonb_build_object('type', type, 'startDate', start_date::text, 'endDate', end_date::text)
+      ORDER BY start_date, end_date
+    ),
+    '[]'::jsonb
+  ) AS items
+  FROM period
+  WHERE managed_externally
+)
+SELECT regime_tva AS "regimeTva", regime_imposition AS "regimeImposition",
+  closing_month AS "closingMonth", items AS "managedExternalPeriods"
+FROM fiscal_settings
+CROSS JOIN managed_external_periods
+LIMIT 1
+`;
