@@ -28,6 +28,8 @@ interface ScrollViewProps
     ViewportHandlers {
   viewportRef?: (element: HTMLDivElement) => void;
   orientation?: "vertical";
+  /** What it holds, where that has a name. */
+  label?: string | undefined;
 }
 
 function scrollBy(viewport: HTMLElement, command: ScrollCommand) {
@@ -51,7 +53,7 @@ export function ScrollView(props: ScrollViewProps) {
   const { t } = useI18n();
   const [local, handlers, root] = splitProps(
     props,
-    ["children", "class", "viewportRef", "orientation", "onScroll", "onKeyDown"],
+    ["children", "class", "viewportRef", "orientation", "label", "onScroll", "onKeyDown"],
     [
       "onWheel",
       "onTouchStart",
@@ -119,7 +121,7 @@ export function ScrollView(props: ScrollViewProps) {
         // biome-ignore lint/a11y/noNoninteractiveTabindex: who has no pointer scrolls it by keyboard
         tabIndex={0}
         role="region"
-        aria-label={t("ui.scrollView.ariaLabel")}
+        aria-label={local.label ?? t("ui.scrollView.ariaLabel")}
         onScroll={(event) => {
           updateThumb();
           local.onScroll?.(event);

@@ -49,7 +49,14 @@ function Mark(props: { mark: SessionMark | undefined }) {
   return (
     <Switch>
       <Match when={props.mark?.kind === "working" && props.mark}>
-        {(mark) => <Spinner style={{ color: mark().tint ?? "var(--icon-interactive-base)" }} />}
+        {(mark) => (
+          <Spinner
+            role="img"
+            aria-hidden="false"
+            aria-label="Au travail"
+            style={{ color: mark().tint ?? "var(--icon-interactive-base)" }}
+          />
+        )}
       </Match>
       <Match when={props.mark && props.mark.kind !== "working" && props.mark.kind}>
         {(kind) => <span role="img" aria-label={dots[kind()]} data-mark={kind()} />}
