@@ -642,6 +642,7 @@ export const appDictEn = {
   "session.messages.loadEarlier": "Load earlier messages",
   "session.messages.loading": "Loading messages...",
   "session.messages.jumpToLatest": "Jump to latest",
+  "session.turn.ended": "Tolvo has stopped.",
   "session.todo.title": "To-dos",
   "session.todo.collapse": "Collapse",
   "session.todo.expand": "Expand",

@@ -574,6 +574,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "session.messages.loadEarlier": "Charger les messages précédents",
   "session.messages.loading": "Chargement des messages...",
   "session.messages.jumpToLatest": "Aller au plus récent",
+  "session.turn.ended": "Tolvo a terminé.",
   "session.todo.title": "Tâches",
   "session.todo.collapse": "Réduire",
   "session.todo.expand": "Développer",

@@ -136,6 +136,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.message.copied": "Copié",
   "ui.message.duration.seconds": "{{count}} s",
   "ui.message.duration.minutesSeconds": "{{minutes}} min {{seconds}} s",
+  "ui.message.you": "Vous",
   "ui.message.interrupted": "Interrompu",
   "ui.message.queued": "En attente",
   "ui.message.attachment.alt": "pièce jointe",

@@ -67,9 +67,14 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     const quickOpen = useQuickOpen(panelTabs, tabs.openTab);
     const reviews = createReviewOpeners({ shown, panes, review, scope, handToParent });
     const requests = createAgentRequests();
-    const askAgent = createPromptInjection(shown, scope, requests);
 
     const scroll = createTimelineScroll();
+    /** What was just asked, and its answer. */
+    const showEnd = () => {
+      panes.showInNarrow("session");
+      scroll.resume();
+    };
+    const askAgent = createPromptInjection({ shown, scope, requests, showEnd });
     const messages = createMessageWays(shown, scroll);
     const rollback = createRollback(shown, prompt.goOn);
     const companyDock = createCompanyDock({
@@ -90,7 +95,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     typeIntoPrompt(prompt.focus, docks.blocked);
     registerCommands([
       conversationCommands(shown, messages, rollback),
-      panelCommands(shown, panelTabs, () => quickOpen("all"), prompt.focus),
+      panelCommands(shown, panes, panelTabs, () => quickOpen("all"), prompt.focus),
       agentCommands(),
     ]);
     onMount(() => announce("tolvo-route-content-ready"));
@@ -111,6 +116,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
       askAgent,
       docks,
       scroll,
+      showEnd,
       messages,
       rollback,
       companyDock,

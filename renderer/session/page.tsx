@@ -21,7 +21,7 @@ export function SessionPage() {
   return (
     <div data-component="session-page">
       <SessionHeader />
-      <Show when={!panes.isWide() && shown.id()}>
+      <Show when={!panes.isWide() && (shown.id() || panes.isReviewing())}>
         <NarrowPanes />
       </Show>
       <div data-slot="session-panes">
@@ -49,23 +49,23 @@ export function SessionPage() {
 }
 
 function Content() {
-  const { shown, panes, scroll, messages, rollback } = useSessionDesk();
-  const isReviewing = () => !panes.isWide() && panes.narrowPane() === "changes";
+  const { shown, panes, docks, scroll, messages, rollback } = useSessionDesk();
   const revert = ({ sessionID, messageID }: { sessionID: string; messageID: string }) =>
     rollback.rollBack(sessionID, messageID);
   return (
     <Switch fallback={<TolvoRouteLoadingState label="Chargement de la session..." />}>
+      <Match when={panes.isReviewing()}>
+        <ReviewArea />
+      </Match>
       <Match when={!shown.id()}>
         <TolvoNewSessionView />
-      </Match>
-      <Match when={isReviewing()}>
-        <ReviewArea />
       </Match>
       <Match when={shown.messagesReady()}>
         <MessageTimeline
           userMessages={shown.visibleUserMessages()}
           scroll={scroll}
           actions={{ revert }}
+          isBlocked={docks.blocked()}
           onNearStart={messages.loadOlder}
         />
       </Match>
@@ -74,7 +74,7 @@ function Content() {
 }
 
 function Prompt() {
-  const { shown, docks, scroll, companyDock, rollback, prompt } = useSessionDesk();
+  const { shown, docks, scroll, showEnd, companyDock, rollback, prompt } = useSessionDesk();
   const rolledBack = () => {
     const items = rollback.rolledBack();
     if (items.length === 0) return undefined;
@@ -93,7 +93,7 @@ function Prompt() {
       tolvoDock={companyDock}
       revert={rolledBack()}
     >
-      <PromptInput ref={prompt.ref} onSubmit={scroll.resume} />
+      <PromptInput ref={prompt.ref} onSubmit={showEnd} />
     </SessionComposerRegion>
   );
 }

@@ -1,4 +1,4 @@
-import { createComputed, createSignal, on, onCleanup } from "solid-js";
+import { createComputed, createEffect, createSignal, on, onCleanup } from "solid-js";
 import { useLayout } from "../state/layout/context";
 import { createSizing } from "../state/tabs/sizing";
 import type { ShownSession } from "./shown-session";
@@ -15,6 +15,8 @@ export function createPanes(shown: ShownSession) {
   onCleanup(() => wide.removeEventListener("change", onWidth));
 
   const [narrowPane, showInNarrow] = createSignal<"session" | "changes">("session");
+  createEffect(on(shown.sessionKey, () => showInNarrow("session"), { defer: true }));
+  const isReviewing = () => !isWide() && narrowPane() === "changes";
   const { reviewPanel } = shown.view();
   const isPanelOpen = () => isWide() && (shown.isChild() || reviewPanel.opened());
 
@@ -46,6 +48,13 @@ export function createPanes(shown: ShownSession) {
     },
     narrowPane,
     showInNarrow,
+    /** What there is to do, and what the agent did, stands in place of the conversation. */
+    isReviewing,
+    isReviewOpen: () => isReviewing() || (isWide() && reviewPanel.opened()),
+    toggleReview() {
+      if (isWide()) reviewPanel.toggle();
+      else showInNarrow(isReviewing() ? "session" : "changes");
+    },
     openPanel() {
       if (!reviewPanel.opened()) reviewPanel.open();
     },

@@ -102,12 +102,12 @@ test("a long conversation opens at its end and stays there while the agent write
 
 test("what is being marked stays in its place while the agent writes on", async () => {
   const { pane, write, toGo, scroll } = await openTimeline(40);
-  const rows = pane.querySelectorAll("[data-timeline-row]");
-  getSelection()?.selectAllChildren(rows[rows.length - 2] as Element);
-  const { scrollTop } = pane;
+  const row = [...pane.querySelectorAll("[data-timeline-row]")].at(-2) as HTMLElement;
+  getSelection()?.selectAllChildren(row);
+  const { top } = row.getBoundingClientRect();
   write(30);
   await frames(6);
-  expect(Math.abs(pane.scrollTop - scrollTop)).toBeLessThan(2);
+  expect(row.getBoundingClientRect().top).toBeCloseTo(top, 0);
 
   scroll.resume();
   write(60);

@@ -1,11 +1,13 @@
-import { createSignal, Show } from "solid-js";
+import { createEffect, createSignal, on, Show } from "solid-js";
 import type { UserMessage } from "../../platform/agent-server/client";
 import { useLanguage } from "../foundation/language/context";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { ScrollView } from "../kit/scroll-view/scroll-view";
 import type { MessageActions } from "../message/user-message/message";
 import { useSessionKey } from "../state/layout/current-session";
-import { ConversationProvider } from "./list/conversation";
+import { sessionTitle } from "../state/sessions/appearance";
+import { useSync } from "../sync/bundles/contexts";
+import { ConversationProvider, useConversation } from "./list/conversation";
 import { RowList } from "./list/row-list";
 import type { TimelineScroll } from "./scroll/timeline-scroll";
 import { SessionTitleBar } from "./title-bar/title-bar";
@@ -17,6 +19,8 @@ export interface MessageTimelineProps {
   userMessages: readonly UserMessage[];
   scroll: TimelineScroll;
   actions?: MessageActions | undefined;
+  /** The agent waits for the user. */
+  isBlocked?: boolean | undefined;
   /** The reader comes near the first question. */
   onNearStart?: (() => void) | undefined;
 }
@@ -31,6 +35,7 @@ export function MessageTimeline(props: MessageTimelineProps) {
           sessionID={sessionID}
           userMessages={props.userMessages}
           actions={props.actions}
+          isBlocked={props.isBlocked ?? false}
         >
           <Conversation {...props} sessionID={sessionID} sessionKey={sessionKey()} />
         </ConversationProvider>
@@ -42,11 +47,13 @@ export function MessageTimeline(props: MessageTimelineProps) {
 function Conversation(props: MessageTimelineProps & { sessionID: string; sessionKey: string }) {
   const { t } = useLanguage();
   const { scroll } = props;
+  const sync = useSync();
   const [pane, setPane] = createSignal<HTMLElement>();
+  const title = () => sessionTitle(sync.session.get(props.sessionID)?.title);
 
   return (
     <div data-component="message-timeline">
-      <ScrollView viewportRef={setPane}>
+      <ScrollView viewportRef={setPane} label={title() || t("command.session.new")}>
         <SessionTitleBar sessionID={props.sessionID} />
         <Show when={pane()}>
           {(element) => (
@@ -59,6 +66,7 @@ function Conversation(props: MessageTimelineProps & { sessionID: string; session
           )}
         </Show>
       </ScrollView>
+      <TurnEnd />
       <button
         type="button"
         class="timeline-to-end"
@@ -69,5 +77,19 @@ function Conversation(props: MessageTimelineProps & { sessionID: string; session
         <OutlineIcon name="arrow-down-to-line" />
       </button>
     </div>
+  );
+}
+
+/** Tells who can't see it that the agent has stopped. */
+function TurnEnd() {
+  const { t } = useLanguage();
+  const { status } = useConversation();
+  const [hasEnded, setEnded] = createSignal(false);
+  const isIdle = () => status().type === "idle";
+  createEffect(on(isIdle, setEnded, { defer: true }));
+  return (
+    <p class="sr-only" role="status">
+      <Show when={hasEnded()}>{t("session.turn.ended")}</Show>
+    </p>
   );
 }

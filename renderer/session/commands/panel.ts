@@ -5,12 +5,14 @@ import { showToast } from "../../kit/toast/toast";
 import { useFile } from "../../state/files/context";
 import { usePrompt } from "../../state/prompt/context";
 import { previewSelectedLines } from "../../viewers/lines/selected-lines";
+import type { Panes } from "../panes";
 import type { ShownSession } from "../shown-session";
 import type { PanelTabs } from "../side-panel/panel-tabs";
 
 /** The side panel and the prompt field. */
 export function panelCommands(
   shown: ShownSession,
+  panes: Panes,
   panelTabs: PanelTabs,
   openFile: () => void,
   focusPrompt: () => void,
@@ -78,7 +80,7 @@ export function panelCommands(
         description: t("command.review.toggle.description"),
         category: t("command.category.view"),
         keybind: "mod+shift+r",
-        onSelect: shown.view().reviewPanel.toggle,
+        onSelect: panes.toggleReview,
       },
       {
         id: "input.focus",

@@ -65,8 +65,7 @@ function SearchButton() {
 function ReviewToggle() {
   const { t } = useLanguage();
   const command = useCommand();
-  const { shown } = useSessionDesk();
-  const { reviewPanel } = shown.view();
+  const { panes } = useSessionDesk();
   return (
     <TooltipKeybind
       placement="bottom"
@@ -79,9 +78,9 @@ function ReviewToggle() {
         data-variant="ghost"
         aria-label={t("command.review.toggle")}
         aria-controls="review-panel"
-        aria-expanded={reviewPanel.opened()}
-        aria-pressed={reviewPanel.opened()}
-        onClick={reviewPanel.toggle}
+        aria-expanded={panes.isReviewOpen()}
+        aria-pressed={panes.isReviewOpen()}
+        onClick={panes.toggleReview}
       >
         <OutlineIcon name="panel-right" />
       </button>

@@ -8,12 +8,15 @@ import type { ShownSession } from "../shown-session";
 /** So long the same request again is the second half of a double click. */
 const DOUBLE_CLICK_MS = 1_000;
 
+interface InjectionPlace {
+  readonly shown: ShownSession;
+  readonly scope: SessionScope;
+  readonly requests: AgentRequests;
+  readonly showEnd: () => void;
+}
+
 /** Hands the agent what another screen wrote for it, in the session on screen or in a new one. */
-export function createPromptInjection(
-  shown: ShownSession,
-  scope: SessionScope,
-  requests: AgentRequests,
-) {
+export function createPromptInjection({ shown, scope, requests, showEnd }: InjectionPlace) {
   const { t } = useLanguage();
 
   /** Nothing when a notice has told already why it wasn't sent. */
@@ -27,7 +30,9 @@ export function createPromptInjection(
       if (!(await scope.keepWithSession(chosen))) return undefined;
       if (!(await scope.tellTools(chosen))) return undefined;
     }
-    return requests.inSession(sessionID, text);
+    const isSent = await requests.inSession(sessionID, text);
+    if (isSent && shown.id() === sessionID) showEnd();
+    return isSent;
   }
 
   let last = { request: "", at: 0 };

@@ -30,6 +30,7 @@ interface ConversationProps {
   sessionID: string;
   userMessages: readonly UserMessage[];
   actions?: MessageActions | undefined;
+  isBlocked: boolean;
 }
 
 /** One session as the timeline tells it: its rows, and what their views ask about a turn. */
@@ -70,7 +71,7 @@ export const { provider: ConversationProvider, use: useConversation } = createSi
             question,
             answers: own(),
             parts: store.part,
-            work: work.type,
+            work: work.type === "busy" && props.isBlocked ? "asking" : work.type,
             waiting: work.type === "busy" ? work.waiting : undefined,
             showsReasoning: general.showReasoningSummaries(),
           }),

@@ -108,6 +108,7 @@ test("a turn is told from the question to what became of it", () => {
     "Error Trop de demandes",
   ]);
   expect(outline({ question: changing, work: "busy" })).toEqual(["UserMessage", "Thinking"]);
+  expect(outline({ question: changing, work: "asking" })).toEqual(["UserMessage"]);
   expect(outline({ work: "retry" })).toEqual(["UserMessage", "Retry"]);
   const waiting = { work: "busy", waiting: "En attente", showsReasoning: true } as const;
   expect(outline({ answers: [answer("a")], parts, ...waiting })).toEqual([

@@ -19,8 +19,8 @@ export interface Turn {
   readonly question: UserMessage;
   readonly answers: readonly AssistantMessage[];
   readonly parts: PartsByMessage;
-  /** What the agent does, when this is the turn it works on. */
-  readonly work: SessionStatus["type"];
+  /** What the agent does, when this is the turn it works on; it may have asked the user something. */
+  readonly work: SessionStatus["type"] | "asking";
   /** Why the agent can't go on with it yet. */
   readonly waiting?: string | undefined;
   readonly showsReasoning: boolean;

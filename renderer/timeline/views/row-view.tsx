@@ -19,18 +19,22 @@ import { DiffSummary } from "./diff-summary";
 import { SessionRetry } from "./retry";
 import "./rows.css";
 
+/** Whose words follow: others see it by their place. */
+const Speaker = (props: { name: string }) => <h2 class="sr-only">{props.name}</h2>;
+
 function Question(props: { id: string }) {
+  const i18n = useI18n();
   const data = useData();
   const conversation = useConversation();
+  const parts = () => data.store.part[props.id] ?? [];
   return (
     <Show when={conversation.question(props.id)}>
       {(message) => (
         <div aria-live="off">
-          <Message
-            message={message()}
-            parts={data.store.part[props.id] ?? []}
-            actions={conversation.actions}
-          />
+          <Show when={!parts().some(({ type }) => type === "compaction")}>
+            <Speaker name={i18n.t("ui.message.you")} />
+          </Show>
+          <Message message={message()} parts={parts()} actions={conversation.actions} />
         </div>
       )}
     </Show>
@@ -61,6 +65,9 @@ function Answer(props: { row: RowOf<"AssistantPart"> }) {
           {(shown) => (
             // What is still being written would be read out word by word.
             <div aria-hidden={conversation.isWorking(questionID())}>
+              <Show when={props.row.place === "after-question"}>
+                <Speaker name="Tolvo" />
+              </Show>
               <Part
                 part={shown()}
                 message={answer()}
