@@ -57,8 +57,10 @@ test("a step is named by what narrows the view", () => {
 test("only tables are kept as tables", () => {
   expect(viewStepSnapshot({ columns: [], rows: [] })).toBeUndefined();
   expect(viewStepSnapshot({ columns: ["a"], rows: "?" })).toBeUndefined();
-  expect(viewStepSnapshot({ columns: ["a"], rows: [{ a: 1 }, null, 3], has_more: 1 })).toEqual({
+  const part = { columns: ["a"], column_kinds: { a: "amount" }, rows: [{ a: 1 }, null, 3] };
+  expect(viewStepSnapshot({ ...part, has_more: 1 })).toEqual({
     columns: ["a"],
+    kinds: { a: "amount" },
     rows: [{ a: 1 }],
     hasMore: true,
   });

@@ -1,5 +1,6 @@
 import type { ToolPresentation } from "../../platform/accounting/records/presentation";
-import { type Fields, isRecord } from "../foundation/values";
+import type { ColumnKinds } from "../../platform/accounting/records/table-page";
+import { type Fields, isRecord, recordOf } from "../foundation/values";
 
 /** A view of the books that the agent opened, with the parameters that it went through. */
 export interface AgentView {
@@ -27,6 +28,8 @@ interface AgentViewStep {
 
 export interface ViewStepSnapshot {
   readonly columns: readonly string[];
+  /** How each column is written. */
+  readonly kinds: ColumnKinds;
   readonly rows: readonly Fields[];
   readonly total?: number;
   readonly hasMore: boolean;
@@ -74,10 +77,11 @@ function stepParams({ component, params, path, filters }: ViewPresentation): Fie
 /** The table that a view answered, if it answered one. */
 export function viewStepSnapshot(output: unknown): ViewStepSnapshot | undefined {
   if (!isRecord(output)) return undefined;
-  const { columns, rows, total, has_more } = output;
+  const { columns, column_kinds, rows, total, has_more } = output;
   if (!Array.isArray(columns) || columns.length === 0 || !Array.isArray(rows)) return undefined;
   return {
     columns: columns.map(String),
+    kinds: recordOf(column_kinds) as ColumnKinds,
     rows: rows.filter((row): row is Fields => typeof row === "object" && row !== null),
     ...(typeof total === "number" && { total }),
     hasMore: Boolean(has_more),

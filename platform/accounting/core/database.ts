@@ -1,7 +1,8 @@
 import pg from "pg";
+import type { ColumnKind } from "../records/table-page";
 import { ProvenClient } from "./proven-client";
 import { Refusal } from "./refusal";
-import { type Selection, toSelection } from "./selection";
+import { kindOf, type Selection, toSelection } from "./selection";
 import { readValues } from "./values";
 
 /** Tables whose rows the tools write; names that are built into SQL come from here only. */
@@ -46,7 +47,7 @@ export interface Reader {
 
 export interface Column {
   readonly name: string;
-  readonly kind: "text" | "number" | "other";
+  readonly kind: ColumnKind;
 }
 
 export interface Transaction extends Reader {
@@ -83,7 +84,7 @@ class Session implements Transaction {
   async describe(sql: string, values: readonly unknown[] = []): Promise<Column[]> {
     const text = `SELECT * FROM (${sql}) AS described LIMIT 0`;
     const { fields } = await this.client.query({ text, values: [...values], rowMode: "array" });
-    return fields.map(({ name, dataTypeID }) => ({ name, kind: kindOf(dataTypeID) }));
+    return fields.map((field) => ({ name: field.name, kind: kindOf(field) }));
   }
 
   async run(sql: string, values: readonly unknown[] = []): Promise<number> {
@@ -112,13 +113,6 @@ class Session implements Transaction {
     );
     return touched > 0;
   }
-}
-
-const { BPCHAR, FLOAT4, FLOAT8, INT2, INT4, INT8, NUMERIC, TEXT, VARCHAR } = pg.types.builtins;
-
-function kindOf(type: number): Column["kind"] {
-  if ([TEXT, VARCHAR, BPCHAR].includes(type)) return "text";
-  return [INT2, INT4, INT8, FLOAT4, FLOAT8, NUMERIC].includes(type) ? "number" : "other";
 }
 
 function present(columns: Columns): string[] {

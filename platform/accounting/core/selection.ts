@@ -1,18 +1,42 @@
-import type pg from "pg";
+import pg from "pg";
+import type { ColumnKind, ColumnKinds } from "../records/table-page";
 
-/** Rows with the names of their columns, which an empty answer has too. */
+/** Rows with their columns, which an empty answer has too. */
 export interface Selection {
   readonly columns: string[];
+  readonly column_kinds: ColumnKinds;
   readonly rows: Record<string, unknown>[];
 }
 
 /** For results read with `rowMode: "array"`; a repeated name gets a number. */
-export function toSelection(result: pg.QueryArrayResult): Selection {
-  const columns = uniqueNames(result.fields.map((field) => field.name));
-  const rows = result.rows.map((row: unknown[]) =>
-    Object.fromEntries(columns.map((name, index) => [name, row[index]])),
-  );
-  return { columns, rows };
+export function toSelection({ fields, rows }: pg.QueryArrayResult): Selection {
+  const columns = uniqueNames(fields.map((field) => field.name));
+  return {
+    columns,
+    column_kinds: Object.fromEntries(
+      fields.map((field, index) => [columns[index] ?? "", kindOf(field)]),
+    ),
+    rows: rows.map((row: unknown[]) =>
+      Object.fromEntries(columns.map((name, index) => [name, row[index]])),
+    ),
+  };
+}
+
+const { DATE, FLOAT4, FLOAT8, INT2, INT4, INT8, NUMERIC, TIMESTAMP, TIMESTAMPTZ } =
+  pg.types.builtins;
+const numbers: readonly number[] = [INT2, INT4, INT8, FLOAT4, FLOAT8];
+const days: readonly number[] = [DATE, TIMESTAMP, TIMESTAMPTZ];
+
+/**
+ * Money is `numeric(14,2)`, and so are its sums, which have no length of their own. Rates have another
+ * one; counts are whole numbers.
+ */
+export function kindOf({ dataTypeID, dataTypeModifier }: pg.FieldDef): ColumnKind {
+  if (days.includes(dataTypeID)) return "date";
+  if (numbers.includes(dataTypeID)) return "number";
+  if (dataTypeID !== NUMERIC) return "text";
+  const money = (14 << 16) + 2 + 4;
+  return dataTypeModifier === -1 || dataTypeModifier === money ? "amount" : "number";
 }
 
 function uniqueNames(names: readonly string[]): string[] {

@@ -32,6 +32,25 @@ test("rows come with their columns, in the values that pages read", async () => 
   expect(empty).toMatchObject({ columns: ["id"], rows: [] });
 });
 
+test("columns tell money from other numbers, sums too", async () => {
+  const { column_kinds } = await books.done("query", {
+    sql: `SELECT amount, sum(amount) OVER () AS total, page_count AS total_pages, booking_rate,
+            count(*) OVER () AS balance_count, doc_date, document.created_at, nature, blocking_reasons
+          FROM document LEFT JOIN source_file ON source_file.id = source_file_id`,
+  });
+  expect(column_kinds).toEqual({
+    amount: "amount",
+    total: "amount",
+    total_pages: "number",
+    booking_rate: "number",
+    balance_count: "number",
+    doc_date: "date",
+    created_at: "date",
+    nature: "text",
+    blocking_reasons: "text",
+  });
+});
+
 test("the agent gets a part and the total, pages get all", async () => {
   const sql = "SELECT n FROM generate_series(1, 1000) n ORDER BY n DESC";
   const part = await books.done("query", { sql }, { actor: "LLM" });

@@ -88,7 +88,7 @@ function conditionsOf(filter: ColumnFilter, column: Column, place: Place): strin
       return [`${cell}::text = ANY (${place(filter.selected)}::text[])`];
     case "number": {
       const { min, max, sign } = filter;
-      if (column.kind !== "number") {
+      if (column.kind !== "number" && column.kind !== "amount") {
         throw new Refusal("Cette colonne n’est pas faite de nombres.", { code: "bad_request" });
       }
       return [
@@ -116,5 +116,5 @@ const contains = (cell: string, wanted: string, place: Place) =>
 
 /** Books sort by the numbers of letters, which puts "Élan" behind "Zola". */
 function inFrench({ name, kind }: Column): string {
-  return kind === "text" ? `${quote(name)} COLLATE "fr-x-icu"` : quote(name);
+  return kind === "text" ? `${quote(name)}::text COLLATE "fr-x-icu"` : quote(name);
 }

@@ -1,3 +1,7 @@
+/** How a column is written: money with its cents, other numbers as they are. */
+export type ColumnKind = "amount" | "number" | "date" | "text";
+export type ColumnKinds = Readonly<Record<string, ColumnKind>>;
+
 /** Which rows of a view a table shows: cut, sorted and filtered where they are stored. */
 export interface TablePage {
   /** 0 or absent: all rows. */

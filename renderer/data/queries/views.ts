@@ -2,6 +2,7 @@ import { ReactiveMap } from "@solid-primitives/map";
 import { replaceEqualDeep } from "@tanstack/solid-query";
 import { untrack } from "solid-js";
 import type { ToolAnswer } from "../../../platform/accounting/calls";
+import type { ColumnKinds } from "../../../platform/accounting/records/table-page";
 import { createAudience } from "../../foundation/audience";
 import type { Fields } from "../../foundation/values";
 import { newestFirst, sameCompany } from "../answers-in-order";
@@ -11,6 +12,8 @@ import { stableStringifyTolvoPg } from "./registry";
 
 interface ViewResult {
   readonly columns: readonly string[];
+  /** How each column is written. */
+  readonly kinds: ColumnKinds;
   /** Values in the order of the columns. */
   readonly rows: readonly (readonly unknown[])[];
   readonly total: number;
@@ -18,7 +21,7 @@ interface ViewResult {
   readonly error?: string;
 }
 
-const nothing = { columns: [], rows: [], total: 0 };
+const nothing = { columns: [], kinds: {}, rows: [], total: 0 };
 
 export function viewKey(name: string, params?: Fields, stableKey?: string): string {
   if (stableKey !== undefined) return stableKey;
@@ -53,15 +56,16 @@ export function createViews(books: Books) {
       if (!audience.hasLeft(key)) await loadView(name, params, stableKey);
     });
     const known = untrack(() => views.get(key));
-    const { columns, rows, total } = known ?? nothing;
+    const { columns, kinds, rows, total } = known ?? nothing;
     queries.started(query, known !== undefined);
-    views.set(key, { columns, rows, total, loading: true });
+    views.set(key, { columns, kinds, rows, total, loading: true });
     try {
       const answer = await readView(books, name, params);
       if (!isWanted()) return;
       const read = answer.rows.map((row) => answer.columns.map((column) => row[column]));
       views.set(key, {
         columns: replaceEqualDeep(columns, answer.columns),
+        kinds: replaceEqualDeep(kinds, answer.column_kinds),
         rows: replaceEqualDeep(rows, read),
         total: answer.total,
         loading: false,
@@ -69,7 +73,7 @@ export function createViews(books: Books) {
       queries.succeeded(query);
     } catch (error) {
       if (!isWanted()) return;
-      views.set(key, { columns, rows, total, loading: false, error: String(error) });
+      views.set(key, { columns, kinds, rows, total, loading: false, error: String(error) });
       queries.failed(query, String(error));
     }
   }

@@ -24,7 +24,7 @@ export function SavedViewFacts(props: SavedViewScreenProps) {
   return (
     <div data-component="view-facts">
       <FactSheet title={props.title} note={Object.values(props.filters).join(" · ")} />
-      <ViewFacts columns={view.columns()} rows={rows()} error={view.error()} />
+      <ViewFacts columns={view.columns()} kinds={view.kinds()} rows={rows()} error={view.error()} />
     </div>
   );
 }

@@ -30,7 +30,7 @@ export function createWholeView(view: () => WantedView | undefined) {
     const records = values.map((row) => Object.fromEntries(names.map((name, i) => [name, row[i]])));
     return replaceEqualDeep(before, records);
   }, []);
-  return { columns, rows, error: () => data()?.error };
+  return { columns, kinds: () => data()?.kinds ?? {}, rows, error: () => data()?.error };
 }
 
 const keyOf = (view: WantedView | undefined) => view && viewKey(view.name, view.params);

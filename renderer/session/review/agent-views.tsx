@@ -93,6 +93,7 @@ function AgentTable(props: AgentTableProps) {
       <FactSheet title={props.title} note={note()} />
       <ViewFacts
         columns={isWhole() ? whole.columns() : props.table.columns}
+        kinds={isWhole() ? whole.kinds() : props.table.kinds}
         rows={isWhole() ? whole.rows() : props.table.rows}
       />
     </div>

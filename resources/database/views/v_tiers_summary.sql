@@ -29,7 +29,7 @@ LEFT JOIN (
       WHEN 'AVOIR_FOURNISSEUR' THEN -d.amount END) AS achats_fournisseur,
     sum(balance.open_balance_eur) AS open_balance,
     max(d.doc_date) AS last_document_date,
-    round(avg(settled.day - d.doc_date), 1) AS avg_payment_delay_days,
+    avg(settled.day - d.doc_date)::numeric(8,1) AS avg_payment_delay_days,
     bool_or(d.nature ~ '^(FACTURE|ACOMPTE)_' AND balance.open_balance_eur > 0.01
       AND coalesce(d.due_date, d.doc_date + 30) < current_date - 60) AS is_late
   FROM document d
