@@ -1,5 +1,6 @@
 -- What is left to pay of a piece; below zero for credit notes and refunds. Payments are looked at one
--- by one only where money may have gone back: large books have few such pieces.
+-- by one only where money may have gone back: large books have few such pieces. Lateral, so that whoever
+-- asks for some pieces reads the payments of these alone.
 CREATE VIEW v_open_doc_balance AS
 SELECT d.id,
   (d.amount - coalesce(CASE
@@ -9,15 +10,14 @@ SELECT d.id,
     * CASE WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -1 ELSE 1 END
     AS open_balance_eur
 FROM document d
-LEFT JOIN (
-  SELECT doc_id, sum(item.amount) AS amount, bool_or(role = 'REFUND') AS has_refund,
+LEFT JOIN LATERAL (
+  SELECT sum(item.amount) AS amount, bool_or(role = 'REFUND') AS has_refund,
     bool_or(txn.amount > 0) AS has_inflow, bool_or(txn.amount < 0) AS has_outflow
   FROM reconciliation_item item
   JOIN reconciliation_group settlement ON settlement.id = group_id
   LEFT JOIN bank_transaction txn ON txn.id = txn_id
-  WHERE doc_id IS NOT NULL
-  GROUP BY doc_id
-) settled ON settled.doc_id = d.id
+  WHERE doc_id = d.id
+) settled ON true
 WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
   AND (d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT', 'AVOIR_FOURNISSEUR', 'AVOIR_CLIENT',
       'ACOMPTE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'FRAIS', 'BULLETIN_PAIE', 'AVIS_FISCAL')

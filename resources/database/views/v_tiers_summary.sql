@@ -1,3 +1,4 @@
+-- Lateral: a page of third parties sums up its own alone, and counting them sums up nobody.
 CREATE VIEW v_tiers_summary AS
 SELECT tp.id, tp.name, tp.role, tp.registration_number, tp.vat_number, tp.country_code,
   tp.address, tp.email, tp.phone,
@@ -18,9 +19,8 @@ SELECT tp.id, tp.name, tp.role, tp.registration_number, tp.vat_number, tp.countr
     ELSE 'inactive'
   END AS activity_status
 FROM third_party tp
-LEFT JOIN (
-  SELECT d.third_party_id,
-    count(*) AS doc_count,
+LEFT JOIN LATERAL (
+  SELECT count(*) AS doc_count,
     count(*) FILTER (WHERE d.nature LIKE '%_CLIENT') AS sales,
     count(*) FILTER (WHERE d.nature LIKE '%_FOURNISSEUR' OR d.nature = 'FRAIS') AS purchases,
     sum(CASE d.nature WHEN 'FACTURE_CLIENT' THEN d.amount WHEN 'AVOIR_CLIENT' THEN -d.amount END)
@@ -34,13 +34,13 @@ LEFT JOIN (
       AND coalesce(d.due_date, d.doc_date + 30) < current_date - 60) AS is_late
   FROM document d
   LEFT JOIN v_open_doc_balance balance ON balance.id = d.id
-  LEFT JOIN (
-    SELECT i.doc_id, max(coalesce(t.value_date, t.operation_date, g.created_at::date)) AS day
+  LEFT JOIN LATERAL (
+    SELECT max(coalesce(t.value_date, t.operation_date, g.created_at::date)) AS day
     FROM reconciliation_item i
     JOIN reconciliation_group g ON g.id = i.group_id
     LEFT JOIN bank_transaction t ON t.id = g.txn_id
-    GROUP BY i.doc_id
-  ) settled ON settled.doc_id = d.id AND abs(balance.open_balance_eur) <= 0.01
-  WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
-  GROUP BY d.third_party_id
-) pieces ON pieces.third_party_id = tp.id;
+    WHERE i.doc_id = d.id
+  ) settled ON abs(balance.open_balance_eur) <= 0.01
+  WHERE d.third_party_id = tp.id
+    AND d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+) pieces ON true;
