@@ -25,6 +25,7 @@ const houses = {
     ["kit"],
     ["i18n"],
   ],
+  "renderer/analytics": [["mdx"], ["files", "official-forms", "charts"], ["factory", "sources"]],
   "platform/accounting": [
     ["bank", "connection", "detail", "reading", "setup", "undo", "exports", "reports", "treasury"],
     ["entities"],

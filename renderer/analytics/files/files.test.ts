@@ -3,6 +3,9 @@ import { AnalyticsFiles, analyticsDisplayTitle, type FilePlatform } from "./file
 import { readFrontmatter, setFrontmatterField } from "./frontmatter";
 import { applyFolderOrder, applyOrder, byFolder, moveEntryInOrder } from "./order";
 
+const { showToast } = vi.hoisted(() => ({ showToast: vi.fn() }));
+vi.mock("../../kit/toast/toast", () => ({ showToast }));
+
 beforeAll(() => {
   vi.stubGlobal("window", new EventTarget());
 });
@@ -82,6 +85,12 @@ test("orders that are changed at the same time are both kept", async () => {
   const views = new AnalyticsFiles(folderOf(files), "/c", "views");
   await Promise.all([views.saveOrder({ files: ["a"] }), views.saveOrder({ folders: ["F"] })]);
   expect(await views.order()).toEqual({ files: ["a"], folders: ["F"] });
+});
+
+test("a folder that can't be kept is no silence", async () => {
+  const full = { ...folderOf({}), writeTextFile: () => Promise.reject(new Error("Disque plein")) };
+  await new AnalyticsFiles(full, "/c", "views").createFolder("Suivi");
+  expect(showToast).toHaveBeenCalledWith(expect.objectContaining({ description: "Disque plein" }));
 });
 
 test("a header takes new lines below its title, and a text without one gets it", async () => {

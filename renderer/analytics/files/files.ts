@@ -1,6 +1,7 @@
 import type { Platform } from "../../foundation/platform/platform";
-import { isRecord } from "../../foundation/values";
+import { errorText, isRecord } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
+import { showToast } from "../../kit/toast/toast";
 import { type AnalyticsDirectory, type FactoryRow, getFactoryList } from "../factory/factory";
 import { type Frontmatter, readFrontmatter, setFrontmatterField } from "./frontmatter";
 import type { AnalyticsOrder } from "./order";
@@ -59,8 +60,9 @@ export class AnalyticsFiles {
   saveOrder(change: AnalyticsOrder): Promise<void> {
     this.orderSaved = this.orderSaved.then(async () => {
       const order = { ...(await this.order()), ...change };
-      await this.platform.writeTextFile(this.orderFile, JSON.stringify(order)).catch(() => {});
-      this.tell("", "reordered");
+      await this.attempt(`${this.directory}/.order.json`, "reordered", () =>
+        this.platform.writeTextFile(this.orderFile, JSON.stringify(order)),
+      );
     });
     return this.orderSaved;
   }
@@ -167,15 +169,12 @@ export class AnalyticsFiles {
     try {
       await work();
     } catch (error) {
-      console.error(`${path}: ${action} failed`, error);
+      const title = action === "deleted" ? "Suppression impossible" : "Enregistrement impossible";
+      showToast({ variant: "error", title, description: errorText(error) });
       return false;
     }
-    this.tell(`${this.workdir}/${path}`, action);
+    announce("tolvo-views-changed", { path: `${this.workdir}/${path}`, action });
     return true;
-  }
-
-  private tell(path: string, action: "deleted" | "restored" | "reordered") {
-    announce("tolvo-views-changed", { path, action });
   }
 }
 
