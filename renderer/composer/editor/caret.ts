@@ -24,6 +24,10 @@ export function getCursorPosition(editor: HTMLElement): number | undefined {
   return Math.min(before.toString().length, lastPlace(editor));
 }
 
+/** What is selected, also where the browser leaves it out. */
+export const selectedText = (editor: HTMLElement): string =>
+  selectedRange(editor)?.toString() ?? "";
+
 export const isCaret = (editor: HTMLElement): boolean => selectedRange(editor)?.collapsed ?? false;
 
 /** Whether nothing follows the selection, not even what makes an empty line visible. */

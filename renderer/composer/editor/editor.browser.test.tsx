@@ -78,6 +78,39 @@ test("lines are broken and joined by one key each, also beside pills", async () 
   expect(text()).toBe("");
 });
 
+test("one undo takes back a word with its first letter", async () => {
+  const { text } = await open();
+  await userEvent.keyboard("abcd");
+  await undo();
+  expect(text()).toBe("");
+});
+
+test.each([
+  ["the start of the field", "{Control>}{Home}{/Control}Ra{Shift>}{Enter}{/Shift}"],
+  ["a cut and a paste", "{Control>}axv{/Control}"],
+  ["a deletion and its undoing", "{Backspace}{Control>}z{/Control}{Home}"],
+  ["walks over the file", "{ArrowLeft}{ArrowLeft}{ArrowRight}{ArrowUp}"],
+])("beside a dropped file one can still write after %s", async (_, keys) => {
+  const { text } = await open();
+  paste({}, [new File(["a"], "a.pdf")]);
+  await vi.waitFor(() => expect(text()).toContain("a.pdf"));
+  await userEvent.keyboard(keys);
+  await userEvent.keyboard("Q");
+  expect(text()).toContain("Q");
+  expect(text()).toContain("[Fichier déposé : /d/a.pdf]");
+});
+
+test("a line feed is deleted without the file after it", async () => {
+  const { text } = await open();
+  await userEvent.keyboard("Range");
+  paste({}, [new File(["a"], "a.pdf")]);
+  await vi.waitFor(() => expect(text()).toContain("a.pdf"));
+  await userEvent.keyboard("{Delete}");
+  expect(text()).toBe("Range[Fichier déposé : /d/a.pdf]");
+  await userEvent.keyboard("{Delete}");
+  expect(text()).toBe("Range");
+});
+
 test("a word being composed is left alone, and a file that came meanwhile stands after it", async () => {
   const { text, field } = await open();
   await userEvent.keyboard("«\u202fO");

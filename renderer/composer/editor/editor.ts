@@ -15,9 +15,11 @@ import {
   getCursorPosition,
   isCaret,
   revealCaret,
+  selectedText,
   selectText,
   setCursorPosition,
 } from "./caret";
+import { change, deleteLineFeed, endOfChange, insert } from "./edits";
 import {
   createPill,
   isNormalizedEditor,
@@ -26,13 +28,6 @@ import {
   type Pill,
   parseEditor,
 } from "./layout";
-
-/** Puts nodes in place of the selection, as an edit that the user can undo. */
-function insert(...nodes: (Node | string)[]): boolean {
-  const holder = document.createElement("div");
-  holder.append(...nodes);
-  return document.execCommand("insertHTML", false, holder.innerHTML);
-}
 
 /** Line feeds as the field has them, and none of the invisible spaces of web pages. */
 const cleanText = (text: string) => text.replace(/\r\n?|\v/g, "\n").replaceAll("\u200b", "");
@@ -68,16 +63,8 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     const isFocused = document.activeElement === editor;
     // A field that was sent begins anew, and undoing never brings the words of another session.
     const canUndo = isFocused && isSamePlace && promptText(next) !== "";
-    const end = promptText(next).endsWith("\n") ? "\n" : "";
-    const nodes = layOut(next);
     isShowing = true;
-    if (canUndo) {
-      // Browsers leave the last line feed where nothing but text comes, and it does for the new text.
-      const hasEnd = editor.textContent.endsWith("\n") && nodes.childElementCount === 0;
-      getSelection()?.selectAllChildren(editor);
-      insert(nodes, hasEnd ? "" : end);
-    } else editor.replaceChildren(nodes, end);
-    editor.normalize();
+    if (!canUndo || !change(editor, next)) editor.replaceChildren(layOut(next));
     isShowing = false;
     shown = next;
     lastCaret = undefined;
@@ -92,11 +79,16 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     if (!isPromptEqual(shown, next) || !isNormalizedEditor(editor)) show(editor, next, isSamePlace);
   });
 
-  function onInput() {
+  function onInput(event: InputEvent) {
     const editor = field();
     if (!editor || isShowing) return;
     input.onEdit();
+    const before = promptText(shown);
     shown = parseEditor(editor);
+    // Browsers put the caret before a pill that comes back.
+    if (event.inputType.startsWith("history") && isCaret(editor)) {
+      setCursorPosition(editor, endOfChange(before, promptText(shown)));
+    }
     const isEmpty = images().length === 0 && /^\n*$/.test(promptText(shown));
     if (isEmpty) {
       shown = DEFAULT_PROMPT;
@@ -114,7 +106,7 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     if (!editor) return false;
     const clean = cleanText(text);
     const end = clean.endsWith("\n") && endsField(editor) ? "\n" : "";
-    return insert(...layOutText(clean + end));
+    return insert(editor, ...layOutText(clean + end));
   }
 
   /** A text that was dragged here comes without its looks. */
@@ -124,6 +116,15 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     focus();
     if (place) getSelection()?.collapse(place.startContainer, place.startOffset);
     insertText(event.dataTransfer?.getData("text/plain") ?? "");
+  }
+
+  /** Files among the words go along, which browsers leave out. */
+  function copy(event: ClipboardEvent) {
+    const editor = field();
+    if (!editor || isCaret(editor)) return;
+    event.preventDefault();
+    event.clipboardData?.setData("text/plain", selectedText(editor));
+    if (event.type === "cut") document.execCommand("delete");
   }
 
   return {
@@ -156,17 +157,24 @@ export function createPromptEditor(input: { onEdit: () => void }) {
       const caret = getCursorPosition(editor) ?? 0;
       const [word = ""] = /@\S*$/.exec(promptText(shown).slice(0, caret)) ?? [];
       if (word) selectText(editor, caret - word.length, caret);
-      return insert(createPill(pill), " ");
+      return insert(editor, createPill(pill), " ");
     },
     events: {
       ref: setField,
       onInput,
+      onCopy: copy,
+      onCut: copy,
       onCompositionStart: () => setComposing(true),
       onCompositionEnd: () => requestAnimationFrame(() => setComposing(false)),
       onBeforeInput(event: InputEvent) {
+        const editor = field();
+        const { inputType } = event;
         // A prompt has no formats, and one that is still being read must not be written over.
-        if (event.inputType.startsWith("format") || !prompt.ready()()) event.preventDefault();
-        else if (event.inputType === "insertFromDrop") takeDrop(event);
+        if (inputType.startsWith("format") || !prompt.ready()()) event.preventDefault();
+        else if (inputType === "insertFromDrop") takeDrop(event);
+        else if (editor && inputType === "deleteContentForward" && isCaret(editor)) {
+          if (deleteLineFeed(editor, event.getTargetRanges())) event.preventDefault();
+        }
       },
       onBlur() {
         setComposing(false);
@@ -176,7 +184,9 @@ export function createPromptEditor(input: { onEdit: () => void }) {
       // A browser puts the caret to the start when it wasn't a click that gave the focus.
       onFocus() {
         const editor = field();
-        if (editor && getCursorPosition(editor) === 0) putCaret(editor, lastCaret);
+        if (editor && isCaret(editor) && getCursorPosition(editor) === 0) {
+          putCaret(editor, lastCaret);
+        }
       },
     },
   };

@@ -62,13 +62,14 @@ export function layOutText(text: string): (Node | string)[] {
   return [...nodes, text.slice(end)];
 }
 
-/** The elements that show a prompt, without the last line feed; its pictures stand elsewhere. */
+/** What the field holds of a prompt; its pictures stand elsewhere. */
 export function layOut(prompt: Prompt): DocumentFragment {
   const fragment = document.createDocumentFragment();
   for (const part of prompt) {
     if (part.type === "text") fragment.append(...layOutText(part.content));
     else if (part.type !== "image") fragment.append(createPill(part));
   }
+  if (fragment.textContent?.endsWith("\n")) fragment.append("\n");
   fragment.normalize();
   return fragment;
 }
@@ -76,7 +77,7 @@ export function layOut(prompt: Prompt): DocumentFragment {
 const isBlock = (node: Node) => node instanceof HTMLElement && /^(?:DIV|P)$/.test(node.tagName);
 
 /** Reads the field back, also where the browser has put elements of its own into it. */
-export function parseEditor(editor: HTMLElement): Prompt {
+export function parseEditor(editor: HTMLElement | DocumentFragment): Prompt {
   const parts: PromptPart[] = [];
   let text = "";
   let end = 0;
