@@ -1,4 +1,3 @@
-import { Show } from "solid-js";
 import { useCommand } from "../foundation/commands/context";
 import { useLanguage } from "../foundation/language/context";
 import { OutlineIcon } from "../kit/icons/outline-icon";
@@ -13,6 +12,8 @@ interface FieldProps {
   editor: PromptEditor;
   state: ComposerState;
   attachments: PromptAttachments;
+  /** The prompt was sent, and waits for its files or its session. */
+  isHeld: boolean;
   onKeyDown: (event: KeyboardEvent) => void;
 }
 
@@ -60,15 +61,18 @@ export function PromptField(props: FieldProps) {
           on:keydown={props.onKeyDown}
           onPaste={(event) => void props.attachments.onPaste(event)}
         />
-        <Show when={prompt.ready()() && !prompt.dirty()}>
-          <div class="tolvo-prompt-input-placeholder" aria-hidden="true">
-            {placeholder()}
-          </div>
-        </Show>
+        {/* Elements that come or go would end what one undo takes back. */}
+        <div
+          class="tolvo-prompt-input-placeholder"
+          aria-hidden="true"
+          hidden={!prompt.ready()() || prompt.dirty()}
+        >
+          {placeholder()}
+        </div>
       </div>
       <div class="tolvo-prompt-input-fade" aria-hidden="true" />
       <AttachButton isOff={isShell()} onClick={() => void props.attachments.pick()} />
-      <SendButton state={props.state} />
+      <SendButton state={props.state} isHeld={props.isHeld} />
     </div>
   );
 }
@@ -104,7 +108,7 @@ function AttachButton(props: { isOff: boolean; onClick: () => void }) {
   );
 }
 
-function SendButton(props: { state: ComposerState }) {
+function SendButton(props: Pick<FieldProps, "state" | "isHeld">) {
   const { t } = useLanguage();
   const { mode, isStopping, isBlank } = props.state;
   const isOff = () => isBlank() && !isStopping();
@@ -127,7 +131,12 @@ function SendButton(props: { state: ComposerState }) {
           data-action="prompt-submit"
           data-stopping={isStopping() ? "true" : undefined}
           aria-label={label()}
+          aria-busy={props.isHeld}
           disabled={isOff()}
+          onClick={(event) => {
+            // By the second press of a double click, the button would stop what the first one sent.
+            if (event.detail > 1) event.preventDefault();
+          }}
           tabIndex={mode() === "shell" ? -1 : undefined}
         >
           <OutlineIcon name={icon()} />

@@ -61,9 +61,12 @@ test("Enter sends once and never stops; Escape, Ctrl+G and the button do", async
   await vi.waitFor(() => expect(stops()).toBe(3));
 
   await userEvent.keyboard("Et la TVA ?");
-  await expect.element(button("Envoyer")).toBeEnabled();
-  await userEvent.keyboard("{Enter>3/}");
+  await userEvent.dblClick(button("Envoyer"));
   await vi.waitFor(() => expect(callsOf("session.promptAsync")).toHaveLength(1));
+  expect(stops()).toBe(3);
+  await userEvent.keyboard("Et la TVA ?");
+  await userEvent.keyboard("{Enter>3/}");
+  await vi.waitFor(() => expect(callsOf("session.promptAsync")).toHaveLength(2));
   expect(text()).toBe("");
 });
 

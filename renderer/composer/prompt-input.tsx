@@ -52,7 +52,7 @@ export function PromptInput(props: PromptInputProps) {
   const history = createPromptHistory(state.mode);
   const editor = createPromptEditor({ onEdit: history.leave });
   const attachments = createPromptAttachments(editor);
-  const { submit, abort } = createPromptSubmit({
+  const { submit, abort, isHeld } = createPromptSubmit({
     ...state,
     history,
     onSubmit: () => props.onSubmit?.(),
@@ -123,6 +123,7 @@ export function PromptInput(props: PromptInputProps) {
           editor={editor}
           state={state}
           attachments={attachments}
+          isHeld={isHeld()}
           onKeyDown={onKeyDown}
         />
         <Show when={attachments.dragged()}>{(kind) => <PromptDragOverlay type={kind()} />}</Show>

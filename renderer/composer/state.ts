@@ -1,10 +1,16 @@
 import { useParams } from "@solidjs/router";
 import { createMemo, createSignal } from "solid-js";
 import { usePrompt } from "../state/prompt/context";
-import { isCommentItem } from "../state/prompt/context-items";
-import { promptText } from "../state/prompt/parts";
+import { isCommentItem, type PromptContextItem } from "../state/prompt/context-items";
+import { type Prompt, promptText } from "../state/prompt/parts";
 import { useSync } from "../sync/bundles/contexts";
 import type { ComposerMode } from "./mode";
+
+/** Whether there is nothing to send: no words, no pictures and nothing said about files. */
+export const isBlankPrompt = (prompt: Prompt, context: readonly PromptContextItem[]): boolean =>
+  !promptText(prompt).trim() &&
+  prompt.every(({ type }) => type !== "image") &&
+  !context.some(isCommentItem);
 
 /** What the composer's pieces have to know of the prompt and of its session. */
 export function createComposerState() {
@@ -21,7 +27,7 @@ export function createComposerState() {
   const images = createMemo(() => prompt.current().filter((part) => part.type === "image"));
   const isWorking = () => (params.id ? data.session_working(params.id) : false);
   const isBlank = createMemo(
-    () => !promptText(prompt.current()).trim() && images().length === 0 && commentCount() === 0,
+    () => isBlankPrompt(prompt.current(), contextItems()) && !prompt.arrivals.any(),
   );
 
   return {

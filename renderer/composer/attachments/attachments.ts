@@ -6,6 +6,7 @@ import { usePlatform } from "../../foundation/platform/context";
 import { useDialog } from "../../kit/dialog/stack";
 import { showToast } from "../../kit/toast/toast";
 import { usePrompt } from "../../state/prompt/context";
+import type { PromptSession } from "../../state/prompt/draft";
 import { tolvoChatDropReference } from "../../state/prompt/dropped-files";
 import { useSDK } from "../../sync/bundles/contexts";
 import { getFilename } from "../../sync/requests/path-names";
@@ -19,6 +20,11 @@ const TOLVO_CHAT_DROP_EXTENSIONS =
 
 /** Files from outside, or a file of the company that becomes a pill. */
 export type DragKind = "image" | "@mention";
+
+interface Attachment {
+  readonly name: string;
+  readonly store: () => Promise<ChatDrop>;
+}
 
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes("Files") ?? false;
 
@@ -34,20 +40,23 @@ export function createPromptAttachments(editor: PromptEditor) {
   let isOwnFile = false;
 
   /** Stores one after the other, so that the references stand in the order of the files. */
-  async function attach(files: readonly { name: string; store: () => Promise<ChatDrop> }[]) {
-    const { dir, id } = params;
-    const draft = prompt.at({ dir, id });
+  async function bring(files: readonly Attachment[], draft: PromptSession) {
+    const references: string[] = [];
     const refused: string[] = [];
     for (const { name, store } of files) {
       try {
-        const reference = tolvoChatDropReference(await store());
-        await editor.composed();
-        const next = appendTolvoChatDropReference(draft.current(), reference, editor.caret());
-        draft.set(next.prompt, next.caret);
+        references.push(tolvoChatDropReference(await store()));
       } catch (error) {
         console.warn("A file could not be attached", error);
         refused.push(name);
       }
+    }
+    await editor.composed();
+    if (references.length > 0) {
+      // All at once: the more files a field shows, the longer each of its edits takes.
+      const lines = references.join("\n");
+      const next = appendTolvoChatDropReference(draft.current(), lines, editor.caret());
+      draft.set(next.prompt, next.caret);
     }
     if (refused.length === 0) return;
     showToast({
@@ -55,6 +64,11 @@ export function createPromptAttachments(editor: PromptEditor) {
       title: t("prompt.toast.pasteUnsupported.title"),
       description: `${t("prompt.toast.pasteUnsupported.description")} (${refused.join(", ")})`,
     });
+  }
+  function attach(files: readonly Attachment[]) {
+    const { dir, id } = params;
+    const draft = prompt.at({ dir, id });
+    return draft.arrivals.add(bring(files, draft));
   }
   const attachFiles = (files: readonly File[]) =>
     attach(

@@ -90,8 +90,10 @@ export function createPromptHistory(mode: () => ComposerMode) {
   }
 
   return {
-    /** To be called before the prompt's comments leave its context. */
-    add: (sent: Prompt) => lists[mode()].add({ prompt: sent, comments: currentComments() }),
+    /** What is said about files, to be read before it leaves the prompt's context. */
+    comments: currentComments,
+    add: (sent: Prompt, comments: PromptHistoryEntry["comments"]) =>
+      lists[mode()].add({ prompt: sent, comments }),
     /** What is edited or sent is no entry any more. */
     leave() {
       browsing = undefined;

@@ -24,6 +24,7 @@ async function open(input: Input = { session: "ses_1" }) {
   const { prompt, sync } = composer.state;
   await vi.waitFor(() => {
     expect(prompt.ready()()).toBe(true);
+    expect(sync.data.status).toBe("complete");
     expect(host.querySelector(".tolvo-prompt-input-control")).not.toBeNull();
   });
   const sessionID = input.session;
@@ -121,6 +122,43 @@ test("a new session is made once, told its period first, and gets what was typed
   expect(field.textContent).toBe(" Merci");
   expect(prompt.at({ dir }).dirty()).toBe(false);
 });
+
+test.each(["ses_1", undefined])(
+  "files on their way go with their prompt (session %s)",
+  async (session) => {
+    let letStore = () => {};
+    const stored = new Promise<void>((resolve) => {
+      letStore = resolve;
+    });
+    const { field, sent } = await open({
+      session,
+      answers: { "session.create": () => madeSession({ id: "ses_2" }) },
+      platform: {
+        async saveChatDropFile(_folder, { name }) {
+          await stored;
+          return { path: `/d/${name}`, kind: "file" };
+        },
+      },
+    });
+    await userEvent.keyboard("Range");
+    const dataTransfer = new DataTransfer();
+    for (const name of ["a.pdf", "b.pdf"]) dataTransfer.items.add(new File([], name));
+    document.dispatchEvent(new DragEvent("drop", { dataTransfer, cancelable: true }));
+    await userEvent.keyboard("{Enter}Merci");
+    await pause(50);
+    expect(sent()).toEqual([]);
+    letStore();
+    await vi.waitFor(() =>
+      expect(sent()).toMatchObject([
+        {
+          sessionID: session ?? "ses_2",
+          parts: [{ text: "Range\n[Fichier déposé : /d/a.pdf]\n[Fichier déposé : /d/b.pdf]" }],
+        },
+      ]),
+    );
+    expect(field.textContent).toBe("Merci");
+  },
+);
 
 test("a prompt whose session can't be made stays in the field, and can be sent again", async () => {
   show(() => <Toast.Region />);

@@ -1,5 +1,7 @@
 import { useNavigate, useParams } from "@solidjs/router";
+import { createSignal } from "solid-js";
 import { useDatabase } from "../../data/context";
+import type { WorkContext } from "../../data/work-context/work-context";
 import { base64Encode } from "../../foundation/base64";
 import { useLanguage } from "../../foundation/language/context";
 import { pause } from "../../foundation/pause";
@@ -11,12 +13,14 @@ import { useLocal } from "../../state/models/local";
 import { usePrompt } from "../../state/prompt/context";
 import { isCommentItem } from "../../state/prompt/context-items";
 import type { PromptSession } from "../../state/prompt/draft";
-import { clonePrompt, isPromptEqual, promptText } from "../../state/prompt/parts";
+import { clonePrompt, type Prompt, promptText } from "../../state/prompt/parts";
 import { useSDK, useServerSync, useSync } from "../../sync/bundles/contexts";
 import { isTransientError } from "../../sync/requests/retry";
 import { errorMessage } from "../../sync/requests/server-error";
 import type { PromptHistory } from "../history/prompt-history";
 import type { ComposerMode } from "../mode";
+import { isBlankPrompt } from "../state";
+import { divide } from "./divide";
 import { useNewSession } from "./new-session";
 import { type FollowupDraft, sendFollowupDraft } from "./send-draft";
 import { messageIDFor, settleSentPrompts } from "./settle";
@@ -24,6 +28,11 @@ import { sendUnderway, stopSending } from "./underway";
 
 /** After that the user hears that nobody can answer. */
 const longestWait = 30_000;
+
+interface Place {
+  readonly dir: string;
+  readonly id?: string | undefined;
+}
 
 interface SubmitInput {
   readonly mode: () => ComposerMode;
@@ -39,15 +48,16 @@ interface SubmitInput {
   readonly onAbort: () => void;
 }
 
-/** What the user wrote while their session was being made goes on in its field. */
-function takeRestAlong(from: PromptSession, to: PromptSession, { prompt, context }: FollowupDraft) {
-  const [whole, sent] = [promptText(from.current()), promptText(prompt)];
-  const content = whole.startsWith(sent) ? whole.slice(sent.length) : "";
-  if (content) {
-    to.set([{ type: "text", content, start: 0, end: content.length }]);
-    from.reset();
-  }
-  from.leave({ prompt, comments: context.filter(isCommentItem) });
+/** A prompt that has all it waited for. */
+interface Departure {
+  /** Of the session that gets it. */
+  readonly draft: PromptSession;
+  readonly followup: FollowupDraft;
+  readonly workContext: WorkContext;
+  /** What was written since it was sent. */
+  readonly rest: Prompt;
+  /** Whether the user is still where they sent it. */
+  readonly isOnScreen: boolean;
 }
 
 /** The road of a prompt from the field to the agent. */
@@ -63,8 +73,8 @@ export function createPromptSubmit(input: SubmitInput) {
   const navigate = useNavigate();
   const params = useParams<{ dir: string; id?: string }>();
   const beginSession = useNewSession();
-  /** A prompt that was sent still waits for its session, or to know who can answer it. */
-  let isHeld = false;
+  /** The fields whose prompt was sent, and waits for its files, its session or to know who can answer. */
+  const [held, setHeld] = createSignal<readonly PromptSession[]>([]);
   settleSentPrompts();
 
   const tell = (title: TextKey, description: string) =>
@@ -74,10 +84,10 @@ export function createPromptSubmit(input: SubmitInput) {
       ? t("prompt.toast.unreachable.description")
       : errorMessage(error, t("common.requestFailed"));
 
-  async function runCommand(draft: PromptSession, followup: FollowupDraft) {
+  async function runCommand({ draft, followup, rest }: Departure) {
     const { sessionID, agent, model, prompt: written } = followup;
     const command = promptText(written);
-    draft.leave({ prompt: written, comments: [] });
+    draft.set(rest);
     input.setMode("normal");
     try {
       await client.session.shell({ sessionID, agent, model, command });
@@ -115,40 +125,14 @@ export function createPromptSubmit(input: SubmitInput) {
   }
   type Choice = NonNullable<ReturnType<typeof currentChoice>>;
 
-  /** The session that gets the prompt; a new one where the route has none. */
-  async function sessionFor({ model, variant, workContext }: Choice) {
-    const { dir, id } = params;
-    if (id) return { dir, id };
-    isHeld = true;
-    try {
-      const chosen = { id: model.id, providerID: model.provider.id, ...(variant && { variant }) };
-      const session = await beginSession({ model: chosen, context: workContext });
-      return { dir: base64Encode(directory), id: session.id };
-    } catch (error) {
-      tell("prompt.toast.sessionCreateFailed.title", reasonOf(error));
-      tell("prompt.toast.promptSendFailed.title", t("prompt.toast.promptSendFailed.description"));
-      return undefined;
-    } finally {
-      isHeld = false;
-    }
-  }
-
-  /** A window that has just opened doesn't know yet who can answer. */
-  async function untilKnown() {
-    isHeld = true;
-    for (let waited = 0; input.isLoading() && waited < longestWait; waited += 50) await pause(50);
-    isHeld = false;
-  }
-
-  async function sendPrompt(draft: PromptSession, followup: FollowupDraft, choice: Choice) {
+  async function sendPrompt({ draft, followup, workContext, rest, isOnScreen }: Departure) {
     const { sessionID } = followup;
-    const { workContext } = choice;
     const sent = { prompt: followup.prompt, comments: followup.context.filter(isCommentItem) };
     const messageID = messageIDFor(draft, sent, sync.data.message[sessionID]);
-    draft.sent.add(messageID, sent);
+    draft.sent.add(messageID, sent, rest);
     // They stand in the conversation now, and no longer in their files.
-    const marks = comments.all();
-    comments.clear();
+    const marks = isOnScreen ? comments.all() : [];
+    if (isOnScreen) comments.clear();
     // Whatever dies from here on, the prompt is written down.
     sendWaiting();
 
@@ -169,48 +153,93 @@ export function createPromptSubmit(input: SubmitInput) {
     });
   }
 
-  async function submit(): Promise<void> {
-    if (input.isBlank()) {
-      if (input.isWorking()) await abort();
-      return;
+  /** The session that gets the prompt; a new one where none is open. */
+  async function sessionFor({ dir, id }: Place, { model, variant, workContext }: Choice) {
+    if (id) return { dir, id };
+    try {
+      const chosen = { id: model.id, providerID: model.provider.id, ...(variant && { variant }) };
+      const session = await beginSession({ model: chosen, context: workContext });
+      const place = { dir: base64Encode(directory), id: session.id };
+      // A field takes no letters before its draft was read.
+      await prompt.at(place).ready.promise;
+      return place;
+    } catch (error) {
+      tell("prompt.toast.sessionCreateFailed.title", reasonOf(error));
+      tell("prompt.toast.promptSendFailed.title", t("prompt.toast.promptSendFailed.description"));
+      return undefined;
     }
-    if (isHeld) return;
-    const written = clonePrompt(prompt.current());
-    if (input.isLoading()) {
-      await untilKnown();
-      // Whoever writes on, or went elsewhere, sends it when they are done.
-      if (input.isBlank() || !isPromptEqual(prompt.current(), written)) return;
-    }
-    const choice = currentChoice();
-    if (!choice) return;
+  }
 
-    const here = prompt.at({ dir: params.dir, id: params.id });
+  /** Waits for all that the prompt needs, takes it out of its field and gives the way to send it. */
+  async function prepare(place: Place, here: PromptSession) {
+    const isOnScreen = () => params.dir === place.dir && params.id === place.id;
+    const written = clonePrompt(here.current());
+    // A window that has just opened doesn't know yet who can answer.
+    for (let waited = 0; input.isLoading() && waited < longestWait; waited += 50) await pause(50);
+    // Whoever went elsewhere meanwhile sends it when they are back.
+    const choice = isOnScreen() && currentChoice();
+    if (!choice) return undefined;
+    const { agent, model, variant, workContext } = choice;
     const isCommand = input.mode() === "shell";
     const context = isCommand ? [] : here.context.items().map((item) => ({ ...item }));
-    input.history.add(written);
+    const remarks = input.history.comments();
+
+    await here.arrivals.done();
+    const arrived = divide(written, here.current());
+    // Whoever changes it meanwhile sends it when they are done.
+    if (!arrived || isBlankPrompt(arrived.sent, context)) return undefined;
+    input.history.add(arrived.sent, remarks);
     input.history.leave();
 
-    const place = await sessionFor(choice);
-    if (!place) return;
-    const draft = prompt.at(place);
-    const { agent, model, variant } = choice;
+    const to = await sessionFor(place, choice);
+    if (!to) return undefined;
+    // What was dropped while the session was being made comes along.
+    await here.arrivals.done();
+    const { sent, rest } = divide(written, here.current()) ?? {
+      sent: arrived.sent,
+      rest: here.current(),
+    };
+    const draft = prompt.at(to);
     const followup: FollowupDraft = {
-      sessionID: place.id,
+      sessionID: to.id,
       sessionDirectory: directory,
-      prompt: written,
+      prompt: sent,
       context,
       agent,
       model: { providerID: model.provider.id, modelID: model.id },
       variant,
     };
-    input.onSubmit();
-    const sending = isCommand ? runCommand(draft, followup) : sendPrompt(draft, followup, choice);
-    if (draft !== here) {
-      takeRestAlong(here, draft, followup);
-      navigate(`/${place.dir}/session/${place.id}`);
-    }
-    await sending;
+    return async () => {
+      if (isOnScreen()) input.onSubmit();
+      const departure = { draft, followup, workContext, rest, isOnScreen: isOnScreen() };
+      const sending = isCommand ? runCommand(departure) : sendPrompt(departure);
+      if (draft !== here) {
+        here.leave({ prompt: here.current(), comments: context.filter(isCommentItem) });
+        if (isOnScreen()) navigate(`/${to.dir}/session/${to.id}`);
+      }
+      await sending;
+    };
   }
 
-  return { submit, abort };
+  async function submit(): Promise<void> {
+    if (input.isBlank()) {
+      if (input.isWorking()) await abort();
+      return;
+    }
+    const place = { dir: params.dir, id: params.id };
+    const here = prompt.at(place);
+    if (held().includes(here)) return;
+    setHeld((all) => [...all, here]);
+    const leave = await prepare(place, here).finally(() =>
+      setHeld((all) => all.filter((other) => other !== here)),
+    );
+    await leave?.();
+  }
+
+  return {
+    submit,
+    abort,
+    /** Whether the prompt on screen was sent and still waits. */
+    isHeld: () => held().includes(prompt.at({ dir: params.dir, id: params.id })),
+  };
 }

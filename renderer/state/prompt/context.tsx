@@ -36,6 +36,7 @@ export const { provider: PromptProvider, use: usePrompt } = createSimpleContext(
       cursor: () => current().cursor(),
       dirty: () => current().dirty(),
       context: following(() => current().context),
+      arrivals: following(() => current().arrivals),
       set: (prompt: Prompt, cursor?: number, scope?: PromptScope) =>
         draftOf(scope).set(prompt, cursor),
       reset: (scope?: PromptScope) => draftOf(scope).reset(),

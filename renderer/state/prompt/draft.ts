@@ -3,6 +3,7 @@ import { createStore } from "solid-js/store";
 import { persisted } from "../../foundation/storage/persisted";
 import { Persist, type PersistTarget } from "../../foundation/storage/targets";
 import { legacySessionKey, WORKSPACE_KEY } from "../live-state";
+import { createArrivals } from "./arrivals";
 import {
   type ContextItemInput,
   contextItemKey,
@@ -90,14 +91,21 @@ export function createPromptSession(serverScope: string, scope: PromptScope) {
     current: () => draft.prompt,
     cursor: () => draft.cursor,
     dirty,
+    /** Files that are being stored for it. */
+    arrivals: createArrivals(),
     /** Takes out of the field what went elsewhere. */
     leave: (sent: SentPrompt) => setDraft((record) => without(record, sent)),
     sent: {
       list: () => draft.sent,
-      /** One change, so that a window that ends now has the prompt either here or in the field. */
-      add: (messageID: string, sent: SentPrompt) =>
+      /**
+       * What was written since stays in the field. One change, so that a window that ends now has the
+       * prompt either here or there.
+       */
+      add: (messageID: string, sent: SentPrompt, rest: Prompt) =>
         setDraft((record) => ({
           ...without(record, sent),
+          prompt: clonePrompt(rest),
+          cursor: promptText(rest).length,
           sent: { ...record.sent, [messageID]: sent },
         })),
       forget: (messageID: string) => setDraft("sent", messageID, undefined),
