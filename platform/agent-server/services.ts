@@ -74,7 +74,7 @@ export function openServices(env: Environment): Services {
     env.FERROLIN_EXPERIMENTAL_FILEWATCHER === "true" &&
     env.FERROLIN_EXPERIMENTAL_DISABLE_FILEWATCHER !== "true";
   const folders = isWatching ? new FolderWatcher(publish, log) : undefined;
-  const accounting = new Accounting(toolServers, new BookChanges(publish), session, folders);
+  const accounting = new Accounting(toolServers, new BookChanges(publish), conversations, folders);
   const agent = createAgent(
     {
       conversations,

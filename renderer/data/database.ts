@@ -56,7 +56,6 @@ export function createDatabase(road: BooksRoad) {
   const documents = createDocuments(books);
   const workflow = createWorkflowSnapshots(books, {
     boundSessionId,
-    ensureRemoteWorkContextSynced,
     inventoryPeriodId,
   });
   const periods = createPeriodOptions(books, {

@@ -23,7 +23,7 @@ test("what a sub-agent's session is asked to show opens in its parent, and only 
 });
 
 test("a session keeps its period when the user goes on to another company", async () => {
-  const { state } = await openDesk("ses_1");
+  const { state, callsOf } = await openDesk("ses_1");
   const { scope } = state;
   await vi.waitFor(() => expect(scope.restoring()).toBe(false));
   await scope.switchTo({ kind: "period", periodId: "november" });
@@ -32,7 +32,7 @@ test("a session keeps its period when the user goes on to another company", asyn
   // Its books are forgotten at once, before the page goes.
   announce("tolvo-company-scope-changed", { mode: "company", siren: "732829320" });
   expect(scope.selectedPeriodId()).toBe("november");
-  expect(localStorage.getItem("tolvo-work-context:ses_1")).toContain("november");
+  expect(JSON.stringify(callsOf("session.update"))).toContain("november");
 
   // The same company again: its database was opened anew.
   announce("tolvo-company-scope-changed", { mode: "company", siren: "552100554" });
@@ -40,8 +40,21 @@ test("a session keeps its period when the user goes on to another company", asyn
   expect(scope.context()).toMatchObject({ label: "TVA novembre 2026" });
 });
 
+test.each([
+  ["november", "the period that its record holds", "november"],
+  ["december", "the whole company where its period is gone, which its record then says", null],
+])("a session that is on %s opens on %s", async (period_id, _, expected) => {
+  const metadata = { tolvo: { work_context: { kind: "period", period_id } } };
+  const { state, callsOf } = await openDesk("ses_1", { metadata });
+  const { scope } = state;
+  await vi.waitFor(() => expect(scope.restoring()).toBe(false));
+  expect(scope.selectedPeriodId()).toBe(expected);
+  // The agent server tells the tools what stands in the record.
+  const told = JSON.stringify(callsOf("/database/mcp-call")).includes("set_work_context");
+  expect([callsOf("session.update").length, told]).toEqual(expected ? [0, false] : [1, true]);
+});
+
 test("an action is asked for once, however often it is clicked, and its period's plan is read", async () => {
-  localStorage.clear();
   const { state, callsOf } = await openDesk("ses_1", {
     answers: {
       "provider.list": () => madeProviders({ Anthropic: [sonnet] }),

@@ -34,6 +34,7 @@ export const wholeCompany: Scope = {
 
 interface PeriodRow {
   readonly id: string;
+  readonly type: string;
   readonly label: string;
   readonly start_date: Day;
   readonly end_date: Day;
@@ -57,7 +58,7 @@ export async function resolveScope(
     if (period) return periodScope(period);
   }
   const latest = await tx.first<PeriodRow>(
-    `SELECT id, metadata->>'label' AS label, start_date, end_date FROM period
+    `SELECT id, type, metadata->>'label' AS label, start_date, end_date FROM period
      WHERE type = 'EXERCICE' ORDER BY stage = 'closed', end_date DESC LIMIT 1`,
   );
   return latest ? { ...periodScope(latest), insteadOf: wholeCompany.label } : wholeCompany;
@@ -65,7 +66,7 @@ export async function resolveScope(
 
 function periodById(tx: Reader, id: string): Promise<PeriodRow | undefined> {
   return tx.first(
-    `SELECT id, metadata->>'label' AS label, start_date, end_date FROM period WHERE id = $1`,
+    `SELECT id, type, metadata->>'label' AS label, start_date, end_date FROM period WHERE id = $1`,
     [id],
   );
 }

@@ -18,7 +18,7 @@ const tools = {
   },
   set_work_context(args, session) {
     scopes[session] = args;
-    return { status: "OK", kind: args.mode };
+    return { status: "OK", kind: args.mode, period_id: args.period_id };
   },
   query: (_args, session, actor) => ({
     status: "OK",

@@ -55,6 +55,23 @@ test("a new process of the tool server knows the folder's database and each sess
   expect((await call("query")).body.scope).toBeUndefined();
 });
 
+test("a session's scope stands in its record, and the tools follow it, whoever changes it", async () => {
+  const { client } = server;
+  const { data: session } = await client.session.create({ metadata: { pinned: true } });
+  const sessionID = session.id;
+  await call("set_work_context", { mode: "period", period_id: "p3" }, sessionID);
+  const { data: chosen } = await client.session.get({ sessionID });
+  expect(chosen.metadata).toMatchObject({
+    pinned: true,
+    tolvo: { work_context: { kind: "period", period_id: "p3" } },
+  });
+
+  const metadata = { tolvo: { work_context: { kind: "period", period_id: "p4" } } };
+  await client.session.update({ sessionID, metadata });
+  const { body } = await call("query", {}, sessionID);
+  expect(body.scope).toEqual({ mode: "period", period_id: "p4" });
+});
+
 test("connecting keeps a process that answers", async () => {
   const { body } = await call("query");
   expect(await server.fetch("/mcp/vor-evovuz/connect", {})).toMatchObject({ status: 200 });

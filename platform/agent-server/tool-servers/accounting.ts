@@ -1,12 +1,13 @@
 import { EventEmitter, once } from "node:events";
 import { setTimeout as wait } from "node:timers/promises";
-import type { Session } from "../client/records";
 import type { FolderWatcher } from "../folder-watcher";
+import type { ConversationStore } from "../store/conversations";
 import { folderKey } from "../store/projects";
-import { isRecord, isRefusal, refusal, type ToolRecord, toRecord } from "./answer";
+import { isRefusal, refusal, type ToolRecord, toRecord } from "./answer";
 import type { BookChanges } from "./book-changes";
 import { accountingServer, type ToolServerPool } from "./pool";
 import { LostCall, type ToolCall, type ToolProcess } from "./process";
+import { storedScope, withScope } from "./stored-scope";
 
 const addressLimit = 3000;
 /** A database that is open and yet doesn't answer is asked again so soon. */
@@ -25,22 +26,29 @@ export interface AccountingCall {
 export type AccountingAnswer =
   { kind: "answered"; record: ToolRecord } | { kind: "unavailable" | "no address" | "lost" };
 
+/** What a process was told last, and whether it took it. */
+interface Told {
+  readonly args: Record<string, unknown>;
+  readonly done: Promise<boolean>;
+}
+
 /**
- * Calls of the accounting tool server. Its processes come and go: each new one is told the
- * folder's database, and each session's scope, before it gets a call.
+ * Calls of the accounting tool server. Its processes come and go: before it gets a call, each is told
+ * the folder's database and the session's scope, as they are now.
  */
 export class Accounting {
   /** With passwords in them: never written down. */
   private readonly addresses = new Map<string, string>();
   /** Named after the folder whose books may be open again. */
   private readonly openings = new EventEmitter().setMaxListeners(0);
+  /** Of calls without a session, and of sessions without a record. */
   private readonly scopes = new Map<string, Record<string, unknown>>();
-  private readonly told = new WeakMap<ToolProcess, Map<string, Promise<boolean>>>();
+  private readonly told = new WeakMap<ToolProcess, Map<string, Told>>();
 
   constructor(
     private readonly pool: ToolServerPool,
     private readonly changes: BookChanges,
-    private readonly session: (id: string) => Session | undefined,
+    private readonly conversations: Pick<ConversationStore, "session" | "arrangeSession">,
     private readonly folders: FolderWatcher | undefined,
   ) {}
 
@@ -77,13 +85,14 @@ export class Accounting {
     if (setsAddress) {
       if (done && typeof args.dsn === "string") this.addresses.set(folder, args.dsn);
       else this.addresses.delete(folder);
-      this.remember(process, "address", done);
+      this.remember(process, "address", args, done);
       if (this.isOpen(directory)) this.openings.emit(folder);
     }
     if (done && tool === "set_work_context") {
       const key = scopeKey(directory, sessionID);
       this.scopes.set(key, args);
-      this.remember(process, key, true);
+      if (sessionID) this.keepScope(sessionID, answer.record);
+      this.remember(process, key, this.scope(directory, sessionID) ?? args, true);
     }
     if (done) this.changes.follow(directory, tool, answer.record, call.change);
     return answer;
@@ -123,37 +132,52 @@ export class Accounting {
     });
   }
 
-  /** What the session last chose, else what is stored with it, else the same of its parent. */
+  /** Also pages learn of the agent's choice from the session's record, whenever they show it. */
+  private keepScope(sessionID: string, answer: ToolRecord): void {
+    const session = this.conversations.session(sessionID);
+    const metadata = session && withScope(session, answer);
+    if (!metadata || same(storedScope(session), storedScope({ metadata }))) return;
+    this.conversations.arrangeSession(sessionID, { metadata });
+  }
+
+  /** What is stored with the session, else with its parent, else what was chosen without a record. */
   private scope(
     directory: string,
     sessionID: string | undefined,
   ): Record<string, unknown> | undefined {
-    const chosen = this.scopes.get(scopeKey(directory, sessionID));
-    if (chosen || !sessionID) return chosen;
-    const session = this.session(sessionID);
-    const stored = storedScope(session);
-    return stored || !session?.parentID ? stored : this.scope(directory, session.parentID);
+    const session = sessionID === undefined ? undefined : this.conversations.session(sessionID);
+    return (
+      storedScope(session) ??
+      (session?.parentID
+        ? this.scope(directory, session.parentID)
+        : this.scopes.get(scopeKey(directory, sessionID)))
+    );
   }
 
-  /** Once for each process; again when it was refused, as while the database starts. */
+  /** Once, until it is something else; again when it was refused, as while the database starts. */
   private async tell(process: ToolProcess, key: string, call: ToolCall): Promise<void> {
     const known = this.toldTo(process);
+    const last = known.get(key);
     const telling =
-      known.get(key) ??
-      process.call(call).then(
-        (result) => !isRefusal(toRecord(result)),
-        () => false,
-      );
+      last && same(last.args, call.args)
+        ? last
+        : {
+            args: call.args,
+            done: process.call(call).then(
+              (result) => !isRefusal(toRecord(result)),
+              () => false,
+            ),
+          };
     known.set(key, telling);
-    if (!(await telling) && known.get(key) === telling) known.delete(key);
+    if (!(await telling.done) && known.get(key) === telling) known.delete(key);
   }
 
-  private remember(process: ToolProcess, key: string, done: boolean): void {
-    if (done) this.toldTo(process).set(key, Promise.resolve(true));
+  private remember(process: ToolProcess, key: string, args: Told["args"], done: boolean): void {
+    if (done) this.toldTo(process).set(key, { args, done: Promise.resolve(true) });
     else this.toldTo(process).delete(key);
   }
 
-  private toldTo(process: ToolProcess): Map<string, Promise<boolean>> {
+  private toldTo(process: ToolProcess): Map<string, Told> {
     const known = this.told.get(process) ?? new Map();
     this.told.set(process, known);
     return known;
@@ -175,16 +199,10 @@ async function send(process: ToolProcess, call: AccountingCall): Promise<Account
   }
 }
 
-function scopeKey(directory: string, sessionID: string | undefined): string {
-  return `scope ${sessionID ?? folderKey(directory)}`;
+function same(left: Told["args"] | undefined, right: Told["args"] | undefined): boolean {
+  return JSON.stringify(left) === JSON.stringify(right);
 }
 
-function storedScope(session: Session | undefined): Record<string, unknown> | undefined {
-  const tolvo = session?.metadata?.tolvo;
-  const context = isRecord(tolvo) ? tolvo.work_context : undefined;
-  if (!isRecord(context)) return undefined;
-  if (context.kind === "global") return { mode: "global" };
-  return context.kind === "period" && typeof context.period_id === "string"
-    ? { mode: "period", period_id: context.period_id }
-    : undefined;
+function scopeKey(directory: string, sessionID: string | undefined): string {
+  return `scope ${sessionID ?? folderKey(directory)}`;
 }

@@ -1,9 +1,6 @@
 import type { Session } from "../../../platform/agent-server/client";
 import { useDatabase } from "../../data/context";
-import {
-  mergeTolvoSessionWorkContextMetadata,
-  workContextStorageKey,
-} from "../../data/work-context/session-record";
+import { mergeTolvoSessionWorkContextMetadata } from "../../data/work-context/session-record";
 import type { WorkContext } from "../../data/work-context/work-context";
 import { base64Encode } from "../../foundation/base64";
 import { useLayout } from "../../state/layout/context";
@@ -39,7 +36,6 @@ export function useNewSession() {
     }
     if (isPeriod) {
       database.bindWorkflowSession(session.id);
-      localStorage.setItem(workContextStorageKey(session.id), JSON.stringify(context));
       database.persistInventoryPeriodId(context.periodId);
     }
     local.session.promote(directory, session.id);

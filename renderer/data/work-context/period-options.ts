@@ -67,7 +67,13 @@ export function createPeriodOptions(
       const loaded = untrack(() => queries.queryState(query)?.updatedAt) ?? 0;
       const fresh = Date.now() - loaded < WORK_CONTEXT_OPTIONS_FRESH_MS;
       if (!entry.running && !force && fresh && untrack(options).length > 0) return;
-      await runTolvoQueryReload(entry, { revalidate: false });
+      await runTolvoQueryReload(entry, { revalidate: force });
+    },
+    /** Nobody knows it while the whole list can't be read. */
+    isPeriodGone(periodId: string): boolean {
+      const { updatedAt, error } = untrack(() => queries.queryState(queryOf(true))) ?? {};
+      if (!updatedAt || error !== undefined) return false;
+      return !untrack(options).some((option) => option.periodId === periodId);
     },
   };
 }

@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import {
   decodeTolvoSessionWorkContextMetadata,
   mergeTolvoSessionWorkContextMetadata,
-  parseStoredTolvoSessionWorkContext,
   resolveTolvoSessionWorkContextState,
 } from "./session-record";
 
@@ -29,40 +28,30 @@ test("a context is added to the metadata that others keep, and read back", () =>
 });
 
 test("what is no work context reads as none", () => {
-  const stored = [undefined, "", "{", "null", "[]", '{"kind":"period","periodId":""}'];
-  expect(stored.map(parseStoredTolvoSessionWorkContext)).toEqual(stored.map(() => null));
   const metadata = [null, { tolvo: [] }, inMetadata({ kind: "period" }), inMetadata({ kind: "x" })];
   expect(metadata.map(decodeTolvoSessionWorkContextMetadata)).toEqual(metadata.map(() => null));
-  expect(parseStoredTolvoSessionWorkContext('{"kind":"global","label":"x"}')).toEqual({
-    kind: "global",
-  });
 });
 
 const global = (label: string) => inMetadata({ kind: "global", label });
 
 test.each([
-  ["its own period", { a: { metadata: inMetadata(march) } }, {}, "P1"],
-  ["the page's copy before the list is loaded", {}, { a: "P9" }, "P9"],
-  ["a parent not loaded yet", { a: { parentID: "b" } }, {}, "pending"],
+  ["its own period", { a: { metadata: inMetadata(march) } }, "P1"],
+  ["a parent not loaded yet", { a: { parentID: "b" } }, "pending"],
   [
     "a period above its own whole-company context",
     { a: { parentID: "b", metadata: global("A") }, b: { metadata: inMetadata(march) } },
-    {},
     "P1",
   ],
   [
     "the nearest of two whole-company contexts",
     { a: { parentID: "b", metadata: global("A") }, b: { metadata: global("B") } },
-    {},
     "A",
   ],
-  ["parents in a circle", { a: { parentID: "b" }, b: { parentID: "a" } }, {}, "missing"],
-])("a session works on: %s", (_, records, copies: Record<string, string>, expected) => {
+  ["parents in a circle", { a: { parentID: "b" }, b: { parentID: "a" } }, "missing"],
+])("a session works on: %s", (_, records, expected) => {
   const state = resolveTolvoSessionWorkContextState({
     sessionId: "a",
     sessions: Object.entries(records).map(([id, record]) => ({ id, ...record })),
-    readStoredContext: (id) =>
-      copies[id] && JSON.stringify({ kind: "period", periodId: copies[id] }),
   });
   const context = state.status === "resolved" ? state.context : undefined;
   expect(context?.kind === "period" ? context.periodId : (context?.label ?? state.status)).toBe(

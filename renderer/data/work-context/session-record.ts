@@ -56,37 +56,6 @@ export function decodeTolvoSessionWorkContextMetadata(metadata: unknown): WorkCo
   };
 }
 
-/** Where the page keeps its own copy of a session's work context. */
-export const workContextStorageKey = (sessionId: string) => `tolvo-work-context:${sessionId}`;
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
-
-export function parseStoredTolvoSessionWorkContext(
-  text: string | null | undefined,
-): WorkContext | null {
-  const stored = text ? parseJson(text) : undefined;
-  if (!isRecord(stored)) return null;
-  if (stored.kind === "global") return { kind: "global" };
-  const periodId = textOf(stored.periodId);
-  if (stored.kind !== "period" || !periodId) return null;
-  const kept = (value: unknown) => (typeof value === "string" ? value : null);
-  return {
-    kind: "period",
-    periodId,
-    label: textOf(stored.label) ?? periodId,
-    exerciseId: kept(stored.exerciseId),
-    startDate: kept(stored.startDate),
-    endDate: kept(stored.endDate),
-    periodType: kept(stored.periodType),
-  };
-}
-
 interface ContextSession {
   readonly id: string;
   readonly parentID?: string;
@@ -106,7 +75,6 @@ type SessionWorkContextState =
 export function resolveTolvoSessionWorkContextState(input: {
   readonly sessionId?: string;
   readonly sessions?: readonly ContextSession[];
-  readonly readStoredContext?: (sessionId: string) => string | null | undefined;
 }): SessionWorkContextState {
   const sessions = new Map(input.sessions?.map((session) => [session.id, session]));
   const visited = new Set<string>();
@@ -115,8 +83,6 @@ export function resolveTolvoSessionWorkContextState(input: {
 
   while (id && !visited.has(id)) {
     visited.add(id);
-    const local = parseStoredTolvoSessionWorkContext(input.readStoredContext?.(id));
-    if (local) return { status: "resolved", context: local };
     const session = sessions.get(id);
     if (!session) return { status: "pending" };
     const context = decodeTolvoSessionWorkContextMetadata(session.metadata);

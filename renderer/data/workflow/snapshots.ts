@@ -4,7 +4,6 @@ import { type Accessor, untrack } from "solid-js";
 import { sameCompany } from "../answers-in-order";
 import type { Books } from "../books";
 import { runTolvoQueryReload } from "../queries/registry";
-import type { RemoteSync } from "../work-context/remote-sync";
 import {
   emptyWorkflowSnapshot,
   GLOBAL_WORKFLOW_ID,
@@ -18,7 +17,6 @@ const WORKFLOW_STATUS_FRESH_MS = 5_000;
 
 interface Scope {
   readonly boundSessionId: () => string | null;
-  readonly ensureRemoteWorkContextSynced: RemoteSync;
   /** The period that is read when none is named. */
   readonly inventoryPeriodId: Accessor<string | null>;
 }
@@ -52,10 +50,6 @@ export function createWorkflowSnapshots({ calls, company, queries }: Books, scop
     const sessionId = scope.boundSessionId();
     const periodId = id === GLOBAL_WORKFLOW_ID ? undefined : id;
     try {
-      const context = periodId
-        ? ({ kind: "period", periodId } as const)
-        : ({ kind: "global" } as const);
-      await scope.ensureRemoteWorkContextSynced(context, { sessionId });
       const answer = await calls.mcpCall(
         "workflow_status",
         { read_only: true, ...(periodId ? { period_id: periodId } : { scope: "global" }) },

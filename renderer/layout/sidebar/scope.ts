@@ -1,8 +1,5 @@
 import { createEffect, createSignal, onCleanup } from "solid-js";
-import {
-  resolveTolvoSessionWorkContextState,
-  workContextStorageKey,
-} from "../../data/work-context/session-record";
+import { resolveTolvoSessionWorkContextState } from "../../data/work-context/session-record";
 import type { WorkContext } from "../../data/work-context/work-context";
 import { listen } from "../../foundation/window-events";
 import type { DirectoryReader } from "../../sync/stores/directory-store";
@@ -18,11 +15,7 @@ export function createSidebarScope(sessionID: () => string | undefined, folder: 
       setContext({ kind: "global" });
       return;
     }
-    const state = resolveTolvoSessionWorkContextState({
-      sessionId: id,
-      sessions: folder.session,
-      readStoredContext: (session) => localStorage.getItem(workContextStorageKey(session)),
-    });
+    const state = resolveTolvoSessionWorkContextState({ sessionId: id, sessions: folder.session });
     if (state.status === "pending") return;
     setContext(state.status === "resolved" ? state.context : { kind: "global" });
   });

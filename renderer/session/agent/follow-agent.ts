@@ -27,21 +27,16 @@ export function actOnAgentCalls({ shown, calls, scope, openDeclarations }: Follo
   function act(call: AgentCall) {
     const { presentation } = call;
     if (!presentation) return;
-    const { action, component, period_id: periodId, label, kind } = presentation;
+    const { action, component, period_id: periodId } = presentation;
     const period = periodId ? ({ kind: "period", periodId } as const) : undefined;
     if (opensDeclarations(call)) {
       if (period) loadWorkflow(period);
       openDeclarations(periodId ?? null, declarationPresentationFormCode(presentation));
     } else if (component === "workflow") {
       loadWorkflow(period ?? { kind: "global" });
-    } else if (action === "set_work_context" && !shown.isChild()) {
-      const next = kind === "global" ? ({ kind } as const) : period;
-      if (!next) return;
-      const chosen = scope.choose(
-        next.kind === "period" ? { ...next, ...(label && { label }) } : next,
-      );
-      void scope.keepWithSession(chosen);
-      if (chosen.kind === "period") loadWorkflow(chosen);
+    } else if (action === "set_work_context" && period) {
+      // The session's record tells the rest.
+      loadWorkflow(period);
     }
   }
 

@@ -25,10 +25,8 @@ export function createPromptInjection({ shown, scope, requests, showEnd }: Injec
     if (!text) return false;
     if (!sessionID) return requests.inNewSession(text, periodId);
     if (periodId && !shown.isChild()) {
-      const chosen = scope.choose({ kind: "period", periodId });
       // The agent must not work on another period than the request means.
-      if (!(await scope.keepWithSession(chosen))) return undefined;
-      if (!(await scope.tellTools(chosen))) return undefined;
+      if (!(await scope.choose({ kind: "period", periodId }))) return undefined;
     }
     const isSent = await requests.inSession(sessionID, text);
     if (isSent && shown.id() === sessionID) showEnd();

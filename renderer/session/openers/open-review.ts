@@ -32,20 +32,23 @@ export function createReviewOpeners({ shown, panes, review, scope, handToParent 
     if (!shown.isChild()) void scope.loadWorkflow(scope.context());
   }
 
-  /** Works on a period, or on the whole company, and shows what there is to do. */
-  async function openScope(next: WorkScope) {
+  /** Whoever has gone on to another session doesn't want there what was asked for in this one. */
+  async function switchScope(next: WorkScope, andThen: () => void) {
+    const session = shown.sessionKey();
     await scope.switchTo(next);
-    review.show({ kind: "plan" });
+    if (shown.sessionKey() === session) andThen();
   }
+
+  /** Works on a period, or on the whole company, and shows what there is to do. */
+  const openScope = (next: WorkScope) => switchScope(next, () => review.show({ kind: "plan" }));
 
   async function openDeclarations(periodId: string | null, formCode: string | null) {
     if (handToParent({ type: "declarations", periodId, formCode })) return;
     show({ kind: "plan" });
     review.focusDeclarations(periodId ?? scope.selectedPeriodId(), formCode);
     if (!periodId) return void scope.loadWorkflow(scope.context());
-    await scope.switchTo({ kind: "period", periodId });
     // The agent's work may have been shown meanwhile.
-    review.setActivityTab("declarations");
+    await switchScope({ kind: "period", periodId }, () => review.setActivityTab("declarations"));
   }
 
   return { openReview, openWorkflow, openScope, openDeclarations };

@@ -1,185 +1,180 @@
-import { type Accessor, batch, createEffect, createSignal, on, onCleanup, untrack } from "solid-js";
+import {
+  type Accessor,
+  createEffect,
+  createMemo,
+  createSignal,
+  on,
+  onCleanup,
+  untrack,
+} from "solid-js";
 import { useDatabase } from "../../data/context";
 import {
   resolveTolvoWorkflowContextSync,
   type WorkContext,
   type WorkScope,
 } from "../../data/work-context/work-context";
+import { hasTolvoWorkflowSnapshot } from "../../data/workflow/snapshot";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
-import { announce } from "../../foundation/window-events";
+import { announce, listen } from "../../foundation/window-events";
 import { showToast } from "../../kit/toast/toast";
-import { useSync } from "../../sync/bundles/contexts";
 import { formatServerError } from "../../sync/requests/server-error";
 import type { ShownSession } from "../shown-session";
-import { createScopeWork } from "./scope-work";
 import { createStoredScope } from "./stored-scope";
 import { resolveWorkContext, sameWorkContext } from "./work-context";
 
 const wholeCompany: WorkContext = { kind: "global" };
 
-/** What the session on screen works on, kept in step with its records and with the accounting tools. */
+/**
+ * What the session on screen works on. Its record on the agent server says it, whoever chose last: the
+ * user, here or in another window, or the agent while nobody looked.
+ */
 export function createSessionScope(
   shown: ShownSession,
   company: Accessor<string | null | undefined>,
 ) {
   const database = useDatabase();
-  const { data } = useSync();
   const { t } = useLanguage();
   const platform = usePlatform();
   const stored = createStoredScope();
-
-  /** The scope, and the session that it was found for; the next session's takes a moment to be known. */
-  const [held, hold] = createSignal<{ sessionID?: string; context: WorkContext }>({
-    context: wholeCompany,
-  });
-  const context = () => held().context;
-  const isFound = () => held().sessionID === shown.id();
   const isCompanySession = () => typeof company() === "string";
-  const work = createScopeWork(shown.id, isCompanySession);
 
   // First of all: what is read from now on is read for this session.
   createEffect(() => database.bindWorkflowSession(shown.id() ?? null));
 
-  const [restoring, setRestoring] = createSignal(true);
-  const [awaitsSession, setAwaitsSession] = createSignal(false);
-  /** Goes up with each restoring and each choice: what began before has nothing more to say. */
-  let turn = 0;
-  // The company may have been left, and its books closed.
-  onCleanup(() => {
-    turn++;
+  /** The next session has no record yet. */
+  const [forNext, setForNext] = createSignal<WorkContext>(wholeCompany);
+  const kept = createMemo(() => {
+    const sessionID = shown.id();
+    return sessionID ? stored.read(sessionID) : { status: "resolved" as const, context: forNext() };
+  });
+  /** The record of a session, or of its parent, takes a moment to be known. */
+  const isKnown = () => kept().status !== "pending";
+  const context = createMemo<WorkContext>(
+    () => {
+      const found = kept();
+      const requested =
+        isCompanySession() && found.status === "resolved" ? found.context : wholeCompany;
+      return resolveWorkContext(requested, database.workContextOptions());
+    },
+    wholeCompany,
+    { equals: sameWorkContext },
+  );
+  const selectedPeriodId = () => {
+    const current = context();
+    return current.kind === "period" ? current.periodId : null;
+  };
+
+  // The data layer forgets it with a company's books, also when these are only opened anew.
+  createEffect(
+    on([context, company], ([current]) => {
+      database.setCurrentWorkContext(current);
+      database.persistInventoryPeriodId(selectedPeriodId());
+    }),
+  );
+
+  createEffect(() => {
+    const sessionId = shown.id();
+    if (sessionId && isKnown())
+      announce("tolvo-work-context-changed", { sessionId, context: context() });
   });
 
-  function take(requested: WorkContext): WorkContext {
-    const resolved = resolveWorkContext(requested, untrack(database.workContextOptions));
-    batch(() => {
-      hold({ ...(shown.id() && { sessionID: shown.id() }), context: resolved });
-      database.setCurrentWorkContext(resolved);
-      database.persistInventoryPeriodId(resolved.kind === "period" ? resolved.periodId : null);
-    });
-    return resolved;
-  }
-
-  /** Makes it the session's own, also for its next opening. */
-  function choose(requested: WorkContext): WorkContext {
-    turn++;
-    const resolved = take(requested);
-    setRestoring(false);
-    const sessionID = shown.id();
-    if (sessionID) stored.keepLocally(sessionID, resolved);
-    return resolved;
-  }
-
-  /** False after a notice that it failed. */
-  async function keepWithSession(chosen: WorkContext): Promise<boolean> {
-    const sessionID = shown.id();
-    return !sessionID || stored.keepWithSession(sessionID, chosen);
-  }
-
-  async function tellTools(scope: WorkScope): Promise<boolean> {
-    const own = turn;
+  async function tellTools(scope: WorkScope, sessionId: string | null): Promise<boolean> {
     try {
-      await database.ensureRemoteWorkContextSynced(scope, { sessionId: shown.id() ?? null });
+      // The agent may have chosen another one since.
+      await database.ensureRemoteWorkContextSynced(scope, { sessionId, force: true });
       return true;
     } catch (error) {
       // Books that are closed or gone are told where their state stands.
-      if (own !== turn || !platform.dbReady()) return false;
+      if ((shown.id() ?? null) !== sessionId || !platform.dbReady()) return false;
       const description = formatServerError(error, t);
       showToast({ variant: "error", title: "Contexte MCP non synchronise", description });
       return false;
     }
   }
 
+  /** Makes it the scope of the session that is on screen now. False after a notice that it failed. */
+  async function choose(scope: WorkScope): Promise<boolean> {
+    const sessionID = shown.id();
+    const chosen = resolveWorkContext(scope, untrack(database.workContextOptions));
+    if (!sessionID) setForNext(chosen);
+    else if (!(await stored.keep(sessionID, chosen))) return false;
+    return tellTools(chosen, sessionID ?? null);
+  }
+
+  const hasWorkflow = (scope: WorkScope) =>
+    untrack(() =>
+      hasTolvoWorkflowSnapshot(
+        scope.kind === "period"
+          ? database.workflowDataForPeriod(scope.periodId)
+          : database.globalWorkflowData(),
+      ),
+    );
+  const loadWorkflow = (scope: WorkScope) =>
+    scope.kind === "period"
+      ? database.loadInventory(scope.periodId)
+      : database.loadGlobalWorkflowSummary();
+
   /** The user's choice. A sub-agent's session keeps the scope of its parent. */
   async function switchTo(next: WorkScope): Promise<void> {
     if (shown.isChild()) return;
-    const { shouldSyncMcpContext, shouldLoadWorkflow } = resolveTolvoWorkflowContextSync(
+    const { sameScope, shouldLoadWorkflow } = resolveTolvoWorkflowContextSync(
       untrack(context),
       next,
-      work.has(next),
+      hasWorkflow(next),
     );
-    const chosen = choose(next);
-    const own = turn;
-    await keepWithSession(chosen);
-    if (own !== turn) return;
-    if (shouldSyncMcpContext && !(await tellTools(chosen))) return;
-    if (shouldLoadWorkflow) await work.load(chosen);
+    if (!sameScope && !(await choose(next))) return;
+    if (shouldLoadWorkflow) await loadWorkflow(next);
   }
 
-  async function restore(isCurrent: () => boolean): Promise<void> {
-    if (company() === undefined) return;
-    if (company() === null) return void take(wholeCompany);
-    const found = stored.read(shown.id());
-    setAwaitsSession(found.status === "pending");
-    if (found.status === "pending") return;
-    const restored = take(found.status === "resolved" ? found.context : wholeCompany);
-    void keepWithSession(restored);
-    if (!(await tellTools(restored)) || !isCurrent()) return;
+  /** Goes up with each opening: what began before has nothing more to say. */
+  let opening = 0;
+  // The company may have been left, and its books closed.
+  onCleanup(() => {
+    opening++;
+  });
+
+  /** Reads the periods, then what there is to do in the one that is worked on. */
+  async function refresh(): Promise<void> {
+    const own = opening;
+    const before = selectedPeriodId();
     // Returns of a closed exercise are work too: they count from the start.
-    await database.loadWorkContextOptions({ includeClosed: true });
-    if (!isCurrent()) return;
-    // Now its name and days are known.
-    await work.load(take(restored));
+    await database.loadWorkContextOptions({ includeClosed: true, force: true });
+    if (own !== opening) return;
+    const isGone = before && before === selectedPeriodId() && database.isPeriodGone(before);
+    if (isGone && !shown.isChild() && !(await choose(wholeCompany))) return;
+    if (own === opening) await loadWorkflow(context());
   }
-  createEffect(
-    on(
-      [
-        shown.id,
-        company,
-        () => shown.info()?.id,
-        shown.parentID,
-        () => awaitsSession() && data.session.length,
-      ],
-      () => {
-        const own = ++turn;
-        setRestoring(true);
-        void restore(() => own === turn).finally(() => {
-          if (own === turn) setRestoring(false);
-        });
-      },
-    ),
-  );
 
-  // A closed period is listed only with all others; what is shown of it needs its days.
-  createEffect(() => {
-    const current = context();
-    if (current.kind === "period" && !current.startDate) {
-      void database.loadWorkContextOptions({ includeClosed: true });
+  const [isOpening, setOpening] = createSignal(true);
+  async function open(): Promise<void> {
+    const own = ++opening;
+    setOpening(true);
+    if (!shown.id()) {
+      setForNext(wholeCompany);
+      if (isCompanySession()) await tellTools(wholeCompany, null);
     }
-  });
+    if (own === opening && isCompanySession() && isKnown()) await refresh();
+    if (own === opening) setOpening(false);
+  }
+  createEffect(on([shown.id, company, isKnown], () => void open()));
 
-  // The list of periods tells more of this one; one that is no more leaves the whole company.
-  createEffect(() => {
-    const periods = database.workContextOptions();
-    const resolved = resolveWorkContext(database.currentWorkContext(), periods);
-    // Without any, the data layer has just forgotten a company, and the session keeps its scope.
-    if (restoring() || !isFound() || periods.length === 0) return;
-    untrack(() => {
-      if (!sameWorkContext(resolved, context())) void keepWithSession(choose(resolved));
-    });
-  });
-
-  createEffect(() => {
-    const { sessionID, context } = held();
-    if (sessionID && isFound())
-      announce("tolvo-work-context-changed", { sessionId: sessionID, context });
-  });
+  onCleanup(
+    listen("tolvo-db-changed", (news) => {
+      if (news?.source !== "mutation" && isCompanySession()) void untrack(refresh);
+    }),
+  );
 
   return {
     context,
     isCompanySession,
-    restoring,
-    selectedPeriodId: () => {
-      const current = context();
-      return current.kind === "period" ? current.periodId : null;
-    },
+    restoring: () => isOpening() || !isKnown(),
+    selectedPeriodId,
     viewMode: () => context().kind,
     choose,
-    keepWithSession,
-    tellTools,
     switchTo,
-    loadWorkflow: work.load,
-    hasWorkflow: work.has,
+    loadWorkflow,
+    hasWorkflow,
   };
 }
 

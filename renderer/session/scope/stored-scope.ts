@@ -2,7 +2,6 @@ import {
   decodeTolvoSessionWorkContextMetadata,
   mergeTolvoSessionWorkContextMetadata,
   resolveTolvoSessionWorkContextState,
-  workContextStorageKey,
 } from "../../data/work-context/session-record";
 import type { WorkContext } from "../../data/work-context/work-context";
 import { useLanguage } from "../../foundation/language/context";
@@ -12,43 +11,44 @@ import { formatServerError } from "../../sync/requests/server-error";
 import { mergeSession } from "../../sync/stores/session-list";
 import { sameWorkContext } from "./work-context";
 
-/**
- * Where sessions keep their scope: the page's own copy is there at once, the session's metadata
- * outlive the page and are inherited by sub-agents.
- */
+/** The scope in a session's record: it outlives the page, and sub-agents inherit it. */
 export function createStoredScope() {
   const { client } = useSDK();
   const sync = useSync();
   const { t } = useLanguage();
   let writing: Promise<unknown> = Promise.resolve();
 
-  async function write(sessionID: string, context: WorkContext) {
-    const metadata = sync.session.get(sessionID)?.metadata;
-    const stored = decodeTolvoSessionWorkContextMetadata(metadata);
-    if (stored && sameWorkContext(stored, context)) return;
-    const merged = mergeTolvoSessionWorkContextMetadata(metadata, context);
-    const { data } = await client.session.update({ sessionID, metadata: merged });
-    mergeSession({ store: sync.data, setStore: sync.set }, data);
+  const recordOf = (sessionID: string) => sync.session.get(sessionID);
+
+  /** In the page alone: what is chosen shows at once. */
+  function show(sessionID: string, context: WorkContext) {
+    const session = recordOf(sessionID);
+    if (!session) return;
+    const metadata = mergeTolvoSessionWorkContextMetadata(session.metadata, context);
+    mergeSession({ store: sync.data, setStore: sync.set }, { ...session, metadata });
+  }
+
+  async function write(sessionID: string, context: WorkContext): Promise<void> {
+    const others = recordOf(sessionID)?.metadata;
+    const metadata = mergeTolvoSessionWorkContextMetadata(others, context);
+    await client.session.update({ sessionID, metadata });
   }
 
   return {
-    read: (sessionId: string | undefined) =>
-      resolveTolvoSessionWorkContextState({
-        ...(sessionId && { sessionId }),
-        sessions: sync.data.session,
-        readStoredContext: (id) => localStorage.getItem(workContextStorageKey(id)),
-      }),
-
-    keepLocally: (sessionID: string, context: WorkContext) =>
-      localStorage.setItem(workContextStorageKey(sessionID), JSON.stringify(context)),
+    read: (sessionId: string) =>
+      resolveTolvoSessionWorkContextState({ sessionId, sessions: sync.data.session }),
 
     /** One after the other: each write adds to what the last one left. False after a notice. */
-    keepWithSession(sessionID: string, context: WorkContext): Promise<boolean> {
+    keep(sessionID: string, context: WorkContext): Promise<boolean> {
+      const before = decodeTolvoSessionWorkContextMetadata(recordOf(sessionID)?.metadata);
+      if (before && sameWorkContext(before, context)) return Promise.resolve(true);
+      show(sessionID, context);
       const written = writing.then(async () => {
         try {
           await write(sessionID, context);
           return true;
         } catch (error) {
+          show(sessionID, before ?? { kind: "global" });
           showToast({
             variant: "error",
             title: "Contexte periode non enregistre",

@@ -19,20 +19,23 @@ import { SessionDeskProvider, useSessionDesk } from "../desk";
 
 const directory = "/books/552100554";
 const november = { period_id: "november", label: "TVA novembre 2026", start_date: "2026-11-01" };
-const sessions = [madeSession(), madeSession({ id: "ses_child", parentID: "ses_1" })];
-const find = (sessionID: unknown) => sessions.find(({ id }) => id === sessionID);
 export const addressOf = (id: string) => `/${base64Encode(directory)}/session/${id}`;
 
 interface DeskInput {
   /** Screens to draw, in the page. */
   readonly screens?: Component<ParentProps>;
   readonly files?: Readonly<Record<string, string>>;
+  /** What else the session's record holds. */
+  readonly metadata?: Record<string, unknown>;
   /** What the agent server tells otherwise than in other tests. */
   readonly answers?: Parameters<typeof openState>[0]["answers"];
 }
 
 /** The page of a session, without its screens unless some are asked for. */
-export function openDesk(id: string, { screens, files = {}, answers }: DeskInput = {}) {
+export function openDesk(id: string, { screens, files = {}, metadata, answers }: DeskInput = {}) {
+  const child = madeSession({ id: "ses_child", parentID: "ses_1" });
+  const sessions = [madeSession(metadata && { metadata }), child];
+  const find = (sessionID: unknown) => sessions.find(({ id }) => id === sessionID);
   const host = document.createElement("div");
   if (screens) document.body.append(host);
   const Folder = (props: ParentProps) => (
@@ -56,7 +59,8 @@ export function openDesk(id: string, { screens, files = {}, answers }: DeskInput
       "file.read": ({ path }) => ({ type: "text", content: files[String(path)] }),
       "/database/mcp-call": ({ tool }) =>
         tool === "work_contexts" ? { contexts: [november] } : { presentation: {} },
-      "session.update": ({ sessionID, metadata }) => ({ ...find(sessionID), metadata }),
+      "session.update": ({ sessionID, metadata }) =>
+        Object.assign(find(sessionID) ?? {}, { metadata }),
       ...answers,
     },
   });
