@@ -1,9 +1,11 @@
 import type { JSX } from "solid-js";
+import type { EntityName } from "../../../platform/accounting/calls";
+import type { Sql } from "../../foundation/sql";
 
 /** What a form of one kind of record asks for, and where its answers go. */
 export interface EntityConfig {
-  /** Empty for a form that belongs to no record. */
-  readonly entityType: string;
+  /** None for a form that belongs to no record. */
+  readonly entityType?: EntityName;
   /** "Tiers", "Engagement": in titles and notices. */
   readonly label: string;
   readonly fields: readonly EntityFieldConfig[];
@@ -17,12 +19,12 @@ export interface EntityConfig {
   readonly searchExisting?: ExistingSource;
   readonly preview?: "depreciation";
   /** Query whose first row fills what is empty in a new record. */
-  readonly defaultsQuery?: string;
+  readonly defaultsQuery?: Sql;
 }
 
 /** Records to begin from: one column for each field, "address.city" for nested ones. */
 interface ExistingSource {
-  readonly source: string;
+  readonly source: Sql;
   readonly displayColumn?: string;
   readonly descriptionColumn?: string;
   readonly placeholder?: string;
@@ -46,7 +48,7 @@ export interface EntityFieldConfig {
   readonly mono?: boolean;
   readonly options?: readonly SelectOption[];
   /** Query for the options of a "select-dynamic": columns `value` and `label`. */
-  readonly source?: string;
+  readonly source?: Sql<SelectOption>;
   /** Least number of rows of "lines". */
   readonly min?: number;
   /** Columns of "lines". */

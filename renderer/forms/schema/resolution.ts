@@ -4,9 +4,15 @@ import type {
   ResolutionSchema,
 } from "../../../platform/accounting/records/blockings";
 import { natureLabels } from "../../../platform/accounting/records/labels";
+import type { Sql } from "../../foundation/sql";
 import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values";
 import { numberOrNull } from "../document-values";
-import type { EntityConfig, EntityFieldConfig, FieldWidget } from "../entities/entity-config";
+import type {
+  EntityConfig,
+  EntityFieldConfig,
+  FieldWidget,
+  SelectOption,
+} from "../entities/entity-config";
 import { BANK_ACCOUNTS_SQL, THIRD_PARTIES_SQL } from "../entities/record-options-sql";
 
 /** Where a question is answered. */
@@ -28,17 +34,18 @@ export interface BlockedPiece {
 }
 
 /** Fields that name a record of the books, chosen from those that are there. */
-const recordFields: Readonly<Record<string, { readonly label: string; readonly source: string }>> =
-  {
-    third_party_id: {
-      label: "Tiers",
-      source: THIRD_PARTIES_SQL,
-    },
-    bank_account_id: {
-      label: "Compte bancaire",
-      source: BANK_ACCOUNTS_SQL,
-    },
-  };
+const recordFields: Readonly<
+  Record<string, { readonly label: string; readonly source: Sql<SelectOption> }>
+> = {
+  third_party_id: {
+    label: "Tiers",
+    source: THIRD_PARTIES_SQL,
+  },
+  bank_account_id: {
+    label: "Compte bancaire",
+    source: BANK_ACCOUNTS_SQL,
+  },
+};
 
 export function resolveBlockingContentSpec(piece: BlockedPiece): BlockingContentSpec {
   const { blocking, entityType, nature, extractData, qualification, amount } = piece;
@@ -69,7 +76,7 @@ function buildBlockingCrudConfig(blocking: Blocking): EntityConfig | undefined {
   const { code, resolution_schema: schema } = blocking;
   if (!schema || code === "no_match") return undefined;
   const fields = fieldsOf(schema, code);
-  return fields && { entityType: "", label: "Résolution", fields };
+  return fields && { label: "Résolution", fields };
 }
 
 function fieldsOf(

@@ -1,0 +1,38 @@
+import { sql } from "../../foundation/sql";
+import type { SelectOption } from "./entity-config";
+
+const pieceLabel = `COALESCE(d.doc_date::text, '') || ' — ' || COALESCE(tp.name, 'Sans tiers')
+  || ' — ' || COALESCE(d.amount::text, '?') || ' €'`;
+
+export const COMMITMENT_SOURCES_SQL = sql<SelectOption>`SELECT d.id AS value,
+  ${pieceLabel} || ' (' || d.nature || ')' AS label
+  FROM document d LEFT JOIN third_party tp ON tp.id = d.third_party_id
+  WHERE d.nature IN ('ENGAGEMENT', 'FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR')
+  ORDER BY d.doc_date DESC NULLS LAST`;
+
+export const FIXED_ASSET_SOURCES_SQL = sql<SelectOption>`SELECT d.id AS value,
+  ${pieceLabel} AS label
+  FROM document d LEFT JOIN third_party tp ON tp.id = d.third_party_id
+  WHERE d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT')
+  ORDER BY d.doc_date DESC NULLS LAST`;
+
+/** Those that equipment can be recorded on. */
+export const FIXED_ASSET_ACCOUNTS_SQL = sql<SelectOption>`SELECT code AS value,
+  code || ' — ' || label AS label
+  FROM ref_account WHERE code ~ '^2[0-7]' AND length(code) >= 3 ORDER BY code`;
+
+export const FIXED_ASSET_DEFAULTS_SQL = sql`SELECT
+  metadata->'fixed_asset_defaults'->>'depreciation_method' AS depreciation_method,
+  metadata->'fixed_asset_defaults'->>'useful_life_months' AS useful_life_months
+  FROM fiscal_settings LIMIT 1`;
+
+export const EXISTING_COMMITMENTS_SQL = sql`SELECT id, type, label, third_party_id,
+  start_date::text AS start_date, end_date::text AS end_date, frequency, period_amount
+  FROM commitment ORDER BY label`;
+
+export const EXISTING_THIRD_PARTIES_SQL = sql`SELECT id, name, role, registration_number,
+  vat_number, address->>'line1' AS "address.line1", address->>'line2' AS "address.line2",
+  address->>'postal_code' AS "address.postal_code", address->>'city' AS "address.city",
+  country_code, email, phone
+  FROM third_party WHERE NOT (COALESCE(metadata->>'fec_generic', 'false') = 'true'
+    OR COALESCE(metadata->>'identity_status', '') = 'generic_fec') ORDER BY name`;

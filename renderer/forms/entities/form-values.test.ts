@@ -1,0 +1,98 @@
+import { expect, test } from "vitest";
+import type { EntityFieldConfig } from "./entity-config";
+import {
+  addressFields,
+  buildInitialValues,
+  collectData,
+  flattenInitial,
+  isFieldVisible,
+  nestData,
+  validateFields,
+} from "./form-values";
+import { findSelectOption } from "./select-option";
+
+const lines: EntityFieldConfig = {
+  key: "lignes",
+  label: "Lignes",
+  type: "lines",
+  min: 2,
+  fields: [
+    { key: "compte", label: "Compte", type: "text", required: true },
+    { key: "debit", label: "Débit", type: "number" },
+  ],
+};
+const fields: readonly EntityFieldConfig[] = [
+  { key: "name", label: "Nom", type: "text", required: true },
+  { key: "amount", label: "Montant", type: "number" },
+  { key: "hint", label: "Aide", type: "text", required: true, submit: false },
+  lines,
+];
+const two = [{ compte: "401" }, { compte: "607", debit: "1 234,5" }];
+
+test("nested records go through a form and come back", () => {
+  const record = { name: "A", address: { city: "Brest", geo: { lat: 1 } }, tags: ["x"] };
+  expect(flattenInitial(record)).toHaveProperty(["address.geo.lat"], 1);
+  expect(nestData(flattenInitial(record))).toEqual(record);
+});
+
+test.each<[Record<string, unknown>, string | undefined]>([
+  [{ lignes: two }, 'Le champ "Nom" est requis'],
+  [{ name: "A", amount: "douze", lignes: two }, '"Montant" : nombre invalide'],
+  [{ name: "A", lignes: [{}] }, '"Lignes" : minimum 2 ligne(s)'],
+  [{ name: "A", lignes: [{ compte: "1" }, {}] }, '"Compte" requis (ligne 2)'],
+  [{ name: "A", amount: 0, lignes: two }, undefined],
+])("%o is told what is wrong with it first", (values, problem) => {
+  expect(validateFields(fields, values)).toBe(problem);
+});
+
+test("only what was filled is sent, as numbers where these are meant", () => {
+  const values = {
+    name: "A",
+    amount: " ",
+    hint: "x",
+    lignes: [{ ...two[1], third_party_id: "t", x: 1 }],
+  };
+  expect(collectData(fields, values)).toEqual({
+    name: "A",
+    lignes: [{ third_party_id: "t", compte: "607", debit: 1234.5 }],
+  });
+  expect(collectData([lines], { lignes: [] })).toEqual({});
+});
+
+test("a new form has the least number of lines, each of its own", () => {
+  const { lignes } = buildInitialValues(fields, {}) as { lignes: object[] };
+  expect(lignes).toEqual([
+    { compte: null, debit: null },
+    { compte: null, debit: null },
+  ]);
+  expect(lignes[0]).not.toBe(lignes[1]);
+});
+
+test("a field shows while the one that it depends on says so", () => {
+  const field = { ...lines, visibleWhen: { key: "kind", in: ["a", "b"] } };
+  expect([isFieldVisible(field, { kind: "b" }), isFieldVisible(field, {})]).toEqual([true, false]);
+});
+
+test("addresses of the register are cut at their postal code", () => {
+  expect(addressFields("12 RUE DE LA PAIX 75002 PARIS 2")).toEqual({
+    "address.line1": "12 RUE DE LA PAIX",
+    "address.postal_code": "75002",
+    "address.city": "PARIS 2",
+  });
+  expect(addressFields("Lieu-dit Kervao")).toEqual({ "address.line1": "Lieu-dit Kervao" });
+});
+
+test("a stored value finds its option however it is spelt", () => {
+  const options = [
+    { value: "societe_generale", label: "Société Générale" },
+    { value: "411", label: "Clients" },
+  ];
+  const find = (value: unknown) => findSelectOption(options, value)?.value;
+  expect([find(" SOCIETE GENERALE"), find("clients"), find(411), find(" "), find("x")]).toEqual([
+    "societe_generale",
+    "411",
+    "411",
+    undefined,
+    undefined,
+  ]);
+});

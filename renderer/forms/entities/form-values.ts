@@ -1,0 +1,134 @@
+import { type Fields, isRecord, listOf } from "../../foundation/values";
+import { parseTypedAmount } from "../../tables/amount";
+import type { EntityFieldConfig } from "./entity-config";
+
+/** Whether there is anything to show or to send; 0 and false are answers. */
+export function hasEntityFieldValue(value: unknown): boolean {
+  if (typeof value === "string") return value.trim() !== "";
+  return Array.isArray(value) ? value.length > 0 : value !== undefined && value !== null;
+}
+
+/** A nested record by dotted keys, as forms hold it: "address.city". */
+export const flattenInitial = (record: Fields, prefix = ""): Fields =>
+  Object.fromEntries(
+    Object.entries(record).flatMap(([key, value]) =>
+      isRecord(value)
+        ? Object.entries(flattenInitial(value, `${prefix}${key}.`))
+        : [[`${prefix}${key}`, value]],
+    ),
+  );
+
+/** The way back. */
+export function nestData(flat: Fields): Fields {
+  const groups = new Map<string, Record<string, unknown>>();
+  const plain: Record<string, unknown> = {};
+  for (const [key, value] of Object.entries(flat)) {
+    const dot = key.indexOf(".");
+    if (dot < 0) plain[key] = value;
+    else {
+      const group = groups.get(key.slice(0, dot)) ?? {};
+      groups.set(key.slice(0, dot), { ...group, [key.slice(dot + 1)]: value });
+    }
+  }
+  for (const [key, group] of groups) plain[key] = nestData(group);
+  return plain;
+}
+
+export const emptyLine = ({ fields = [] }: EntityFieldConfig): Fields =>
+  Object.fromEntries(fields.map(({ key }) => [key, null]));
+
+/** What a form begins with: the record, and the least number of lines. */
+export function buildInitialValues(fields: readonly EntityFieldConfig[], record: Fields): Fields {
+  const values = flattenInitial(record);
+  const lines = fields
+    .filter(({ key, type }) => type === "lines" && !Array.isArray(values[key]))
+    .map((field) => [field.key, Array.from({ length: field.min ?? 0 }, () => emptyLine(field))]);
+  return { ...values, ...Object.fromEntries(lines) };
+}
+
+export function isFieldVisible({ visibleWhen }: EntityFieldConfig, values: Fields): boolean {
+  if (!visibleWhen) return true;
+  const value = values[visibleWhen.key];
+  return "equals" in visibleWhen ? value === visibleWhen.equals : visibleWhen.in.includes(value);
+}
+
+const isUnreadable = ({ type }: EntityFieldConfig, value: unknown) =>
+  type === "number" && typeof value === "string" && parseTypedAmount(value) === undefined;
+
+/** What is wrong with the first field that can't be sent so. */
+export function validateFields(
+  fields: readonly EntityFieldConfig[],
+  values: Fields,
+): string | undefined {
+  for (const field of fields) {
+    if (field.submit === false) continue;
+    if (field.type === "lines") {
+      const problem = lineProblem(field, listOf<Fields>(values[field.key]));
+      if (problem) return problem;
+    } else {
+      const value = values[field.key];
+      const isGiven = hasEntityFieldValue(value);
+      if (field.required && !isGiven) return `Le champ "${field.label}" est requis`;
+      if (isGiven && isUnreadable(field, value)) return `"${field.label}" : nombre invalide`;
+    }
+  }
+  return undefined;
+}
+
+function lineProblem(field: EntityFieldConfig, rows: readonly Fields[]): string | undefined {
+  if (rows.length < (field.min ?? 0)) {
+    return `"${field.label}" : minimum ${field.min} ligne(s)`;
+  }
+  for (const column of field.fields ?? []) {
+    for (const [index, row] of rows.entries()) {
+      const value = row[column.key];
+      const isGiven = hasEntityFieldValue(value);
+      if (column.required && !isGiven) return `"${column.label}" requis (ligne ${index + 1})`;
+      if (isGiven && isUnreadable(column, value)) {
+        return `"${column.label}" : nombre invalide (ligne ${index + 1})`;
+      }
+    }
+  }
+  return undefined;
+}
+
+/** A typed text as the books take it. */
+function sent(field: EntityFieldConfig, value: unknown): unknown {
+  if (!hasEntityFieldValue(value)) return null;
+  return field.type === "number" ? parseTypedAmount(String(value)) : value;
+}
+
+/** Ids that a line carries without showing them. */
+const carried = ["bank_account_id", "third_party_id"];
+
+const sentLine = (field: EntityFieldConfig, row: Fields): Fields =>
+  Object.fromEntries([
+    ...carried.filter((key) => hasEntityFieldValue(row[key])).map((key) => [key, row[key]]),
+    ...(field.fields ?? []).map((column) => [column.key, sent(column, row[column.key])]),
+  ]);
+
+/** What a form sends: nothing for fields that nobody filled. Lists without lines say nothing either. */
+export function collectData(fields: readonly EntityFieldConfig[], values: Fields): Fields {
+  const given = fields.filter(
+    (field) => field.submit !== false && hasEntityFieldValue(values[field.key]),
+  );
+  return Object.fromEntries(
+    given.map((field) => [
+      field.key,
+      field.type === "lines"
+        ? listOf<Fields>(values[field.key]).map((row) => sentLine(field, row))
+        : sent(field, values[field.key]),
+    ]),
+  );
+}
+
+const address = /^(.*?)\s+(\d{5})\s+(.*)$/;
+
+/** "12 rue de la Paix 75001 Paris", by its parts. */
+export function addressFields(text: string): Fields {
+  const [, line1 = text, postalCode, city] = address.exec(text) ?? [];
+  return {
+    "address.line1": line1,
+    ...(postalCode && { "address.postal_code": postalCode, "address.city": city }),
+  };
+}
