@@ -23,7 +23,6 @@ test("the next run opens its window where the last one was left, on the same col
   await first.createMainWindow();
   expect(open.mock.lastCall?.[0]).toMatchObject({
     bounds: { width: 1280, height: 800 },
-    centered: true,
   });
   first.setBackgroundColor("#101010");
   moved();
@@ -32,7 +31,6 @@ test("the next run opens its window where the last one was left, on the same col
   await run().createMainWindow();
   expect(open.mock.lastCall?.[0]).toMatchObject({
     bounds: left,
-    centered: false,
     background: "#101010",
   });
 });

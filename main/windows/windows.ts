@@ -24,7 +24,6 @@ export function createAppWindows(windows: Shell["windows"], stores: SettingsStor
       const window = await windows.open({
         page: "index.html",
         bounds,
-        centered: bounds.x === undefined,
         ...background(),
       });
       window.on("moved", () => {
@@ -40,7 +39,6 @@ export function createAppWindows(windows: Shell["windows"], stores: SettingsStor
         page: "loading.html",
         bounds: { width: 640, height: 480 },
         resizable: false,
-        centered: true,
         ...background(),
       }),
     setBackgroundColor(color) {

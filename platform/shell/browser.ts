@@ -93,7 +93,8 @@ function commonSwitches({ profile, headless, switches }: BrowserOptions): string
     // The browser refuses to run as root inside its sandbox, and warns in every window without.
     ...(isRoot ? ["--no-sandbox", "--test-type"] : []),
     ...(languages.length > 0 ? [`--accept-lang=${languages.join(",")}`] : []),
-    ...(headless ? ["--headless=new"] : []),
+    // Its own screen would be smaller than our windows.
+    ...(headless ? ["--headless=new", "--screen-info={1920x1080}"] : []),
     ...switches,
   ]);
 }

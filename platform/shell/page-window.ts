@@ -11,6 +11,7 @@ import {
   type ShellMessage,
 } from "./messages";
 import { PageZoom } from "./page-zoom";
+import { placeOnScreen } from "./placement";
 import type { Bounds, ShellWindow, WindowOptions } from "./shell";
 
 interface PageWindowHost {
@@ -120,30 +121,25 @@ export class PageWindow implements ShellWindow {
   }
 
   async #place(): Promise<void> {
-    const { x, y, width, height, maximised } = this.options.bounds;
-    // Asked first, while the window still shows its own empty document.
-    const middle = this.options.centered ? this.#centre(width, height) : undefined;
-    const { windowId, bounds } = await this.#browser.send("Browser.getWindowForTarget", {
-      targetId: this.targetId,
-    });
+    const { targetId, options } = this;
+    const [{ windowId, bounds }, screens] = await Promise.all([
+      this.#browser.send("Browser.getWindowForTarget", { targetId }),
+      this.#page.send("Emulation.getScreenInfos").then(
+        ({ screenInfos }) => screenInfos,
+        // Older browsers don't tell them.
+        () => [],
+      ),
+    ]);
     this.#windowId = windowId;
-    const wanted = { left: x, top: y, width, height, ...(await middle) };
+    const wanted = placeOnScreen(options.bounds, screens);
     const differs = Object.entries(wanted).some(
-      ([name, value]) => value !== undefined && value !== bounds[name as keyof typeof bounds],
+      ([name, value]) => value !== bounds[name as keyof typeof bounds],
     );
     if (differs) await this.#browser.send("Browser.setWindowBounds", { windowId, bounds: wanted });
-    if (maximised) await this.#setState("maximized");
-  }
-
-  async #centre(width: number, height: number): Promise<{ left: number; top: number }> {
-    const { result } = await this.#page.send("Runtime.evaluate", {
-      expression: `({
-        left: Math.max(0, Math.round((screen.availWidth - ${width}) / 2)) + screen.availLeft,
-        top: Math.max(0, Math.round((screen.availHeight - ${height}) / 2)) + screen.availTop,
-      })`,
-      returnByValue: true,
-    });
-    return result.value as { left: number; top: number };
+    // On a screen that it would fill, the system finds the room for its frame.
+    const { width, height, maximised } = options.bounds;
+    const isCut = wanted.width !== width || wanted.height !== height;
+    if (maximised || isCut) await this.#setState("maximized");
   }
 
   #watchBounds(): void {

@@ -24,7 +24,6 @@ export async function askForPath(windows: Windows, request: PickerRequest): Prom
   const window = windows.open({
     page,
     bounds: { width: 560, height: request.multiple ? 320 : 250 },
-    centered: true,
     background: "#ffffff",
   });
   try {

@@ -64,6 +64,7 @@ export interface UtilityProcess {
   onExit(listener: (code: number, reason: string) => void): () => void;
 }
 
+/** Without a place the window opens in the middle of the screen. */
 export interface Bounds {
   readonly x?: number;
   readonly y?: number;
@@ -79,7 +80,6 @@ export interface WindowOptions {
   readonly bounds: Bounds;
   readonly background?: string;
   readonly resizable?: boolean;
-  readonly centered?: boolean;
 }
 
 export interface ShellWindows {

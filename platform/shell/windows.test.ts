@@ -154,9 +154,9 @@ test("neither page code nor a frame in the page reaches the shell", async () => 
   expect(found).toEqual([false, false]);
 });
 
-test("a window opens in the middle of the screen when asked to", async () => {
+test("a window without a place opens in the middle of the screen", async () => {
   const bounds = { width: 640, height: 480 };
-  const centred = await windows.open({ page: "index.html", bounds, centered: true });
+  const centred = await windows.open({ page: "index.html", bounds });
   const available = await inPage<number[]>(window, "[screen.availWidth, screen.availHeight]");
   const [left, top] = [(available[0] ?? 0) - 640, (available[1] ?? 0) - 480].map(
     (rest) => rest / 2,
