@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -19,6 +19,18 @@ test("texts reach the dialog program as they are, and its lines are paths", asyn
     "--separator=\n",
     "--file-filter=Files | *.pdf *.PDF",
   ]);
+});
+
+test("a mere name is saved among the user's downloads", async () => {
+  const calls = standIn("zenity", { output: "/a/b.zip\n" });
+  const home = mkdtempSync(join(tmpdir(), "tolvo-home-"));
+  onTestFinished(() => rmSync(home, { recursive: true }));
+  mkdirSync(join(home, "Téléchargements"));
+  writeFileSync(join(home, "user-dirs.dirs"), 'XDG_DOWNLOAD_DIR="$HOME/Téléchargements"');
+  vi.stubEnv("HOME", home);
+  vi.stubEnv("XDG_CONFIG_HOME", home);
+  await dialogs.saveFile({ title: "Exporter", defaultPath: "b.zip" });
+  expect(calls()[0]?.args).toContain(`--filename=${home}/Téléchargements/b.zip`);
 });
 
 test("a closed dialog chooses nothing, and the last button of a question", async () => {

@@ -1,4 +1,7 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { isAbsolute, join } from "node:path";
+import { downloadsFolder } from "../folders";
 import { findProgram } from "../programs";
 import type { SystemDialogs } from "../shell";
 import { kdialog, zenity } from "./linux";
@@ -19,9 +22,19 @@ export function createDialogs(
   return {
     chooseFolders: (options) => pick({ ...options, kind: "folders" }),
     chooseFiles: (options) => pick({ ...options, kind: "files" }),
-    saveFile: async (options) => (await pick({ ...options, kind: "save" }))[0] ?? null,
+    async saveFile({ title, defaultPath = "" }) {
+      // A mere name would lead to the folder in which the application runs, which is no user's.
+      const start = isAbsolute(defaultPath) ? defaultPath : join(folderToSaveIn(), defaultPath);
+      const [path] = await pick({ title, defaultPath: start, kind: "save" });
+      return path ?? null;
+    },
     message: async (request) => (await dialogProgram()?.ask(request)) ?? request.buttons.length - 1,
   };
+}
+
+function folderToSaveIn(): string {
+  const downloads = downloadsFolder();
+  return existsSync(downloads) ? downloads : homedir();
 }
 
 function dialogProgram(): DialogProgram | undefined {
