@@ -79,6 +79,22 @@ test("a picker answers one path, all of them when several were asked for, or not
   expect(chooseFiles).toHaveBeenLastCalledWith({ title: "Choose a file" });
 });
 
+test("a window whose picker is open gets no second one", async () => {
+  const { send, chooseFiles } = application();
+  let choose = (_paths: string[]) => {};
+  chooseFiles.mockReturnValue(
+    new Promise((resolve) => {
+      choose = resolve;
+    }),
+  );
+  const first = send("open-file-picker");
+  expect(await send("open-file-picker")).toBeNull();
+  choose(["/a"]);
+  expect(await first).toBe("/a");
+  expect(await send("open-file-picker")).toBe("/a");
+  expect(chooseFiles).toHaveBeenCalledTimes(2);
+});
+
 test("links wait for a page to take them, and are taken once", async () => {
   const { send, page, links } = application();
   links.queueDeepLinks(["tolvo://a"]);

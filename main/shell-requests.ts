@@ -1,6 +1,7 @@
 import type { ShellApi } from "../bridge/api";
 import { composedChannels, oneWayMessages, shellRequests } from "../bridge/methods";
 import type { PickedPaths, WindowConfig } from "../bridge/shell";
+import type { ShellWindow } from "../platform/shell/shell";
 import type { Application } from "./application";
 import { log, scopedLogger } from "./logs/logger";
 import { answerRequests, type Handlers } from "./requests";
@@ -67,18 +68,18 @@ export function registerShellIpc(context: ShellIpcContext): void {
       return convertWslPath(path, form);
     },
 
-    openDirectoryPicker: async (_caller, options = {}) =>
-      picked(
-        await dialogs.chooseFolders({ ...options, title: options.title ?? "Choose a folder" }),
-        options.multiple,
-      ),
-    openFilePicker: async (_caller, options = {}) =>
-      picked(
-        await dialogs.chooseFiles({ ...options, title: options.title ?? "Choose a file" }),
-        options.multiple,
-      ),
-    saveFilePicker: (_caller, options = {}) =>
-      dialogs.saveFile({ ...options, title: options.title ?? "Save file" }),
+    openDirectoryPicker: (caller, options = {}) =>
+      pickOnce(caller, async () => {
+        const title = options.title ?? "Choose a folder";
+        return picked(await dialogs.chooseFolders({ ...options, title }), options.multiple);
+      }),
+    openFilePicker: (caller, options = {}) =>
+      pickOnce(caller, async () => {
+        const title = options.title ?? "Choose a file";
+        return picked(await dialogs.chooseFiles({ ...options, title }), options.multiple);
+      }),
+    saveFilePicker: (caller, options = {}) =>
+      pickOnce(caller, () => dialogs.saveFile({ ...options, title: options.title ?? "Save file" })),
 
     readClipboardImage: async (caller) => {
       const image = await caller.readClipboardImage();
@@ -134,6 +135,22 @@ export function registerShellIpc(context: ShellIpcContext): void {
       log.warn("failed to open link", { error });
     });
   });
+}
+
+const choosing = new Set<ShellWindow>();
+
+/** Choosers are programs of their own: until one shows, its window goes on taking clicks. */
+async function pickOnce<Picked>(
+  window: ShellWindow,
+  pick: () => Promise<Picked>,
+): Promise<Picked | null> {
+  if (choosing.has(window)) return null;
+  choosing.add(window);
+  try {
+    return await pick();
+  } finally {
+    choosing.delete(window);
+  }
 }
 
 function picked(paths: string[], multiple = false): PickedPaths {
