@@ -12,6 +12,8 @@ const isIsolated = ({ packaged, channel }: AgentEnvOptions) => packaged && chann
 
 /** Writes what the agent server inherits into this process's environment. */
 export function prepareAgentEnv(userDataPath: string, options: AgentEnvOptions): void {
+  // Meant for the user's own servers, they would lead every connection to a company's books astray.
+  for (const name of Object.keys(process.env)) if (/^PG[A-Z]/.test(name)) delete process.env[name];
   const isolated = isIsolated(options);
   const stateHome = process.env.XDG_STATE_HOME ?? userDataPath;
   Object.assign(process.env, {
@@ -31,8 +33,11 @@ export function prepareAgentEnv(userDataPath: string, options: AgentEnvOptions):
   });
 }
 
-/** Where data lie is settled before the login shell answers, and what tells of the shell itself. */
-const notTaken = /^(XDG|TOLVO|FERROLIN|VOR)_|^(PWD|OLDPWD|SHLVL|_)$/;
+/**
+ * Where data lie is settled before the login shell answers; the rest tells of the shell itself, of the
+ * user's own database servers, or of another Node.
+ */
+const notTaken = /^(XDG|TOLVO|FERROLIN|VOR)_|^(PWD|OLDPWD|SHLVL|_|NODE_OPTIONS|PG[A-Z]+)$/;
 
 /**
  * Takes over what only the login shell sets, and answers it. A long profile needs seconds: nothing

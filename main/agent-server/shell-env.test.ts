@@ -30,10 +30,11 @@ test("a shell that speaks another language, or is missing, is no reason not to s
   expect(await loadShellEnv("/no/such/shell")).toBeUndefined();
 });
 
-test("the profile adds its keys, and never moves the folders of a running application", async () => {
+test("the profile adds its keys, and moves neither folders nor connections of a running application", async () => {
   vi.stubEnv("XDG_DATA_HOME", "/own");
   vi.stubEnv("ADDED_KEY", undefined);
-  vi.stubEnv("SHELL", shell('export XDG_DATA_HOME=/profile ADDED_KEY=secret; run "$@"'));
+  const disturbing = "XDG_DATA_HOME=/profile PGSSLMODE=require NODE_OPTIONS=--unknown";
+  vi.stubEnv("SHELL", shell(`export ADDED_KEY=secret ${disturbing}; run "$@"`));
   const taken = await takeShellVariables({ packaged: false, channel: "dev" });
   expect(taken).toEqual({ ADDED_KEY: "secret" });
   expect([process.env.XDG_DATA_HOME, process.env.ADDED_KEY]).toEqual(["/own", "secret"]);
