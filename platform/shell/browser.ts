@@ -1,20 +1,13 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import {
-  existsSync,
-  mkdirSync,
-  readFileSync,
-  readlinkSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs";
-import { dirname, join } from "node:path";
+import { readlinkSync, rmSync } from "node:fs";
+import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
+import { findBrowser, profileFor } from "./browser-program";
 import { type Connection, connect } from "./connection";
 import { systemLanguages } from "./languages";
-import { PAGE_ORIGIN } from "./messages";
-import { findProgram, runProgram } from "./programs";
+import { prepareProfile } from "./profile";
+import { runProgram } from "./programs";
 import { StartError } from "./start-error";
 import { requestWindow } from "./window-request";
 
@@ -33,41 +26,8 @@ export interface Browser {
   close(): Promise<void>;
 }
 
-const installed: Partial<Record<NodeJS.Platform, readonly string[]>> = {
-  darwin: ["Google Chrome", "Chromium", "Microsoft Edge", "Brave Browser"].map(
-    (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
-  ),
-  win32: [process.env.ProgramFiles, process.env["ProgramFiles(x86)"], process.env.LOCALAPPDATA]
-    .filter((folder) => folder !== undefined)
-    .flatMap((folder) => [
-      join(folder, "Google/Chrome/Application/chrome.exe"),
-      join(folder, "Chromium/Application/chrome.exe"),
-      join(folder, "Microsoft/Edge/Application/msedge.exe"),
-    ]),
-};
-
-const onPath = [
-  "chromium",
-  "chromium-browser",
-  "google-chrome",
-  "google-chrome-stable",
-  "microsoft-edge",
-  "brave-browser",
-];
-
 /** Time that a browser has to write down what its pages stored, before it is made to end. */
 const CLOSE_LIMIT = 45_000;
-
-function browserProgram(): string {
-  const wanted = process.env.TOLVO_BROWSER;
-  const program = findProgram(wanted ? [wanted] : (installed[process.platform] ?? onPath));
-  if (program) return program;
-  throw new StartError(
-    wanted
-      ? `Le navigateur indiqué dans TOLVO_BROWSER est introuvable\u00a0: ${wanted}`
-      : "Aucun navigateur trouvé\u00a0: installez Chromium, Chrome ou Edge, ou indiquez-en un dans TOLVO_BROWSER.",
-  );
-}
 
 function commonSwitches({ profile, headless, switches }: BrowserOptions): string[] {
   const isRoot = process.getuid?.() === 0;
@@ -113,12 +73,13 @@ function mergeFeatureLists(switches: readonly string[]): string[] {
 
 /** Starts the browser without a window yet, so that the first one opens at once when it is due. */
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
-  const program = browserProgram();
+  const program = findBrowser();
+  const profile = profileFor(program, options.profile);
   if (process.platform === "linux" && !options.headless) requireDisplay();
-  await endForgottenBrowser(options.profile);
-  prepareProfile(options.profile);
+  await endForgottenBrowser(profile);
+  prepareProfile(profile);
 
-  const common = commonSwitches(options);
+  const common = commonSwitches({ ...options, profile });
   const child = spawn(program, [...common, "--remote-debugging-pipe", "--no-startup-window"], {
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     // An interrupt typed into the terminal is for the application, which then closes its windows.
@@ -156,7 +117,6 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
         return;
       }
       const args = [...common, `--app=${url}`];
-      const { profile } = options;
       if (process.platform !== "win32" && (await requestWindow(profile, [program, ...args])))
         return;
       // A second start with the same profile hands its window over to the running browser.
@@ -171,52 +131,6 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       clearTimeout(limit);
     },
   };
-}
-
-/** Offers of the browser that would lie over the pages: nobody translates or stores anything here. */
-const preferences = {
-  translate: { enabled: false },
-  credentials_enable_service: false,
-  autofill: { profile_enabled: false, credit_card_enabled: false },
-  profile: {
-    // Scripts of shown documents could ask for passwords and start programs: pages alone run theirs.
-    default_content_setting_values: { javascript: 2 },
-    content_settings: { exceptions: { javascript: { [`${PAGE_ORIGIN},*`]: { setting: 1 } } } },
-  },
-};
-
-type Preferences = Readonly<Record<string, unknown>>;
-
-const isGroup = (value: unknown): value is Preferences =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
-function withOwn(stored: unknown, own: Preferences): Preferences {
-  const kept = isGroup(stored) ? stored : {};
-  const changed = Object.entries(own).map(([name, value]) => [
-    name,
-    isGroup(value) ? withOwn(kept[name], value) : value,
-  ]);
-  return { ...kept, ...Object.fromEntries(changed) };
-}
-
-/** To be called while no browser uses the profile. */
-function prepareProfile(profile: string): void {
-  const file = join(profile, "Default", "Preferences");
-  const stored = existsSync(file) ? readFileSync(file, "utf8") : "";
-  const next = JSON.stringify(withOwn(parsed(stored), preferences));
-  if (next === stored) return;
-  mkdirSync(dirname(file), { recursive: true });
-  // Half a file, left by a full disk, would make the browser complain at every later start.
-  writeFileSync(`${file}.new`, next);
-  renameSync(`${file}.new`, file);
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 function killIfThere(pid: number): void {
