@@ -1,4 +1,5 @@
 import { createMemo, createSignal, onMount, Show } from "solid-js";
+import { supportUrls } from "../../../bridge/addresses";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { Button } from "../../kit/button/button";
@@ -6,8 +7,6 @@ import { Logo } from "../../kit/marks/marks";
 import { TextField } from "../../kit/text-field/text-field";
 import { errorDescriptionKey, formatError } from "./format-error";
 import "./error-page.css";
-
-const TOLVO_SUPPORT_URL: string = import.meta.env.VITE_TOLVO_SUPPORT_URL ?? "";
 
 /** What is left when a screen failed: the reason, and the ways out. */
 export function ErrorPage(props: { error: unknown }) {
@@ -68,7 +67,7 @@ export function ErrorPage(props: { error: unknown }) {
           size="small"
           variant="ghost"
           icon="help"
-          onClick={() => platform.openLink(TOLVO_SUPPORT_URL)}
+          onClick={() => platform.openLink(supportUrls.community)}
         >
           Support
         </Button>
