@@ -1,11 +1,12 @@
 import { expect, test, vi } from "vitest";
 import { createPageZoom } from "./page-zoom";
 
-function start(setZoomFactor = async (_factor: number) => {}) {
+function start(setZoomFactor = async (_factor: number) => {}, factor = 1) {
   const asked: number[] = [];
   const report: { zoom?: (factor: number) => void } = {};
   const zoom = createPageZoom(
     {
+      getZoomFactor: async () => factor,
       setZoomFactor: (factor) => {
         asked.push(factor);
         return setZoomFactor(factor);
@@ -33,8 +34,16 @@ test("the keyboard zooms in steps, and only with the command key held", async ()
   const { asked, webviewZoom } = start();
   for (const key of ["=", "+", "-", "0"]) press(key);
   press("=", { metaKey: true });
-  expect(asked).toEqual([1.2, 1.4, 1.2, 1]);
+  press("à", { ctrlKey: true, code: "Digit0" });
+  expect(asked).toEqual([1.2, 1.4, 1.2, 1, 1]);
   await vi.waitFor(() => expect(webviewZoom()).toBe(1));
+});
+
+test("a page that was loaded anew goes on from the window's factor", async () => {
+  const { asked, webviewZoom } = start(undefined, 1.4);
+  await vi.waitFor(() => expect(webviewZoom()).toBe(1.4));
+  press("=");
+  expect(asked[0]).toBeCloseTo(1.6);
 });
 
 test("a refused factor leaves the next step at the factor that is shown", async () => {

@@ -19,6 +19,7 @@ function normalizeWheelDelta(event: WheelEvent): number {
 
 type ZoomBridge = Pick<
   Api,
+  | "getZoomFactor"
   | "setZoomFactor"
   | "onZoomFactorChanged"
   | "getPinchZoomEnabled"
@@ -37,10 +38,18 @@ interface Pinch {
 export function createPageZoom(api: ZoomBridge, mac = /Mac/.test(navigator.userAgent)) {
   const [webviewZoom, setWebviewZoom] = createSignal(1);
   let requestedZoom = 1;
+  let isKnown = false;
   let pinchZoomEnabled = false;
   let pinch: Pinch | undefined;
 
+  function showZoom(factor: number) {
+    isKnown = true;
+    requestedZoom = factor;
+    setWebviewZoom(factor);
+  }
+
   async function applyZoom(next: number) {
+    isKnown = true;
     requestedZoom = next;
     const confirmed = await api.setZoomFactor(next).then(
       () => true,
@@ -63,7 +72,9 @@ export function createPageZoom(api: ZoomBridge, mac = /Mac/.test(navigator.userA
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
-    const zoom = (mac ? event.metaKey : event.ctrlKey) ? keys[event.key] : undefined;
+    // French keyboards have "à" on the key of the zero.
+    const key = event.code === "Digit0" ? "0" : event.key;
+    const zoom = (mac ? event.metaKey : event.ctrlKey) ? keys[key] : undefined;
     if (!zoom) return;
     event.preventDefault();
     zoom();
@@ -96,10 +107,14 @@ export function createPageZoom(api: ZoomBridge, mac = /Mac/.test(navigator.userA
 
   window.addEventListener("keydown", onKeyDown);
   window.addEventListener("wheel", onWheel, { passive: false });
-  api.onZoomFactorChanged((factor) => {
-    requestedZoom = clamp(factor);
-    setWebviewZoom(requestedZoom);
-  });
+  api.onZoomFactorChanged((factor) => showZoom(clamp(factor)));
+  // The window keeps its factor when the page is loaded anew.
+  api.getZoomFactor().then(
+    (factor) => {
+      if (!isKnown) showZoom(factor);
+    },
+    () => {},
+  );
   api.onPinchZoomEnabledChanged(followPinchSwitch);
   api.getPinchZoomEnabled().then(followPinchSwitch, () => {});
 
