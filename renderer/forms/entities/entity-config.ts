@@ -1,5 +1,5 @@
 import type { JSX } from "solid-js";
-import type { EntityName } from "../../../platform/accounting/calls";
+import type { ActionToolName, EntityName } from "../../../platform/accounting/calls";
 import type { Sql } from "../../foundation/sql";
 
 /** What a form of one kind of record asks for, and where its answers go. */
@@ -10,7 +10,7 @@ export interface EntityConfig {
   readonly label: string;
   readonly fields: readonly EntityFieldConfig[];
   /** An accounting tool of its own takes the answers. */
-  readonly action?: string;
+  readonly action?: ActionToolName;
   /** Its action for a new record; "CREATE" when absent. */
   readonly method?: string;
   readonly deletable?: boolean;
@@ -55,7 +55,7 @@ export interface EntityFieldConfig {
   readonly fields?: readonly EntityFieldConfig[];
   /** Tool that proposes the rest once this field has a value. */
   readonly suggest?: {
-    readonly action: string;
+    readonly action: ActionToolName;
     readonly method: string;
     readonly paramKey?: string;
   };

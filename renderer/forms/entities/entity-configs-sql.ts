@@ -36,3 +36,14 @@ export const EXISTING_THIRD_PARTIES_SQL = sql`SELECT id, name, role, registratio
   country_code, email, phone
   FROM third_party WHERE NOT (COALESCE(metadata->>'fec_generic', 'false') = 'true'
     OR COALESCE(metadata->>'identity_status', '') = 'generic_fec') ORDER BY name`;
+
+interface ClosingRow {
+  readonly closing_month: number;
+  readonly closing_day: number;
+  readonly creation_date: string | null;
+}
+
+/** What decides when the company's exercises end. */
+export const CLOSING_SQL = sql<ClosingRow>`SELECT settings.closing_month, settings.closing_day,
+  company.creation_date::text AS creation_date
+  FROM fiscal_settings settings LEFT JOIN company ON true LIMIT 1`;

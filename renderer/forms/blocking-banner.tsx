@@ -1,0 +1,192 @@
+import { createSignal, For, type JSX, Show } from "solid-js";
+import type { Blocking } from "../../platform/accounting/records/blockings";
+import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
+import { useDatabase } from "../data/context";
+import type { Fields } from "../foundation/values";
+import { TolvoButton } from "../kit/button/tolvo-button";
+import { OutlineIcon } from "../kit/icons/outline-icon";
+import { SectionActionBar } from "../kit/section/section";
+import { TolvoTextInput } from "../kit/text-field/tolvo-text-input";
+import { tellFailure } from "./failure";
+import { blockingDetailLines } from "./schema/blocking-errors";
+import { blockingDisplayMessage, blockingDisplayTitle } from "./schema/blocking-text";
+import { createTask } from "./task";
+
+const MOST_LINES = 4;
+const SKIPPED = "Ignoré par l'utilisateur";
+
+export interface BlockingBannerProps {
+  readonly blocking: Blocking;
+  readonly entityType: "document" | "period";
+  readonly entityId: string;
+  readonly onResolved: () => void;
+  /** The form that answers it, where a click isn't enough. */
+  readonly children?: JSX.Element;
+}
+
+/** An open question, with the answers that take one click. */
+export function SectionBlockingBanner(props: BlockingBannerProps) {
+  const database = useDatabase();
+  const task = createTask();
+  const schema = () => props.blocking.resolution_schema;
+  const isSoft = () => props.blocking.kind !== "hard";
+  const isDraft = () => props.blocking.code === "draft_pending_confirmation";
+  const isAcknowledged = () =>
+    schema()?.layout === "acknowledge" || props.blocking.resolution_type === "acknowledgment";
+  const choices = () => {
+    const { layout, choices = [], extra_fields = {} } = schema() ?? {};
+    const isPlain = isDraft() || Object.keys(extra_fields).length === 0;
+    return layout === "choice" && isPlain ? choices : [];
+  };
+  const isSkippable = () => isSoft() && choices().length === 0;
+  const isValidation = () => props.blocking.code === "accounting_validation_pending";
+  const title = () =>
+    props.blocking.code === "extraction_failed"
+      ? "Extraction à corriger"
+      : blockingDisplayTitle(props.blocking);
+  const lines = () =>
+    isValidation() ? [] : blockingDetailLines(props.blocking).slice(0, MOST_LINES);
+
+  const settle = (run: () => Promise<McpToolResult>) =>
+    task.start(async () => {
+      const answer = await run();
+      if (isMcpError(answer)) tellFailure(mcpErrorText(answer));
+      else props.onResolved();
+    });
+  const resolve = (resolution?: Fields) =>
+    settle(() =>
+      database.resolveBlocking(props.entityType, props.entityId, props.blocking.code, resolution),
+    );
+  const choose = (value: string) =>
+    isDraft() && props.entityType === "document"
+      ? settle(() => decideDraft(value === "reject"))
+      : resolve({ [schema()?.choice_key ?? "action"]: value });
+
+  function decideDraft(isRejected: boolean) {
+    const document_id = props.entityId;
+    const reason = isRejected
+      ? "Rejet du brouillon depuis l'interface document."
+      : "Confirmation du brouillon depuis l'interface document.";
+    const context = { reason, blocking_ref: `document:${document_id}:${props.blocking.code}` };
+    return database.runMutation({
+      key: ["mutation", "document_action", document_id],
+      invalidate: [["document", document_id], ["view"], ...database.workflowInvalidationKeys()],
+      run: () =>
+        isRejected
+          ? database.callAction(
+              "document_action",
+              "REJECT_DRAFT",
+              { document_id, rejection_reason: reason },
+              context,
+            )
+          : database.callAction("document_action", "CONFIRM_DRAFT", { document_id }, context),
+    });
+  }
+  const skip = (reason: string) => {
+    const { entityType, entityId, blocking } = props;
+    // A piece that no movement pays is an answer, not a question put aside.
+    return entityType === "document" && blocking.code === "no_match"
+      ? resolve({ action: "unpaid_invoice", reason })
+      : settle(() => database.skipBlocking(entityType, entityId, blocking.code, reason));
+  };
+  return (
+    <>
+      <div class="tolvo-canon-alert" data-tone={isSoft() ? "warning" : "critical"}>
+        <OutlineIcon name="triangle-alert" />
+        <div>
+          <p class="tolvo-canon-alert-title">{title()}</p>
+          <Show when={blockingDisplayMessage(props.blocking)}>{(text) => <p>{text()}</p>}</Show>
+          <For each={lines()}>{(line) => <p>{line}</p>}</For>
+          <Show when={isSkippable() && props.blocking.skip_consequence}>
+            {(text) => <p>{text()}</p>}
+          </Show>
+        </div>
+      </div>
+      {props.children}
+      <Show when={isSkippable() || isAcknowledged() || choices().length > 0}>
+        <SectionActionBar
+          left={
+            <Show when={isSkippable()}>
+              <SkipAction isBusy={task.running()} onSkip={skip} />
+            </Show>
+          }
+          right={
+            <>
+              <Show when={isAcknowledged()}>
+                <TolvoButton
+                  variant="secondary"
+                  size="small"
+                  disabled={task.running()}
+                  onClick={() => void resolve()}
+                >
+                  {isValidation() ? "Valider comptablement" : "Confirmer"}
+                </TolvoButton>
+              </Show>
+              <For each={choices()}>
+                {({ value, label }, index) => (
+                  <TolvoButton
+                    variant={index() === 0 ? "secondary" : "ghost"}
+                    size="small"
+                    disabled={task.running()}
+                    onClick={() => void choose(value)}
+                  >
+                    {label}
+                  </TolvoButton>
+                )}
+              </For>
+            </>
+          }
+        />
+      </Show>
+    </>
+  );
+}
+
+/** Puts a question aside, with the reason that the history shows. */
+function SkipAction(props: {
+  readonly isBusy: boolean;
+  readonly onSkip: (reason: string) => Promise<void>;
+}) {
+  const [isOpen, setOpen] = createSignal(false);
+  const [reason, setReason] = createSignal("");
+  return (
+    <Show
+      when={isOpen()}
+      fallback={
+        <TolvoButton
+          variant="secondary"
+          size="small"
+          disabled={props.isBusy}
+          onClick={() => setOpen(true)}
+        >
+          Ignorer
+        </TolvoButton>
+      }
+    >
+      <TolvoTextInput
+        density="compact"
+        aria-label="Motif"
+        placeholder="Motif (optionnel)"
+        value={reason()}
+        onInput={({ currentTarget }) => setReason(currentTarget.value)}
+      />
+      <TolvoButton
+        variant="secondary"
+        size="small"
+        disabled={props.isBusy}
+        onClick={() => void props.onSkip(reason().trim() || SKIPPED)}
+      >
+        Confirmer
+      </TolvoButton>
+      <button
+        type="button"
+        class="tolvo-canon-iconbtn"
+        data-variant="ghost"
+        aria-label="Fermer"
+        onClick={() => setOpen(false)}
+      >
+        <OutlineIcon name="x" />
+      </button>
+    </Show>
+  );
+}

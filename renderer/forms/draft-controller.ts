@@ -1,0 +1,12 @@
+import type { Accessor } from "solid-js";
+
+/** Unsaved work that the bar of a piece saves or drops. */
+export interface DraftController {
+  /** Said in place of the number of changes. */
+  readonly label?: string;
+  readonly dirtyCount: Accessor<number>;
+  readonly isSaving: Accessor<boolean>;
+  readonly error: Accessor<string | undefined>;
+  readonly save: () => void;
+  readonly cancel: () => void;
+}

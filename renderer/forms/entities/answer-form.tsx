@@ -1,0 +1,56 @@
+import { createSignal, Show } from "solid-js";
+import type { Fields } from "../../foundation/values";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { failureText } from "../failure";
+import type { EntityConfig } from "./entity-config";
+import { FormFields } from "./form-fields";
+import { buildInitialValues, collectData, isFieldVisible, validateFields } from "./form-values";
+
+/** Asks what a question of the books wants to know, and hands the answer on. */
+export function AnswerForm(props: {
+  readonly config: EntityConfig;
+  readonly initialValues: Fields;
+  /** Gives why it wasn't taken, if so. */
+  readonly onSubmit: (data: Fields) => Promise<string | undefined>;
+}) {
+  const [values, setValues] = createSignal(
+    buildInitialValues(props.config.fields, props.initialValues),
+  );
+  const [isSending, setSending] = createSignal(false);
+  const [error, setError] = createSignal<string>();
+
+  async function submit() {
+    const fields = props.config.fields.filter((field) => isFieldVisible(field, values()));
+    const problem = validateFields(fields, values());
+    setError(problem);
+    if (problem) return;
+    setSending(true);
+    setError(await props.onSubmit(collectData(fields, values())).catch(failureText));
+    setSending(false);
+  }
+  return (
+    <form
+      class="entity-form"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void submit();
+      }}
+    >
+      <FormFields
+        config={props.config}
+        values={values()}
+        setValue={(key, value) => setValues((now) => ({ ...now, [key]: value }))}
+      />
+      <div class="entity-form-actions">
+        <Show when={error()}>
+          <span class="tolvo-canon-message" data-tone="critical" role="alert">
+            {error()}
+          </span>
+        </Show>
+        <TolvoButton type="submit" variant="primary" size="small" disabled={isSending()}>
+          {isSending() ? "Validation..." : "Valider"}
+        </TolvoButton>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,51 @@
+import { createSignal } from "solid-js";
+import { useDatabase } from "../../data/context";
+import { showToast } from "../../kit/toast/toast";
+import type { DraftController } from "../draft-controller";
+import { failureText } from "../failure";
+import { createEntityEditor, type EditorSource, saveEntity } from "./entity-editor";
+
+interface CreateDraftSource extends Omit<EditorSource, "isNew"> {
+  readonly onCreated: (id: string) => void;
+  readonly onCancel: () => void;
+}
+
+/** A record that is being written down beside the others, and saved by the bar of its piece. */
+export function createEntityCreateDraft(source: CreateDraftSource) {
+  const { config } = source;
+  const database = useDatabase();
+  const editor = createEntityEditor({ ...source, isNew: true });
+  const [isSaving, setSaving] = createSignal(false);
+  const [error, setError] = createSignal<string>();
+
+  async function create() {
+    if (isSaving()) return;
+    const problem = editor.problem();
+    setError(problem);
+    if (problem) return;
+    setSaving(true);
+    try {
+      const result = await saveEntity(database, config, editor.data());
+      if (!result.ok) return void setError(result.error);
+      showToast({ variant: "success", title: `${config.label} créé(e)` });
+      source.onCreated(result.id ?? "");
+    } catch (failure) {
+      setError(failureText(failure));
+    } finally {
+      setSaving(false);
+    }
+  }
+  const controller: DraftController = {
+    label: `Nouveau ${config.label.toLowerCase()}`,
+    dirtyCount: editor.changes,
+    isSaving,
+    error,
+    save: () => void create(),
+    cancel: () => {
+      if (!isSaving()) source.onCancel();
+    },
+  };
+  return { editor, controller };
+}
+
+export type EntityCreateDraft = ReturnType<typeof createEntityCreateDraft>;

@@ -1,0 +1,119 @@
+import { createSignal, Show } from "solid-js";
+import type { ValidationError } from "../../../platform/accounting/records/refusals";
+import { useDatabase } from "../../data/context";
+import type { Fields } from "../../foundation/values";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { useDialog } from "../../kit/dialog/stack";
+import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
+import { showToast } from "../../kit/toast/toast";
+import { DeleteButton } from "../delete-button";
+import { tellFailure } from "../failure";
+import { createTask } from "../task";
+import { EditorHelpers } from "./editor-helpers";
+import type { EntityConfig } from "./entity-config";
+import { createEntityEditor, type SaveResult, saveEntity } from "./entity-editor";
+import { FormFields } from "./form-fields";
+
+interface EntityDialogProps {
+  readonly config: EntityConfig;
+  /** The record to change; without one a new one is made. */
+  readonly entityId?: string | undefined;
+  readonly initialValues?: Fields | undefined;
+  readonly title?: string | undefined;
+  /** Takes the answers in place of the record's own way to the books. */
+  readonly onSubmit?: ((data: Fields) => Promise<SaveResult>) | undefined;
+  readonly onSuccess: () => void;
+}
+
+/** Makes, changes or deletes one record of the books. */
+export function EntityCrudDialog(props: EntityDialogProps) {
+  const database = useDatabase();
+  const dialog = useDialog();
+  const { config, entityId: id, initialValues } = props;
+  const editor = createEntityEditor({ config, initialValues, isNew: !id });
+  const stored = id ? { id, data: editor.data() } : undefined;
+  const [refusal, setRefusal] = createSignal<{
+    readonly error: string;
+    readonly fields: ReadonlyMap<string, readonly string[]>;
+  }>();
+  const saving = createTask();
+  const name = config.label.toLowerCase();
+  const title = () =>
+    props.title ?? (config.action ? config.label : `${id ? "Modifier" : "Nouveau"} ${name}`);
+  const isUnchanged = () =>
+    stored !== undefined && JSON.stringify(editor.data()) === JSON.stringify(stored.data);
+
+  const refuse = (error: string, problems: readonly ValidationError[] = []) =>
+    setRefusal({
+      error,
+      fields: new Map(problems.map(({ loc, msg }) => [loc.join("."), [msg]])),
+    });
+
+  function finish(done: string) {
+    showToast({ variant: "success", title: `${config.label} ${done}` });
+    dialog.close();
+    props.onSuccess();
+  }
+  const submit = () =>
+    saving.start(async () => {
+      const problem = editor.problem();
+      if (problem) return refuse(problem);
+      setRefusal(undefined);
+      const data = editor.data();
+      const result = await (props.onSubmit?.(data) ?? saveEntity(database, config, data, stored));
+      if (result.ok) finish(id ? "modifié(e)" : "créé(e)");
+      else refuse(result.error, result.validationErrors);
+    });
+  async function remove() {
+    const result = await database.deleteEntity(config.entityType as never, id ?? "");
+    if (result.ok) finish("supprimé(e)");
+    else tellFailure(result.error);
+    return result.ok;
+  }
+  return (
+    <TolvoDialog
+      title={title()}
+      variant="form"
+      size={
+        config.preview || config.fields.some(({ type }) => type === "lines") ? "large" : "normal"
+      }
+    >
+      <form
+        class="entity-form"
+        lang="fr"
+        onSubmit={(event) => {
+          event.preventDefault();
+          void submit();
+        }}
+      >
+        <EditorHelpers editor={editor} />
+        <FormFields
+          config={config}
+          values={editor.values()}
+          setValue={editor.setValue}
+          messages={refusal()?.fields}
+        />
+        <TolvoDialogActions>
+          <Show when={id && config.deletable}>
+            <DeleteButton remove={remove} startsOver />
+          </Show>
+          <Show when={refusal()}>
+            {(told) => (
+              <span class="tolvo-canon-message" data-tone="critical" role="alert">
+                {told().error}
+              </span>
+            )}
+          </Show>
+          <TolvoButton type="submit" variant="primary" disabled={saving.running() || isUnchanged()}>
+            {submitLabel(id !== undefined, saving.running())}
+          </TolvoButton>
+        </TolvoDialogActions>
+      </form>
+    </TolvoDialog>
+  );
+}
+
+function submitLabel(isThere: boolean, isRunning: boolean): string {
+  if (isRunning) return isThere ? "Enregistrement..." : "Création...";
+  return isThere ? "Enregistrer" : "Créer";
+}

@@ -1,0 +1,164 @@
+import { createResource, createSignal, onMount } from "solid-js";
+import type { EntityPatch, NewEntity } from "../../../platform/accounting/calls";
+import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
+import { useDatabase } from "../../data/context";
+import type { Database } from "../../data/database";
+import { type Fields, recordOf, textOf } from "../../foundation/values";
+import type { CompanySearchResult } from "../company-search/search";
+import { buildChangedTopLevelPatch } from "../schema/changed-fields";
+import type { EntityConfig, EntityFieldConfig } from "./entity-config";
+import {
+  addressFields,
+  buildInitialValues,
+  collectData,
+  flattenInitial,
+  hasEntityFieldValue,
+  isFieldVisible,
+  nestData,
+  validateFields,
+} from "./form-values";
+
+export type SaveResult =
+  | { readonly ok: true; readonly id?: string }
+  | {
+      readonly ok: false;
+      readonly error: string;
+      readonly validationErrors?: readonly ValidationError[] | undefined;
+    };
+
+/** The tool checks what the compiler can't: fields that a configuration names. */
+type AnyEntity = never;
+
+/** Brings what a form holds to the books; a record that is there gets what changed alone. */
+export async function saveEntity(
+  database: Database,
+  config: EntityConfig,
+  data: Fields,
+  stored?: { readonly id: string; readonly data: Fields },
+): Promise<SaveResult> {
+  const { entityType, action, method } = config;
+  if (action) {
+    const answer = await database.runMutation({
+      key: ["mutation", "action", action],
+      invalidate: [["document"], ["view"], ...database.workflowInvalidationKeys()],
+      run: () =>
+        database.mcpAction(
+          action,
+          (stored ? "UPDATE" : (method ?? "CREATE")) as AnyEntity,
+          (stored ? { ...data, id: stored.id } : data) as AnyEntity,
+        ) as Promise<{ readonly ok: true } | ({ readonly ok: false } & Partial<ToolRefusal>)>,
+    });
+    if (answer.ok) return { ok: true };
+    const { error = "Échec", validation_errors: validationErrors } = answer;
+    return { ok: false, error, validationErrors };
+  }
+  if (!entityType) return { ok: false, error: "Échec" };
+  if (!stored) return database.createEntity(entityType, data as NewEntity<AnyEntity>);
+  const patch = buildChangedTopLevelPatch(data, stored.data);
+  return patch
+    ? database.patchEntity(entityType, stored.id, patch as EntityPatch<AnyEntity>)
+    : { ok: true };
+}
+
+export interface EditorSource {
+  readonly config: EntityConfig;
+  readonly initialValues?: Fields | undefined;
+  /** A new record begins with the company's habits. */
+  readonly isNew: boolean;
+}
+
+/** What is typed in the form of one record, and all that fills it besides the user. */
+export function createEntityEditor({ config, initialValues = {}, isNew }: EditorSource) {
+  const database = useDatabase();
+  const initial = () => buildInitialValues(config.fields, initialValues);
+  const [values, setValues] = createSignal<Fields>(initial());
+  const fill = (more: Fields) => setValues((now) => ({ ...now, ...more }));
+  const visible = () => config.fields.filter((field) => isFieldVisible(field, values()));
+
+  const habits = async () => {
+    const [row = {}] = config.defaultsQuery ? await database.query(config.defaultsQuery) : [];
+    const known = Object.entries(row).filter(
+      ([key, value]) => hasEntityFieldValue(value) && !hasEntityFieldValue(values()[key]),
+    );
+    fill(Object.fromEntries(known));
+  };
+  // Without them the form is empty, nothing worse.
+  if (isNew) onMount(() => void habits().catch(() => {}));
+
+  const existing = () => (isNew ? config.searchExisting : undefined);
+  const [candidates] = createResource(existing, ({ source }) =>
+    database.query(source).catch(() => []),
+  );
+
+  async function suggest({ suggest: rule, key }: EntityFieldConfig, value: unknown) {
+    if (!rule || !hasEntityFieldValue(value)) return;
+    const params = { [rule.paramKey ?? key]: value };
+    const answer: Fields = recordOf(
+      await database.mcpAction(rule.action, rule.method as AnyEntity, params as AnyEntity),
+    );
+    const { label, compte_debit, compte_credit } = recordOf(answer.defaults);
+    if (label && !hasEntityFieldValue(values().libelle)) fill({ libelle: label });
+    const lines = config.fields.find(({ type }) => type === "lines");
+    if (!lines || !(compte_debit || compte_credit)) return;
+    const line = (compte: unknown) => ({
+      compte: compte ?? "",
+      libelle: label ?? "",
+      debit: null,
+      credit: null,
+    });
+    fill({ [lines.key]: [line(compte_debit), line(compte_credit)] });
+  }
+
+  function setValue(key: string, value: unknown) {
+    fill({ [key]: value });
+    const field = config.fields.find((one) => one.key === key);
+    if (field) void suggest(field, value);
+  }
+
+  return {
+    config,
+    values,
+    setValue,
+    reset: () => void setValues(initial()),
+    changes: () => {
+      const before = flattenInitial(initialValues);
+      return visible().filter(
+        ({ key }) => JSON.stringify(values()[key] ?? null) !== JSON.stringify(before[key] ?? null),
+      ).length;
+    },
+    /** What keeps it from being sent. */
+    problem: () => validateFields(visible(), values()),
+    data: () => {
+      const flat = collectData(visible(), values());
+      return config.action ? flat : nestData(flat);
+    },
+    selectCompany(found: CompanySearchResult) {
+      const { denomination, siret, tvaIntra, adresse } = found;
+      fill({
+        name: denomination,
+        ...(siret && { registration_number: siret }),
+        ...(tvaIntra && { vat_number: tvaIntra }),
+        country_code: "FR",
+        ...(adresse && addressFields(adresse)),
+      });
+    },
+    existing: {
+      options: () =>
+        (candidates.latest ?? []).map(recordOf).map((row) => {
+          const { displayColumn = "label", descriptionColumn = "" } = config.searchExisting ?? {};
+          const parts = [row[displayColumn], row[descriptionColumn]].filter(hasEntityFieldValue);
+          return { value: textOf(row.id), label: parts.join(" — ") };
+        }),
+      /** Copies a record's answers; what is made of them is a new one. */
+      take(id: string) {
+        const row = recordOf((candidates.latest ?? []).find((one) => recordOf(one).id === id));
+        const taken = config.fields.filter(
+          ({ key, type }) => type !== "lines" && hasEntityFieldValue(row[key]),
+        );
+        fill(Object.fromEntries(taken.map(({ key }) => [key, row[key]])));
+      },
+    },
+  };
+}
+
+export type EntityEditor = ReturnType<typeof createEntityEditor>;

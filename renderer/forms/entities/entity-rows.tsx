@@ -1,0 +1,165 @@
+import { createEffect, createSignal, For, on, Show } from "solid-js";
+import { useDatabase } from "../../data/context";
+import { type Fields, listOf } from "../../foundation/values";
+import { parseTypedAmount } from "../../tables/amount";
+import type { CompanySearchResult } from "../company-search/search";
+import { DeleteButton } from "../delete-button";
+import { tellFailure } from "../failure";
+import { CompanySelector } from "./company-selector";
+import type { EntityConfig, EntityFieldConfig } from "./entity-config";
+import { FieldRow } from "./field-row";
+import { addressFields, flattenInitial, hasEntityFieldValue } from "./form-values";
+
+interface EntityFieldRowsProps {
+  readonly config: EntityConfig;
+  readonly entityId: string;
+  readonly record: Fields;
+  readonly title?: string | undefined;
+  readonly showDelete?: boolean | undefined;
+  readonly readOnly?: boolean | undefined;
+  readonly onSaved?: (() => void) | undefined;
+  readonly onDeleted?: (() => void) | undefined;
+}
+
+/** One record of the books, of which each field saves itself when it is left. */
+export function EntityFieldRows(props: EntityFieldRowsProps) {
+  const database = useDatabase();
+  const [values, setValues] = createSignal<Fields>(flattenInitial(props.record));
+  const stored = () => flattenInitial(props.record);
+  // What was typed stays while others change the record: only fields with news are drawn anew.
+  createEffect(
+    on(stored, (now, before = {}) => {
+      const news = Object.keys(now).filter((key) => !isSame(now[key], before[key]));
+      setValues((all) => ({ ...all, ...Object.fromEntries(news.map((key) => [key, now[key]])) }));
+    }),
+  );
+
+  /** All fields in one change: one line of the history, one reading of the piece. */
+  async function save(changed: Fields) {
+    const before = stored();
+    const news = Object.entries(changed).filter(
+      ([key, value]) => !isSame(value ?? null, before[key] ?? null),
+    );
+    if (news.length === 0) return;
+    const next = { ...before, ...Object.fromEntries(news) };
+    setValues((now) => ({ ...now, ...Object.fromEntries(news) }));
+    const patch = Object.fromEntries(news.map(([key]) => patchOf(key, next)));
+    const result = await database.patchEntity(
+      props.config.entityType as never,
+      props.entityId,
+      patch as never,
+    );
+    if (result.ok) props.onSaved?.();
+    else tellFailure(result.error);
+  }
+  function leave(field: EntityFieldConfig, value: unknown) {
+    const read = readField(field, value);
+    if (read === undefined) tellFailure(`"${field.label}" : nombre invalide`);
+    else void save({ [field.key]: read });
+  }
+  const fill = ({ denomination, siret, tvaIntra, adresse }: CompanySearchResult) =>
+    save({
+      name: denomination,
+      ...(siret && { registration_number: siret }),
+      ...(tvaIntra && { vat_number: tvaIntra }),
+      country_code: "FR",
+      ...(adresse && addressFields(adresse)),
+    });
+
+  async function remove() {
+    const result = await database.deleteEntity(props.config.entityType as never, props.entityId);
+    if (result.ok) props.onDeleted?.();
+    else tellFailure(result.error);
+    return result.ok;
+  }
+  const shown = () =>
+    props.readOnly
+      ? props.config.fields.filter(({ key }) => hasEntityFieldValue(values()[key]))
+      : props.config.fields.filter(({ type }) => type !== "lines");
+  return (
+    <>
+      <Show when={props.title || (props.showDelete && !props.readOnly)}>
+        <header class="entity-rows-head">
+          <span class="tolvo-canon-section-title">{props.title ?? props.config.label}</span>
+          <Show when={props.showDelete && !props.readOnly}>
+            <DeleteButton remove={remove} startsOver />
+          </Show>
+        </header>
+      </Show>
+      <div class="tolvo-canon-fieldrows" data-readonly={props.readOnly ? "true" : undefined}>
+        <Show when={props.config.searchCompany && !props.readOnly}>
+          <CompanySelector onSelect={(company) => void fill(company)} />
+        </Show>
+        <For each={shown()}>
+          {(field) => (
+            <Show
+              when={!props.readOnly}
+              fallback={<ReadOnlyRow field={field} value={values()[field.key]} />}
+            >
+              <FieldRow
+                field={field}
+                value={values()[field.key]}
+                onChange={(value) => setValues((now) => ({ ...now, [field.key]: value }))}
+                onCommit={(value) => leave(field, value)}
+              />
+            </Show>
+          )}
+        </For>
+      </div>
+    </>
+  );
+}
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
+
+/** As the books take it; nothing for what is no number where one is meant. */
+function readField({ type }: EntityFieldConfig, value: unknown): unknown {
+  if (!hasEntityFieldValue(value)) return null;
+  return type === "number" ? parseTypedAmount(String(value)) : value;
+}
+
+/** A nested record travels whole: its other members would be lost. */
+function patchOf(key: string, values: Fields): [string, unknown] {
+  const [group = key, member] = key.split(".");
+  if (!member) return [key, values[key]];
+  const members = Object.entries(values).filter(
+    ([name, value]) => name.startsWith(`${group}.`) && hasEntityFieldValue(value),
+  );
+  return [
+    group,
+    Object.fromEntries(members.map(([name, value]) => [name.slice(group.length + 1), value])),
+  ];
+}
+
+/** A value as one reads it. */
+export function formatEntityFieldValue(
+  { type, options }: EntityFieldConfig,
+  value: unknown,
+): string {
+  if (!hasEntityFieldValue(value)) return "—";
+  if (type === "boolean") return value ? "Oui" : "Non";
+  if (type === "lines") {
+    const count = listOf(value).length;
+    return `${count} ligne${count > 1 ? "s" : ""}`;
+  }
+  return options?.find((option) => option.value === String(value))?.label ?? String(value);
+}
+
+export const ReadOnlyRow = (props: {
+  readonly field: EntityFieldConfig;
+  readonly value: unknown;
+}) => {
+  const text = () => formatEntityFieldValue(props.field, props.value);
+  return (
+    <div class="tolvo-canon-fieldrow">
+      <span class="tolvo-canon-fieldrow-label">{props.field.label}</span>
+      <span
+        class="tolvo-canon-fieldrow-value"
+        data-mono={props.field.mono ? "true" : undefined}
+        data-empty={text() === "—" ? "true" : undefined}
+      >
+        {text()}
+      </span>
+    </div>
+  );
+};

@@ -1,0 +1,150 @@
+import { createEffect, type JSX, Match, Switch as When } from "solid-js";
+import type { Fields } from "../../foundation/values";
+import { textOf } from "../../foundation/values";
+import { Combobox } from "../../kit/select/combobox";
+import { Select } from "../../kit/select/select";
+import { Switch } from "../../kit/switch/switch";
+import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
+import type { Tone } from "../../kit/tone";
+import { useSDK } from "../../sync/bundles/contexts";
+import { TolvoDateInput } from "../../tables/date-field/date-input";
+import { createDynamicOptions } from "./dynamic-options";
+import type { EntityFieldConfig, SelectOption } from "./entity-config";
+import { findSelectOption } from "./select-option";
+
+export interface FieldControlProps {
+  readonly field: EntityFieldConfig;
+  readonly value: unknown;
+  /** Told at each key, and of each choice. */
+  readonly onChange: (value: unknown) => void;
+  /** Told once a field was left, or a choice made. */
+  readonly onCommit?: ((value: unknown) => void) | undefined;
+  /** All values of the form, for fields that draw themselves. */
+  readonly values?: Fields | undefined;
+  readonly disabled?: boolean | undefined;
+  readonly tone?: Extract<Tone, "critical" | "warning"> | undefined;
+  /** Id of the text that names it, or its name where none is in sight. */
+  readonly labelledBy?: string | undefined;
+  readonly name?: string | undefined;
+  readonly density?: "compact" | undefined;
+}
+
+/** The control of one field, in a row of a form as in a cell of its lines. */
+export function FieldControl(props: FieldControlProps): JSX.Element {
+  const naming = () => ({ "aria-labelledby": props.labelledBy, "aria-label": props.name });
+  const choose = (value: unknown) => {
+    props.onChange(value);
+    props.onCommit?.(value);
+  };
+  const choices = () => (props.field.type === "select" ? props.field.options : undefined);
+  const statement = () => (props.field.type === "select-dynamic" ? props.field.source : undefined);
+  return (
+    <When fallback={<TextControl {...props} naming={naming()} />}>
+      <Match when={props.field.render}>
+        {(render) =>
+          render()({
+            field: props.field,
+            get value() {
+              return props.value;
+            },
+            setValue: choose,
+            disabled: props.disabled ?? false,
+          })
+        }
+      </Match>
+      <Match when={choices()}>
+        {(options) => (
+          <Select
+            options={[...options()]}
+            current={findSelectOption(options(), props.value)}
+            value={({ value }) => value}
+            label={({ label }) => label}
+            onSelect={(option) => choose(option?.value ?? null)}
+            clearable={!props.field.required}
+            placeholder={props.field.placeholder ?? "—"}
+            disabled={props.disabled}
+            variant="secondary"
+            size="small"
+            triggerVariant="settings"
+            triggerProps={naming()}
+          />
+        )}
+      </Match>
+      <Match when={statement()}>
+        <DynamicSelectField {...props} onChoose={choose} naming={naming()} />
+      </Match>
+      <Match when={props.field.type === "boolean"}>
+        <Switch
+          checked={Boolean(props.value)}
+          onChange={choose}
+          disabled={props.disabled}
+          hideLabel
+        >
+          {props.field.label}
+        </Switch>
+      </Match>
+      <Match when={props.field.type === "date"}>
+        <TolvoDateInput
+          {...naming()}
+          value={textOf(props.value).slice(0, 10)}
+          onValueChange={props.onChange}
+          onCommit={props.onCommit}
+          disabled={props.disabled}
+          tone={props.tone}
+          density={props.density}
+        />
+      </Match>
+    </When>
+  );
+}
+
+type Naming = Pick<JSX.AriaAttributes, "aria-labelledby" | "aria-label">;
+
+function TextControl(props: FieldControlProps & { readonly naming: Naming }) {
+  const isNumber = () => props.field.type === "number";
+  return (
+    <TolvoTextInput
+      {...props.naming}
+      value={textOf(props.value)}
+      inputmode={isNumber() ? "decimal" : undefined}
+      align={isNumber() ? "right" : undefined}
+      mono={props.field.mono}
+      placeholder={props.field.placeholder}
+      disabled={props.disabled}
+      tone={props.tone}
+      density={props.density}
+      onInput={({ currentTarget }) => props.onChange(currentTarget.value)}
+      onBlur={({ currentTarget }) => props.onCommit?.(currentTarget.value)}
+    />
+  );
+}
+
+/** Choices of the books. A value that was stored as it is spelt takes the form of its option. */
+function DynamicSelectField(
+  props: FieldControlProps & {
+    readonly naming: Naming;
+    readonly onChoose: (value: unknown) => void;
+  },
+) {
+  const sdk = useSDK();
+  const known = createDynamicOptions(sdk.directory, () => props.field.source);
+  const current = () => findSelectOption<SelectOption>(known.options(), props.value);
+  createEffect(() => {
+    const option = current();
+    if (option && option.value !== String(props.value)) props.onChange(option.value);
+  });
+  return (
+    <Combobox
+      options={[...known.options()]}
+      current={current()}
+      onSelect={(option) => props.onChoose(option?.value ?? null)}
+      clearable={!props.field.required}
+      placeholder={known.loading() ? "Chargement..." : (props.field.placeholder ?? "—")}
+      disabled={props.disabled}
+      variant="secondary"
+      triggerVariant="settings"
+      triggerProps={props.naming}
+      tone={props.tone}
+    />
+  );
+}

@@ -1,0 +1,39 @@
+import { createUniqueId, For, Show, splitProps } from "solid-js";
+import { RequiredMark } from "../../kit/section/section";
+import { SettingsRow } from "../../kit/settings-row/settings-row";
+import { FieldControl, type FieldControlProps } from "./field-control";
+
+interface FieldRowProps extends Omit<FieldControlProps, "labelledBy" | "name"> {
+  /** What is wrong with the value. */
+  readonly messages?: readonly string[] | undefined;
+}
+
+/** A field with its name; several stand in one `tolvo-canon-fieldrows`. */
+export function FieldRow(props: FieldRowProps) {
+  const titleId = createUniqueId();
+  const [own, control] = splitProps(props, ["messages"]);
+  const title = () => (
+    <>
+      {props.field.label}
+      <Show when={props.field.required}>
+        <RequiredMark />
+      </Show>
+    </>
+  );
+  return (
+    <SettingsRow title={title()} titleId={titleId}>
+      <FieldControl
+        {...control}
+        labelledBy={titleId}
+        tone={props.tone ?? (own.messages?.length ? "critical" : undefined)}
+      />
+      <For each={own.messages}>
+        {(message) => (
+          <span class="tolvo-canon-message" data-tone="critical">
+            {message}
+          </span>
+        )}
+      </For>
+    </SettingsRow>
+  );
+}

@@ -1,0 +1,47 @@
+import type { Fields } from "../../foundation/values";
+import { SectionFlexTable } from "../../kit/section/flex-table";
+import { SectionLabel } from "../../kit/section/section";
+import type { EntityFieldConfig } from "./entity-config";
+import { FieldControl } from "./field-control";
+import { emptyLine } from "./form-values";
+
+/** The lines of a record: accounts of an entry, due dates of a contract. */
+export function LinesField(props: {
+  readonly field: EntityFieldConfig;
+  readonly rows: readonly Fields[];
+  readonly onChange: (rows: readonly Fields[]) => void;
+}) {
+  const columns = () =>
+    (props.field.fields ?? []).map((field) => ({
+      ...field,
+      field,
+      align: field.type === "number" ? ("right" as const) : undefined,
+    }));
+  return (
+    <div class="entity-lines">
+      <SectionLabel
+        title={props.field.label}
+        count={props.rows.length}
+        addLabel="Ajouter une ligne"
+        onAdd={() => props.onChange([...props.rows, emptyLine(props.field)])}
+      />
+      <SectionFlexTable
+        columns={columns()}
+        rows={props.rows}
+        minRows={props.field.min}
+        onRemove={(position) => props.onChange(props.rows.toSpliced(position, 1))}
+        renderCell={({ field }, row, position) => (
+          <FieldControl
+            field={field}
+            value={row()[field.key]}
+            name={`${field.label}, ligne ${position + 1}`}
+            density="compact"
+            onChange={(value) =>
+              props.onChange(props.rows.with(position, { ...row(), [field.key]: value }))
+            }
+          />
+        )}
+      />
+    </div>
+  );
+}
