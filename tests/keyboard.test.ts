@@ -8,8 +8,7 @@ import { companies } from "../scripts/company/companies";
 import { firstScreen, type RunningApplication, startApplication } from "./support/application";
 
 const [first, second = first] = companies;
-/** Each declaration that is due is a stop: their number grows with the days of the year. */
-const MOST_STEPS = 300;
+const MOST_STEPS = 100;
 
 let home: string;
 let application: RunningApplication;

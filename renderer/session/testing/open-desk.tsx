@@ -29,10 +29,12 @@ interface DeskInput {
   readonly metadata?: Record<string, unknown>;
   /** What the agent server tells otherwise than in other tests. */
   readonly answers?: Parameters<typeof openState>[0]["answers"];
+  readonly platform?: Parameters<typeof openState>[0]["platform"];
 }
 
 /** The page of a session, without its screens unless some are asked for. */
-export function openDesk(id: string, { screens, files = {}, metadata, answers }: DeskInput = {}) {
+export function openDesk(id: string, input: DeskInput = {}) {
+  const { screens, files = {}, metadata, answers, platform } = input;
   const child = madeSession({ id: "ses_child", parentID: "ses_1" });
   const sessions = [madeSession(metadata && { metadata }), child];
   const find = (sessionID: unknown) => sessions.find(({ id }) => id === sessionID);
@@ -43,7 +45,7 @@ export function openDesk(id: string, { screens, files = {}, metadata, answers }:
   );
   return openState({
     path: addressOf(id),
-    platform: { dbReady: () => true, getLastSessionSiren: async () => "552100554" },
+    platform: { dbReady: () => true, getLastSessionSiren: async () => "552100554", ...platform },
     providers: [
       ...[UiI18nBridge, DialogProvider, SettingsProvider, PermissionProvider, LayoutProvider],
       ...[ModelsProvider, CommandProvider, Folder, LocalProvider, FileProvider, PromptProvider],

@@ -8,6 +8,7 @@ const monthly: FiscalYear = {
   regimeTva: "MENSUEL",
   regimeImposition: "IS",
   closingMonth: 12,
+  firstDay: null,
   managedExternalPeriods: [],
 };
 const exercise = { startDate: "2026-01-01", endDate: "2026-12-31" };
@@ -79,6 +80,14 @@ test.each([
     expect(told.slice(0, 2)).toEqual(expected);
   },
 );
+
+test("nothing is planned for the time before the first day of the books", () => {
+  const young = { ...monthly, closingMonth: 6, firstDay: "2026-09-02" };
+  const [first] = barsOf([], { ...monthly, closingMonth: 6 }, "Solde IS");
+  expect(first).toMatchObject({ label: "exercice 2026" });
+  const [next] = barsOf([], young, "Solde IS");
+  expect(next).toMatchObject({ label: "exercice 2027" });
+});
 
 test("what somebody else keeps is left out", () => {
   const within = (type: string, group = "TVA") =>

@@ -33,7 +33,7 @@ export interface GanttRow {
 /** The most pressing first. */
 const urgency: readonly BarTone[] = ["critical", "warning", "upcoming", "done", "planned"];
 const lanes = [
-  ...["TVA", "Acompte IS", "Liasse", "Solde IS", "DAS2", "DECLOYER", "Dépôt comptes"],
+  ...["TVA", "Acompte IS", "Liasse", "Solde IS", "DAS2", "Loyers", "Dépôt comptes"],
   "Revenus dirigeant",
 ];
 /** The periods by which a family is filed; the others follow the exercise. */
@@ -42,6 +42,12 @@ const periodTypes: Readonly<Record<string, string>> = {
   "Acompte IS": "IS_ACOMPTE",
   "Solde IS": "IS_SOLDE",
 };
+
+/** Only the tax office knows the declaration of rents by its name there. */
+function familyOf(formCode: string): string {
+  const group = getFiscalFormGroupLabel(formCode);
+  return group === "DECLOYER" ? "Loyers" : group;
+}
 
 function toneOf({ status, due_date, prep_date }: FiscalDeadline, today: string): BarTone {
   const state = status.trim().toUpperCase();
@@ -65,7 +71,7 @@ function barOf(deadline: FiscalDeadline, today: string, expected?: Expected): Ga
   const { form_code, period_start, period_end, prep_date, due_date } = deadline;
   const action = actionOf(deadline, today);
   return {
-    group: getFiscalFormGroupLabel(form_code),
+    group: familyOf(form_code),
     label: formatPeriodLabel({ period_start: period_end, period_end }),
     periodStart: period_start,
     periodEnd: period_end,
@@ -94,7 +100,7 @@ export function buildGanttBars(
     deadlines.filter(
       ({ period_start, period_end }) => !isKeptElsewhere(year, period_start, period_end)(),
     ),
-    ({ form_code, period_end }) => `${getFiscalFormGroupLabel(form_code)}:${period_end}`,
+    ({ form_code, period_end }) => `${familyOf(form_code)}:${period_end}`,
   );
   const thisYear = Number(today.slice(0, 4));
   const bars: GanttBar[] = [];
@@ -112,7 +118,7 @@ export function buildGanttBars(
     );
     real.delete(key);
     if (pressing) bars.push(barOf(pressing, today, expected));
-    else if (expected.dueDate >= today) {
+    else if (expected.dueDate >= today && periodEnd >= (year.firstDay ?? "")) {
       bars.push({ ...expected, prepDate: moveDay(periodEnd, 1), tone: "planned" });
     }
   }

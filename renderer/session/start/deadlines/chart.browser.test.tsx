@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { show } from "../../../kit/testing";
 import type { GanttBar } from "./bars";
 import { FiscalGantt } from "./chart";
@@ -51,4 +52,35 @@ test("the same days stay in sight when the column changes, or leaves the page fo
     await frames(3);
     expect(shown()).toBeCloseTo(place, 1);
   }
+});
+
+test("the bars that can be pressed are one stop, and arrow keys lead through them", async () => {
+  const late = (group: string, year: number): GanttBar => {
+    const action = { prompt: `${group} ${year}`, periodId: "p" };
+    return { ...bar(year), group, tone: "critical", action };
+  };
+  const lanes = [
+    { group: "TVA", bars: [late("TVA", 2025), bar(2026), late("TVA", 2027)] },
+    { group: "DAS2", bars: [bar(2026)] },
+    { group: "Liasse", bars: [late("Liasse", 2025), late("Liasse", 2026), late("Liasse", 2027)] },
+  ];
+  show(() => (
+    <>
+      <button type="button">Avant</button>
+      <FiscalGantt rows={lanes} today="2026-12-23" sending={undefined} onBarClick={() => {}} />
+      <button type="button">Après</button>
+    </>
+  ));
+  await frames(3);
+  const focused = () => document.activeElement?.ariaLabel ?? document.activeElement?.textContent;
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await userEvent.keyboard(`{${key}}`);
+    return focused();
+  };
+  await userEvent.click(page.getByRole("button", { name: "Avant" }));
+  expect(await press("Tab", "Home")).toBe("TVA 2025");
+  expect(await press("ArrowRight", "ArrowDown")).toBe("Liasse 2027");
+  expect(await press("ArrowLeft")).toBe("Liasse 2026");
+  expect(await press("Tab")).toBe("Après");
+  expect(await press("Shift>}{Tab}{/Shift")).toBe("Liasse 2026");
 });

@@ -3,9 +3,10 @@ import { OutlineIcon } from "../../../kit/icons/outline-icon";
 import { Tooltip } from "../../../kit/tooltip/tooltip";
 import { formatDisplay } from "../../../tables/date-field/days";
 import { createAxis, foldedBarIndicators, type LabelledSpan, type Span } from "./axis";
+import { createBarFocus } from "./bar-focus";
 import type { GanttBar, GanttRow } from "./bars";
 import { createChartScroll } from "./chart-scroll";
-import { barNames } from "./short-names";
+import { barNames, commonForm } from "./short-names";
 import "./chart.css";
 
 const legend = [
@@ -21,6 +22,8 @@ const LANE = 32;
 const INDICATOR = 20;
 /** Shorter than this, a heading tells nothing. */
 const LEAST_LABEL = 40;
+/** Between the ends of a bar and its name. */
+const BAR_INSET = 6;
 
 const percent = ({ left, width }: Span) => ({ left: `${left}%`, width: `${width}%` });
 const nameOf = ({ group, label }: GanttBar) => `${group} ${label}`;
@@ -70,12 +73,30 @@ export function FiscalGantt(props: ChartProps) {
     if (document.fonts.status === "loaded") widths.set(text, width);
     return width;
   }
-  /** Says it shorter before anything is cut. */
-  function barLabel(bar: GanttBar) {
-    const { room, style } = placeOf(axis().spanOf(bar), 6);
-    const text = room > 0 ? barNames(bar).find((name) => widthOf(name) <= room) : undefined;
-    return { text: text ?? "", style };
+  const formOf = ({ bars }: GanttRow) =>
+    commonForm(
+      bars.map((bar) => ({
+        names: barNames(bar),
+        room: (axis().spanOf(bar).width / 100) * scroll.viewport().inner - 2 * BAR_INSET,
+      })),
+      widthOf,
+    );
+  /** What has scrolled out of sight takes its part of the name along. */
+  function barLabel(bar: GanttBar, form: number) {
+    const { room, style } = placeOf(axis().spanOf(bar), BAR_INSET);
+    const name = barNames(bar)[form] ?? "";
+    return { text: room >= Math.min(LEAST_LABEL, widthOf(name)) ? name : "", style };
   }
+
+  const focus = createBarFocus(
+    () => props.rows,
+    (bar) => {
+      const { left, width } = axis().spanOf(bar);
+      const { left: seen, width: length, inner } = scroll.viewport();
+      const start = (left / 100) * inner;
+      return start + (width / 100) * inner > seen && start < seen + length;
+    },
+  );
 
   const Heading = (heading: { kind: "year" | "month"; span: LabelledSpan }) => {
     const place = createMemo(() => placeOf(heading.span, 8));
@@ -97,6 +118,9 @@ export function FiscalGantt(props: ChartProps) {
             class="tolvo-canon-gantt-inner"
             ref={scroll.inner}
             style={{ width: `${axis().width}%` }}
+            role="toolbar"
+            aria-label="Échéances fiscales"
+            onKeyDown={focus.onKeyDown}
           >
             <div class="tolvo-canon-gantt-today" style={{ left: `${axis().today}%` }}>
               <span class="tolvo-canon-gantt-today-dot" />
@@ -107,33 +131,38 @@ export function FiscalGantt(props: ChartProps) {
               <For each={axis().months}>{(span) => <Heading kind="month" span={span} />}</For>
             </div>
             <For each={props.rows}>
-              {(row) => (
-                <div class="tolvo-canon-gantt-lane">
-                  <For each={axis().months}>
-                    {(month) => (
-                      <span
-                        class="tolvo-canon-gantt-gridline"
-                        data-year-start={month.isYearStart ? "true" : undefined}
-                        style={{ left: `${month.left}%` }}
-                      />
-                    )}
-                  </For>
-                  <For each={row.bars}>
-                    {(bar) => (
-                      <div class="tolvo-canon-gantt-bar-slot" style={percent(axis().spanOf(bar))}>
-                        <Tooltip value={hintOf(bar)} placement="top" class="fiscal-bar">
-                          <Bar
-                            bar={bar}
-                            label={barLabel(bar)}
-                            isSending={props.sending === bar.action?.prompt}
-                            onClick={() => props.onBarClick(bar)}
-                          />
-                        </Tooltip>
-                      </div>
-                    )}
-                  </For>
-                </div>
-              )}
+              {(row) => {
+                const form = createMemo(() => formOf(row));
+                return (
+                  <div class="tolvo-canon-gantt-lane">
+                    <For each={axis().months}>
+                      {(month) => (
+                        <span
+                          class="tolvo-canon-gantt-gridline"
+                          data-year-start={month.isYearStart ? "true" : undefined}
+                          style={{ left: `${month.left}%` }}
+                        />
+                      )}
+                    </For>
+                    <For each={row.bars}>
+                      {(bar) => (
+                        <div class="tolvo-canon-gantt-bar-slot" style={percent(axis().spanOf(bar))}>
+                          <Tooltip value={hintOf(bar)} placement="top" class="fiscal-bar">
+                            <Bar
+                              bar={bar}
+                              label={barLabel(bar, form())}
+                              isEntry={focus.isEntry(bar)}
+                              onFocus={() => focus.onFocus(bar)}
+                              isSending={props.sending === bar.action?.prompt}
+                              onClick={() => props.onBarClick(bar)}
+                            />
+                          </Tooltip>
+                        </div>
+                      )}
+                    </For>
+                  </div>
+                );
+              }}
             </For>
           </div>
         </div>
@@ -151,6 +180,8 @@ export function FiscalGantt(props: ChartProps) {
                   data-tone={bar.tone}
                   style={{ top: `${HEAD + lane * LANE + (LANE - INDICATOR) / 2}px` }}
                   aria-label={`Recentrer ${nameOf(bar)}`}
+                  // A bar that gets the focus comes into sight by itself.
+                  tabIndex={-1}
                   onClick={() => scroll.centre(axis().spanOf(bar))}
                 >
                   <Show when={count === 1} fallback={count}>
@@ -180,6 +211,8 @@ function Bar(props: {
   bar: GanttBar;
   label: { readonly text: string; readonly style: JSX.CSSProperties };
   isSending: boolean;
+  isEntry: boolean;
+  onFocus: () => void;
   onClick: () => void;
 }) {
   const Label = () => (
@@ -202,6 +235,8 @@ function Bar(props: {
         data-tone={props.bar.tone}
         data-sending={props.isSending ? "true" : undefined}
         aria-label={nameOf(props.bar)}
+        tabIndex={props.isEntry ? 0 : -1}
+        onFocus={() => props.onFocus()}
         onClick={() => props.onClick()}
       >
         <Label />

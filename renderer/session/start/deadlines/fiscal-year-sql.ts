@@ -15,6 +15,8 @@ export interface FiscalYear {
   readonly regimeImposition: FiscalSettingsRecord["regime_imposition"];
   /** 1 to 12. */
   readonly closingMonth: number;
+  /** Of the books: before it the company had nothing to file, or it wasn't there yet. */
+  readonly firstDay: string | null;
   readonly managedExternalPeriods: readonly ManagedExternalPeriod[];
 }
 
@@ -31,7 +33,8 @@ WITH managed_external_periods AS (
   WHERE managed_externally
 )
 SELECT regime_tva AS "regimeTva", regime_imposition AS "regimeImposition",
-  closing_month AS "closingMonth", items AS "managedExternalPeriods"
+  closing_month AS "closingMonth",
+  (SELECT min(start_date)::text FROM period) AS "firstDay", items AS "managedExternalPeriods"
 FROM fiscal_settings
 CROSS JOIN managed_external_periods
 LIMIT 1

@@ -11,5 +11,14 @@ export function barNames({ group, label }: Pick<GanttBar, "group" | "label">): s
   const period = short.replace(/ ?(exercice )?\d{4}$/, "");
   const family = group.replace("Acompte ", "");
   const names = [label, short, period].map((text) => `${group} ${text}`.trim());
-  return [...new Set([...names, `${family} ${period}`.trim(), period || family])];
+  return [...names, `${family} ${period}`.trim(), period || family];
+}
+
+/** Bars of one lane are called alike: how short, if each is to have room for its name. */
+export function commonForm(
+  bars: readonly { readonly names: readonly string[]; readonly room: number }[],
+  widthOf: (text: string) => number,
+): number {
+  const forms = bars.map(({ names, room }) => names.findIndex((name) => widthOf(name) <= room));
+  return Math.max(0, ...forms);
 }

@@ -15,6 +15,7 @@ export function createDropFolder(siren: string) {
   const [folder, setFolder] = createSignal<string | null>();
   /** Undefined until the folder has been looked through. */
   const [detected, setDetected] = createSignal<readonly DetectedPiece[]>();
+  const [isMissing, setMissing] = createSignal(false);
   const [isChoosing, setChoosing] = createSignal(false);
 
   /** The files of a folder that are new to the books; a look-up that fails takes all for new. */
@@ -33,19 +34,31 @@ export function createDropFolder(siren: string) {
     return detected() && known?.from === folder() ? known : undefined;
   });
 
+  async function watch(path: string | null) {
+    const watching = path ? platform.startPiecesWatcher(siren) : platform.stopPiecesWatcher();
+    const hasFailed = await watching.then(
+      () => false,
+      () => true,
+    );
+    if (path === folder()) setMissing(path !== null && hasFailed);
+  }
+  /** A drive is plugged in again, a folder put back: one returns to the window after that. */
+  const lookAgain = () => isMissing() && void watch(folder() ?? null);
+  window.addEventListener("focus", lookAgain);
+  onCleanup(() => window.removeEventListener("focus", lookAgain));
+
   async function readFolder() {
     const companies = await platform.listCompanies().catch(() => []);
     const next = companies.find((company) => company.siren === siren)?.pieces_folder ?? null;
-    if (next === folder()) return;
+    if (next === folder() && !isMissing()) return;
     batch(() => {
       setFolder(next);
       setDetected(undefined);
     });
-    await (next ? platform.startPiecesWatcher(siren) : platform.stopPiecesWatcher());
+    await watch(next);
   }
-  const readQuietly = () => void readFolder().catch(() => {});
-  readQuietly();
-  onCleanup(listen("companies-changed", readQuietly));
+  void readFolder();
+  onCleanup(listen("companies-changed", () => void readFolder()));
   onCleanup(() => void platform.stopPiecesWatcher().catch(() => {}));
   onCleanup(
     listen("tolvo-pieces-detected", (news) => {
@@ -76,6 +89,8 @@ export function createDropFolder(siren: string) {
 
   return {
     folder,
+    /** It was chosen, and isn't there. */
+    isMissing,
     /** Nothing while the folder is being looked through. */
     found,
     outside: () => countOutside(found()?.pending ?? [], exercises.value() ?? []),

@@ -25,13 +25,23 @@ export function PiecesImport(props: ImportProps) {
   }
 
   return (
-    <section data-slot="start-pieces" aria-live="polite">
+    <section
+      data-slot="start-pieces"
+      data-has-folder={pieces.folder() ? "" : undefined}
+      aria-live="polite"
+    >
       <Switch>
-        <Match when={pieces.folder() === null}>
+        <Match when={pieces.folder() === null || pieces.isMissing()}>
           <TolvoButton disabled={pieces.isChoosing()} onClick={() => void pieces.choose()}>
             <OutlineIcon name="folder-plus" />
             {pieces.isChoosing() ? "Ouverture..." : "Configurer le dossier de dépôt des pièces"}
           </TolvoButton>
+          <Show when={pieces.isMissing()}>
+            <p data-slot="start-note" data-tone="warning" title={pieces.folder() ?? undefined}>
+              <OutlineIcon name="triangle-alert" />
+              Dossier introuvable
+            </p>
+          </Show>
         </Match>
         <Match when={!pieces.found()}>
           <p data-slot="start-note">Scan du dossier de pièces...</p>

@@ -1,0 +1,34 @@
+import type { ParentProps } from "solid-js";
+import { expect, onTestFinished, test } from "vitest";
+import { page } from "vitest/browser";
+import { announce } from "../../../foundation/window-events";
+import { openDesk } from "../../testing/open-desk";
+import { PiecesImport } from "./pieces-import";
+
+const siren = "552100554";
+
+test("a drop folder that is gone is told, and found again once it is back", async () => {
+  let isThere = false;
+  const Import = (props: ParentProps) => (
+    <>
+      <PiecesImport siren={siren} onImport={() => {}} />
+      {props.children}
+    </>
+  );
+  const { close } = await openDesk("ses_1", {
+    screens: Import,
+    platform: {
+      listCompanies: async () => [{ siren, pieces_folder: "/depot" }] as never,
+      stopPiecesWatcher: async () => {},
+      async startPiecesWatcher() {
+        if (!isThere) throw new Error("Dossier introuvable: /depot");
+        announce("tolvo-pieces-detected", { siren, folder: "/depot", files: [] });
+      },
+    },
+  });
+  onTestFinished(close);
+  await expect.element(page.getByText("Dossier introuvable")).toBeVisible();
+  isThere = true;
+  window.dispatchEvent(new FocusEvent("focus"));
+  await expect.element(page.getByText("Dossier de pièces vide")).toBeVisible();
+});
