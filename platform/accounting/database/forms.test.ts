@@ -110,6 +110,10 @@ test("the yearly return takes off the instalments paid", async () => {
     "30_TAXE": 2_500,
     "54_TAXE": 3_500,
   });
+  // Before that return is filed too the balance sheet tells one debt.
+  const sheet = await filled("per_june", "2033A");
+  expect(sheet).toMatchObject({ 169: 3_500, 172: 3_500 });
+  expect(sheet).not.toHaveProperty("072");
 });
 
 test("a credit declared before and amounts of the user count", async () => {

@@ -110,6 +110,21 @@ test.each<[string, readonly Step[], string, Record<string, number | null>]>([
     ...(["q2", { "CA3:22_TAXE": 450 }] as const),
   ],
   [
+    "the instalments on its VAT that were declared, though one is still owed",
+    [
+      entry("2025-07-21", "44551 300, 512 -300"),
+      (tx) =>
+        tx.run(
+          `WITH filed AS (INSERT INTO fiscal_obligation (period_id, form_code, due_date, status)
+             VALUES ('vat_2025', '3514', '2025-12-21', 'FILED'))
+           INSERT INTO fiscal_declaration (period_id, form_code, state, payable, submitted_at)
+           VALUES ('vat_2025', '3514', 'SUBMITTED', 300, now()),
+             ('vat_2025', '3514', 'SUBMITTED', 200, now())`,
+        ),
+    ],
+    ...(["vat_2025", { "CA12:30_TAXE": 500, "CA12:51_TAXE": 500 }] as const),
+  ],
+  [
     "a loss declared in the simplified return, in the normal one",
     [filed("per_2025", "2033D", { 870: 5800 }), sales],
     ...(["per_2026", { "2058A:XL": 5800, "2058A:XN": 4200 }] as const),

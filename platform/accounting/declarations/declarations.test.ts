@@ -169,6 +169,7 @@ test("the year goes on to its tax and its annual return", async () => {
   expect((await prepare("TVA 03", "CA3")).message).toContain("rectificative");
   const corrected = await prepare("TVA 03", "CA3", true);
   expect(await stored(corrected.declaration_id)).toMatchObject({ payable: 403 });
+  expect(corrected.to_check).toContainEqual(expect.stringMatching(/20.€ vous sont dus/));
   await prepare("IS_SOLDE 12", "2572");
   await prepare("EXERCICE 12", "LIASSE_RSI");
 

@@ -4,9 +4,15 @@ import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
 import type { ReturnFacts } from "./remarks";
 
-type Known = Pick<
+type Known = Omit<
   ReturnFacts,
-  "reduced_rate_told" | "foreign_goods" | "vat_in_books" | "credit_in_books"
+  | "form_code"
+  | "cells"
+  | "end_date"
+  | "former"
+  | "history_unknown"
+  | "vat_taken_over"
+  | "unplaced_accounts"
 > & {
   /** The company exists for longer than its books here. */
   readonly is_older: boolean;
@@ -20,7 +26,7 @@ export async function loadFacts(
   { period_id, code, form_type, end_date, members }: Filing,
   cells: readonly FormCell[],
 ): Promise<{ readonly facts: ReturnFacts; readonly entryCount: number }> {
-  const known = await tx.first<Known>(
+  const [known] = await tx.all<Known>(
     `SELECT
        coalesce((SELECT creation_date FROM company) <
          (SELECT min(start_date) FROM period WHERE type = 'EXERCICE'), true) AS is_older,
@@ -34,7 +40,16 @@ export async function loadFacts(
           SELECT source->>'form' FROM ref_fiscal_form_cell, jsonb_array_elements(rule->'sources') AS source
           WHERE form_code = ANY ($2))) AS former
         JOIN period ON period.id = former.period_id) AS former,
-       CASE WHEN $2 && '{CA3,CA12}' THEN balance_before($1, '44567') END AS credit_in_books,
+       CASE WHEN $3 = 'TVA' THEN balance_before($1, '44567') ELSE 0 END AS credit_in_books,
+       -- Each correction tells the whole sum again.
+       CASE WHEN $3 = 'TVA' THEN (SELECT payable FROM fiscal_declaration
+         WHERE period_id = $1 AND form_code = $4 AND submitted_at IS NOT NULL AND state <> 'ARCHIVED'
+         ORDER BY created_at DESC LIMIT 1) END AS vat_paid_before,
+       vat_instalments($1) IS NOT NULL AS instalments_declared,
+       CASE WHEN $3 = 'LIASSE' THEN (
+         SELECT (return_cells(balance.id, '2572')->'119'->>'amount')::numeric
+         FROM period exercise JOIN period balance ON balance.end_date = exercise.end_date
+         WHERE exercise.id = $1 AND balance.type = 'IS_SOLDE') END AS tax_due,
        coalesce((SELECT metadata ? 'reduced_rate' FROM fiscal_settings), false)
          AS reduced_rate_told,
        coalesce(bool_or(fiscal_metadata ->> 'type_operation_tva'
@@ -45,27 +60,23 @@ export async function loadFacts(
          AND ($3 <> 'TVA' OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht'))::int
          AS entry_count
      FROM form_lines($1, false)`,
-    [period_id, members, form_type],
+    [period_id, members, form_type, code],
   );
-  const former = known?.former ?? undefined;
-  const restsOnEntries = code !== "2571" && form_type !== "FORMALITE";
+  if (!known) throw new Error("Sums have a row, whatever they count");
+  const { is_older, former, entry_count, ...facts } = known;
   return {
     facts: {
+      ...facts,
       form_code: code,
       cells,
       end_date,
-      former,
-      history_unknown: !former && (known?.is_older ?? true),
-      reduced_rate_told: known?.reduced_rate_told ?? false,
-      foreign_goods: known?.foreign_goods ?? false,
-      vat_in_books: known?.vat_in_books ?? 0,
-      credit_in_books: known?.credit_in_books ?? 0,
+      former: former ?? undefined,
+      history_unknown: !former && is_older,
       vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
-      unplaced_accounts: code.startsWith("LIASSE")
-        ? await unplacedAccounts(tx, period_id, members)
-        : [],
+      unplaced_accounts:
+        form_type === "LIASSE" ? await unplacedAccounts(tx, period_id, members) : [],
     },
-    entryCount: restsOnEntries ? (known?.entry_count ?? 0) : 0,
+    entryCount: code === "2571" || form_type === "FORMALITE" ? 0 : entry_count,
   };
 }
 

@@ -19,6 +19,12 @@ export interface ReturnFacts {
   readonly vat_in_books: number;
   /** Credit on the account for it when the period began. */
   readonly credit_in_books: number;
+  /** What was to pay by the version that this one corrects; null without one. */
+  readonly vat_paid_before: number | null;
+  /** The instalments that the yearly VAT return takes off are all declared here. */
+  readonly instalments_declared: boolean;
+  /** Corporate tax of the exercise, as its own return tells; of annual returns alone. */
+  readonly tax_due: number | null;
   /** VAT that waits in opening balances for the payment of what was billed before the books. */
   readonly vat_taken_over: { readonly owed: number; readonly deductible: number } | undefined;
   /** Accounts that an annual return lacks, though they have a balance. */
@@ -42,6 +48,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
         ...vatTakenOver(facts),
         creditToRefund(amount("25_TAXE"), facts.end_date),
         gapWithBooks(facts),
+        paidBefore(facts, amount("32_TAXE")),
       );
       break;
     case "CA12":
@@ -50,8 +57,10 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts.",
         otherCredit(facts, "24"),
         ...vatTakenOver(facts),
-        "Ligne 30\u00a0: ajoutez un acompte dû que vous n’avez pas encore payé.",
+        !facts.instalments_declared &&
+          "Ligne 30\u00a0: ajoutez un acompte dû que vous n’avez pas encore payé.",
         !facts.foreign_goods && gapWithBooks(facts),
+        paidBefore(facts, amount("56_TAXE")),
       );
       break;
     case "2571":
@@ -64,6 +73,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
       break;
     case "2572":
       remarks.push(
+        otherTax(amount("charge_695"), amount("119")),
         reducedRate(facts, amount("103")),
         amount("impot_25") > 0 &&
           "La case de l’impôt au taux normal de 25 % n’a pas de code ici\u00a0: reportez la base et l’impôt sur la ligne de ce nom.",
@@ -83,6 +93,8 @@ export function remarksOn(facts: ReturnFacts): string[] {
           ? [amount("982", "2033D"), amount("460", "2033C") + amount("466", "2033C")]
           : [amount("deficits_anterieurs", "2058A"), amount("AT", "2050")];
       remarks.push(
+        facts.tax_due !== null &&
+          otherTax(amount("306", "2033B") + amount("HK", "2053"), facts.tax_due),
         facts.unplaced_accounts.length > 0 &&
           `Aucune ligne du bilan ni du résultat ne compte ${accountNames(facts.unplaced_accounts)}\u00a0: passez leur solde à un compte plus précis, puis préparez à nouveau la liasse.`,
         losses === 0 &&
@@ -150,6 +162,20 @@ function otherCredit(
     former?.state === "filed" &&
     Math.abs(taken - credit_in_books) >= 1 &&
     `Ligne ${line}\u00a0: le crédit repris est de ${euros(taken)}, mais le compte 44567 en gardait ${euros(credit_in_books)} au début de la période. Vérifiez lequel est juste.`
+  );
+}
+
+function paidBefore({ vat_paid_before: paid }: ReturnFacts, due: number): string | false {
+  if (!paid || paid < 0 || paid === due) return false;
+  const rest = due > paid ? "restent à payer" : "vous sont dus";
+  return `${euros(paid)} ont déjà été payés avec la déclaration que celle-ci corrige\u00a0: ${euros(Math.abs(due - paid))} ${rest}.`;
+}
+
+/** Credits for gifts and research are taken off the charge too. */
+function otherTax(booked: number, due: number): string | false {
+  return (
+    Math.abs(booked - due) > 1 &&
+    `L’impôt calculé est de ${euros(due)}, celui des comptes (695) de ${euros(booked)}\u00a0: corrigez l’écriture avant la clôture.`
   );
 }
 

@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from "node:util";
 import type { Transaction } from "../core/database";
 import type { RowChange } from "../core/recorded";
 import { addDays, type Day } from "../records/days";
@@ -95,5 +94,20 @@ async function saysTheSame(
 ): Promise<boolean> {
   const filing = await findFiling(tx, period_id, form_code);
   const cells = await loadCells(tx, period_id, filing.members);
-  return isDeepStrictEqual(summarize(filing, filing.members, cells).payload, payload_json);
+  return isSameReturn(summarize(filing, filing.members, cells).payload, payload_json);
+}
+
+/** Nobody corrects a return for one euro: the cents that another one left may bring it. */
+function isSameReturn(now: Payload, then: Payload): boolean {
+  const forms = new Set([...Object.keys(now), ...Object.keys(then)]);
+  return [...forms].every((form) => {
+    const [cells, former] = [now[form] ?? {}, then[form] ?? {}];
+    return [...new Set([...Object.keys(cells), ...Object.keys(former)])].every((ref) => {
+      const [cell, known] = [cells[ref], former[ref]];
+      return (
+        Math.abs((cell?.amount ?? 0) - (known?.amount ?? 0)) <= 1 &&
+        (cell?.text_value ?? "") === (known?.text_value ?? "")
+      );
+    });
+  });
 }

@@ -27,11 +27,9 @@ LANGUAGE sql STABLE AS $$
       bool_or(bank_account_id IS NULL AND balance <> 0) AS is_unnamed
     FROM line WHERE account_code LIKE '512%'
   ),
-  account AS MATERIALIZED (
-    SELECT account_code, sum(movement) AS movement, sum(opening) AS opening, sum(balance) AS balance,
-      -- What one client is owed never makes another's debt smaller.
-      sum(greatest(balance, 0)) AS on_debit, sum(greatest(-balance, 0)) AS on_credit,
-      sum(debits) AS debits, sum(credits) AS credits, sum(omitted) AS omitted
+  held AS MATERIALIZED (
+    SELECT account_code, movement, opening, balance, debits, credits, omitted,
+      account_code ~ '^445([27]|6[26])' AS is_undeclared
     FROM (
       SELECT min(account_code) AS account_code, sum(movement) AS movement, sum(opening) AS opening,
         sum(balance) AS balance,
@@ -44,8 +42,21 @@ LANGUAGE sql STABLE AS $$
         -- Other programs fill up their accounts: 445670 is 44567, and all their banks are our 512.
         CASE WHEN account_code LIKE '512%' AND is_named THEN '512'
           ELSE rtrim(account_code, '0') END
-    ) AS held
-    GROUP BY account_code
+    ) AS sums
+  ),
+  account AS MATERIALIZED (
+    SELECT account_code, sum(movement) AS movement, sum(opening) AS opening, sum(balance) AS balance,
+      -- What one client is owed never makes another's debt smaller.
+      sum(greatest(balance, 0)) AS on_debit, sum(greatest(-balance, 0)) AS on_credit,
+      sum(debits) AS debits, sum(credits) AS credits, sum(omitted) AS omitted
+    FROM held GROUP BY account_code
+    UNION ALL
+    -- VAT that no return has settled yet will be one debt or one claim with what was paid and carried:
+    -- the balance sheet tells it so already, and goes off both sides by what stands on both.
+    SELECT '445', 0, 0, 0, greatest(sum(balance), 0) - sum(greatest(balance, 0)),
+      greatest(-sum(balance), 0) - sum(greatest(-balance, 0)), 0, 0, 0
+    FROM held WHERE is_undeclared OR account_code ~ '^445(51|67|81)'
+    HAVING sum(abs(balance)) FILTER (WHERE is_undeclared) <> 0
   ),
   vat AS MATERIALIZED (
     SELECT account_code, movement > 0 AS taken_back, rate, zone, operation,

@@ -6,7 +6,8 @@
 --   previous  what the last return hands on, see taken_over
 --   instalment  "measure" rank, last_tax, former_tax or due, see instalment_basis; "late": the one
 --             that was paid after the exercise, see late_instalment; "excess": what is left of the tax
---             paid too much, see tax_excess; "vat": a part of the yearly VAT in "ref", see
+--             paid too much, see tax_excess; "paid": those on the year's VAT, see vat_instalments, else
+--             what the cell "ref" tells; "vat": a part of the yearly VAT in "ref", see
 --             vat_instalment_share, nothing when that is below 1 000 €
 --   paid_before  what was paid with the versions that a correction replaces
 --   losses    what the profit in the first of "terms" takes of the former losses in the others: all up
@@ -141,6 +142,9 @@ BEGIN
       value := (printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric;
       value := CASE WHEN value < 1000 THEN 0
         ELSE round(value * public.vat_instalment_share($1)) END;
+    ELSIF cell.rule ->> 'measure' = 'paid' AND cell.kind = 'instalment' THEN
+      value := coalesce(public.vat_instalments($1),
+        (printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric, 0);
     ELSIF cell.rule ->> 'measure' = 'late' AND cell.kind = 'instalment' THEN
       value := round(public.late_instalment($1));
     ELSIF cell.rule ->> 'measure' = 'excess' AND cell.kind = 'instalment' THEN

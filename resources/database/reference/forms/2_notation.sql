@@ -43,7 +43,7 @@ BEGIN
     WHEN head IN ('paid_before', 'nothing', 'due_day') THEN jsonb_build_object('kind', head)
     WHEN head = 'reduced_rate' THEN jsonb_build_object('kind', head, 'ref', nullif(rest, ''))
     WHEN head = 'instalment' THEN jsonb_build_object('kind', head, 'measure', rest,
-      'ref', CASE rest WHEN 'due' THEN 'rang' WHEN 'vat' THEN 'base' END)
+      'ref', CASE rest WHEN 'due' THEN 'rang' WHEN 'vat' THEN 'base' WHEN 'paid' THEN 'versements' END)
     WHEN head = '<' THEN jsonb_build_object('kind', 'previous',
       'sources', (
         SELECT jsonb_agg(jsonb_build_object(

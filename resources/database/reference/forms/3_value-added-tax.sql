@@ -209,7 +209,7 @@ FROM (VALUES
   ('CA12', 495, '2E', 'Dont TVA déductible sur les produits pétroliers', 'tax mac_petrole'),
   ('CA12', 510, '28', 'TVA due (ligne 19 – ligne 26)', '= 19_TAXE - 26_TAXE min 0'),
   ('CA12', 520, '29', 'Crédit (ligne 26 – ligne 19)', '= 26_TAXE - 19_TAXE min 0'),
-  ('CA12', 530, '30', 'Acomptes payés et / ou restant dus', 'D+ 44551 44581 closing'),
+  ('CA12', 530, '30', 'Acomptes payés et / ou restant dus', 'instalment paid'),
   ('CA12', 540, '33', 'Solde dû (ligne 28 – lignes 29 + 30)',
     '= 28_TAXE - 29_TAXE - 30_TAXE min 0'),
   ('CA12', 550, '34', 'Excédent de versement (ligne 30 – ligne 28)', '= 30_TAXE - 28_TAXE min 0'),
@@ -225,6 +225,9 @@ FROM (VALUES
     '(ligne 16 – lignes 11 + 12 + 22)', '= 16_TAXE - 11_TAXE - 12_TAXE - 22_TAXE min 0')
 ) AS line (form, place, box, label, rule);
 
+INSERT INTO printed_cell VALUES
+  ('CA12', 910, 1, 'Acomptes payés, d’après les comptes', 'EDI', 'versements',
+    'D+ 44551 44581 closing');
 INSERT INTO printed_cell VALUES
   ('CA3', 295, 1, 'Déclaration néant', 'CHECKBOX', 'neant', 'nothing', NULL, '0010');
 INSERT INTO printed_cell VALUES
