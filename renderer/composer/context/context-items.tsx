@@ -2,6 +2,7 @@ import { For, Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { FileIcon } from "../../kit/icons/file-icon";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { fadeSideways } from "../../kit/scroll-fade";
 import { Tooltip } from "../../kit/tooltip/tooltip";
 import { useComments } from "../../state/comments/context";
 import { usePrompt } from "../../state/prompt/context";
@@ -17,7 +18,7 @@ const NAME_LENGTH = 14;
 export function PromptContextItems(props: { items: readonly PromptContextItem[] }) {
   return (
     <Show when={props.items.length > 0}>
-      <ul class="tolvo-prompt-input-context tolvo-scroll-fade-x">
+      <ul class="tolvo-prompt-input-context" ref={fadeSideways}>
         <For each={props.items}>{(item) => <ContextChip item={item} />}</For>
       </ul>
     </Show>

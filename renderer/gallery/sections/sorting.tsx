@@ -1,5 +1,6 @@
 import { createSignal, For } from "solid-js";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { fadeSideways } from "../../kit/scroll-fade";
 import { DraggedPicture } from "../../kit/sorting/dragged-picture";
 import { createSorting } from "../../kit/sorting/sorting";
 import { Tabs } from "../../kit/tabs/tabs";
@@ -29,7 +30,12 @@ function SortedTabs() {
   const { ids, sorting } = createOrder("x");
   return (
     <Tabs data-tolvo-tabs="session-top" defaultValue={names[0]}>
-      <Tabs.List ref={sorting.list} class="tolvo-scroll-fade-x">
+      <Tabs.List
+        ref={(element) => {
+          sorting.list(element);
+          fadeSideways(element);
+        }}
+      >
         <For each={ids()}>
           {(id) => (
             <Tabs.Trigger

@@ -4,6 +4,7 @@ import { useLanguage } from "../../foundation/language/context";
 import { FileIcon } from "../../kit/icons/file-icon";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
+import { fadeSideways } from "../../kit/scroll-fade";
 import { DraggedPicture } from "../../kit/sorting/dragged-picture";
 import { createSorting } from "../../kit/sorting/sorting";
 import { Tabs } from "../../kit/tabs/tabs";
@@ -62,9 +63,9 @@ export function TabStrip(props: TabStripProps) {
         </PanelTab>
         <div
           data-slot="session-tabs"
-          class="tolvo-scroll-fade-x"
           ref={(element) => {
             list = element;
+            fadeSideways(element);
             sorting.list(element);
           }}
         >

@@ -92,6 +92,7 @@ export function ColumnHead(props: ColumnHeadProps) {
         <Show when={props.onFilter && props.column.filter}>
           {(config) => (
             <TolvoColumnFilter
+              label={props.column.label}
               config={config()}
               value={props.filter}
               onChange={(value) => props.onFilter?.(props.column.key, value ?? undefined)}

@@ -15,7 +15,7 @@ test.each<[ColumnShape, minWidth: number, priority: number]>([
   [{ key: "code", label: "Code", align: "right" }, 112, 3],
   [{ key: "__actions", label: "", align: "right" }, 56, 1],
   [{ key: "__row", label: "#", width: 40, align: "right" }, 40, 1],
-  [{ key: "__row", label: "#", width: 80 }, 56, 1],
+  [{ key: "__row", label: "#", width: 80 }, 80, 1],
   [{ key: "state", label: "Statut" }, 88, 2],
   [{ key: "label", label: "Libellé", grow: true }, 96, 0],
   [{ key: "amount", label: "Montant", grow: true }, 112, 3],
@@ -38,6 +38,20 @@ test.each([
   [0, 0, [150, 300, 160]],
 ])("in %d px of which %d are reserved", (container, reserved, expected) => {
   expect(fitColumnWidths(columns, measured, container, reserved)).toEqual(expected);
+});
+
+test("amounts give up what their cells don't need before a text is cut", () => {
+  const ledger: ColumnShape[] = [
+    { key: "code", label: "Compte" },
+    { key: "debit", label: "Débit", needed: 95 },
+    { key: "credit", label: "Crédit", needed: 130 },
+  ];
+  const widthsIn = (width: number) => fitColumnWidths(ledger, [75, 140, 140], width, 0);
+  expect([widthsIn(320), widthsIn(290), widthsIn(240)]).toEqual([
+    [75, 111, 133],
+    [65, 95, 130],
+    [56, 95, 112],
+  ]);
 });
 
 test.each<[string, number, [number, number][], number[]]>([

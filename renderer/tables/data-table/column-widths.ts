@@ -34,11 +34,12 @@ const isTagColumn = (column: ColumnShape) =>
   Boolean(column.tag) || tagWords.test(normalizedColumnName(column));
 
 export function minColumnWidth(column: ColumnShape): number {
-  if (column.key === "__row") {
-    return Math.min(DEFAULT_COLUMN_MIN_WIDTH, column.width ?? DEFAULT_COLUMN_MIN_WIDTH);
-  }
+  // A number that is cut is another number.
+  if (column.key === "__row") return column.width ?? DEFAULT_COLUMN_MIN_WIDTH;
   if (isDateColumn(column)) return DATE_COLUMN_MIN_WIDTH;
-  if (isNumericColumn(column)) return NUMBER_COLUMN_MIN_WIDTH;
+  if (isNumericColumn(column)) {
+    return Math.min(NUMBER_COLUMN_MIN_WIDTH, column.needed ?? NUMBER_COLUMN_MIN_WIDTH);
+  }
   if (isTagColumn(column)) return TAG_COLUMN_MIN_WIDTH;
   return column.grow ? GROW_COLUMN_MIN_WIDTH : DEFAULT_COLUMN_MIN_WIDTH;
 }
@@ -61,7 +62,7 @@ export const sumWidths = (widths: readonly number[]) =>
 /** Narrows some columns in proportion to the room above their minimum; gives the excess left. */
 function shrinkColumnWidthsForPriority(
   widths: number[],
-  minWidths: readonly number[],
+  minWidths: readonly (number | undefined)[],
   excess: number,
   takesPart: (index: number) => boolean,
 ): number {
@@ -84,13 +85,19 @@ function shrinkColumnWidthsForPriority(
 }
 
 function shrinkColumnWidths(
+  columns: readonly ColumnShape[],
   widths: readonly number[],
-  minWidths: readonly number[],
   available: number,
-  priorities: readonly number[],
 ): number[] {
+  const minWidths = columns.map(minColumnWidth);
+  const priorities = columns.map(columnShrinkPriority);
   const next = [...widths];
   let excess = sumWidths(widths) - available;
+  // Amounts have room to spare before any text has to be cut.
+  const needed = columns.map((column, index) =>
+    isNumericColumn(column) && column.needed !== undefined ? column.needed : widths[index],
+  );
+  excess = shrinkColumnWidthsForPriority(next, needed, excess, () => true);
   for (const priority of [...new Set(priorities)].sort()) {
     const takesPart = (index: number) => priorities[index] === priority;
     excess = shrinkColumnWidthsForPriority(next, minWidths, excess, takesPart);
@@ -117,8 +124,7 @@ export function fitColumnWidths(
     );
   }
   const least = columns.map(minColumnWidth);
-  if (sumWidths(least) >= available) return least;
-  return shrinkColumnWidths(preferred, least, available, columns.map(columnShrinkPriority));
+  return sumWidths(least) >= available ? least : shrinkColumnWidths(columns, preferred, available);
 }
 
 /** The same around the widths that the user set, by column index. */

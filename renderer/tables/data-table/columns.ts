@@ -10,6 +10,8 @@ export interface ColumnShape {
   readonly label: string;
   /** In pixels, until the table has measured itself. */
   readonly width?: number | undefined;
+  /** What its cells take, once the table has measured them. */
+  readonly needed?: number | undefined;
   /** Takes the width that is left. */
   readonly grow?: boolean | undefined;
   /** Gives up width before others do. */

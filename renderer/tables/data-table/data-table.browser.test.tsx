@@ -61,7 +61,7 @@ test("a head asks for its order, by pointer and by key; pulling its edge doesn't
   ));
   await expect.element(head("Montant")).toHaveAttribute("aria-sort", "descending");
   await userEvent.click(page.getByRole("button", { name: "Montant" }));
-  (page.getByRole("button", { name: "Libellé" }).element() as HTMLElement).focus();
+  (page.getByRole("button", { name: "Libellé", exact: true }).element() as HTMLElement).focus();
   await userEvent.keyboard("{Enter}");
   expect(onSort.mock.calls).toEqual([["amount"], ["label"]]);
 
@@ -88,7 +88,7 @@ test("two presses on an edge show what was cut, up to half of the table", async 
     const cell = document.querySelector("tbody td") as HTMLElement;
     return cell.scrollWidth > cell.clientWidth;
   };
-  (page.getByRole("button", { name: "Libellé" }).element() as HTMLElement).focus();
+  (page.getByRole("button", { name: "Libellé", exact: true }).element() as HTMLElement).focus();
   await userEvent.keyboard(`{Shift>}${"{ArrowLeft}".repeat(20)}{/Shift}`);
   await expect.poll(isCut).toBe(true);
   await userEvent.dblClick(handleOf("Libellé"));

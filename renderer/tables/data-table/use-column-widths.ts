@@ -43,17 +43,43 @@ function neededWidth(cell: HTMLElement): number {
   return cell.scrollWidth + (label ? label.scrollWidth - label.clientWidth : 0) + 1;
 }
 
+/** Each column's width in the table as it is, and as narrow as its cells let it be. */
+function measureColumns(scroller: HTMLElement): Measures {
+  const heads = [...scroller.querySelectorAll<HTMLElement>("th[data-column]")];
+  const widths = () => heads.map((head) => Math.round(head.offsetWidth));
+  const table = scroller.querySelector("table");
+  const usual = widths();
+  if (table) table.style.width = "0";
+  const needed = widths();
+  if (table) table.style.width = "";
+  return { usual, needed };
+}
+
+interface Measures {
+  readonly usual: readonly number[];
+  readonly needed: readonly number[];
+}
+
+const nothing: Measures = { usual: [], needed: [] };
+
 /** Measures the columns once, fits them into the table, and keeps the widths that the user set. */
 export function useColumnWidths(options: {
   scroller: Accessor<HTMLElement | undefined>;
   columns: Accessor<readonly ColumnShape[]>;
   hasExpansion: Accessor<boolean>;
 }) {
-  const { scroller, columns } = options;
-  const [measured, setMeasured] = createSignal<readonly number[]>([]);
+  const { scroller } = options;
+  const [measures, setMeasures] = createSignal(nothing);
+  const measured = () => measures().usual;
+  const columns = createMemo(() =>
+    options.columns().map((column, index) => {
+      const needed = measures().needed[index];
+      return needed === undefined ? column : { ...column, needed };
+    }),
+  );
   const [locks, setLocks] = createSignal<ReadonlyMap<number, number>>(new Map());
   const [containerWidth, setContainerWidth] = createSignal(0);
-  const shape = createMemo(() => signature(columns(), options.hasExpansion()));
+  const shape = createMemo(() => signature(options.columns(), options.hasExpansion()));
   const reserved = () => (options.hasExpansion() ? GROUP_COLUMN_WIDTH : 0);
 
   const cells = (selector: string) => [
@@ -62,13 +88,14 @@ export function useColumnWidths(options: {
 
   createEffect(
     on(shape, () => {
-      if (columns().length === 0) return;
-      setMeasured([]);
+      if (options.columns().length === 0) return;
+      setMeasures(nothing);
       setLocks(new Map());
       // The table is laid out by then, and not yet painted.
-      const frame = requestAnimationFrame(() =>
-        setMeasured(cells("th[data-column]").map((cell) => Math.round(cell.offsetWidth))),
-      );
+      const frame = requestAnimationFrame(() => {
+        const element = scroller();
+        if (element) setMeasures(measureColumns(element));
+      });
       onCleanup(() => cancelAnimationFrame(frame));
     }),
   );

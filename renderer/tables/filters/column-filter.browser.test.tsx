@@ -17,6 +17,7 @@ async function openFilter(config: ColumnFilterConfig, dataValues: unknown[] = []
     // biome-ignore lint/a11y/useKeyWithClickEvents: stands for a column head
     <div onClick={onSort}>
       <TolvoColumnFilter
+        label="Statut"
         config={config}
         value={value()}
         onChange={(next) => setValue(next ?? undefined)}
@@ -24,7 +25,7 @@ async function openFilter(config: ColumnFilterConfig, dataValues: unknown[] = []
       />
     </div>
   ));
-  await userEvent.click(button("Filtrer cette colonne"));
+  await userEvent.click(button("Filtrer cette colonne : Statut"));
   return { value, onSort };
 }
 
@@ -77,5 +78,5 @@ test("values are searched, ticked by keyboard, and the last one unticked ends th
   await userEvent.fill(search, "plomberie");
   await expect.element(page.getByText("Aucun résultat")).toBeVisible();
   await userEvent.keyboard("{Escape}");
-  await expect.element(button("Filtrer cette colonne")).toHaveFocus();
+  await expect.element(button("Filtrer cette colonne : Statut")).toHaveFocus();
 });

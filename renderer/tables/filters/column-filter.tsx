@@ -13,6 +13,8 @@ import {
 import "./column-filter.css";
 
 interface TolvoColumnFilterProps {
+  /** Of the column. */
+  label: string;
   config: ColumnFilterConfig;
   value: ColumnFilterValue | undefined;
   onChange: (value: ColumnFilterValue | null) => void;
@@ -67,7 +69,7 @@ export function TolvoColumnFilter(props: TolvoColumnFilterProps) {
     type: "button" as const,
     class: "tolvo-table-filter",
     title: "Filtrer cette colonne",
-    "aria-label": "Filtrer cette colonne",
+    "aria-label": `Filtrer cette colonne : ${props.label}`,
     "data-active": isActive() ? "true" : undefined,
     onClick: stop,
   });

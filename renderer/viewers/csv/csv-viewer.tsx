@@ -59,13 +59,14 @@ function filterFor(choices: number): ColumnFilterConfig | undefined {
   return { type: choices <= MOST_CHOICES ? "select-auto" : "text" };
 }
 
-const numberColumn: DataTableColumn<CsvRow> = {
+/** Wide enough for the last number: the table measures the first page alone. */
+const numberColumn = (last: string): DataTableColumn<CsvRow> => ({
   key: "__row",
   label: "#",
-  width: 56,
+  width: 40 + 8 * Math.max(2, last.length),
   sortable: false,
   render: (row) => <span class="tolvo-table-row-number">{row.__row}</span>,
-};
+});
 
 function columnsOf(headers: readonly string[], rows: readonly CsvRow[]): DataTableColumn<CsvRow>[] {
   if (headers.length === 0) return [];
@@ -84,7 +85,7 @@ function columnsOf(headers: readonly string[], rows: readonly CsvRow[]): DataTab
       render: (row) => row[key] && <span title={String(row[key])}>{row[key]}</span>,
     };
   });
-  return [numberColumn, ...named];
+  return [numberColumn(String(rows.at(-1)?.__row ?? "")), ...named];
 }
 
 export function CsvViewer(props: { source: string; path: string }) {

@@ -1,12 +1,14 @@
 import { expect, test } from "vitest";
 import { detectCsvDelimiter } from "./delimiter";
-import { parseCsv, parseRecords } from "./parse";
+import { parseCsv } from "./parse";
+import { parseRecords } from "./records";
 
 test.each([
   ["a;b;c\n1;2;3", ";"],
   ["a,b;c", ";"],
   ['"a;b",c\n"d;e",f', ","],
   ["a\tb\r\n1,5\t2,5", "\t"],
+  ['Écran 24" Dell;199,00\nTélé 55" Samsung;450,00', ";"],
   ["rien", ","],
 ])("%j is cut at %j", (text, delimiter) => {
   expect(detectCsvDelimiter(text)).toBe(delimiter);
@@ -29,7 +31,15 @@ test.each<[string, string[][]]>([
     ],
   ],
   [' ;;\n;\n"";\na', [["a"]]],
-  ['a;"ouvert;b\nc', [["a", "ouvert;b\nc"]]],
+  [
+    'Écran 24" Dell;199\nCâble;5\n"Télé 55"" ""plate""" ; 450\n"ouvert;b',
+    [
+      ['Écran 24" Dell', "199"],
+      ["Câble", "5"],
+      ['Télé 55" "plate" ', " 450"],
+      ['"ouvert', "b"],
+    ],
+  ],
   ["", []],
 ])("%j has its records", (text, records) => {
   expect(parseRecords(text, ";")).toEqual(records);
