@@ -235,7 +235,8 @@ export class WslServerManager {
   private async checkInBackground(distro: string): Promise<void> {
     try {
       const change = await this.check(distro);
-      if (this.find(`wsl:${distro}`)) this.update(change);
+      const isListed = this.state.servers.some(({ config }) => config.distro === distro);
+      if (isListed) this.update(change);
     } catch (error) {
       this.options.log.warn("wsl ferrolin check failed", { distro, error });
     }

@@ -85,6 +85,16 @@ test("an added server starts with a password of its own, and once more after a r
   expect(manager.getState().servers).toEqual([]);
 });
 
+test("a stored server is checked whatever its id", async () => {
+  settingsStores(join(home, "settings"))
+    .open()
+    .set("wslServers", { servers: [{ id: "custom", distro: "Debian" }] });
+  manager.initialize();
+  await expect
+    .poll(() => manager.getState().ferrolinChecks.Debian)
+    .toMatchObject({ version: "1.2.3" });
+});
+
 test("a server removed while it starts does not come back", async () => {
   const { id } = manager.addServer("Ubuntu");
   const start = manager.startServer(id);
