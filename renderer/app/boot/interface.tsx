@@ -1,7 +1,7 @@
 import { createMemoryHistory, MemoryRouter } from "@solidjs/router";
-import { createEffect, type ParentProps, Show, Suspense } from "solid-js";
+import { createEffect, createMemo, type ParentProps, Show, Suspense } from "solid-js";
 import { useCommand } from "../../foundation/commands/context";
-import { GlobalProvider } from "../../sync/bundles/global";
+import { GlobalProvider, useGlobal } from "../../sync/bundles/global";
 import { GlobalSDKProvider, GlobalSyncProvider } from "../../sync/bundles/window-sync";
 import { ServerProvider, useServer } from "../../sync/connections/context";
 import { useTheme } from "../../theme/context";
@@ -11,12 +11,14 @@ import { preloadStart, routes } from "../routes";
 import type { BootAnswers } from "./answers";
 import { setMenuTrigger } from "./menu";
 
-/** Builds everything below anew when another server becomes the active one. */
+/** Builds everything below anew when another server becomes the active one, or is reached otherwise. */
 function ServerKey(props: ParentProps) {
   const server = useServer();
+  const { createServerCtx } = useGlobal();
+  const bundle = createMemo(() => server.current && createServerCtx(server.current));
   return (
-    <Show when={server.key} keyed>
-      {(_key) => props.children}
+    <Show when={bundle()} keyed>
+      {(_bundle) => props.children}
     </Show>
   );
 }

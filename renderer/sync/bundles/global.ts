@@ -13,17 +13,23 @@ export const { provider: GlobalProvider, use: useGlobal } = createSimpleContext(
     const server = useServer();
     const { t } = useLanguage();
     const owner = getOwner();
-    const bundles = new Map<string, { bundle: ServerBundle; dispose: () => void }>();
+    const bundles = new Map<
+      string,
+      { bundle: ServerBundle; access: string; dispose: () => void }
+    >();
     const [settingsKey, setSettingsKey] = createSignal<string>();
 
     function bundleOf(connection: ServerConnection): ServerBundle {
       const key = ServerConnection.key(connection);
+      const access = JSON.stringify(connection.http);
       const known = bundles.get(key);
-      if (known) return known.bundle;
+      if (known?.access === access) return known.bundle;
+      // The server has another password by now.
+      known?.dispose();
       return createRoot((dispose) => {
         const projects = server.projects.forServer(key);
         const bundle = createServerCtx(connection, server.scope(key), projects, t);
-        bundles.set(key, { bundle, dispose });
+        bundles.set(key, { bundle, access, dispose });
         return bundle;
       }, owner);
     }
