@@ -6,6 +6,7 @@ import type { PageAnswer } from "./page-files";
 import type { Windows } from "./windows";
 
 const FIELD = "chemin";
+const CANCEL = "annuler";
 
 /** A small window that asks for a path, for systems without a dialog program. */
 export async function askForPath(windows: Windows, request: PickerRequest): Promise<string[]> {
@@ -14,8 +15,9 @@ export async function askForPath(windows: Windows, request: PickerRequest): Prom
   const stop = windows.serve(page, (url) => {
     const typed = url.searchParams.get(FIELD);
     if (typed === null) return form(request, request.defaultPath ?? "", "");
-    const paths = typed.split(/\r?\n/).filter((path) => path.trim() !== "");
-    const problem = problemWith(request, paths);
+    const isCancelled = url.searchParams.has(CANCEL);
+    const paths = isCancelled ? [] : typed.split(/\r?\n/).filter((path) => path.trim() !== "");
+    const problem = isCancelled ? "" : problemWith(request, paths);
     if (problem) return form(request, typed, problem);
     chosen = paths;
     window.then((opened) => opened.close()).catch(() => {});
@@ -77,7 +79,9 @@ function form(request: PickerRequest, value: string, problem: string): PageAnswe
   ${field}
   <p role="alert">${escaped(problem)}</p>
   <button>Choisir</button>
+  <button id="c" name="${CANCEL}">Annuler</button>
 </form>
+<script>addEventListener("keydown", (event) => event.key === "Escape" && c.click())</script>
 </html>`;
   return {
     status: 200,

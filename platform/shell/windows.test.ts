@@ -375,6 +375,15 @@ test("without a dialog program a small window asks for the path", async () => {
   expect(await chosen).toEqual([folder]);
 });
 
+test("Escape closes the window that asks for a path", async () => {
+  const chosen = askForPath(windows, { kind: "files", title: "Choisir un fichier" });
+  const dialog = await vi.waitUntil(() => windows.all().find((other) => other !== window));
+  await vi.waitFor(() => inPage(dialog, "document.querySelector('input').value"));
+  const key = { type: "keyDown", key: "Escape", windowsVirtualKeyCode: 27 } as const;
+  await pageOf(dialog).send("Input.dispatchKeyEvent", key);
+  expect(await chosen).toEqual([]);
+});
+
 test("an only window that its user closes before it is complete ends the application", async () => {
   const listeners = new Map<string, (event: object) => void>();
   const tell = (event: string, payload: object) => listeners.get(event)?.(payload);
