@@ -12,7 +12,7 @@ import { type ChatServer, type ModelQuestion, startChatServer } from "./support/
 import { dropFiles } from "./support/drop-files";
 
 /** Before that, no press answers the agent. */
-const READING_MS = 600;
+const READING_MS = 1_000;
 
 const question = {
   question: "À quoi sert ce four ?",

@@ -41,13 +41,13 @@ export function PromptTray(props: TrayProps) {
           </ComposerControlButton>
         </div>
       </Show>
-      <AllAllowedControl />
+      <AllAllowedControl onDone={props.onDone} />
     </div>
   );
 }
 
 /** Nobody forgets that the agent asks nothing, and one press ends it. */
-function AllAllowedControl() {
+function AllAllowedControl(props: Pick<TrayProps, "onDone">) {
   const { t } = useLanguage();
   const { keybind, trigger } = useCommand();
   const allAllowed = useAllAllowed();
@@ -60,7 +60,10 @@ function AllAllowedControl() {
       >
         <ComposerControlButton
           data-tone="warning"
-          onClick={() => trigger("permissions.autoaccept")}
+          onClick={() => {
+            trigger("permissions.autoaccept");
+            props.onDone();
+          }}
         >
           <OutlineIcon name="triangle-alert" />
           {t("prompt.allAllowed")}

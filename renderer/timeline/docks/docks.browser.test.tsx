@@ -38,7 +38,7 @@ async function openRegion(answers: Answers = {}, sessions = [madeSession(), chil
 
 const prompt = page.getByRole("textbox", { name: "Message" });
 /** Presses count once there was time to read what is asked. */
-const read = () => pause(550);
+const read = () => pause(800);
 
 const questions = [
   {

@@ -18,9 +18,14 @@ interface RequestDockProps {
 /** What the agent asks, in place of the prompt. Nothing that was meant for the prompt answers it. */
 export function RequestDock(props: ParentProps<RequestDockProps>) {
   let dock: HTMLElement | undefined;
-  const shownAt = performance.now();
-  // Not a button of it: a blank in a sentence would press that.
-  onMount(() => takeFreeFocus(() => dock));
+  let shownAt = Number.POSITIVE_INFINITY;
+  onMount(() => {
+    requestAnimationFrame((now) => {
+      shownAt = now;
+    });
+    // Not a button of it: a blank in a sentence would press that.
+    takeFreeFocus(() => dock);
+  });
 
   function dropEarly(event: MouseEvent | KeyboardEvent) {
     const isDecision = event instanceof MouseEvent || DECIDING_KEYS.includes(event.key);
