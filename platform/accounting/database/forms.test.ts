@@ -1,6 +1,14 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { isUnplaced } from "../declarations/load-facts";
-import { approve, book, type Entry, enter, type Ledger, openLedger } from "./testing/ledger";
+import {
+  approve,
+  book,
+  type Entry,
+  enter,
+  type Ledger,
+  openLedger,
+  settings,
+} from "./testing/ledger";
 
 let ledger: Ledger;
 
@@ -53,9 +61,7 @@ const year: readonly Entry[] = [
 beforeAll(async () => {
   ledger = await openLedger();
   await ledger.run(
-    `INSERT INTO fiscal_settings (regime_imposition, regime_fiscal, categorie_activite,
-       assujetti_tva, regime_tva, closing_month, closing_day)
-     VALUES ('IS', 'RN', 'BIC', true, 'MENSUEL', 12, 31)`,
+    settings("RN", "MENSUEL"),
     `INSERT INTO period (id, type, start_date, end_date) VALUES
        ('per_2025', 'EXERCICE', '2025-01-01', '2025-12-31'),
        ('per_june', 'EXERCICE', '2026-01-01', '2026-06-30'),

@@ -1,14 +1,12 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Transaction } from "../core/database";
-import { book, type Ledger, openLedger } from "./testing/ledger";
+import { book, type Ledger, openLedger, settings } from "./testing/ledger";
 
 let ledger: Ledger;
 beforeAll(async () => {
   ledger = await openLedger();
   await ledger.run(
-    `INSERT INTO fiscal_settings (regime_imposition, regime_fiscal, categorie_activite,
-       assujetti_tva, regime_tva, closing_month, closing_day)
-     VALUES ('IS', 'RSI', 'BIC', true, 'TRIMESTRIEL', 12, 31)`,
+    settings("RSI", "TRIMESTRIEL"),
     `INSERT INTO period (id, type, start_date, end_date) VALUES
        ('per_2025', 'EXERCICE', '2025-01-01', '2025-12-31'),
        ('per_2026', 'EXERCICE', '2026-01-01', '2026-12-31'),

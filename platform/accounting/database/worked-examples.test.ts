@@ -1,13 +1,19 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { approve, book, type Entry, enter, type Ledger, openLedger } from "./testing/ledger";
+import {
+  approve,
+  book,
+  type Entry,
+  enter,
+  type Ledger,
+  openLedger,
+  settings,
+} from "./testing/ledger";
 
 let ledger: Ledger;
 beforeAll(async () => {
   ledger = await openLedger();
   await ledger.run(
-    `INSERT INTO fiscal_settings (regime_imposition, regime_fiscal, categorie_activite,
-       assujetti_tva, regime_tva, closing_month, closing_day)
-     VALUES ('IS', 'RSI', 'BIC', true, 'TRIMESTRIEL', 12, 31)`,
+    settings("RSI", "TRIMESTRIEL"),
     `INSERT INTO period (id, type, start_date, end_date) VALUES
        ('per_2023', 'EXERCICE', '2023-01-01', '2023-12-31'),
        ('per_2025', 'EXERCICE', '2025-01-01', '2025-12-31'),
@@ -260,9 +266,7 @@ test("a first exercise of nine months, and the instalments after it", async () =
   const books = await openLedger();
   await books.run(
     `INSERT INTO company (siren, name, creation_date) VALUES ('123456789', 'Neuf', '2024-10-01')`,
-    `INSERT INTO fiscal_settings (regime_imposition, regime_fiscal, categorie_activite,
-       assujetti_tva, regime_tva, closing_month, closing_day)
-     VALUES ('IS', 'RSI', 'BIC', true, 'TRIMESTRIEL', 6, 30)`,
+    settings("RSI", "TRIMESTRIEL", "6, 30"),
     `INSERT INTO period (id, type, start_date, end_date) VALUES
        ('per_2025', 'EXERCICE', '2024-10-01', '2025-06-30'),
        ('per_is', 'IS_SOLDE', '2024-10-01', '2025-06-30'),

@@ -7,7 +7,8 @@ LANGUAGE sql STABLE AS $$
   WITH exercise AS (SELECT start_date, end_date FROM public.period WHERE id = $1),
   booked AS (
     SELECT h.id AS entry, h.label AS subject, h.entry_date, d.id AS piece, d.amount AS billed,
-      coalesce(l.third_party_id, d.third_party_id) AS party, d.nature NOT IN ('OD', 'RELEVE_BANCAIRE') AS is_bill,
+      coalesce(l.third_party_id, d.third_party_id) AS party,
+      d.nature NOT IN ('OD', 'RELEVE_BANCAIRE') AS is_bill,
       (l.debit - l.credit) * public.with_vat(h.id) AS fees
     FROM public.journal_entry_line l
     JOIN public.journal_entry_header h ON h.id = l.header_id AND h.decision <> 'REJECTED'

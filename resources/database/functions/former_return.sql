@@ -4,7 +4,8 @@ CREATE FUNCTION former_return(period_id text, form_codes text[])
 RETURNS TABLE (period_id text, form_code text, is_filed boolean)
 LANGUAGE sql STABLE AS $$
   WITH last AS (
-    SELECT former.*, form.code AS form_code, coalesce(newest.state IN ('SUBMITTED', 'RECTIFIED'), false) AS is_filed
+    SELECT former.*, form.code AS form_code,
+      coalesce(newest.state IN ('SUBMITTED', 'RECTIFIED'), false) AS is_filed
     FROM public.period target
     JOIN public.period former ON former.end_date < target.end_date
     CROSS JOIN unnest($2) AS form (code)

@@ -39,6 +39,12 @@ export async function openLedger(): Promise<Ledger> {
   };
 }
 
+/** Settings of a company under corporate tax, with its last day as "month, day". */
+export const settings = (taxes: "RN" | "RSI", vat: "MENSUEL" | "TRIMESTRIEL", end = "12, 31") =>
+  `INSERT INTO fiscal_settings (regime_imposition, regime_fiscal, categorie_activite,
+     assujetti_tva, regime_tva, closing_month, closing_day)
+   VALUES ('IS', '${taxes}', 'BIC', true, '${vat}', ${end})`;
+
 /** Enters lines that wait for approval, as they stand: the database has to judge them. */
 export async function enter(tx: Transaction, entry: Entry): Promise<string> {
   const lines = [...entry.lines.matchAll(/(\w+) (\S+?)(?:,|$)/g)].map(([, account = "", text]) => {
