@@ -62,6 +62,10 @@ test("an invoice is numbered, written for people and programs, and booked", asyn
   });
   expect(changed).toMatchObject({ id: first.id, invoice_number: `FA-${year}-0001` });
   expect(await attachmentOf(changed.relative_path)).toContain("<ram:GrandTotalAmount>42.00<");
+  // Whoever has the former paper open is led to the new one.
+  const path = { path: first.relative_path };
+  const { rows } = await keeper.books.done("view", { name: "document-by-path", params: path });
+  expect(rows).toMatchObject([{ id: first.id, storage_url: changed.relative_path }]);
 });
 
 test.each([
