@@ -62,8 +62,8 @@ export class CompanyBackups {
   private target(siren: string) {
     const { folders, databases, registry } = this.options;
     const { link } = databases.current(siren);
-    const rename = (name: string) => registry.setCompanyName(siren, name);
-    return { siren, link, folders, rename };
+    const setName = (name: string) => registry.setCompanyName(siren, name);
+    return { siren, link, folders, setName };
   }
 
   getAutoBackupSettings(siren: string): AutoBackupSettings {

@@ -35,7 +35,7 @@ interface RestoreTarget {
   /** The same, or closes them. */
   migrate(): Promise<void>;
   /** The company is listed under the name that its books give. */
-  rename(name: string): Promise<void>;
+  setName(name: string): Promise<void>;
 }
 
 /**
@@ -100,7 +100,7 @@ export async function finishRestore({
   siren,
   link,
   folders,
-  rename,
+  setName,
 }: Omit<RestoreTarget, "renew" | "migrate">): Promise<void> {
   const waiting = await waitingFiles(folders, siren);
   if (waiting.length === 0) return;
@@ -114,7 +114,7 @@ export async function finishRestore({
       await moveInto(folder, workdir);
       await rewriteStorageUrls(link, workdir);
       const called = await companyName(link);
-      if (called) await rename(called);
+      if (called) await setName(called);
       await link.query(unmarkSchema);
     }
     await rm(folder, { recursive: true, force: true });

@@ -61,3 +61,14 @@ test("no file goes where foreign books want it, outside of the folder", async ()
     false,
   ]);
 });
+
+test("files of restored books that hold whole paths stay where they lie", async () => {
+  await writeFile(place("pieces/ancien.pdf"), "early");
+  await desk.books.prepare(
+    `INSERT INTO source_file (storage_url, filename, type, sha256, size)
+     VALUES ($1, 'ancien.pdf', 'PDF', encode(sha256('early'), 'hex'), 5)`,
+    [place("pieces/ancien.pdf")],
+  );
+  await repairFiles(reopened);
+  expect(await readFile(place("pieces/ancien.pdf"), "utf8")).toBe("early");
+});

@@ -4,7 +4,7 @@ import { basename, join } from "node:path";
 import { makeNames } from "../../files";
 import type { Company } from "../core/company";
 import type { Reader } from "../core/database";
-import { digest, placeOf, wayOut } from "../core/files";
+import { addressIn, digest, placeOf, wayOut } from "../core/files";
 import { groupBy } from "../core/group";
 
 interface StoredFile {
@@ -40,7 +40,8 @@ async function findStrays(tx: Reader, folder: string): Promise<Stray[]> {
      WHERE storage_url NOT LIKE 'internal://%'`,
   );
   const files = ["pieces", "exports", ".trash"].flatMap((name) => listFiles(folder, name));
-  const missing = new Set((await stored)?.paths?.split("\n"));
+  const paths = (await stored)?.paths?.split("\n") ?? [];
+  const missing = new Set(paths.map((path) => addressIn(folder, path)));
   const unknown = files.filter((path) => !missing.delete(path));
   const found = await Promise.all(
     unknown.map(async (path) => ({ path, ...(await stat(join(folder, path))) })),
@@ -58,13 +59,13 @@ async function findStrays(tx: Reader, folder: string): Promise<Stray[]> {
   for (const file of doubtful) {
     const place = join(folder, file.path);
     const alike = [...(bySize.get(file.size) ?? []), ...(bySize.get(null) ?? [])];
-    const lost = alike.filter(({ storage_url }) => missing.has(storage_url));
+    const lost = alike.filter(({ storage_url }) => missing.has(addressIn(folder, storage_url)));
     const sha256 = lost.some((one) => one.sha256) ? await digest(place) : undefined;
     const owner = lost.find((one) =>
       one.sha256 ? one.sha256 === sha256 : basename(one.storage_url) === basename(place),
     );
     if (owner) {
-      missing.delete(owner.storage_url);
+      missing.delete(addressIn(folder, owner.storage_url));
       strays.push({ path: file.path, home: owner.storage_url });
     } else if (file.nlink > 1 && (await isAmong(alike, file, folder))) {
       strays.push({ path: file.path, home: undefined });
@@ -80,7 +81,7 @@ async function isAmong(
   folder: string,
 ): Promise<boolean> {
   for (const { storage_url } of alike) {
-    const known = await stat(join(folder, storage_url)).catch(() => undefined);
+    const known = await stat(placeOf(folder, storage_url)).catch(() => undefined);
     if (known?.ino === ino && known.dev === dev) return true;
   }
   return false;

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { link, rm, stat } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename, join, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { copyWhole, makeNames, writeWhole } from "../../files";
 import { Refusal } from "./refusal";
@@ -17,9 +17,15 @@ interface StoredFile {
 /** What no address of the books may hold: they can come from anywhere. PostgreSQL reads it too. */
 export const wayOut = String.raw`(^|[/\\])\.\.([/\\]|$)`;
 
+/** An address as the tools write it. Restored books of early versions hold the whole path. */
+export function addressIn(folder: string, address: string): string {
+  if (!address.startsWith(folder + sep)) return address;
+  return address.slice(folder.length + 1).replaceAll(sep, "/");
+}
+
 /** Where a file lies that the books name: always in the company's folder. */
 export function placeOf(folder: string, address: string): string {
-  if (!new RegExp(wayOut).test(address)) return join(folder, address);
+  if (!new RegExp(wayOut).test(address)) return join(folder, addressIn(folder, address));
   throw new Refusal("Ce fichier se trouve en dehors du dossier de la société.");
 }
 

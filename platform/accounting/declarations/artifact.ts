@@ -1,7 +1,7 @@
-import { rename, rm } from "node:fs/promises";
-import { writeWhole } from "../../files";
+import { rm } from "node:fs/promises";
+import { makeNames, renameWhenFree, writeWhole } from "../../files";
 import type { Transaction } from "../core/database";
-import { placeOf } from "../core/files";
+import { addFile, placeOf } from "../core/files";
 import type { ChangeCall } from "../core/tool";
 import { fileNameOf, freePlace, relativePath } from "../core/working-folder";
 import type { PrintedDocument } from "../printing/document";
@@ -20,20 +20,23 @@ export async function saveArtifact(
   known: string | null,
 ): Promise<string> {
   const { tx, company } = call;
+  const paper = await print(document);
   const stored = known
     ? await tx.first<{ storage_url: string }>("SELECT storage_url FROM source_file WHERE id = $1", [
         known,
       ])
     : undefined;
-  const place = stored
-    ? placeOf(company.folder, stored.storage_url)
-    : await freePlace(company.folder, `${folder}/${fileNameOf(name)}.pdf`);
-  const draft = `${place}.draft`;
-  await writeWhole(draft, await print(document));
-  call.onFailure(() => rm(draft, { force: true }));
-  call.onSuccess(() => rename(draft, place));
-  if (known && stored) return known;
+  if (known && stored) {
+    const place = placeOf(company.folder, stored.storage_url);
+    const draft = `${place}.draft`;
+    await writeWhole(draft, paper);
+    call.onFailure(() => rm(draft, { force: true }));
+    call.onSuccess(() => makeNames(place, () => renameWhenFree(draft, place)));
+    return known;
+  }
+  const place = await freePlace(company.folder, `${folder}/${fileNameOf(name)}.pdf`);
   const path = await relativePath(company.folder, place);
+  await addFile(call, path, paper);
   return tx.insert("source_file", {
     filename: path.slice(folder.length + 1),
     type: "PDF",

@@ -1,6 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute } from "node:path";
-import { addFile, digest, exists, placeOf } from "../core/files";
+import { addFile, addressIn, digest, exists, placeOf } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { countPages } from "../pieces/pdf";
@@ -64,10 +64,11 @@ interface KnownFile {
 
 /** A piece that has lost its file takes the copy; there is no other way to it, nor to a backup. */
 async function giveBack(call: ChangeCall, path: string, known: KnownFile) {
-  const { id, relative_path } = known;
-  if (!relative_path || (await exists(placeOf(call.company.folder, relative_path)))) {
-    throw new Refusal(`Ce fichier est déjà dans les livres (pièce ${id}).`);
+  const { folder } = call.company;
+  const address = addressIn(folder, known.relative_path ?? "");
+  if (!address.startsWith("pieces/") || (await exists(placeOf(folder, address)))) {
+    throw new Refusal(`Ce fichier est déjà dans les livres (pièce ${known.id}).`);
   }
-  await addFile(call, relative_path, path);
-  return { ...known };
+  await addFile(call, address, path);
+  return { ...known, relative_path: address };
 }
