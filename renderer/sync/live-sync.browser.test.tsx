@@ -83,26 +83,13 @@ test("screens learn when what the server holds for all folders is there", async 
   await vi.waitFor(() => expect(windows.map(({ root }) => root.ready)).toEqual([true, true]));
 });
 
-test("the sidebar learns who wrote last, and keeps no conversation for it", async () => {
-  const { sidebar, sync } = windows[0] as TestWindow;
-  const [folder] = sidebar.peek(sync.directory);
-  await commands.answerPrompts(["Voilà."]);
-  await ask("Encore");
-  await vi.waitFor(() => {
-    const message = sync.data.message[sessionID]?.at(-1);
-    expect(sync.data.part[message?.id ?? ""]).toBeDefined();
-    expect(folder.message[sessionID]?.at(-1)).toEqual(message);
-  });
-  expect(folder.part).toEqual({});
-});
-
 test("an answer whose end nobody heard isn't awaited for ever in the sidebar", async () => {
-  const { client, sidebar, sync } = windows[0] as TestWindow;
+  const { client, sync } = windows[0] as TestWindow;
   const { id } = (await client.session.create()).data;
-  const [folder] = sidebar.peek(sync.directory);
   const isAwaited = () =>
-    folder.message[id]?.some(({ role, time }) => role === "assistant" && !("completed" in time)) ??
-    false;
+    sync.data.message[id]?.some(
+      ({ role, time }) => role === "assistant" && !("completed" in time),
+    ) ?? false;
   await commands.answerPrompts([[{ wait: 60_000 }]]);
   await ask("Prends ton temps", id);
   await vi.waitFor(() => expect(isAwaited()).toBe(true));

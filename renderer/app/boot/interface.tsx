@@ -2,7 +2,6 @@ import { createMemoryHistory, MemoryRouter } from "@solidjs/router";
 import { createEffect, createMemo, type ParentProps, Show, Suspense } from "solid-js";
 import { useCommand } from "../../foundation/commands/context";
 import { GlobalProvider, useGlobal } from "../../sync/bundles/global";
-import { GlobalSDKProvider, GlobalSyncProvider } from "../../sync/bundles/window-sync";
 import { ServerProvider, useServer } from "../../sync/connections/context";
 import { useTheme } from "../../theme/context";
 import { ConnectionGate } from "../connection-gate/connection-gate";
@@ -57,13 +56,9 @@ export function AppInterface(props: { answers: BootAnswers }) {
       <GlobalProvider>
         <ConnectionGate>
           <ServerKey>
-            <GlobalSDKProvider>
-              <GlobalSyncProvider>
-                <MemoryRouter history={createMemoryHistory()} root={RouterRoot}>
-                  {routes}
-                </MemoryRouter>
-              </GlobalSyncProvider>
-            </GlobalSDKProvider>
+            <MemoryRouter history={createMemoryHistory()} root={RouterRoot}>
+              {routes}
+            </MemoryRouter>
           </ServerKey>
         </ConnectionGate>
       </GlobalProvider>

@@ -9,7 +9,7 @@ import { playSoundById } from "../../state/notifications/sounds";
 import { usePermission } from "../../state/permissions/context";
 import { sessionTitle } from "../../state/sessions/appearance";
 import { buildProjectSessionHref } from "../../state/sessions/remembered-routes";
-import { useGlobalSDK, useGlobalSync } from "../../sync/bundles/window-sync";
+import { useGlobalSDK, useGlobalSync } from "../../sync/bundles/contexts";
 import { getFilename } from "../../sync/requests/path-names";
 import type { ProjectNavigation } from "../navigation/open-project";
 import type { Place } from "../navigation/place";

@@ -5,7 +5,7 @@ import { useLayout } from "../../state/layout/context";
 import { effectiveWorkspaceOrder } from "../../state/layout/workspace-order";
 import { latestRootSession } from "../../state/sessions/order";
 import { buildProjectSessionHref } from "../../state/sessions/remembered-routes";
-import { useGlobalSDK, useGlobalSync } from "../../sync/bundles/window-sync";
+import { useGlobalSDK, useGlobalSync } from "../../sync/bundles/contexts";
 import { useServer } from "../../sync/connections/context";
 import type { PageStore } from "./page-store";
 import { type Place, projectOf, workspacesOf } from "./place";

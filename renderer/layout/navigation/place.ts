@@ -5,7 +5,7 @@ import { pathKey } from "../../foundation/storage/keys";
 import { useLayout } from "../../state/layout/context";
 import { effectiveWorkspaceOrder } from "../../state/layout/workspace-order";
 import { sortedRootSessions } from "../../state/sessions/order";
-import { useGlobalSync } from "../../sync/bundles/window-sync";
+import { useGlobalSync } from "../../sync/bundles/contexts";
 import type { PageStore } from "./page-store";
 
 const MINUTE = 60_000;

@@ -5,7 +5,7 @@ import { useLayout } from "../../state/layout/context";
 import { useNotification } from "../../state/notifications/context";
 import { sessionTitle } from "../../state/sessions/appearance";
 import { createSessionRemoval } from "../../state/sessions/removal";
-import { useGlobalSDK, useGlobalSync } from "../../sync/bundles/window-sync";
+import { useGlobalSDK, useGlobalSync } from "../../sync/bundles/contexts";
 import { errorMessage } from "../../sync/requests/server-error";
 import type { ProjectNavigation } from "../navigation/open-project";
 import type { Place } from "../navigation/place";

@@ -2,7 +2,7 @@ import { createEffect, createMemo, untrack } from "solid-js";
 import { plainText } from "../../kit/plain-text";
 import type { TreeRow } from "../../kit/tree/rows";
 import { Tree, type TreeHandle } from "../../kit/tree/tree";
-import { useGlobalSync } from "../../sync/bundles/window-sync";
+import { useGlobalSync } from "../../sync/bundles/contexts";
 import { createAnalyticsRows } from "./analytics/rows";
 import { createNameEditor } from "./editor";
 import { createOpenRows } from "./open-rows";

@@ -49,4 +49,8 @@ export const { provider: SDKProvider, use: useSDK } = createSimpleContext({
   init: (props: { directory: string }) => useServerSDK().createDirSdkContext(props.directory),
 });
 
+/** The same, by the names that the frame around the routes has for them. */
+export const useGlobalSDK = useServerSDK;
+export const useGlobalSync = useServerSync;
+
 export const useSync = () => useServerSync().createDirSyncContext(useSDK().directory);

@@ -4,6 +4,7 @@ import { createSimpleContext } from "../../kit/context";
 import { ServerConnection } from "../connections/connection";
 import { useServer } from "../connections/context";
 import { useServerHealth } from "../connections/health";
+import { announceNews } from "./books-news";
 import { createServerCtx, type ServerBundle } from "./server-bundle";
 
 /** The bundles of all listed servers, and the one that the settings show. */
@@ -28,7 +29,11 @@ export const { provider: GlobalProvider, use: useGlobal } = createSimpleContext(
       known?.dispose();
       return createRoot((dispose) => {
         const projects = server.projects.forServer(key);
-        const bundle = createServerCtx(connection, server.scope(key), projects, t);
+        const news = announceNews(() => {
+          const current = untrack(() => server.current);
+          return current !== undefined && ServerConnection.key(current) === key;
+        });
+        const bundle = createServerCtx(connection, server.scope(key), projects, news, t);
         bundles.set(key, { bundle, access, dispose });
         return bundle;
       }, owner);

@@ -5,25 +5,20 @@ import { ServerConnection } from "../connections/connection";
 import type { ServerProjects } from "../connections/server-projects";
 import { createSyncRoot } from "../root/sync-root";
 import { createDirectorySync } from "../sessions/directory-sync";
+import type { ServerNews } from "../stores/global-events";
 import { createRefCountMap } from "./keyed";
 import { createProjectList } from "./project-list";
 import { createServerSdkContext, type ServerSdk } from "./server-sdk";
 
 /** The root of a listed server, with the folders that screens work in. */
-function createServerSyncContext(sdk: ServerSdk, queryClient: QueryClient, translate: Translate) {
-  const root = createSyncRoot({
-    kind: {
-      name: "ServerSync",
-      scope: sdk.scope,
-      holdsConversations: true,
-      alwaysMcp: false,
-      reloadsAfterRunning: true,
-      sessionsKey: (directory) => [sdk.scope, directory, "loadSessions"],
-    },
-    access: sdk,
-    queryClient,
-    translate,
-  });
+function createServerSyncContext(input: {
+  sdk: ServerSdk;
+  news: ServerNews;
+  queryClient: QueryClient;
+  translate: Translate;
+}) {
+  const { sdk, ...rest } = input;
+  const root = createSyncRoot({ access: sdk, ...rest });
   const createDirSyncContext = createRefCountMap(
     (directory: string) =>
       createDirectorySync(directory, {
@@ -56,6 +51,7 @@ export function createServerCtx(
   connection: ServerConnection,
   scope: string,
   projects: ServerProjects,
+  news: ServerNews,
   translate: Translate,
 ) {
   const queryClient = new QueryClient({
@@ -64,7 +60,7 @@ export function createServerCtx(
     },
   });
   const sdk = createServerSdkContext(connection, scope);
-  const sync = createServerSyncContext(sdk, queryClient, translate);
+  const sync = createServerSyncContext({ sdk, news, queryClient, translate });
 
   return {
     queryClient,

@@ -30,12 +30,8 @@ function isRemotePlain(url: string): boolean {
   return protocol === "http:" && !loopback.includes(hostname);
 }
 
-/** One server's client, and its events: those of a reader that follows it already, if any. */
-export function createServerSdkContext(
-  connection: ServerConnection,
-  scope: string,
-  events?: ServerEvents,
-): ServerSdk {
+/** One server's client, and its events. */
+export function createServerSdkContext(connection: ServerConnection, scope: string): ServerSdk {
   const { http } = connection;
   const transport = usePlatform().fetch as Transport;
 
@@ -46,7 +42,7 @@ export function createServerSdkContext(
     scope,
     url: http.url,
     client: createClient({ throwOnError: true }),
-    event: events ?? followServer(http, transport),
+    event: followServer(http, transport),
     createClient,
   };
 }

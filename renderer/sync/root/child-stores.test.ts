@@ -10,8 +10,8 @@ import { makeQueryOptionsApi } from "./queries";
 afterEach(() => void vi.useRealTimers());
 
 function open() {
-  const asked = new Promise<never>(() => {});
-  const answer = { get: () => asked, list: () => asked, status: () => asked };
+  const ask = vi.fn(() => new Promise<never>(() => {}));
+  const answer = { get: ask, list: ask, status: ask };
   const client = { path: answer, provider: answer, mcp: answer } as unknown as FerrolinClient<true>;
   const disposed: string[] = [];
   const booted: string[] = [];
@@ -35,7 +35,7 @@ function open() {
       stores.child(`${directory}/`);
       return close;
     });
-  return { stores, disposed, booted, show };
+  return { stores, disposed, booted, show, ask };
 }
 
 test("a folder's store lives as long as a screen shows it, then as long as it is in use", () => {
@@ -55,6 +55,15 @@ test("a folder's store lives as long as a screen shows it, then as long as it is
     stores.peek(`/c${index}`, { bootstrap: false });
   }
   expect(disposed).toEqual(["/a", "/b"]);
+});
+
+test("a folder that is only listed asks for nothing", async () => {
+  const { stores, show, ask } = open();
+  stores.peek("/a", { bootstrap: false });
+  await new Promise((done) => setTimeout(done));
+  expect(ask).not.toHaveBeenCalled();
+  show("/a");
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
 });
 
 test("what the user set of a project outlives its store", async () => {

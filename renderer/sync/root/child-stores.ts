@@ -125,7 +125,10 @@ export function createChildStores(input: ChildStoresInput) {
     const child = ensure(directory);
     if (mcp) enableMcp(directory, child);
     const loading = untrack(() => child.handle[0].status) === "loading";
-    if (bootstrap && loading) input.onBootstrap(directory);
+    if (bootstrap && loading) {
+      child.use();
+      input.onBootstrap(directory);
+    }
     return child.handle;
   }
 

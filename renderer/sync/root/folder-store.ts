@@ -26,6 +26,8 @@ export interface FolderStore {
   readonly handle: DirectoryHandle;
   /** Keeps small values of the folder beyond this run. */
   readonly save: (values: { vcs?: VcsInfo; project?: ProjectMeta; icon?: string }) => void;
+  /** Begins to load; folders that are only listed have nothing to load. */
+  readonly use: () => void;
   readonly switchMcp: (on: boolean) => void;
 }
 
@@ -46,9 +48,16 @@ export function createFolderStore(directory: string, input: FolderStoreInput): F
   const project = remember<ProjectMeta>("project");
   const icon = remember<string>("icon");
 
+  const [isUsed, setUsed] = createSignal(false);
   const [mcpEnabled, switchMcp] = createSignal(false);
-  const path = observeQuery(queryClient, () => queryOptions.path(directory));
-  const provider = observeQuery(queryClient, () => queryOptions.providers(directory));
+  const path = observeQuery(queryClient, () => ({
+    ...queryOptions.path(directory),
+    enabled: isUsed(),
+  }));
+  const provider = observeQuery(queryClient, () => ({
+    ...queryOptions.providers(directory),
+    enabled: isUsed(),
+  }));
   const mcp = observeQuery(queryClient, () => ({
     ...queryOptions.mcp(directory),
     enabled: mcpEnabled(),
@@ -124,6 +133,7 @@ export function createFolderStore(directory: string, input: FolderStoreInput): F
       if (values.project) project.set(values.project);
       if ("icon" in values) icon.set(values.icon);
     },
+    use: () => void setUsed(true),
     switchMcp,
   };
 }

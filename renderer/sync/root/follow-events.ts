@@ -14,8 +14,6 @@ const RECENT_BOOTSTRAP_MS = 1_500;
 interface FollowingRoot {
   readonly scope: string;
   readonly news: ServerNews;
-  /** Whether screens read conversations here, or only who wrote them. */
-  readonly holdsConversations: boolean;
   readonly events: ServerEvents;
   /** Settles with the first connection: false when it keeps everybody waiting. */
   readonly connected: Promise<boolean>;
@@ -75,7 +73,6 @@ export function followEvents(root: FollowingRoot): void {
       });
       return;
     }
-    if (!root.holdsConversations && details.type.startsWith("message.part.")) return;
     const target = targetOf(name);
     if (target) applyDirectoryEvent(details as FolderPayload, target);
   });

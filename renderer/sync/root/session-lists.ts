@@ -19,8 +19,6 @@ interface SessionListOptions {
 interface SessionListsInput {
   readonly queryClient: QueryClient;
   readonly queryKey: (directory: string) => readonly unknown[];
-  /** A load that finds another running waits for it and loads again; else it joins. */
-  readonly reloadsAfterRunning: boolean;
   readonly list: (query: { directory: string; roots: true; limit?: number }) => Promise<Session[]>;
   readonly read: ReadAnswer;
   /** Keeps the folder's store for as long as its list loads. */
@@ -91,7 +89,7 @@ export function createSessionLists(input: SessionListsInput) {
     const running = loads.get(key);
     if (running) {
       await running;
-      return input.reloadsAfterRunning ? load(directory, options) : undefined;
+      return load(directory, options);
     }
     const { target, release } = input.hold(directory);
     const loading = queryClient

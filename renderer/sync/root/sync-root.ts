@@ -26,34 +26,23 @@ import { createSessionLists } from "./session-lists";
 
 /** The server's events and clients, as its bundle offers them. */
 interface ServerAccess {
+  readonly scope: string;
   readonly client: FerrolinClient<true>;
   readonly event: ServerEvents;
   createClient(options: { directory: string; throwOnError: true }): FerrolinClient<true>;
 }
 
-/** In what the two roots of a window differ. */
-interface RootKind extends ServerNews {
-  readonly name: "ServerSync" | "GlobalSync";
-  readonly scope: string;
-  readonly holdsConversations: boolean;
-  /** Loads commands and tool servers of every folder, not only where a screen asked for them. */
-  readonly alwaysMcp: boolean;
-  /** A list load that finds another running waits for it and loads again; else it joins. */
-  readonly reloadsAfterRunning: boolean;
-  readonly sessionsKey: (directory: string) => readonly unknown[];
-}
-
 /** Mirrors one agent server: its server-wide store, and a store for each folder in use. */
 export function createSyncRoot(input: {
-  kind: RootKind;
   access: ServerAccess;
+  news: ServerNews;
   queryClient: QueryClient;
   translate: Translate;
 }) {
-  const { kind, access, queryClient, translate } = input;
-  const { scope } = kind;
+  const { access, news, queryClient, translate } = input;
+  const { scope } = access;
   const owner = getOwner();
-  if (!owner) throw new Error(`${kind.name} must be created within owner`);
+  if (!owner) throw new Error("A server's stores need an owner");
 
   const clients = new Map<string, FerrolinClient<true>>();
   const booting = new Map<string, Promise<void>>();
@@ -73,7 +62,11 @@ export function createSyncRoot(input: {
   const refreshQueue = createRefreshQueue({
     paused: () => unwrap(store).reload === "pending",
     key: pathKey,
-    bootstrapInstance,
+    bootstrapInstance: (directory) =>
+      // Of folders that are only listed, their sessions are all that is shown.
+      existingTarget(directory)?.store.status === "loading"
+        ? sessionLists.load(directory, { fresh: true })
+        : bootstrapInstance(directory),
   });
 
   const reportFailure = (
@@ -95,7 +88,7 @@ export function createSyncRoot(input: {
       const { data } = await retry(() => sdkFor(directory).command.list());
       setDirectoryStore("command", data ?? []);
     } catch (error) {
-      if (!kind.alwaysMcp) reportFailure("toast.project.reloadFailed.title", directory, error);
+      reportFailure("toast.project.reloadFailed.title", directory, error);
     }
   }
 
@@ -160,7 +153,7 @@ export function createSyncRoot(input: {
       untrack(() =>
         bootstrapDirectory({
           ...target,
-          mcp: kind.alwaysMcp || children.mcp(directory),
+          mcp: children.mcp(directory),
           global: store,
           sdk: sdkFor(directory),
           loadSessions: () => sessionLists.load(directory, { fresh: true }),
@@ -182,8 +175,7 @@ export function createSyncRoot(input: {
 
   const sessionLists = createSessionLists({
     queryClient,
-    queryKey: kind.sessionsKey,
-    reloadsAfterRunning: kind.reloadsAfterRunning,
+    queryKey: (directory) => queryOptions.sessions(directory).queryKey,
     list: async (query) => (await access.client.session.list(query)).data,
     read,
     hold,
@@ -196,8 +188,7 @@ export function createSyncRoot(input: {
 
   followEvents({
     scope,
-    news: kind,
-    holdsConversations: kind.holdsConversations,
+    news,
     events: access.event,
     connected,
     server,

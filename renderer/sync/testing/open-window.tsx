@@ -14,7 +14,6 @@ import {
   useSync,
 } from "../bundles/contexts";
 import { GlobalProvider } from "../bundles/global";
-import { GlobalSDKProvider, GlobalSyncProvider, useGlobalSync } from "../bundles/window-sync";
 import type { ServerAddress } from "../connections/connection";
 import { ServerProvider } from "../connections/context";
 import type { SyncRoot } from "../root/sync-root";
@@ -31,15 +30,11 @@ export function Providers(props: ParentProps<{ server: ServerAddress; directory:
             servers={[{ type: "http", http: props.server }]}
           >
             <GlobalProvider>
-              <GlobalSDKProvider>
-                <GlobalSyncProvider>
-                  <ServerSDKProvider>
-                    <ServerSyncProvider>
-                      <SDKProvider directory={props.directory}>{props.children}</SDKProvider>
-                    </ServerSyncProvider>
-                  </ServerSDKProvider>
-                </GlobalSyncProvider>
-              </GlobalSDKProvider>
+              <ServerSDKProvider>
+                <ServerSyncProvider>
+                  <SDKProvider directory={props.directory}>{props.children}</SDKProvider>
+                </ServerSyncProvider>
+              </ServerSDKProvider>
             </GlobalProvider>
           </ServerProvider>
         </QueryClientProvider>
@@ -53,8 +48,6 @@ export interface TestWindow {
   readonly sync: DirectorySync;
   /** What they read of the whole server. */
   readonly root: SyncRoot;
-  /** What the sidebar reads. */
-  readonly sidebar: SyncRoot;
   readonly client: FerrolinClient<true>;
   close(): void;
 }
@@ -75,7 +68,6 @@ export async function openWindow(
       resolve({
         sync: useSync(),
         root: useServerSync(),
-        sidebar: useGlobalSync(),
         client: useSDK().client,
       });
       return null;

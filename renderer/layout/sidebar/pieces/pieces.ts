@@ -9,7 +9,7 @@ import { buildTolvoPiecesNavigatorQuery } from "../../../data/pieces/pieces-sql"
 import type { WorkContext } from "../../../data/work-context/work-context";
 import { usePlatform } from "../../../foundation/platform/context";
 import { listen } from "../../../foundation/window-events";
-import { useGlobalSDK } from "../../../sync/bundles/window-sync";
+import { useGlobalSDK } from "../../../sync/bundles/contexts";
 import { type PieceRow, readPieces } from "./piece-tree";
 
 export type PiecesState =

@@ -5,7 +5,7 @@ import { useDialog } from "../../../kit/dialog/stack";
 import { showToast } from "../../../kit/toast/toast";
 import { sessionTitle } from "../../../state/sessions/appearance";
 import { filterArchivedSessions } from "../../../state/sessions/filters";
-import { useGlobalSync } from "../../../sync/bundles/window-sync";
+import { useGlobalSync } from "../../../sync/bundles/contexts";
 import { errorMessage } from "../../../sync/requests/server-error";
 import type { SessionOperations } from "../../sessions/operations";
 import { RestoreRow, SearchableRestoreDialog } from "../picker-dialog";

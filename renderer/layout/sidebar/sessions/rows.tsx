@@ -10,7 +10,7 @@ import type { TreeRow } from "../../../kit/tree/rows";
 import { useLayout } from "../../../state/layout/context";
 import { sessionTitle } from "../../../state/sessions/appearance";
 import { compareSessionsByRecency, isRootVisibleSession } from "../../../state/sessions/order";
-import { useGlobalSync } from "../../../sync/bundles/window-sync";
+import { useGlobalSync } from "../../../sync/bundles/contexts";
 import { useShell } from "../../shell";
 import type { OpenRows } from "../open-rows";
 import { folderIcon } from "../pieces/rows";
