@@ -40,6 +40,11 @@ export function createLineCommentState(view: LineCommentView) {
     view.setCommenting(null);
   }
 
+  /** The user goes on elsewhere; what they wrote stays. */
+  function leaveDraft() {
+    if (draft().trim() === "") cancelDraft();
+  }
+
   return {
     ...view,
     draft,
@@ -49,6 +54,7 @@ export function createLineCommentState(view: LineCommentView) {
     isEditing: (id: string) => editing() === id,
     select,
     cancelDraft,
+    leaveDraft,
     reset() {
       cancelDraft();
       closeComment();
@@ -65,7 +71,9 @@ export function createLineCommentState(view: LineCommentView) {
       select(range);
     },
     openDraft(range: SelectedLineRange) {
+      const begun = editing() === null ? draft() : "";
       cancelDraft();
+      setDraft(begun);
       closeComment();
       select(range);
       view.setCommenting(copy(range));
@@ -84,7 +92,7 @@ export function createLineCommentState(view: LineCommentView) {
     finishSelection(range: SelectedLineRange) {
       closeComment();
       select(range);
-      cancelDraft();
+      leaveDraft();
     },
   };
 }

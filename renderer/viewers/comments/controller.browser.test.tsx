@@ -67,7 +67,7 @@ async function showCommented(start: SavedLineComment[] = []) {
 /** The "+" that stands beside the line under the pointer. */
 async function addOn(line: number) {
   row(line)?.dispatchEvent(
-    new PointerEvent("pointermove", { bubbles: true, composed: true, pointerType: "mouse" }),
+    new PointerEvent("pointerover", { bubbles: true, composed: true, pointerType: "mouse" }),
   );
   const add = button("Ajouter");
   await expect.element(add).toBeInTheDocument();
@@ -103,8 +103,22 @@ test("while a comment is open, + comments its own line alone", async () => {
   await addOn(8);
   expect(commenting()).toEqual({ start: 8, end: 8 });
   await userEvent.click(page.getByText("Vu"));
-  await addOn(4);
-  expect(commenting()).toEqual({ start: 9, end: 9 });
+  // The selected lines have no hold on it.
+  await addOn(14);
+  expect(commenting()).toEqual({ start: 14, end: 14 });
+});
+
+test("what was begun goes on when other lines are clicked, and moves with the +", async () => {
+  const { comments } = await showCommented();
+  await addOn(2);
+  await userEvent.fill(textbox, "À vérifier");
+  await userEvent.click(row(6) as HTMLElement);
+  await expect.element(textbox).toHaveValue("À vérifier");
+  await addOn(9);
+  await expect.element(textbox).toHaveValue("À vérifier");
+  await userEvent.click(textbox);
+  await userEvent.keyboard("{Enter}");
+  expect(comments()).toMatchObject([{ comment: "À vérifier", selection: { start: 9, end: 9 } }]);
 });
 
 test("a path is picked by keyboard; Escape closes the list first, then the comment", async () => {

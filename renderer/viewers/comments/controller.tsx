@@ -13,6 +13,7 @@ import {
 import { insert } from "solid-js/web";
 import { useI18n } from "../../i18n/ui";
 import type { GetHoveredLine, LineAnnotation } from "../file/props";
+import type { Line } from "../lines/line-at";
 import {
   cloneSelectedLineRange,
   formatSelectedLineLabel,
@@ -22,7 +23,7 @@ import {
 } from "../lines/selected-lines";
 import { createLineCommentState, type LineCommentView } from "./comment-state";
 import { LineCommentEditor } from "./editor";
-import { createHoverCommentUtility, type HoveredLine } from "./hover-button";
+import { createHoverCommentUtility } from "./hover-button";
 import { LineComment } from "./line-comment";
 import type { MentionSource } from "./mentions";
 
@@ -186,7 +187,7 @@ export function createLineCommentController<Comment extends SavedLineComment>(
   });
 
   /** "+" comments the selection when it is pressed on one of its lines, else its own line. */
-  function pick({ lineNumber, side }: HoveredLine) {
+  function pick({ lineNumber, side }: Line) {
     const { getHoverSelectedRange } = options;
     const chosen = getHoverSelectedRange ? getHoverSelectedRange() : note.selected();
     const current = note.opened() === null ? chosen : null;
@@ -215,12 +216,12 @@ export function createLineCommentController<Comment extends SavedLineComment>(
       createHoverCommentUtility(options.label, hovered, pick),
     onLineSelected(range: SelectedLineRange | null) {
       note.select(range);
-      if (!range) note.cancelDraft();
+      if (!range) note.leaveDraft();
     },
     onLineSelectionEnd(range: SelectedLineRange | null) {
       if (range) return note.finishSelection(range);
       if (options.clearSelectionOnSelectionEndNull) note.select(null);
-      note.cancelDraft();
+      note.leaveDraft();
     },
     onLineNumberSelectionEnd: note.openDraft,
   };

@@ -1,4 +1,4 @@
-import type { GetHoveredLineResult, SelectedLineRange } from "@pierre/diffs";
+import type { SelectedLineRange } from "@pierre/diffs";
 import {
   createEffect,
   createSignal,
@@ -14,22 +14,17 @@ import { mergedClasses } from "../../kit/classes";
 import { createFileFind } from "../find/file-find";
 import { FileSearchBar } from "../find/find-bar";
 import type { Match, Searchable } from "../find/matches";
+import { keepBesideLine } from "../lines/beside-line";
 import { type CommentedRows, markCommentedRows } from "../lines/commented-rows";
+import type { Line } from "../lines/line-at";
 import { useLinePress } from "../lines/line-press";
-import type { Side } from "../lines/selected-lines";
 import { CODE_STYLES } from "./code-styles";
 import { holdPlace } from "./hold-place";
 import { placeRows } from "./place-rows";
-import type { FileProps, GetHoveredLine, LineAnnotation } from "./props";
+import type { FileProps, LineAnnotation } from "./props";
 import { setRendererTexts } from "./renderer-texts";
 import { createSelection } from "./selection";
 import "./code-viewer.css";
-
-/** A line by the number that it shows. */
-interface LinePlace {
-  readonly lineNumber: number;
-  readonly side?: Side | undefined;
-}
 
 /** What a text and a diff have in common once the renderer drew them. */
 export interface DrawnCode {
@@ -37,17 +32,13 @@ export interface DrawnCode {
   /** Makes room for our rows, and says the slot of each. */
   annotate(annotations: readonly LineAnnotation[]): readonly string[];
   isHidden(match: Match): boolean;
-  scrollToLine(place: LinePlace): void;
+  scrollToLine(line: Line): void;
   dispose(): void;
 }
 
 /** What the viewer asks the renderer for, whatever it draws. */
 export interface SharedOptions {
   readonly enableLineSelection: boolean;
-  readonly enableGutterUtility: boolean;
-  readonly renderGutterUtility?: (
-    hovered: () => GetHoveredLineResult<"file" | "diff"> | undefined,
-  ) => HTMLElement | undefined;
   readonly onLineSelectionStart: (range: SelectedLineRange | null) => void;
   readonly onLineSelectionChange: (range: SelectedLineRange | null) => void;
   readonly onLineSelectionEnd: (range: SelectedLineRange | null) => void;
@@ -78,7 +69,7 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
   /** From the first drawn lines on; before them no line has a place. */
   const [isShown, setIsShown] = createSignal(false);
 
-  const host = () => mount()?.querySelector("diffs-container") ?? undefined;
+  const host = () => mount()?.querySelector<HTMLElement>("diffs-container") ?? undefined;
   const root = () => host()?.shadowRoot ?? undefined;
   const find = createFileFind({
     shell,
@@ -118,20 +109,16 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
   createEffect(() => setRendererTexts(i18n));
 
   let focused: HTMLElement | undefined;
+  /** From before a drawing is taken away until the next one stands. */
+  let release: (() => void) | undefined;
   createEffect(() => {
     const element = mount();
     if (!element) return;
-    const release = holdPlace(element);
     let frame = 0;
     let isReady = false;
-    const { renderHoverUtility } = props.file;
     const drawn = props.draw(element, {
       ...selection.byNumbers,
       enableLineSelection: Boolean(props.file.enableLineSelection),
-      enableGutterUtility: Boolean(props.file.enableGutterUtility && renderHoverUtility),
-      ...(renderHoverUtility && {
-        renderGutterUtility: (hovered) => renderHoverUtility(hovered as GetHoveredLine),
-      }),
       overflow: props.file.overflow ?? "wrap",
       unsafeCSS: CODE_STYLES,
       disableFileHeader: true,
@@ -141,7 +128,8 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
         if (isReady || !root()?.querySelector("[data-line]")) return;
         isReady = true;
         frame = requestAnimationFrame(() => {
-          release();
+          release?.();
+          release = undefined;
           code()?.showSelection(selection.last());
           find.refresh({ reset: true });
           setIsShown(true);
@@ -153,7 +141,7 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
     onCleanup(() => {
       cancelAnimationFrame(frame);
       setIsShown(false);
-      release();
+      release ??= holdPlace(element);
       const active = document.activeElement;
       focused = active instanceof HTMLElement && element.contains(active) ? active : undefined;
       drawn?.dispose();
@@ -170,6 +158,13 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
     placeRows(parent, rows, slots);
     if (focused?.isConnected) focused.focus({ preventScroll: true });
     focused = undefined;
+  });
+
+  createEffect(() => {
+    const { enableGutterUtility, renderHoverUtility } = props.file;
+    const drawn = code() && host();
+    if (!drawn || !enableGutterUtility || !renderHoverUtility) return;
+    onCleanup(keepBesideLine(drawn, props.mode === "diff", renderHoverUtility));
   });
 
   createEffect(
@@ -194,6 +189,13 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
     setMount(shell()?.querySelector<HTMLElement>("[data-slot=file-code]") ?? undefined),
   );
 
+  /** What was folded away in a diff can be found from now on. */
+  function onClick(event: MouseEvent) {
+    const isFold = (node: EventTarget) =>
+      node instanceof Element && node.matches("[data-separator]");
+    if (event.composedPath().some(isFold)) requestAnimationFrame(() => find.refresh());
+  }
+
   return (
     <div
       ref={setShell}
@@ -208,7 +210,9 @@ export function CodeViewer(props: CodeViewerProps): JSX.Element {
       <Show when={find.open()}>
         <FileSearchBar find={find} />
       </Show>
-      <div data-slot="file-code" />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the renderer's own buttons are in it */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: keys press these buttons */}
+      <div data-slot="file-code" onClick={onClick} />
     </div>
   );
 }

@@ -55,12 +55,37 @@ test("lines are selected by pressing and dragging; the selection outlives anothe
   await expect.poll(() => code()?.querySelector("[data-overflow=scroll]")).toBeTruthy();
   await expect.poll(() => marked("data-selected-line")).toEqual([4, 5, 6]);
 
+  // The button may be released beside the lines, and over another viewer's.
+  press(line(9), "pointerdown");
+  press(line(13), "pointermove");
+  press(document.body, "pointerup", 0);
+  expect(onLineSelectionEnd).toHaveBeenLastCalledWith({ start: 9, end: 13 });
+  onLineSelectionEnd.mockClear();
+
   // Released outside of the window: nobody is told.
   press(line(1), "pointerdown");
   press(line(2), "pointermove", 0);
   press(line(2), "pointerup", 0);
-  expect(onLineSelectionEnd).toHaveBeenCalledTimes(1);
+  expect(onLineSelectionEnd).not.toHaveBeenCalled();
 });
+
+test.each([400, 4000])(
+  "who reads a text of %d lines stays there when it changes",
+  async (count) => {
+    const [contents, setContents] = createSignal(numbered(count));
+    await showFile({
+      get file() {
+        return { name: "a.txt", contents: contents() };
+      },
+    });
+    const area = page.getByTestId("area").element();
+    area.scrollTop = 3000;
+    await expect.poll(() => line(130)).toBeTruthy();
+    setContents(numbered(count).replace("ligne 130", "ligne cent trente"));
+    await expect.poll(() => line(130)?.textContent).toBe("ligne cent trente");
+    await expect.poll(() => area.scrollTop).toBe(3000);
+  },
+);
 
 test("in a diff a selection knows its sides and goes from top to bottom", async () => {
   const onLineSelectionEnd = vi.fn();
@@ -102,6 +127,43 @@ test("find counts all places of a long text and goes to lines that were not draw
   await userEvent.keyboard("{Escape}");
   await expect.element(field).not.toBeInTheDocument();
   expect(CSS.highlights.size).toBe(0);
+});
+
+test("the keys of find are for the viewer in sight, and what was unfolded is found", async () => {
+  const [isHidden, setHidden] = createSignal(false);
+  const contents = numbered(80);
+  const diff = {
+    before: { name: "b.txt", contents },
+    after: { name: "b.txt", contents: contents.replace("ligne 40\n", "neuf\n") },
+  };
+  show(() => (
+    <>
+      <div style={{ display: isHidden() ? "none" : "block" }}>
+        <File mode="text" file={{ name: "a.txt", contents }} />
+      </div>
+      <File mode="diff" {...diff} />
+    </>
+  ));
+  const find = () =>
+    document.body.dispatchEvent(
+      new KeyboardEvent("keydown", { key: "f", ctrlKey: true, bubbles: true }),
+    );
+  find();
+  await userEvent.keyboard("ligne 7");
+  await expect.element(page.getByText("1/11")).toBeVisible();
+  setHidden(true);
+  await expect.element(page.getByPlaceholder("Find")).not.toBeInTheDocument();
+
+  const folds = () =>
+    document
+      .querySelectorAll("diffs-container")[1]
+      ?.shadowRoot?.querySelectorAll<HTMLElement>("[data-expand-button]");
+  await expect.poll(() => folds()?.length).toBeGreaterThan(0);
+  find();
+  await userEvent.keyboard("ligne 5");
+  await expect.element(page.getByText("0/0")).toBeVisible();
+  [...(folds() ?? [])].at(-1)?.click();
+  await expect.element(page.getByText("1/10")).toBeVisible();
 });
 
 test("side by side, find marks what it counts, also in lines that didn't change", async () => {

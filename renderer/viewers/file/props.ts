@@ -1,5 +1,6 @@
 import type { FileComponentProps } from "../../foundation/file-component";
 import type { FindHandle } from "../find/file-find";
+import type { Line } from "../lines/line-at";
 import type { SelectedLineRange, Side } from "../lines/selected-lines";
 import type { MediaOptions } from "../media/file-media";
 
@@ -11,7 +12,7 @@ export interface LineAnnotation<Metadata = unknown> {
 }
 
 /** The line under the pointer. */
-export type GetHoveredLine = () => { lineNumber: number; side?: Side } | undefined;
+export type GetHoveredLine = () => Line | undefined;
 
 declare module "../../foundation/file-component" {
   interface FileComponentProps {

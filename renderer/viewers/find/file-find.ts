@@ -116,6 +116,8 @@ export function createFileFind(options: FindOptions) {
     if (!open() || !shell) return;
     const area = scrollParent(shell) ?? shell;
     const place = () => {
+      // Its tab was left: what is typed next isn't meant for it.
+      if (!shell.checkVisibility()) return close();
       const { top, right } = area.getBoundingClientRect();
       const title = Number.parseFloat(
         getComputedStyle(area).getPropertyValue("--session-title-height"),

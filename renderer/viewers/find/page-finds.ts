@@ -15,10 +15,12 @@ let isListening = false;
 
 const EDITABLE = "input, textarea, select, button, [contenteditable], [data-prevent-autofocus]";
 
+/** Tabs that were left keep their viewers. */
+const inSight = (host: FindHost | undefined) =>
+  host?.element()?.checkVisibility() ? host : undefined;
+
 const hostOf = (node: EventTarget | null) =>
-  node instanceof Node
-    ? [...hosts].find((host) => host.element()?.isConnected && host.element()?.contains(node))
-    : undefined;
+  node instanceof Node ? [...hosts].find((host) => host.element()?.contains(node)) : undefined;
 
 /** Ctrl+F and Ctrl+G, before any other handler of the page. */
 function onKeyDown(event: KeyboardEvent) {
@@ -27,9 +29,12 @@ function onKeyDown(event: KeyboardEvent) {
   if (pressed instanceof Element && pressed.closest(EDITABLE)) return;
   const key = event.key.toLowerCase();
   const found =
-    current ??
+    inSight(current) ??
     (key === "f"
-      ? (hostOf(document.activeElement) ?? hostOf(pressed) ?? target ?? [...hosts][0])
+      ? (inSight(hostOf(document.activeElement)) ??
+        inSight(hostOf(pressed)) ??
+        inSight(target) ??
+        [...hosts].find(inSight))
       : undefined);
   if (!found || (key !== "f" && key !== "g")) return;
   event.preventDefault();

@@ -1,36 +1,12 @@
 import { type Accessor, createEffect, onCleanup } from "solid-js";
-import type { SelectedLineRange, Side } from "./selected-lines";
+import { type Line, lineAt } from "./line-at";
+import type { SelectedLineRange } from "./selected-lines";
 
-interface Hit {
-  readonly line: number;
-  /** In diffs. */
-  readonly side?: Side | undefined;
-}
-
-const isElement = (node: EventTarget): node is Element => node instanceof Element;
-
-/** The line of code under the pointer. Line numbers are the renderer's own business. */
-function lineAt(event: PointerEvent, isDiff: boolean): Hit | undefined {
-  const path = event.composedPath().filter(isElement);
-  const element = path.find((node) => node.hasAttribute("data-line"));
-  if (!element) return undefined;
-  const line = Number(element.getAttribute("data-line"));
-  if (!isDiff) return { line };
-  const isOld =
-    element.getAttribute("data-line-type") === "change-deletion" ||
-    path.some((node) => node.hasAttribute("data-deletions"));
-  return { line, side: isOld ? "deletions" : "additions" };
-}
-
-function rangeOf(from: Hit, to: Hit): SelectedLineRange {
-  if (!from.side) return { start: Math.min(from.line, to.line), end: Math.max(from.line, to.line) };
+function rangeOf(from: Line, to: Line): SelectedLineRange {
+  const [start, end] = [from.lineNumber, to.lineNumber];
+  if (!from.side) return { start: Math.min(start, end), end: Math.max(start, end) };
   const isAcross = to.side !== undefined && to.side !== from.side;
-  return {
-    start: from.line,
-    end: to.line,
-    side: from.side,
-    ...(isAcross && { endSide: to.side }),
-  };
+  return { start, end, side: from.side, ...(isAcross && { endSide: to.side }) };
 }
 
 /** Selects lines by pressing them, one alone or several in a drag. */
@@ -44,20 +20,27 @@ export function useLinePress(options: {
   createEffect(() => {
     const mount = options.mount();
     if (!mount || !options.isEnabled()) return;
-    let from: Hit | undefined;
+    let from: Line | undefined;
+    /** The last line on the way: the button may be released beside the code. */
+    let to: Line | undefined;
 
     const onPress = (event: PointerEvent) => {
-      from = event.button === 0 ? lineAt(event, options.isDiff) : undefined;
+      const hit = event.button === 0 ? lineAt(event, options.isDiff) : undefined;
+      // Presses on line numbers are the renderer's own business.
+      from = hit?.isNumber ? undefined : hit?.line;
+      to = from;
     };
     const onMove = (event: PointerEvent) => {
       // Released outside of the window.
       if (!(event.buttons & 1)) from = undefined;
-      const to = from && lineAt(event, options.isDiff);
-      if (from && to) options.onSelect(rangeOf(from, to));
+      const hit = from && lineAt(event, options.isDiff);
+      if (!from || !hit) return;
+      to = hit.line;
+      options.onSelect(rangeOf(from, to));
     };
-    const onRelease = (event: PointerEvent) => {
-      if (!from) return;
-      options.onSelect(rangeOf(from, lineAt(event, options.isDiff) ?? from));
+    const onRelease = () => {
+      if (!from || !to) return;
+      options.onSelect(rangeOf(from, to));
       options.onEnd();
       from = undefined;
     };
