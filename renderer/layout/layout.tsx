@@ -20,7 +20,6 @@ import { TolvoUpdateNav } from "./updates/update-nav";
 import "./layout.css";
 
 const LEAST_SIDEBAR = 244;
-const CLOSED_DIALOG_MARGIN = 48;
 /** From here on the sidebar is a column; the style sheets know the same width. */
 const WIDE_WINDOW = 1024;
 
@@ -58,10 +57,6 @@ function Frame(props: ParentProps) {
     layout.sidebar.close();
     layout.mobileSidebar.hide();
   });
-  createEffect(() => {
-    const margin = layout.sidebar.opened() ? layout.sidebar.width() : CLOSED_DIALOG_MARGIN;
-    document.documentElement.style.setProperty("--dialog-left-margin", `${margin}px`);
-  });
 
   const [width, setWidth] = createSignal(window.innerWidth);
   const onResize = () => setWidth(window.innerWidth);
@@ -78,7 +73,8 @@ function Frame(props: ParentProps) {
       <Titlebar />
       <TolvoUpdateNav />
       <TolvoCompanyNav />
-      <div data-slot="app-work">
+      {/* The overlay stops the pointer only: what is typed would go to the company that is being left. */}
+      <div data-slot="app-work" inert={scope.switching()}>
         <Show when={!isWithoutCompany()}>
           <Sidebar isNarrow={isNarrow()} />
           <Show when={layout.sidebar.opened()}>
