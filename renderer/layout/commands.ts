@@ -1,7 +1,9 @@
 import { useCommand } from "../foundation/commands/context";
 import { useLanguage } from "../foundation/language/context";
+import { usePlatform } from "../foundation/platform/context";
 import { showToast } from "../kit/toast/toast";
 import { useLayout } from "../state/layout/context";
+import { errorMessage } from "../sync/requests/server-error";
 import { useTheme } from "../theme/context";
 import type { LayoutDialogs } from "./dialogs";
 import { stepAround } from "./sessions/moves";
@@ -14,6 +16,7 @@ export function registerLayoutCommands(dialogs: LayoutDialogs) {
   const language = useLanguage();
   const theme = useTheme();
   const layout = useLayout();
+  const platform = usePlatform();
   const { place, sessions, companies } = useShell();
   const { t } = language;
 
@@ -39,6 +42,15 @@ export function registerLayoutCommands(dialogs: LayoutDialogs) {
     theme.setTheme(next);
     showToast({ title: t("toast.theme.title"), description: theme.name(next) });
   }
+
+  const exportLogs = () =>
+    platform.exportDebugLogs().catch((error: unknown) => {
+      showToast({
+        variant: "error",
+        title: t("error.page.action.exportLogs"),
+        description: errorMessage(error, t("common.requestFailed")),
+      });
+    });
 
   function archiveShown() {
     const shown = place.currentSessions().find(({ id }) => id === place.params.id);
@@ -97,6 +109,12 @@ export function registerLayoutCommands(dialogs: LayoutDialogs) {
         category: category("settings"),
         keybind: "mod+comma",
         onSelect: () => openSettings(),
+      },
+      {
+        id: "logs.export",
+        title: t("error.page.action.exportLogs"),
+        category: category("settings"),
+        onSelect: () => void exportLogs(),
       },
       {
         id: "session.previous",
