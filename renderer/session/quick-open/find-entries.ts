@@ -33,12 +33,14 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
     [panelTabs.activeFileTab(), ...panelTabs.openedTabs()]
       .flatMap((tab) => (tab && file.pathFromTab(tab)) || [])
       .map(toFile);
-  const rootFiles = () =>
-    file.tree
+  async function rootFiles(): Promise<OpenEntry[]> {
+    await file.tree.list("");
+    return file.tree
       .children("")
       .filter(({ type }) => type === "file")
       .map(({ path }) => toFile(path))
       .sort((a, b) => a.id.localeCompare(b.id));
+  }
 
   async function pieces(): Promise<OpenEntry[]> {
     const files = await database.query(buildTolvoPiecesQuery(database.currentWorkContext()));
@@ -94,7 +96,7 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
     const query = text.trim();
     const known = [...(await companyEntries()), ...(scope === "all" ? sessions() : [])];
     if (!query) {
-      const files = scope === "all" ? recentFiles() : [...recentFiles(), ...rootFiles()];
+      const files = scope === "all" ? recentFiles() : [...recentFiles(), ...(await rootFiles())];
       return limitByGroup(uniqueEntries([...files, ...known]));
     }
     const found = known.filter((entry) => matches(entry, query));
