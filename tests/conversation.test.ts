@@ -99,7 +99,7 @@ test("files, a permission, a question, a stop, and a message taken back and rest
   await page.keyboard.press("Escape");
   await page.getByText("Interrompu").waitFor();
 
-  const message = page.locator("[data-message-id]", { hasText: /^Compte tout/ });
+  const message = page.locator("[data-message-id]", { hasText: "Compte tout" });
   await message.hover();
   await message.getByRole("button", { name: "Annuler le message" }).click();
   await expect.poll(() => prompt().innerText()).toBe("Compte tout");
