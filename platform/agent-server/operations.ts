@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { AgentOperation } from "./agent";
+import { bookChanges } from "./agent/book-changes";
 import { changedFiles } from "./agent/changed-files";
 import type { AnswerOf, ArgsOf, OperationName } from "./client/operations";
 import { configSchema } from "./config-schema";
@@ -156,6 +157,10 @@ export function createOperations(services: Services): Record<OperationName, Oper
     "session.diff": {
       args: session,
       run: ({ sessionID }) => changedFiles(conversations.messages(sessionID)),
+    },
+    "session.changes": {
+      args: session,
+      run: ({ sessionID }) => bookChanges(conversations.messages(sessionID)),
     },
     "session.todo": { args: session, run: ({ sessionID }) => conversations.todos(sessionID) },
 

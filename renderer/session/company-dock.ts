@@ -18,6 +18,7 @@ interface DockDesk {
 
 /** The figures above the prompt, and where each of them leads. */
 export function createCompanyDock({ shown, panes, review, workflow, calls, openers }: DockDesk) {
+  /** Of what is loaded; the session's record knows of the rest. */
   const changedRows = createMemo(() =>
     calls()
       .flatMap(({ mutations }) => mutations)
@@ -40,7 +41,7 @@ export function createCompanyDock({ shown, panes, review, workflow, calls, opene
       return actionCount === undefined ? undefined : { actionCount };
     },
     fileCount: () => shown.info()?.summary?.files ?? 0,
-    dbTotal: changedRows,
+    dbTotal: () => (shown.historyMore() && shown.info()?.summary?.rows) || changedRows(),
     declarationCount: () => workflow.declarationsToDeposit().length,
     onOpenPanel: panes.openPanel,
     onOpenShortcut(shortcut: "actions" | "changes" | "declarations") {

@@ -1,5 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { bookChanges } from "./book-changes";
 import { openAgent, type TestAgent } from "./testing/open-agent";
 
 let agent: TestAgent;
@@ -33,6 +34,31 @@ test("what is taken back leaves the model's view at once, and the conversation w
   await agent.ask("Troisième");
   expect(texts()).toEqual(["Premier", "Un.", "Troisième", "Trois."]);
   expect(JSON.stringify(agent.sent().at(-1))).not.toContain("Deuxième");
+});
+
+test("a session's record tells its size, its price and what it changed in the books", async () => {
+  const _db_mutations = [{ table: "document", inserts: 2, updates: 1, deletes: 0 }];
+  agent.toolServers.tools = async () => [
+    { name: "fiscal_action", description: "", inputSchema: { type: "object" } },
+  ];
+  agent.toolServers.call = async (_name, { changes }) => ({
+    state: "completed",
+    output: "{}",
+    metadata: changes ? { _db_mutations } : {},
+  });
+  const act = (changes: boolean) => ({ tool: "fiscal_action", input: { changes } });
+  agent.answers([act(true), act(false)], "Fait.");
+  const summary = () => agent.conversations.session(agent.sessionID)?.summary;
+  await agent.ask("Enregistre");
+  const cost = expect.closeTo(0.00028, 6);
+  expect(summary()).toEqual({ files: 0, rows: 3, messages: 3, answers: 2, cost });
+
+  const [change, ...others] = bookChanges(agent.messages());
+  expect(others).toEqual([]);
+  expect(change).toMatchObject({
+    parentID: agent.messages()[0]?.info.id,
+    part: { state: { input: { changes: true }, metadata: { _db_mutations }, output: "" } },
+  });
 });
 
 test("a fork holds copies of what was said before the message", async () => {
@@ -101,7 +127,7 @@ test("the files that a question led to change are told with it, and counted", as
   const diffs = [{ ...a, patch: expect.stringContaining("+Deux") }, { file: "b.md" }];
   expect(agent.messages()[0]?.info).toMatchObject({ summary: { diffs } });
   expect(await told).toMatchObject({ diff: [{ file: "a.md" }, { file: "b.md" }] });
-  expect(agent.conversations.session(agent.sessionID)?.summary).toEqual({ files: 2 });
+  expect(agent.conversations.session(agent.sessionID)?.summary).toMatchObject({ files: 2 });
 });
 
 test("a text that outgrows the model's window is cut, and the conversation goes on", async () => {

@@ -1,10 +1,18 @@
 import { setTimeout as wait } from "node:timers/promises";
-import type { MessageError, Session, SessionStatus, UserMessage } from "../client/records";
+import type {
+  MessageError,
+  Session,
+  SessionStatus,
+  SessionSummary,
+  UserMessage,
+} from "../client/records";
+import { totalsOf } from "../client/totals";
 import type { AgentHost } from "../host";
 import type { Providers, ReadyModel } from "../providers";
 import { isTooLong } from "../providers/thrown";
 import { RequestError } from "../request-error";
 import { Answer } from "./answer";
+import { countChangedRows } from "./book-changes";
 import { changedFiles } from "./changed-files";
 import { isNearlyFull, summaryRequest, transcript } from "./compaction";
 import { type Entry, lastUserMessage, recent, standing } from "./conversation";
@@ -151,19 +159,29 @@ export class Turn {
     return answer.hasCalls;
   }
 
-  /** Pages list the files that a question led to change, and count those of the conversation. */
   private tellChanges(request: UserMessage): void {
+    const latest = this.entries.slice(-1);
+    const files = changedFiles(latest).length > 0 ? this.tellFiles(request) : undefined;
+    if (files === undefined && countChangedRows(latest) === 0) return;
+    this.conversations.updateSession(this.sessionID, { summary: this.summary(files) });
+  }
+
+  /** Pages list the files that a question led to change, and count those of the conversation. */
+  private tellFiles(request: UserMessage): number {
     const { session, sessionID, entries } = this;
-    if (changedFiles(entries.slice(-1)).length === 0) return;
     const own = entries.filter(({ info }) => "parentID" in info && info.parentID === request.id);
-    const diffs = changedFiles(own);
-    if (diffs.length === 0) return;
-    this.conversations.saveMessage({ ...request, summary: { diffs } });
+    this.conversations.saveMessage({ ...request, summary: { diffs: changedFiles(own) } });
     const diff = changedFiles(entries);
-    this.conversations.updateSession(sessionID, { summary: { files: diff.length } });
     const { directory } = session;
     const properties = { sessionID, diff };
     this.services.host.publish({ directory, payload: { type: "session.diff", properties } });
+    return diff.length;
+  }
+
+  private summary(files = this.session.summary?.files ?? 0): SessionSummary {
+    const entries = this.conversations.messages(this.sessionID);
+    const totals = totalsOf(entries.map(({ info }) => info));
+    return { files, rows: countChangedRows(entries), ...totals };
   }
 
   /** Summing up makes room once; after that, only the user's long texts can still be cut. */
@@ -286,7 +304,7 @@ export class Turn {
         const answer = this.answer ?? (request && this.open(request));
         answer?.complete(failure ?? stopped);
       }
-      this.conversations.updateSession(sessionID, {});
+      this.conversations.updateSession(sessionID, { summary: this.summary() });
     } catch {
       // On a full disk nothing can be stored; pages must still see that the work has ended.
       const info = this.answer?.info;

@@ -16,6 +16,7 @@ import type {
   Provider,
   QuestionRequest,
   Session,
+  SessionChange,
   SessionStatus,
   Todo,
 } from "./records";
@@ -105,6 +106,7 @@ export const operations = {
     { info: Message; parts: Part[] }[]
   >(),
   "session.diff": operation<SessionID, FileDiff[]>(),
+  "session.changes": operation<SessionID, SessionChange[]>(),
   "session.todo": operation<SessionID, Todo[]>(),
   "session.promptAsync": operation<PromptArgs & { messageID?: string }, null>(),
   "session.prompt": operation<PromptArgs, null>(),

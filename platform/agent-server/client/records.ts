@@ -1,3 +1,5 @@
+import type { Totals } from "./totals";
+
 /** Times are milliseconds since 1970. A folder is kept exactly as the page wrote it. */
 
 export interface Project {
@@ -19,8 +21,22 @@ export interface Session {
   /** Kept and given back whole. */
   metadata?: Record<string, unknown>;
   revert?: { messageID: string };
-  summary?: { files: number };
+  summary?: SessionSummary;
   time: { created: number; updated: number; archived?: number };
+}
+
+/** What pages tell of a conversation that they haven't read whole. */
+export interface SessionSummary extends Partial<Totals> {
+  /** That were changed. */
+  files: number;
+  /** Of the books, that were changed. */
+  rows?: number;
+}
+
+/** A call that changed the books, and the user message that it answered. Its output is left out. */
+export interface SessionChange {
+  parentID: string;
+  part: ToolPart;
 }
 
 export type SessionStatus =

@@ -23,11 +23,15 @@ export interface AgentCall {
   readonly output: string;
 }
 
-function toCall({ parentID }: AssistantMessage, part: ToolPart): AgentCall | undefined {
+/** None of one that failed, or hasn't begun. */
+export function toCalls(
+  { parentID }: Pick<AssistantMessage, "parentID">,
+  part: ToolPart,
+): AgentCall[] {
   const { state } = part;
-  if (state.status !== "running" && state.status !== "completed") return undefined;
+  if (state.status !== "running" && state.status !== "completed") return [];
   const { presentation, _db_mutations } = state.metadata ?? {};
-  return {
+  const call: AgentCall = {
     key: `${part.messageID}:${part.id}`,
     turn: parentID,
     tool: part.tool,
@@ -38,6 +42,7 @@ function toCall({ parentID }: AssistantMessage, part: ToolPart): AgentCall | und
     at: state.status === "completed" ? state.time.end || state.time.start || 0 : 0,
     output: state.status === "completed" ? state.output : "",
   };
+  return [call];
 }
 
 /** The session's calls in their order. While the agent writes, only its last message is read again. */
@@ -49,7 +54,7 @@ export function createAgentCalls(shown: ShownSession) {
       createMemo(() =>
         listOf<ToolPart>(data.part[message.id])
           .filter((part) => part.type === "tool")
-          .flatMap((part) => toCall(message, part) ?? []),
+          .flatMap((part) => toCalls(message, part)),
       ),
   );
   return createMemo<readonly AgentCall[]>(() => byMessage().flatMap((calls) => calls()));

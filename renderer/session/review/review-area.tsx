@@ -1,5 +1,6 @@
 import { createMemo, For, Match, Switch } from "solid-js";
 import { useUndoChange } from "../../activity/undo-change";
+import { createSessionChanges } from "../agent/session-changes";
 import { collectAgentViews } from "../agent/views";
 import { useSessionDesk } from "../desk";
 import { screens } from "../side-panel/screens";
@@ -14,10 +15,16 @@ const tabs: readonly (readonly [ActivityTab, string])[] = [
   ["views", "Vues"],
 ];
 
+function Changes() {
+  const { shown, calls } = useSessionDesk();
+  const undoChange = useUndoChange();
+  const changes = createSessionChanges(shown, calls);
+  return <screens.changes calls={changes()} onUndo={undoChange} />;
+}
+
 /** What there is to do in the session's scope, and what the agent has done and shown. */
 export function ReviewArea() {
   const { shown, review, calls, scope, workflow, askAgent, openTab } = useSessionDesk();
-  const undoChange = useUndoChange();
   const views = createMemo(() => collectAgentViews(calls()).filter((view) => view.shown));
   const offered = () =>
     // A sub-agent's session has no scope of its own.
@@ -67,7 +74,7 @@ export function ReviewArea() {
             />
           </Match>
           <Match when={current() === "modifications"}>
-            <screens.changes calls={calls()} onUndo={undoChange} />
+            <Changes />
           </Match>
           <Match when={current() === "views"}>
             <AgentViews />

@@ -40,16 +40,16 @@ function createKeptPosition() {
 function Figures(props: { context: SessionContext }) {
   const { t } = useLanguage();
   const sync = useSync();
-  const { sessionID, messages, used, number, percent, cost, time } = props.context;
+  const { sessionID, totals, used, number, percent, cost, time } = props.context;
   const session = () => sync.session.get(sessionID() ?? "");
-  const count = (role: string) => messages().filter((message) => message.role === role).length;
 
   const figures = () => {
+    const { messages, answers } = totals();
     const latest = used();
     const tokens = latest?.message.tokens;
     return [
       [t("context.stats.session"), session()?.title || sessionID()],
-      [t("context.stats.messages"), number(messages().length)],
+      [t("context.stats.messages"), number(messages)],
       [t("context.stats.provider"), latest?.providerLabel],
       [t("context.stats.model"), latest?.modelLabel],
       [t("context.stats.limit"), number(latest?.limit)],
@@ -62,8 +62,8 @@ function Figures(props: { context: SessionContext }) {
         t("context.stats.cacheTokens"),
         `${number(tokens?.cache.read)} / ${number(tokens?.cache.write)}`,
       ],
-      [t("context.stats.userMessages"), number(count("user"))],
-      [t("context.stats.assistantMessages"), number(count("assistant"))],
+      [t("context.stats.userMessages"), number(messages && messages - (answers ?? 0))],
+      [t("context.stats.assistantMessages"), number(answers)],
       [t("context.stats.totalCost"), cost()],
       [t("context.stats.sessionCreated"), time(session()?.time.created)],
       [t("context.stats.lastActivity"), time(latest?.message.time.created)],

@@ -1,13 +1,14 @@
 import { expect, test } from "vitest";
-import type {
-  AssistantMessage,
-  Message,
-  Part,
-  Provider,
+import {
+  type AssistantMessage,
+  type Message,
+  type Part,
+  type Provider,
+  totalsOf,
 } from "../../../platform/agent-server/client";
 import { madeConversation } from "../testing/made-conversation";
 import { estimateSessionContextBreakdown } from "./breakdown";
-import { getSessionContextMetrics, totalCost } from "./metrics";
+import { getSessionContextMetrics } from "./metrics";
 
 const { messages } = madeConversation(4);
 const none = { input: 0, output: 0, reasoning: 0, cache: { read: 0, write: 0 } };
@@ -31,7 +32,6 @@ const providers = new Map([
 test("the latest answer that counted its tokens tells how full the window is", () => {
   const cache = { read: 60_000, write: 2_318 };
   const used = withTokens({ input: 75_686, output: 3_126, reasoning: 1_188, cache });
-  expect(totalCost(used)).toBeCloseTo(0.08);
   expect(getSessionContextMetrics(used, providers)).toMatchObject({
     modelLabel: "Claude Sonnet 4.5",
     total: 142_318,
@@ -42,6 +42,13 @@ test("the latest answer that counted its tokens tells how full the window is", (
     usage: undefined,
   });
   expect(getSessionContextMetrics(withTokens({}), providers)).toBeUndefined();
+});
+
+test("the price of a conversation is unknown as soon as that of one answer is", () => {
+  const answers = withTokens({ input: 10 });
+  expect(totalsOf(answers)).toEqual({ messages: 4, answers: 2, cost: expect.closeTo(0.08) });
+  const free = answers.map((message) => ("cost" in message ? { ...message, cost: 0 } : message));
+  expect(totalsOf(free)).toEqual({ messages: 4, answers: 2 });
 });
 
 const place = { messageID: "", sessionID: "" };

@@ -3,10 +3,6 @@ import type { AssistantMessage, Message, Provider } from "../../../platform/agen
 const tokenTotal = ({ tokens: { input, output, reasoning, cache } }: AssistantMessage) =>
   input + output + reasoning + cache.read + cache.write;
 
-/** In US dollars. */
-export const totalCost = (messages: readonly Message[]) =>
-  messages.reduce((sum, message) => sum + (message.role === "assistant" ? message.cost : 0), 0);
-
 /** What the latest answer took of its model's context window. */
 export function getSessionContextMetrics(
   messages: readonly Message[],

@@ -1,0 +1,41 @@
+import { createEffect, createMemo, createSignal, on } from "solid-js";
+import { useLanguage } from "../../foundation/language/context";
+import { showToast } from "../../kit/toast/toast";
+import { useSDK } from "../../sync/bundles/contexts";
+import { formatServerError } from "../../sync/requests/server-error";
+import type { ShownSession } from "../shown-session";
+import { type AgentCall, toCalls } from "./calls";
+
+/** With those that changed the books before what is loaded of the conversation. */
+export function createSessionChanges(shown: ShownSession, calls: () => readonly AgentCall[]) {
+  const { client } = useSDK();
+  const { t } = useLanguage();
+  const [all, setAll] = createSignal<readonly AgentCall[]>([]);
+
+  async function read(sessionID: string) {
+    try {
+      const { data } = await client.session.changes({ sessionID });
+      if (shown.id() === sessionID) setAll(data.flatMap((change) => toCalls(change, change.part)));
+    } catch (error) {
+      showToast({
+        variant: "error",
+        title: "Seules les dernières modifications sont affichées",
+        description: formatServerError(error, t),
+      });
+    }
+  }
+  createEffect(
+    on(
+      () => (shown.historyMore() ? shown.id() : undefined),
+      (sessionID) => {
+        setAll([]);
+        if (sessionID) void read(sessionID);
+      },
+    ),
+  );
+
+  return createMemo(() => {
+    const loaded = new Set(calls().map(({ key }) => key));
+    return [...all().filter(({ key }) => !loaded.has(key)), ...calls()];
+  });
+}
