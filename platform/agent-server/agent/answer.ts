@@ -80,7 +80,7 @@ export class Answer {
   }
 
   /** What the answer cost, for its last word. */
-  measure(usage: Pick<AssistantMessage, "tokens" | "cost">): void {
+  measure(usage: Pick<AssistantMessage, "tokens" | "cost" | "hasUnknownPrice">): void {
     this.message = { ...this.message, ...usage };
   }
 

@@ -1,4 +1,4 @@
-import type { AssistantMessage, Model } from "../client/records";
+import type { Model } from "../client/records";
 import type { ReadyModel } from "../providers";
 import type { AssistantContent, Finish, Prompt, StreamPart } from "../providers/language-model";
 import type { Answer } from "./answer";
@@ -170,21 +170,15 @@ function readArguments(raw: string): Record<string, unknown> | undefined {
 function measure(
   { inputTokens, outputTokens }: Finish["usage"],
   { cost }: Model,
-): Pick<AssistantMessage, "tokens" | "cost"> {
+): Parameters<Answer["measure"]>[0] {
   const { total: sent = 0, cacheRead: read = 0, cacheWrite: write = 0 } = inputTokens;
   const { total: received = 0, reasoning = 0 } = outputTokens;
   const input = Math.max(0, sent - read - write);
-  return {
-    tokens: {
-      input,
-      output: Math.max(0, received - reasoning),
-      reasoning,
-      cache: { read, write },
-    },
-    cost: cost
-      ? ((input + read * 0.1 + write * 1.25) * cost.input + received * cost.output) / 1_000_000
-      : 0,
-  };
+  const output = Math.max(0, received - reasoning);
+  const tokens = { input, output, reasoning, cache: { read, write } };
+  if (!cost) return { tokens, cost: 0, hasUnknownPrice: true };
+  const paid = (input + read * 0.1 + write * 1.25) * cost.input + received * cost.output;
+  return { tokens, cost: paid / 1_000_000 };
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

@@ -38,6 +38,8 @@ test("an answer with a tool call streams, and the model goes on until it has no 
   await agent.ask("Où en est la TVA ?");
   expect(told(agent.events)).toEqual([
     ...["user", "text", "session.updated", "busy"],
+    // Once more, with what the agent is told.
+    "user",
     ...["assistant", "reasoning", "reasoning", "text", "text", "todowrite pending"],
     ...["todowrite running", "todo.updated", "todowrite completed", "assistant done"],
     ...["assistant", "text", "text", "assistant done"],
@@ -48,6 +50,7 @@ test("an answer with a tool call streams, and the model goes on until it has no 
   );
   expect(deltas.join("")).toBe("Voyons.Je note.Tout est en ordre.");
   const [question, first, second] = agent.messages();
+  expect(question?.info).toMatchObject({ system: expect.stringMatching(/^Tu tiens les comptes/) });
   expect(second?.info).toMatchObject({ parentID: question?.info.id, tokens: { input: 100 } });
   expect(first?.parts.map(({ type }) => type)).toEqual(["reasoning", "text", "tool"]);
 });

@@ -120,22 +120,22 @@ export class Turn {
 
   /** One answer of the model with its tool calls. Tells whether the model wants to go on. */
   private async reply(entries: readonly Entry[]): Promise<boolean> {
-    const request = lastUserMessage(entries);
-    if (!request) throw new Error("Cette conversation est vide.");
-    const model = this.readyModel(request);
+    const asked = lastUserMessage(entries);
+    if (!asked) throw new Error("Cette conversation est vide.");
+    const model = this.readyModel(asked);
     if (isNearlyFull(entries, model.info)) {
-      await this.summarize(request.model);
+      await this.summarize(asked.model);
       return true;
     }
     const { session } = this;
+    const request = this.instructed(asked, session);
     const answer = this.open(request);
-    const agent = this.services.host.config.agents().find(({ name }) => name === request.agent);
     const offered = this.services.tools(request.agent, session);
     const tools = await unlessStopped(offered, this.signal, async () => []);
     const call: ModelCall = {
       model,
       variant: request.model.variant,
-      system: instructions(this.services.host, agent?.prompt ?? "", session),
+      system: request.system,
       messages: await toModelMessages(recent(entries), this.memory, this.longestText),
       tools,
       signal: this.signal,
@@ -157,6 +157,15 @@ export class Turn {
     if (fault) throw new RequestError("UnknownError", fault);
     answer.complete();
     return answer.hasCalls;
+  }
+
+  /** Pages show what the agent was told. */
+  private instructed(request: UserMessage, session: Session): UserMessage & { system: string } {
+    const { host } = this.services;
+    const agent = host.config.agents().find(({ name }) => name === request.agent);
+    const told = { ...request, system: instructions(host, agent?.prompt ?? "", session) };
+    if (told.system !== request.system) this.conversations.saveMessage(told);
+    return told;
   }
 
   private tellChanges(request: UserMessage): void {

@@ -71,8 +71,9 @@ export interface AssistantMessage {
   providerID: string;
   modelID: string;
   time: { created: number; completed?: number };
-  /** In US dollars. */
+  /** In US dollars; 0 where the model has no known price. */
   cost: number;
+  hasUnknownPrice?: true;
   tokens: {
     input: number;
     output: number;

@@ -10,12 +10,10 @@ export interface Totals {
 
 export function totalsOf(messages: readonly Message[]): Totals {
   const answers = messages.filter((message) => message.role === "assistant");
-  const hasUnknownPrice = answers.some(
-    ({ cost, tokens }) => cost === 0 && tokens.input + tokens.output + tokens.cache.read > 0,
-  );
+  const isPriced = answers.every(({ hasUnknownPrice }) => !hasUnknownPrice);
   return {
     messages: messages.length,
     answers: answers.length,
-    ...(!hasUnknownPrice && { cost: answers.reduce((sum, { cost }) => sum + cost, 0) }),
+    ...(isPriced && { cost: answers.reduce((sum, { cost }) => sum + cost, 0) }),
   };
 }

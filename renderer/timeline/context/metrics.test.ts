@@ -47,8 +47,10 @@ test("the latest answer that counted its tokens tells how full the window is", (
 test("the price of a conversation is unknown as soon as that of one answer is", () => {
   const answers = withTokens({ input: 10 });
   expect(totalsOf(answers)).toEqual({ messages: 4, answers: 2, cost: expect.closeTo(0.08) });
-  const free = answers.map((message) => ("cost" in message ? { ...message, cost: 0 } : message));
-  expect(totalsOf(free)).toEqual({ messages: 4, answers: 2 });
+  const [question, answer] = answers;
+  if (question?.role !== "user" || answer?.role !== "assistant") throw new Error("Missing");
+  const local = { ...answer, cost: 0, hasUnknownPrice: true } as const;
+  expect(totalsOf([question, answer, question, local])).toEqual({ messages: 4, answers: 2 });
 });
 
 const place = { messageID: "", sessionID: "" };
