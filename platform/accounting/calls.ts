@@ -68,6 +68,12 @@ type Fields<Entity extends EntityName, When extends string> = EntityKinds[Entity
   ? Params<Schema>
   : never;
 
+/**
+ * Fields that somebody writes down are checked by the compiler; those of a form whose fields stand in a
+ * configuration, a `Fields`, by the tool.
+ */
+export type Written<Data, Known> = string extends keyof Data ? Data : Known;
+
 export type NewEntity<Entity extends EntityName> = Fields<Entity, "createFields">;
 export type EntityPatch<Entity extends EntityName> = Fields<Entity, "patchFields">;
 

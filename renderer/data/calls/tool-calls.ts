@@ -8,6 +8,7 @@ import type {
   ToolArguments,
   ToolName,
   ToolParams,
+  Written,
 } from "../../../platform/accounting/calls";
 import type { ToolRefusal } from "../../../platform/accounting/records/refusals";
 import { directoryHeader } from "../../../platform/agent-server/client";
@@ -114,10 +115,14 @@ export interface ToolCalls {
     options?: { readonly sessionId?: string | null },
   ): Promise<McpToolResult<ToolAnswer<Name, Action>>>;
   /** Never rejects: `ok` tells how it went. */
-  mcpAction<Name extends ActionToolName, const Action extends ActionName<Name>>(
+  mcpAction<
+    Name extends ActionToolName,
+    const Action extends ActionName<Name>,
+    Data extends object,
+  >(
     tool: Name,
     action: Action,
-    params: ToolParams<Name, Action>,
+    params: Written<Data, ToolParams<Name, Action>>,
     context?: MutationContext,
   ): Promise<ActionResult<ToolAnswer<Name, Action>>>;
   callAction: CallAction;
@@ -166,9 +171,10 @@ export function createToolCalls(
     callAction,
     callEntity,
     query: (statement) => queryRows(mcpCall, statement),
-    async mcpAction(...call) {
+    async mcpAction(tool, action, params, context) {
       try {
-        const answer = await callAction(...call);
+        const known = params as ToolParams<typeof tool, typeof action>;
+        const answer = await callAction(tool, action, known, context);
         return isMcpError(answer) ? { ...answer, ok: false } : { ...answer, ok: true };
       } catch (error) {
         return { ok: false, error: String(error) };

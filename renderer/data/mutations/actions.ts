@@ -3,6 +3,7 @@ import type {
   EntityPatch,
   NewEntity,
   ToolParams,
+  Written,
 } from "../../../platform/accounting/calls";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
 import type { Fields } from "../../foundation/values";
@@ -89,12 +90,12 @@ export function createAccountingActions(desk: Desk) {
   }
 
   return {
-    async createEntity<Entity extends EntityName>(
+    async createEntity<Entity extends EntityName, Data extends object>(
       entity: Entity,
-      data: NewEntity<Entity>,
+      data: Written<Data, NewEntity<Entity>>,
     ): Promise<Done<{ readonly id: string }>> {
       try {
-        const run = () => calls.callEntity("CREATE", entity, data);
+        const run = () => calls.callEntity("CREATE", entity, data as NewEntity<Entity>);
         const answer = await change(["entity", entity, "create"], run);
         return isMcpError(answer) ? refused(answer) : { ok: true, id: answer.id };
       } catch (error) {
@@ -102,13 +103,14 @@ export function createAccountingActions(desk: Desk) {
       }
     },
 
-    async patchEntity<Entity extends EntityName>(
+    async patchEntity<Entity extends EntityName, Data extends object>(
       entity: Entity,
       id: string,
-      patch: EntityPatch<Entity>,
+      patch: Written<Data, EntityPatch<Entity>>,
     ): Promise<Done> {
       try {
-        const run = () => calls.callEntity("PATCH", entity, { id, patch });
+        const run = () =>
+          calls.callEntity("PATCH", entity, { id, patch: patch as EntityPatch<Entity> });
         const answer = await change(["entity", entity, id, "patch"], run);
         return isMcpError(answer) ? refused(answer) : { ok: true };
       } catch (error) {

@@ -1,5 +1,4 @@
 import { createResource, createSignal, onMount } from "solid-js";
-import type { EntityPatch, NewEntity } from "../../../platform/accounting/calls";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
 import { useDatabase } from "../../data/context";
 import type { Database } from "../../data/database";
@@ -53,11 +52,9 @@ export async function saveEntity(
     return { ok: false, error, validationErrors };
   }
   if (!entityType) return { ok: false, error: "Échec" };
-  if (!stored) return database.createEntity(entityType, data as NewEntity<AnyEntity>);
+  if (!stored) return database.createEntity(entityType, data);
   const patch = buildChangedTopLevelPatch(data, stored.data);
-  return patch
-    ? database.patchEntity(entityType, stored.id, patch as EntityPatch<AnyEntity>)
-    : { ok: true };
+  return patch ? database.patchEntity(entityType, stored.id, patch) : { ok: true };
 }
 
 export interface EditorSource {
