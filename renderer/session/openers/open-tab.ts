@@ -2,7 +2,7 @@ import { useDatabase } from "../../data/context";
 import { analyticsFromTab, docFromTab, docTab } from "../../data/tabs";
 import { announce } from "../../foundation/window-events";
 import { useFile } from "../../state/files/context";
-import { canonicalTab } from "../../state/tabs/session-tabs";
+import { CODE_MODE, canonicalTab } from "../../state/tabs/session-tabs";
 import type { Panes } from "../panes";
 import type { ShownSession } from "../shown-session";
 import type { HandToParent } from "./parent-session";
@@ -19,7 +19,9 @@ export function createTabOpeners(shown: ShownSession, panes: Panes, handToParent
   const database = useDatabase();
   const file = useFile();
 
-  const addressOf = (tab: string) => docFromTab(tab)?.url;
+  /** Where the tab's file is; the source of a view has a tab of its own. */
+  const addressOf = (tab: string) =>
+    docFromTab(tab)?.url ?? (tab.endsWith(CODE_MODE) ? undefined : file.pathFromTab(tab));
 
   function openTab(asked: string) {
     if (handToParent({ type: "tab", tab: asked })) return;

@@ -2,6 +2,7 @@ import { AnalyticsFiles, analyticsDisplayTitle } from "../../analytics/files/fil
 import { useDatabase } from "../../data/context";
 import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
 import { buildTolvoPiecesQuery } from "../../data/pieces/pieces-sql";
+import { docFromTab } from "../../data/tabs";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { useFile } from "../../state/files/context";
@@ -10,6 +11,12 @@ import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { getFilename } from "../../sync/requests/path-names";
 import type { PanelTabs } from "../side-panel/panel-tabs";
 import { limitByGroup, matches, type OpenEntry, uniqueEntries } from "./entries";
+
+/** The path of a piece's tab, where that names one. */
+function pieceFile(tab: string): string | undefined {
+  const address = docFromTab(tab)?.url;
+  return address?.includes("://") ? undefined : address;
+}
 
 /** What is searched: all that the books know with the sessions, or any file of the folder. */
 export type SearchScope = "all" | "files";
@@ -31,7 +38,7 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
   });
   const recentFiles = () =>
     [panelTabs.activeFileTab(), ...panelTabs.openedTabs()]
-      .flatMap((tab) => (tab && file.pathFromTab(tab)) || [])
+      .flatMap((tab) => (tab && (file.pathFromTab(tab) ?? pieceFile(tab))) || [])
       .map(toFile);
   async function rootFiles(): Promise<OpenEntry[]> {
     await file.tree.list("");

@@ -48,7 +48,7 @@ export function AgentViews() {
       <Show when={step()?.id} keyed>
         <Switch fallback={<PlaceState state="empty" message="Aucune donnée" />}>
           <Match when={step()?.params.doc_id}>
-            {(docId) => <PieceTab docId={String(docId())} onDeleted={() => {}} />}
+            {(docId) => <PieceTab docId={String(docId())} />}
           </Match>
           <Match when={step()?.snapshot}>
             {(table) => (

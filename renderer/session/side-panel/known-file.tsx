@@ -1,11 +1,10 @@
-import { createEffect, createSignal, Match, onMount, Switch } from "solid-js";
+import { createSignal, type JSX, Match, onMount, Switch } from "solid-js";
 import { useDatabase } from "../../data/context";
-import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
 import { PlaceState } from "../../kit/place-state/place-state";
-import { getFilename } from "../../sync/requests/path-names";
 import { CsvViewer } from "../../viewers/csv/csv-viewer";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import { DeclarationArtifactTab } from "./declaration-artifact-tab";
+import type { OpenTab } from "./panel-tabs";
 import { PieceTab } from "./piece-tab";
 import { createShownFile } from "./shown-file";
 
@@ -17,9 +16,9 @@ type Record =
 
 interface KnownFileProps {
   readonly path: string;
-  readonly onDeleted: () => void;
-  /** Told where the books keep a piece, now and when it is filed elsewhere. */
-  readonly onPlace: (path: string, name: string) => void;
+  readonly tab: OpenTab;
+  /** Shows a file that the books don't know; without it PDFs and tables are shown. */
+  readonly own?: (() => JSX.Element) | undefined;
 }
 
 /** A file that may be a piece, or the return that was printed for a declaration; else it is shown as it is. */
@@ -38,22 +37,14 @@ export function KnownFile(props: KnownFileProps) {
     const known = record();
     return known && known.kind === kind && "id" in known ? known.id : undefined;
   };
-  createEffect(() => {
-    const source = database.documentDetail(idOf("piece") ?? "")?.source_file;
-    if (!source?.storage_url) return;
-    const path = normalizeTolvoPiecePath(source.storage_url);
-    props.onPlace(path, source.filename || getFilename(path));
-  });
   return (
     <Switch fallback={<PlaceState state="waiting" message="Chargement..." />}>
       <Match when={idOf("declaration")}>
         {(id) => <DeclarationArtifactTab declarationId={id()} />}
       </Match>
-      <Match when={idOf("piece")}>
-        {(id) => <PieceTab docId={id()} onDeleted={props.onDeleted} />}
-      </Match>
+      <Match when={idOf("piece")}>{(id) => <PieceTab docId={id()} tab={props.tab} />}</Match>
       <Match when={record()?.kind === "file"}>
-        <PlainFile path={props.path} />
+        {props.own?.() ?? <PlainFile path={props.path} />}
       </Match>
     </Switch>
   );

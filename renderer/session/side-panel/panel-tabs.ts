@@ -33,10 +33,13 @@ export function createPanelTabs(shown: ShownSession, panes: Panes) {
       rename(next) {
         const before = untrack(id);
         if (next === before) return;
-        open.delete(before);
-        open.set(next, tab);
         batch(() => {
-          setId(next);
+          // Where it is open already, that tab is shown in place of this one.
+          if (!shown.tabs().all().includes(next)) {
+            open.delete(before);
+            open.set(next, tab);
+            setId(next);
+          }
           shown.tabs().rename(before, next);
         });
       },

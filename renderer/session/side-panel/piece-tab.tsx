@@ -1,15 +1,26 @@
 import { createEffect } from "solid-js";
 import { previewOf } from "../../../platform/agent-server/client/previews";
 import { useDatabase } from "../../data/context";
+import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
+import { docTab } from "../../data/tabs";
+import { getFilename } from "../../sync/requests/path-names";
+import type { OpenTab } from "./panel-tabs";
 import { screens } from "./screens";
 import { createShownFile } from "./shown-file";
 
 /** Sources that were drawn from the legal entries file have no file of their own. */
 const WITHOUT_FILE = "internal://fec/";
 
+interface PieceTabProps {
+  readonly docId: string;
+  /** In which it is shown, if it has one of its own. */
+  readonly tab?: OpenTab;
+}
+
 /** A piece, with its file made ready to be shown. */
-export function PieceTab(props: { docId: string; onDeleted: () => void }) {
+export function PieceTab(props: PieceTabProps) {
   const database = useDatabase();
+  if (props.tab) nameAfterPiece(props.tab, () => props.docId);
   createEffect(() => void database.loadDocument(props.docId));
 
   const source = () => database.documentDetail(props.docId)?.source_file;
@@ -35,7 +46,20 @@ export function PieceTab(props: { docId: string; onDeleted: () => void }) {
       csvSource={csv()}
       sourceContent={content()}
       sourceLoadState={loadState()}
-      onDeleted={props.onDeleted}
+      onDeleted={() => props.tab?.close()}
     />
   );
+}
+
+/** However a piece was found, and wherever it is filed by now: its tab is the one that the sidebar opens. */
+function nameAfterPiece(tab: OpenTab, docId: () => string) {
+  const database = useDatabase();
+  createEffect(async () => {
+    const { storage_url, filename } = database.documentDetail(docId())?.source_file ?? {};
+    if (!storage_url || storage_url.startsWith(WITHOUT_FILE)) return;
+    const path = normalizeTolvoPiecePath(storage_url);
+    // Several pieces can have come in one file.
+    const piece = await database.resolveDocumentByPath(path);
+    if (piece?.id === docId()) tab.rename(docTab(path, filename || getFilename(path)));
+  });
 }

@@ -7,7 +7,6 @@ import {
   declarationArtifactFromTab,
   declarationFromTab,
   docFromTab,
-  docTab,
   tableFromTab,
   viewFromTab,
 } from "../../data/tabs";
@@ -91,22 +90,19 @@ const kinds = [
     face: ({ label, url }) => ({ label, file: hasExtension(label) ? label : url }),
     screen({ url }, tab) {
       const docId = pieceOfAddress(url);
-      if (docId) return <PieceTab docId={docId} onDeleted={tab.close} />;
-      const follow = (path: string, name: string) => tab.rename(docTab(path, name));
-      return <KnownFile path={url} onDeleted={tab.close} onPlace={follow} />;
+      return docId ? <PieceTab docId={docId} tab={tab} /> : <KnownFile path={url} tab={tab} />;
     },
   }),
   kind({
     address: (id, { pathOf }) => pathOf(id) || undefined,
     face: (path) => ({ label: getFilename(path), file: path }),
     screen(path, tab) {
-      const file = useFile();
       const isSource = tab.id().endsWith(CODE_MODE);
       if (path.endsWith(".mdx") && !isSource) return <screens.analytics path={path} />;
       const preview = previewOf(path)?.kind;
-      if (preview !== "pdf" && preview !== "csv") return <FileTab tab={tab.id()} path={path} />;
-      const follow = (place: string) => tab.rename(file.tab(place));
-      return <KnownFile path={path} onDeleted={tab.close} onPlace={follow} />;
+      const own = () => <FileTab tab={tab.id()} path={path} />;
+      if (preview === "image") return <KnownFile path={path} tab={tab} own={own} />;
+      return preview === "pdf" || preview === "csv" ? <KnownFile path={path} tab={tab} /> : own();
     },
   }),
 ];
