@@ -1,5 +1,6 @@
 import type { Transaction } from "../core/database";
 import type { RowChange } from "../core/recorded";
+import { restingReturns } from "../periods/resting-returns";
 import { addDays, type Day } from "../records/days";
 import type { DeclarationState } from "../records/declarations";
 import { loadCells } from "./cells";
@@ -10,10 +11,14 @@ interface StoredReturn {
   readonly id: string;
   readonly period_id: string;
   readonly form_code: string;
+  readonly state: DeclarationState;
+  readonly submitted_at: string | null;
+  readonly payload_json: Payload;
+}
+
+interface PlacedReturn extends StoredReturn {
   readonly of_vat: boolean;
   readonly end_date: Day;
-  readonly state: DeclarationState;
-  readonly payload_json: Payload;
 }
 
 /** Returns whose credit or loss the next one takes over. */
@@ -31,8 +36,17 @@ export async function reviseDeclarations(
       ? [String(change.after.entry_date)]
       : [],
   );
-  const touched = days.length > 0 ? await firstReturns(tx, [...new Set(days)]) : [];
+  const touched: StoredReturn[] = days.length > 0 ? await firstReturns(tx, [...new Set(days)]) : [];
   for (const change of changes) {
+    // Reopened and closed again, a period may say the same as before.
+    if (
+      change.table === "period" &&
+      change.op === "update" &&
+      change.before.stage === "open" &&
+      change.after.stage === "closed"
+    ) {
+      touched.push(...(await tx.all<StoredReturn>(restingReturns, [change.id])));
+    }
     if (change.table !== "fiscal_declaration" || change.op === "delete") continue;
     const { state, form_code, period_id } = change.after;
     const isFiled = state === "SUBMITTED" || state === "RECTIFIED";
@@ -43,24 +57,40 @@ export async function reviseDeclarations(
   const outdated = new Set<string>();
   for (const one of touched) {
     if (outdated.has(one.id)) continue;
-    if (one.state !== "NEEDS_REVISION") {
-      if (await saysTheSame(tx, one)) continue;
-      await tx.update("fiscal_declaration", one.id, { state: "NEEDS_REVISION" });
+    const wasOutdated = one.state === "NEEDS_REVISION";
+    const isOutdated = await judge(tx, one);
+    if (isOutdated) outdated.add(one.id);
+    if ((isOutdated || wasOutdated) && handsOn.test(one.form_code)) {
+      touched.push(...(await returnsAfter(tx, one.period_id)));
     }
-    outdated.add(one.id);
-    if (handsOn.test(one.form_code)) touched.push(...(await returnsAfter(tx, one.period_id)));
   }
+}
+
+/** Whether a return has to be corrected; it is told so, or no longer. */
+async function judge(tx: Transaction, one: StoredReturn): Promise<boolean> {
+  // What was paid with it counts in its correction: it is compared as the return that it was.
+  await tx.run(
+    `UPDATE fiscal_declaration SET state = CASE
+       WHEN submitted_at IS NULL THEN 'PREPARED' WHEN replaces_id IS NULL THEN 'SUBMITTED'
+       ELSE 'RECTIFIED' END
+     WHERE id = $1 AND state = 'NEEDS_REVISION'`,
+    [one.id],
+  );
+  const isPaid = one.submitted_at !== null && /^(2571|3514)$/.test(one.form_code);
+  if (isPaid || (await saysTheSame(tx, one))) return false;
+  await tx.update("fiscal_declaration", one.id, { state: "NEEDS_REVISION" });
+  return true;
 }
 
 /**
  * Of VAT and of the result, the first returns that count each of these days: those of its period, or
  * what a later one took over from there.
  */
-function firstReturns(tx: Transaction, days: readonly Day[]): Promise<StoredReturn[]> {
+function firstReturns(tx: Transaction, days: readonly Day[]): Promise<PlacedReturn[]> {
   return tx.all(
     `WITH newest AS (
        SELECT DISTINCT ON (period_id, form_code) declaration.id, period_id, form_code,
-         form_type = 'TVA' AS of_vat, end_date, state, payload_json
+         form_type = 'TVA' AS of_vat, end_date, state, submitted_at, payload_json
        FROM fiscal_declaration declaration JOIN ref_fiscal_form form ON form.code = form_code
        JOIN period ON period.id = period_id
        WHERE state <> 'ARCHIVED' AND form_type <> 'FORMALITE' AND form_code NOT IN ('2571', '3514')

@@ -40,27 +40,48 @@ export const missingWork = `
       SELECT 1 FROM journal_entry_line WHERE header_id = header.id AND account_code LIKE '445%')
   FROM journal_entry_header header WHERE decision = 'PENDING'`;
 
+const pieceName = `coalesce(
+  nullif(concat_ws(' ', party.name, document.metadata->>'invoice_number'), ''),
+  document.label, filename, 'Sans nom')`;
+
+/** VAT that the payment of services makes due, below zero where it is deducted. */
+const releasedVat = `
+  SELECT round(sum(item.amount / abs(paid.amount) * (
+    SELECT sum(credit - debit) FROM journal_entry_line JOIN journal_entry_header own
+      ON own.id = header_id
+    WHERE source_doc_id = paid.id AND source_txn_id IS NULL AND own.decision <> 'REJECTED'
+      AND account_code LIKE '4458%')), 2)
+  FROM reconciliation_item item JOIN document paid ON paid.id = doc_id
+  WHERE group_id = recon.id AND paid.amount <> 0`;
+
 /** Everything that the books lack, the oldest first. */
 export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
   return tx.all(
     `SELECT kind, missing.id, missing.document_id, first_day, last_day, concerns_vat,
        CASE kind
-         WHEN 'movement' THEN
-           CASE WHEN txn.amount < 0 THEN 'unreconciled_outflow' ELSE 'unreconciled_inflow' END
+         WHEN 'movement' THEN CASE
+           WHEN unread.id IS NOT NULL THEN 'accounting_blocked'
+           WHEN recon.id IS NOT NULL THEN 'posting_error'
+           WHEN txn.amount < 0 THEN 'unreconciled_outflow' ELSE 'unreconciled_inflow' END
          WHEN 'entry' THEN 'accounting_validation_pending'
          ELSE coalesce(question->>'code', 'extraction_failed') END AS code,
        CASE kind
          WHEN 'movement' THEN txn.label
          WHEN 'entry' THEN header.label
-         ELSE coalesce(
-           nullif(concat_ws(' ', party.name, document.metadata->>'invoice_number'), ''),
-           document.label, filename, 'Sans nom') END AS name,
+         ELSE ${pieceName} END AS name,
        CASE kind WHEN 'movement' THEN txn.amount WHEN 'entry' THEN total_debit
          ELSE document.amount END AS amount,
        CASE kind
          WHEN 'piece' THEN question->>'description'
-         WHEN 'movement' THEN CASE WHEN recon.id IS NOT NULL THEN
-           'est rapproché, mais pas encore comptabilisé.' END END AS question
+         WHEN 'movement' THEN CASE
+           WHEN unread.id IS NOT NULL THEN
+             'attend la pièce «\u00a0' || unread.name || '\u00a0», qui reste à compléter.'
+           WHEN locked.id IS NOT NULL THEN
+             'attend que «\u00a0' || (locked.metadata->>'label') || '\u00a0» soit rouverte.'
+           WHEN recon.id IS NOT NULL THEN
+             'est rapproché, mais son écriture ne peut pas être passée.' END END AS question,
+       locked.id AS locked_by,
+       CASE WHEN locked.id IS NOT NULL THEN (${releasedVat}) END AS vat
      FROM (${missingWork}) missing
      LEFT JOIN document ON document.id = missing.document_id
      LEFT JOIN source_file file ON file.id = source_file_id
@@ -71,6 +92,17 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
      LEFT JOIN bank_transaction txn ON kind = 'movement' AND txn.id = missing.id
      LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
      LEFT JOIN journal_entry_header header ON kind = 'entry' AND header.id = missing.id
+     LEFT JOIN LATERAL (
+       SELECT document.id, doc_date, ${pieceName} AS name
+       FROM reconciliation_item JOIN document ON document.id = doc_id
+       LEFT JOIN source_file file ON file.id = source_file_id
+       LEFT JOIN third_party party ON party.id = third_party_id
+       WHERE group_id = recon.id AND stage IN ('draft', 'pending', 'extracted', 'validated')
+       ORDER BY item_no LIMIT 1) unread ON true
+     LEFT JOIN LATERAL (
+       SELECT id, metadata FROM period
+       WHERE recon.id IS NOT NULL AND type = 'TVA' AND stage = 'closed'
+         AND coalesce(unread.doc_date, first_day) BETWEEN start_date AND end_date LIMIT 1) locked ON true
      ORDER BY first_day NULLS LAST, kind DESC, missing.id`,
   );
 }

@@ -50,8 +50,17 @@ export async function loadPeriods(
        current_date AS today,
        (SELECT coalesce(jsonb_agg(jsonb_build_object(
             'form_code', form_code, 'due_date', due_date, 'status', status,
-            'prep_offset_days', form.prep_offset_days) ORDER BY due_date, form_code), '[]')
-        FROM fiscal_obligation JOIN ref_fiscal_form form ON form.code = form_code
+            'prep_offset_days', form.prep_offset_days,
+            -- What a paid instalment lacks is paid with the balance.
+            'to_correct', coalesce(
+              newest.state = 'NEEDS_REVISION' AND form.code NOT IN ('2571', '3514'), false))
+          ORDER BY due_date, obligation.form_code), '[]')
+        FROM fiscal_obligation obligation JOIN ref_fiscal_form form ON form.code = form_code
+        LEFT JOIN LATERAL (
+          SELECT state FROM fiscal_declaration declaration
+          WHERE declaration.period_id = period.id AND declaration.form_code = form.code
+            AND state <> 'ARCHIVED'
+          ORDER BY created_at DESC, id DESC LIMIT 1) newest ON true
         WHERE period_id = period.id) AS obligations,
        (SELECT count(*)::int FROM jsonb_array_elements(period.blocking_reasons) AS blocking
         WHERE blocking->>'kind' = 'hard') AS questions

@@ -20,6 +20,9 @@ export interface MissingWork {
   readonly amount: number | null;
   /** What is asked about it, as its piece tells. */
   readonly question: string | null;
+  /** The closed period that keeps a payment from being booked, and the VAT that it would owe. */
+  readonly locked_by?: string | null;
+  readonly vat?: number | null;
 }
 
 /** Which part of the books has to be complete. */

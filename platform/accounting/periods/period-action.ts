@@ -11,6 +11,7 @@ import { refuseIncomplete } from "./close";
 import { carryForward } from "./opening-entry";
 import { addExercise, addPeriod, planObligations } from "./plan";
 import { askPeriodAgain, resolveQuestion, skipPeriodQuestion } from "./questions";
+import { restingReturns } from "./resting-returns";
 import { calendarRules, loadSettings } from "./settings";
 
 const question = { period_id: text, code: text };
@@ -111,16 +112,10 @@ async function reopenPeriod({ tx, caller }: ChangeCall, id: string, reason: stri
      WHERE id = $1`,
     [id, reason, caller.actor],
   );
-  // Of each return only the last version counts; next year's tax rests on this exercise.
   await tx.run(
-    `UPDATE fiscal_declaration SET state = 'NEEDS_REVISION' WHERE id IN (
-       SELECT DISTINCT ON (period_id, form_code) declaration.id
-       FROM fiscal_declaration declaration JOIN period ON period.id = period_id
-       WHERE state <> 'ARCHIVED' AND (period_id = $1 OR (
-         $2 = 'EXERCICE' AND type IN ('IS_ACOMPTE', 'IS_SOLDE')
-         AND end_date > $3::date AND end_date <= $3::date + interval '1 year'))
-       ORDER BY period_id, form_code, declaration.created_at DESC)`,
-    [id, period.type, period.end_date],
+    `UPDATE fiscal_declaration SET state = 'NEEDS_REVISION'
+     WHERE id IN (SELECT id FROM (${restingReturns}) resting)`,
+    [id],
   );
 }
 

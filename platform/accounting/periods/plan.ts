@@ -220,11 +220,22 @@ export async function planObligations(
      WHERE period_id = ANY ($2) AND status IN ('PENDING', 'LATE')
        AND NOT EXISTS (SELECT 1 FROM fiscal_declaration declaration
                        WHERE declaration.period_id = obligation.period_id
-                         AND declaration.form_code = obligation.form_code)
+                         AND declaration.form_code = obligation.form_code
+                         AND submitted_at IS NOT NULL)
        AND NOT EXISTS (SELECT 1 FROM jsonb_to_recordset($1) AS expected (period_id text, form_code text)
                        WHERE expected.period_id = obligation.period_id
                          AND expected.form_code = obligation.form_code)`,
     [json(expected), periods.filter(({ type }) => type === "EXERCICE").map(({ id }) => id)],
+  );
+  // Whoever had a look at the other annual return doesn't file it.
+  await tx.run(
+    `UPDATE fiscal_declaration declaration SET state = 'ARCHIVED'
+     FROM ref_fiscal_form form
+     WHERE form.code = form_code AND form_type = 'LIASSE' AND submitted_at IS NULL
+       AND state <> 'ARCHIVED' AND NOT EXISTS (
+         SELECT 1 FROM fiscal_obligation obligation
+         WHERE obligation.period_id = declaration.period_id
+           AND obligation.form_code = declaration.form_code)`,
   );
   return { obligations_created: created, obligations_deleted: deleted };
 }

@@ -7,6 +7,8 @@ export interface ObligationState {
   readonly status: "PENDING" | "FILED" | "LATE" | "EXEMPT";
   /** The form can be prepared from this many days after the period's end. */
   readonly prep_offset_days: number;
+  /** It was filed, and the books say something else now. */
+  readonly to_correct?: boolean;
 }
 
 export interface PeriodState {
@@ -27,8 +29,8 @@ export interface PeriodStatus {
   readonly due_date: Day | null;
 }
 
-export function isSettled({ status }: ObligationState): boolean {
-  return status === "FILED" || status === "EXEMPT";
+export function isSettled({ status, to_correct }: ObligationState): boolean {
+  return status === "EXEMPT" || (status === "FILED" && !to_correct);
 }
 
 export function periodStatus(period: PeriodState, today: Day): PeriodStatus {

@@ -1,11 +1,13 @@
+import { writtenOffAccounts } from "../core/accounts";
 import type { PeriodRecord } from "../periods/load";
 import { isSettled } from "../periods/status";
-import { addMonths, type Day } from "../records/days";
+import { addMonths, type Day, formatDay } from "../records/days";
 import { holds } from "../records/exercise";
 import { type Cents, formatAmount, total } from "../records/money";
 import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { AccountBalance, PeriodWork, WorkFacts } from "./facts";
+import { isBeforeBooks } from "./taken-over";
 
 /** An exercise as its closing looks at it. */
 interface Year {
@@ -43,6 +45,9 @@ export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[
     ...draft,
   }));
 }
+
+/** Entries of the year's end that change its result, and so its tax. */
+export const adjustsResult = /^closing_operations\.(post_|compute_tva)/;
 
 type Operation = Omit<Draft, "stage" | "period">;
 
@@ -91,7 +96,9 @@ function accruedInterest(year: Year): Operation[] {
   if (
     !ended ||
     running.length === 0 ||
-    balances.some(({ account }) => account.startsWith("1688"))
+    balances.some(
+      ({ account, amount, moved }) => account.startsWith("1688") && moved && amount !== 0,
+    )
   ) {
     return [];
   }
@@ -134,43 +141,61 @@ function vatSettlement(year: Year): Operation[] {
   ];
 }
 
-function accountsToCheck(year: Year): Operation[] {
-  const { exercise, ended, balances } = year;
+function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[] {
   // What was sold left the books at the price that it still had.
   const nothingLeft = !balances.some(({ account }) => /^(657|675)/.test(account));
-  const odd = balances.filter(
-    ({ account, amount }) =>
+  const accounts = balances.flatMap(({ account, amount, moved }) => {
+    const about = (text: string) => ({
+      text: `Compte ${account} : ${text}`,
+      view_name: "grand-livre" as const,
+      filters: { account_code: account },
+    });
+    const size = formatAmount(total([amount]));
+    const isOdd =
       (/^(47[128]|4561|58)/.test(account) && amount !== 0) ||
       (account.startsWith("455") && amount > 0) ||
       (/^53/.test(account) && amount < 0) ||
-      (/^(757|775)/.test(account) && amount < 0 && nothingLeft),
-  );
-  if (!ended || odd.length === 0) return [];
-  const issue: WorkflowIssue = {
-    code: "account_to_check",
-    entity_ids: [],
-    examples: odd.map(({ account, amount }) => ({
-      text: `Compte ${account} : solde de ${formatAmount(total([amount]))}`,
-      view_name: "grand-livre",
-      filters: { account_code: account },
-    })),
-  };
+      (/^(757|775)/.test(account) && amount < 0 && nothingLeft);
+    if (isOdd) return about(`solde de ${size}`);
+    if (amount !== 0 && !moved && /^(408|418|486|487|1688)/.test(account)) {
+      return about(`${size} inchangés depuis l’ouverture`);
+    }
+    const isRecorded = facts.assetAccounts.some((code) => sameAccount(code, account));
+    return amount > 0 && losesValue.test(account) && !isRecorded
+      ? about(`${size} d’équipement sans amortissement suivi`)
+      : [];
+  });
+  const banks = facts.bankGaps
+    .filter(({ exercise_id }) => exercise_id === exercise.id)
+    .map(({ label, day, told, booked }) => ({
+      text: `${label} : la banque indique ${formatAmount(total([told]))} au ${formatDay(day)}, les comptes ${formatAmount(total([booked]))}`,
+      view_name: "rapprochement" as const,
+    }));
+  const examples = [...banks, ...accounts];
+  if (!ended || examples.length === 0) return [];
+  const issue: WorkflowIssue = { code: "account_to_check", entity_ids: [], examples };
   return [
     {
       family: "closing.review_checks",
       subject: "closing.review_checks",
       title: "Vérifier les soldes inhabituels",
       summary:
-        odd.length > 1
-          ? `${odd.length} comptes ont un solde inhabituel à la clôture.`
+        examples.length > 1
+          ? `${examples.length} comptes ont un solde inhabituel à la clôture.`
           : "1 compte a un solde inhabituel à la clôture.",
       impact:
-        "Un compte d’attente se vide avant la clôture, un apport devient du capital, une immobilisation vendue sort des comptes, et ni la caisse ni un associé ne peuvent devoir d’argent à la société.",
+        "Un compte d’attente se vide avant la clôture, ce qui a été repris à l’ouverture s’amortit ou se solde, et les comptes disent la même chose que la banque.",
       dueDate: exercise.due_date,
       issues: () => [issue],
     },
   ];
 }
+
+const losesValue = new RegExp(writtenOffAccounts);
+
+/** Other programs fill their accounts up with zeros. */
+const sameAccount = (one: string, other: string) =>
+  one.replace(/0+$/, "") === other.replace(/0+$/, "");
 
 function reversals({ exercise, facts }: Year): Operation[] {
   const { start_date } = exercise;
@@ -207,8 +232,7 @@ function corporateTax(year: Year): Operation[] {
       impact: "L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.",
       dueDate: exercise.due_date,
       waitsFor: (other) =>
-        sameYear(exercise, other) &&
-        (other.blocking === true || other.family === "closing_operations.post_amort"),
+        sameYear(exercise, other) && (other.blocking === true || adjustsResult.test(other.family)),
     },
   ];
 }
@@ -220,7 +244,10 @@ function allocation(year: Year): Operation[] {
   const former = facts.periods.find(
     ({ type, end_date }) => type === "EXERCICE" && end_date < exercise.start_date,
   );
-  if (former?.stage !== "closed" || result === 0 || written.has("cloture_resultat")) return [];
+  const isOver =
+    former &&
+    (former.stage === "closed" || former.managed_externally || isBeforeBooks(former, facts));
+  if (!isOver || result === 0 || written.has("cloture_resultat")) return [];
   if (!facts.company?.regime?.corporate_tax) return [];
   return [
     {
@@ -243,11 +270,15 @@ function closing({ exercise, ended }: Year): Operation[] {
       title: "Clôturer l’exercice",
       summary: `L’${exercise.label.toLowerCase()} est terminé et reste ouvert.`,
       impact: "La clôture fige les comptes et reporte leurs soldes dans l’exercice suivant.",
-      waitsFor: (other) =>
-        sameYear(exercise, other) &&
-        (other.blocking === true ||
-          other.family.startsWith("declaration.") ||
-          other.family.startsWith("closing_operations.")),
+      waitsFor: (other) => precedesClosing(exercise, other),
     },
   ];
+}
+
+export function precedesClosing(exercise: PeriodRecord, other: Draft): boolean {
+  return (
+    sameYear(exercise, other) &&
+    other.family !== "closing_operations.generate_closing" &&
+    (other.blocking === true || /^(declaration|closing_operations)\./.test(other.family))
+  );
 }

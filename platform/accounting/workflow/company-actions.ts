@@ -1,5 +1,6 @@
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
+import { isBeforeBooks } from "./taken-over";
 
 /** What the company has to tell before its books can be kept. */
 export function companyActions(facts: WorkFacts): Draft[] {
@@ -54,12 +55,17 @@ function bankSetup({ accounts }: WorkFacts): Draft[] {
 }
 
 /** A company that existed before its first exercise here brings its balances along. */
-function openingBalances({ company, periods, opening }: WorkFacts): Draft[] {
+function openingBalances(facts: WorkFacts): Draft[] {
+  const { company, periods, opening } = facts;
   const first = periods
-    .filter(({ type, managed_externally }) => type === "EXERCICE" && !managed_externally)
+    .filter(
+      (period) =>
+        period.type === "EXERCICE" && !period.managed_externally && !isBeforeBooks(period, facts),
+    )
     .at(-1);
   if (!first || first.stage === "closed") return [];
-  const common = { stage: "entries", period: first, dueDate: first.due_date } as const;
+  // The first return rests on them: they are due at once.
+  const common = { stage: "entries", period: first } as const;
   if (opening.there) {
     if (opening.unsettled === 0) return [];
     return [

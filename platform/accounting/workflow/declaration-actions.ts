@@ -4,6 +4,7 @@ import { addDays } from "../records/days";
 import { holds } from "../records/exercise";
 import { formTarget } from "../records/fiscal-forms";
 import type { WorkflowFamily } from "../records/workflow-actions";
+import { adjustsResult } from "./closing-actions";
 import type { Draft } from "./draft";
 import type { Form, PeriodWork, WorkFacts } from "./facts";
 import { declarationStatus, isInstalment, newestDeclaration } from "./filings";
@@ -88,7 +89,9 @@ function filing(
           subject: `declaration.revise:${form_code}`,
           title: `Corriger ${formTarget(form_code)}`,
           summary: "Les comptes ont changé depuis la préparation de cette déclaration.",
-          waitsFor: (other) => holdsUp(other, form, period),
+          waitsFor: (other) =>
+            holdsUp(other, form, period) ||
+            (restsOnBalances(form_code) && closesBefore(other, period, facts)),
         },
       ];
     case undefined:
@@ -169,8 +172,8 @@ function holdsUp(
   if (needed === "nothing") return false;
   if (blocking && matters.some(isMissingFrom(period, needed))) return true;
   const ofYear = place && holds({ start: period.start_date, end: period.end_date }, place.end_date);
-  const first = ["closing_operations.post_amort", "closing_operations.compute_tax"];
-  return needed === "everything" && ofYear === true && first.includes(family);
+  const first = adjustsResult.test(family) || family === "closing_operations.compute_tax";
+  return needed === "everything" && ofYear === true && first;
 }
 
 /** Neither the settings nor the exercise say which annual return applies. */

@@ -24,6 +24,8 @@ export interface Draft {
   readonly matters?: readonly Matter[];
   /** Why it is there, with examples. */
   issues?(): readonly WorkflowIssue[];
+  /** What comes first in other periods. */
+  readonly before?: readonly Draft[];
   /** Whether the other action comes first. */
   waitsFor?(other: Draft): boolean;
 }

@@ -61,11 +61,16 @@ export interface ManualEntry {
   readonly to_reverse: boolean;
 }
 
-/** Debits less credits in euros, refused entries left out. */
+/**
+ * Debits less credits in euros, refused entries left out. Of an exercise in work only the accounts that
+ * reminders look at.
+ */
 export interface AccountBalance {
   readonly exercise_id: string;
   readonly account: string;
   readonly amount: number;
+  /** More than what the exercise began with. */
+  readonly moved: boolean;
 }
 
 /** Everything that the plan follows from. */
@@ -73,6 +78,8 @@ export interface WorkFacts {
   readonly today: Day;
   readonly company: CompanyRecord | undefined;
   readonly periods: readonly PeriodRecord[];
+  /** What lies before was kept elsewhere, and came as opening balances. */
+  readonly booksBegin: Day;
   readonly matters: readonly Matter[];
   /** Hard questions on periods themselves. */
   readonly questions: readonly { readonly period_id: string; readonly code: string }[];
@@ -81,6 +88,16 @@ export interface WorkFacts {
   readonly declarations: readonly DeclarationRecord[];
   readonly accounts: readonly AccountRecord[];
   readonly balances: readonly AccountBalance[];
+  /** Bank accounts whose last statement of an ended exercise says something else than the books. */
+  readonly bankGaps: readonly {
+    readonly exercise_id: string;
+    readonly label: string;
+    readonly day: Day;
+    readonly told: number;
+    readonly booked: number;
+  }[];
+  /** Accounts on which equipment is recorded with its depreciation. */
+  readonly assetAccounts: readonly string[];
   readonly manualEntries: readonly ManualEntry[];
   /** Depreciation that no entry tells yet, by the day on which it ends. */
   readonly depreciation: readonly { readonly day: Day; readonly amount: number }[];

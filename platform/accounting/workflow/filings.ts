@@ -25,11 +25,10 @@ export function isInstalment(formCode: string): boolean {
 
 /** None while a return has to be corrected: its own state tells that. */
 export function declarationStatus(
-  { form_code, status }: ObligationState,
+  obligation: ObligationState,
   declaration: FiscalDeclarationRow | undefined,
 ): ObligationDeclarationStatus | null {
-  if (status === "EXEMPT") return "exempt";
-  if (status === "FILED") return "filed";
+  if (isSettled(obligation)) return obligation.status === "EXEMPT" ? "exempt" : "filed";
   switch (declaration?.state) {
     case undefined:
       return "not_computed";
@@ -37,7 +36,7 @@ export function declarationStatus(
       return null;
     case "PREPARED":
       // An instalment of nothing is neither paid nor filed; a VAT return is filed all the same.
-      if (isInstalment(form_code) && declaration.payable === 0) return "not_due";
+      if (isInstalment(obligation.form_code) && declaration.payable === 0) return "not_due";
       return declaration.entry_count === 0 && declaration.payable === 0
         ? "file_zero"
         : "ready_to_submit";

@@ -21,13 +21,16 @@ const outside = "('draft', 'rejected', 'reversed', 'cancelled')";
 export async function loadFacts(tx: Reader): Promise<WorkFacts> {
   const missing = await loadMissingWork(tx);
   const forms = await tx.all<Form>("SELECT code, label, form_type FROM ref_fiscal_form");
-  const day = await tx.first<{ today: Day }>("SELECT current_date AS today");
+  const day = await tx.first<{ today: Day; books_begin: Day | null }>(
+    "SELECT current_date AS today, nullif(books_begin(), '-infinity') AS books_begin",
+  );
   const blocked = new Set(missing.map(({ id }) => id));
   const soft = await tx.all<Matter>(openQuestions);
   return {
     today: day?.today ?? "",
     company: await tx.first<CompanyRecord>(company),
     periods: await loadPeriods(tx, missing),
+    booksBegin: day?.books_begin ?? "",
     matters: [
       ...missing.map((matter) => ({ ...matter, blocking: true }) as const),
       ...soft.filter(({ id }) => !blocked.has(id)),
@@ -41,6 +44,10 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     declarations: await tx.all<DeclarationRecord>(declarations),
     accounts: await tx.all<AccountRecord>(accounts),
     balances: await tx.all<AccountBalance>(balances),
+    bankGaps: await tx.all(bankGaps),
+    assetAccounts: (
+      await tx.all<{ code: string }>("SELECT DISTINCT account_code AS code FROM fixed_asset")
+    ).map(({ code }) => code),
     manualEntries: await tx.all<ManualEntry>(manualEntries),
     depreciation: await tx.all(
       `SELECT period_end AS day, sum(amount) AS amount FROM depreciation_schedule
@@ -128,11 +135,48 @@ const accounts = `
 
 /** Accounts of other programs are filled up with zeros: 455000 is 455. */
 const balances = `
-  SELECT exercise_id, min(account_code) AS account, sum(debit - credit) AS amount
-  FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-  JOIN period ON period.id = exercise_id
-  WHERE decision <> 'REJECTED' AND period.stage = 'open'
-  GROUP BY exercise_id, rtrim(account_code, '0')`;
+  WITH counted AS (
+    SELECT exercise_id, account_code, debit - credit AS amount, journal_code
+    FROM period JOIN journal_entry_header header ON exercise_id = period.id
+    JOIN journal_entry_line ON header_id = header.id
+    WHERE period.stage = 'open' AND end_date < current_date AND decision <> 'REJECTED'
+    UNION ALL
+    -- Of a year in work only what reminders look at: large books are slow to sum up.
+    SELECT exercise_id, account_code, debit - credit, journal_code
+    FROM unnest('{12,4452,44571,70}'::text[]) AS first
+    -- These operators let a search by first digits use its index.
+    JOIN journal_entry_line ON account_code ~>=~ first AND account_code ~<~ (first || '~')
+    JOIN journal_entry_header header ON header.id = header_id
+    JOIN period ON period.id = exercise_id
+    WHERE period.stage = 'open' AND end_date >= current_date AND decision <> 'REJECTED')
+  SELECT exercise_id, min(account_code) AS account, sum(amount) AS amount,
+    bool_or(journal_code <> 'AN') AS moved
+  FROM counted GROUP BY exercise_id, rtrim(account_code, '0')`;
+
+/** What the last statement of an ended year said, where the books say something else on that day. */
+const bankGaps = `
+  SELECT period.id AS exercise_id, account.label, day, told, booked
+  FROM period JOIN bank_account account ON true
+  CROSS JOIN LATERAL (
+    SELECT (operation->>'date_operation')::date AS day,
+      (operation->>'montant')::numeric * CASE operation->>'sens' WHEN 'DEBIT' THEN -1 ELSE 1 END AS told
+    FROM document JOIN source_file file ON file.id = source_file_id
+    CROSS JOIN jsonb_array_elements(extract_json->'operations') WITH ORDINALITY AS one (operation, place)
+    WHERE nature = 'RELEVE_BANCAIRE' AND stage NOT IN ${outside}
+      AND doc_date BETWEEN start_date AND end_date + 31
+      AND operation->>'type' = 'SOLDE' AND coalesce(operation->>'currency', 'EUR') = 'EUR'
+      AND (replace(extract_json->>'iban', ' ', '') = account.iban OR EXISTS (
+        SELECT 1 FROM bank_transaction txn
+        WHERE txn.document_id = document.id AND txn.bank_account_id = account.id))
+      AND (operation->>'date_operation')::date BETWEEN start_date AND end_date
+    ORDER BY day DESC, place DESC LIMIT 1) statement
+  CROSS JOIN LATERAL (
+    SELECT coalesce(sum(debit - credit), 0) AS booked
+    FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+    WHERE exercise_id = period.id AND decision <> 'REJECTED' AND entry_date <= day
+      AND account_code LIKE '512%' AND bank_account_id = account.id) ledger
+  WHERE type = 'EXERCICE' AND period.stage = 'open' AND end_date < current_date
+    AND told <> booked`;
 
 const manualEntries = `
   SELECT metadata->>'type_od' AS kind, doc_date AS date, metadata->>'period' AS month,

@@ -17,7 +17,10 @@ export interface PlacedDraft {
 export function placeDrafts(drafts: readonly Draft[]): PlacedDraft[] {
   return drafts.map((draft) => ({
     draft,
-    before: drafts.filter((other) => other !== draft && draft.waitsFor?.(other)),
+    before: [
+      ...drafts.filter((other) => other !== draft && draft.waitsFor?.(other)),
+      ...(draft.before ?? []),
+    ],
   }));
 }
 
@@ -31,15 +34,14 @@ export function planActions(
   drafts: readonly Draft[],
   { company, today }: { readonly company: string; readonly today: Day },
 ): PlannedAction[] {
-  const ids = new Map(drafts.map((draft) => [draft, markOf(draft, company)]));
-  const idsOf = (some: readonly Draft[]) => some.flatMap((draft) => ids.get(draft) ?? []);
+  const idsOf = (some: readonly Draft[]) => some.map((draft) => markOf(draft, company));
   const placed = placeDrafts(drafts);
   return placed.map(({ draft, before }) => {
     const unlocks = placed.flatMap((other) => (other.before.includes(draft) ? other.draft : []));
     const { family, subject, title, summary, impact, stage, form, period } = draft;
     const { blocking = false, watched = false, dueDate = null } = draft;
     const action: WorkflowAction = {
-      id: idsOf([draft]).join(),
+      id: markOf(draft, company),
       family,
       key: {
         scope_type: period ? "period" : "company",

@@ -12,6 +12,7 @@ import type {
 import { PROJECTION_STAGES, type ProjectionStage } from "../records/workflow-actions";
 import type { WorkFacts } from "./facts";
 import { byPriority, type PlacedDraft, type PlannedAction, placeDrafts } from "./plan";
+import { isBeforeBooks } from "./taken-over";
 import { isInWork, periodActions, workWithin } from "./work";
 
 const mostNext = 5;
@@ -82,6 +83,7 @@ function entryOf(
 function laneOf(period: PeriodRecord, facts: WorkFacts): ProjectionLane | undefined {
   const { today } = facts;
   if (period.managed_externally || period.start_date > today) return undefined;
+  if (isBeforeBooks(period, facts)) return undefined;
   const work = workWithin(period, facts);
   const planned = placeDrafts(periodActions(work, facts));
   const ended = period.end_date < today;

@@ -53,12 +53,15 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
     regime: { vat: "MENSUEL", corporate_tax: true, annual_return: "RSI" },
   },
   periods: [],
+  booksBegin: "2000-01-01",
   matters: [],
   questions: [],
   forms: new Map(),
   declarations: [],
   accounts: [{ id: "ba", label: "Compte courant", statements: [] }],
   balances: [],
+  bankGaps: [],
+  assetAccounts: [],
   manualEntries: [],
   depreciation: [],
   leavingAssets: [],
@@ -109,7 +112,7 @@ test("a yearly return waits until the year before is closed, a monthly one doesn
     period("2024", { start_date: "2024-01-01", end_date: "2024-12-31" }),
     period("tva-12", { ...year, start_date: "2025-12-01", obligations: due("CA3") }),
   ];
-  const balances = [{ exercise_id: "2024", account: "512", amount: 100 }];
+  const balances = [{ exercise_id: "2024", account: "512", amount: 100, moved: true }];
   const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
   const subjects = (bucket: "soon" | "blocked") =>
     action_plan[bucket].map(({ subject_key }) => subject_key);
@@ -131,7 +134,7 @@ test.each([
       },
       accounts: [],
       periods: [period("2026", { start_date })],
-      balances: [{ exercise_id: "2026", account: "706", amount: -sold }],
+      balances: [{ exercise_id: "2026", account: "706", amount: -sold, moved: true }],
     }),
     undefined,
   );
@@ -154,7 +157,7 @@ test.each([
       obligations: [{ ...filed, status: isAsked ? "FILED" : "PENDING" }],
     }),
   ];
-  const balances = [{ exercise_id: "2026", account: "44571", amount: -300 }];
+  const balances = [{ exercise_id: "2026", account: "44571", amount: -300, moved: true }];
   const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
   const families = Object.values(action_plan).flatMap((bucket) =>
     Array.isArray(bucket) ? bucket.map(({ family }) => family) : [],
@@ -242,6 +245,7 @@ test.each([
     exercise_id: "2025",
     account,
     amount,
+    moved: true,
   }));
   const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
   const told = JSON.stringify(action_plan).matchAll(/Compte (\d+) : solde/g);

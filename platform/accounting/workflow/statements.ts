@@ -3,7 +3,7 @@ import { addMonths, type Day, endOfMonth, startOfMonth } from "../records/days";
 import type { AccountRecord, Matter, WorkFacts } from "./facts";
 
 /** The months of open exercises that no statement of an account tells. */
-export function missingStatements({ accounts, periods, today }: WorkFacts): Matter[] {
+export function missingStatements({ accounts, periods, booksBegin, today }: WorkFacts): Matter[] {
   const exercises = periods.filter(
     ({ type, stage, managed_externally }) =>
       type === "EXERCICE" && stage === "open" && !managed_externally,
@@ -11,6 +11,7 @@ export function missingStatements({ accounts, periods, today }: WorkFacts): Matt
   return accounts.flatMap((account) =>
     exercises
       .flatMap((exercise) => untoldMonths(account, exercise, today))
+      .filter((month) => month >= startOfMonth(booksBegin))
       .map((month) => ({
         kind: "statement",
         id: account.id,

@@ -3,13 +3,15 @@ import type { PeriodRecord } from "../periods/load";
 import { missingFrom, neededFor } from "../periods/missing-work";
 import type { Day } from "../records/days";
 import { holds } from "../records/exercise";
-import { closingActions } from "./closing-actions";
+import { closingActions, precedesClosing } from "./closing-actions";
 import { companyActions } from "./company-actions";
 import { declarationActions } from "./declaration-actions";
 import type { Draft } from "./draft";
 import type { Matter, PeriodWork, WorkFacts } from "./facts";
 import { matterActions } from "./matter-actions";
-import { closePrevious, reminders, reopenDecisions } from "./reminders";
+import { reminders } from "./reminders";
+import { reopenings } from "./reopenings";
+import { isBeforeBooks, keptElsewhere } from "./taken-over";
 
 export const isInWork = ({ stage, managed_externally }: PeriodRecord) =>
   stage === "open" && !managed_externally;
@@ -21,11 +23,16 @@ export function workWithin(period: PeriodRecord, { matters }: WorkFacts): Period
 
 /** The actions of one period, whoever else lists them too. */
 export function periodActions(work: PeriodWork, facts: WorkFacts): Draft[] {
-  if (work.period.managed_externally) return [];
+  const { period } = work;
+  if (period.managed_externally) return [];
   // What is closed has to be filed all the same; only a correction needs it open.
-  if (work.period.stage === "closed") {
-    return declarationActions(work, facts).filter(({ family }) => family !== "declaration.revise");
+  if (period.stage === "closed") {
+    return [
+      ...reopenings([period], facts),
+      ...declarationActions(work, facts).filter(({ family }) => family !== "declaration.revise"),
+    ];
   }
+  if (isBeforeBooks(period, facts)) return matterActions(work);
   return [
     ...matterActions(work),
     ...reminders(work, facts),
@@ -38,22 +45,79 @@ export function periodActions(work: PeriodWork, facts: WorkFacts): Draft[] {
 export function actionsFor(period: PeriodRecord, facts: WorkFacts): Draft[] {
   const work = workWithin(period, facts);
   const ofCompany = companyActions(facts).filter((one) => !one.period || one.period === period);
-  return [...ofCompany, ...periodActions(work, facts), ...closePrevious(work, facts)];
+  const within = facts.periods.filter(
+    (one) => period.type === "EXERCICE" && one !== period && one.exercise_id === period.id,
+  );
+  return [
+    ...ofCompany,
+    ...keptElsewhere([period, ...within], facts),
+    ...periodActions(work, facts).map((draft) =>
+      draft.family === "closing_operations.generate_closing"
+        ? after(obstaclesTo(period, facts).filter(isReturnOf(within)), draft)
+        : draft,
+    ),
+    ...reopenings(within, facts),
+    ...closePrevious(work, facts),
+  ];
+}
+
+/** Where the work that comes first stands in another period, the action names it. */
+function after(before: readonly Draft[], draft: Draft): Draft {
+  const [first, ...others] = before;
+  if (!first) return draft;
+  const place = first.period ? ` (${first.period.label})` : "";
+  const more =
+    others.length > 0 ? `, et ${others.length} autre${others.length > 1 ? "s" : ""}` : "";
+  const summary = `${draft.summary} À faire d’abord\u00a0: ${first.title}${place}${more}.`;
+  return { ...draft, before, summary };
+}
+
+const isReturnOf =
+  (periods: readonly PeriodRecord[]) =>
+  ({ family, period }: Draft) =>
+    period !== undefined && periods.includes(period) && family.startsWith("declaration.");
+
+/** What has to be done in the whole company before an exercise can be closed. */
+function obstaclesTo(exercise: PeriodRecord, facts: WorkFacts): Draft[] {
+  return allActions(facts).filter((other) => precedesClosing(exercise, other));
+}
+
+/** A later exercise rests on the balances of the one before. */
+function closePrevious({ period }: PeriodWork, facts: WorkFacts): Draft[] {
+  const previous = facts.periods.find(
+    (one) =>
+      one.type === "EXERCICE" &&
+      one.end_date < period.start_date &&
+      isInWork(one) &&
+      !isBeforeBooks(one, facts),
+  );
+  if (period.type !== "EXERCICE" || !previous || previous.end_date >= facts.today) return [];
+  return [
+    after(obstaclesTo(previous, facts), {
+      family: "period.close_previous",
+      stage: "closing",
+      subject: "period.close_previous",
+      title: "Clôturer l’exercice précédent",
+      summary: `L’${previous.label.toLowerCase()} est encore ouvert.`,
+      impact: "Ses soldes sont reportés ici lors de sa clôture.",
+      period,
+    }),
+  ];
 }
 
 /** What is to do in the whole company; each matter stands in one period only. */
 export function allActions(facts: WorkFacts): Draft[] {
   const homes = groupBy(
-    facts.matters.filter((matter) => !isKeptElsewhere(matter, facts)),
+    facts.matters.filter((matter) => !matter.locked_by && !isKeptElsewhere(matter, facts)),
     findHomes(facts.periods.filter(isInWork)),
   );
   return [
     ...companyActions(facts),
+    ...keptElsewhere(facts.periods, facts),
     ...matterActions({ matters: homes.get(undefined) }),
     ...facts.periods.flatMap((period) =>
       periodActions({ period, matters: homes.get(period) ?? [] }, facts),
     ),
-    ...reopenDecisions(facts),
   ];
 }
 

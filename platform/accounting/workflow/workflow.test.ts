@@ -227,42 +227,48 @@ test("an ended exercise is led through its last entries and its returns to its c
     [`declaration.service_backed.${family}`]: () =>
       act("period_action", "SKIP_BLOCKING", { period_id, code: `${family}_required` }),
   });
-  const done = await follow(
-    {
-      "bank.setup": () =>
-        act("entity_action", "CREATE", { label: "Compte courant", iban }, "bank_account"),
-      "bank.import_statements": async () => {
-        const balance = { type: "SOLDE", libelle: "Solde", sens: "CREDIT", montant: 0 };
-        const days = ["10-01", "12-31"].map((day) => ({
-          ...balance,
-          date_operation: `${year}-${day}`,
-        }));
-        await read(await bring("releve"), "RELEVE_BANCAIRE", { iban, operations: days });
-      },
-      "entries.approve": approveAll,
-      "closing_operations.post_amort": () =>
-        act("accounting_action", "POST_DEPRECIATION", { period_id }),
-      "closing_operations.compute_tax": () =>
-        act("od_manual_action", "CREATE", {
-          type_od: "impot_societes",
-          date_piece: `${year}-12-31`,
-          libelle: "Impôt sur les sociétés",
-          justification: "15 % du bénéfice",
-          lignes: [
-            { compte: "695", debit: 1462.5 },
-            { compte: "444", credit: 1462.5 },
-          ],
-        }),
-      ...file("2065"),
-      ...file("LIASSE_RSI"),
-      ...outside("das2"),
-      ...outside("decloyer"),
-      ...outside("revenu_dirigeant"),
-      ...outside("depot_comptes"),
-      "closing_operations.generate_closing": () => act("period_action", "CLOSE", { period_id }),
+  const steps = {
+    "bank.setup": () =>
+      act("entity_action", "CREATE", { label: "Compte courant", iban }, "bank_account"),
+    "bank.import_statements": async () => {
+      const balance = { type: "SOLDE", libelle: "Solde", sens: "CREDIT", montant: 0 };
+      const days = ["10-01", "12-31"].map((day) => ({
+        ...balance,
+        date_operation: `${year}-${day}`,
+      }));
+      await read(await bring("releve"), "RELEVE_BANCAIRE", { iban, operations: days });
     },
-    exercise,
-  );
+    "entries.approve": approveAll,
+    "closing_operations.post_amort": () =>
+      act("accounting_action", "POST_DEPRECIATION", { period_id }),
+    "closing_operations.compute_tax": () =>
+      act("od_manual_action", "CREATE", {
+        type_od: "impot_societes",
+        date_piece: `${year}-12-31`,
+        libelle: "Impôt sur les sociétés",
+        justification: "15 % du bénéfice",
+        lignes: [
+          { compte: "695", debit: 1462.5 },
+          { compte: "444", credit: 1462.5 },
+        ],
+      }),
+    ...file("2065"),
+    ...file("LIASSE_RSI"),
+    ...outside("das2"),
+    ...outside("decloyer"),
+    ...outside("revenu_dirigeant"),
+    ...outside("depot_comptes"),
+    "closing_operations.generate_closing": () => act("period_action", "CLOSE", { period_id }),
+  };
+  const done = await follow(steps, exercise);
+  // The balance of tax has a period of its own, and comes before the closing all the same.
+  expect((await snapshot(period_id)).action_plan.blocked).toMatchObject([
+    { title: "Clôturer l’exercice", summary: expect.stringContaining(`(Solde IS ${year})`) },
+  ]);
+  const balance = { period_id: await periodOf(`Solde IS ${year}`), form_code: "2572" };
+  const { declaration_id } = await act("fiscal_action", "PREPARE", balance);
+  await act("fiscal_action", "SUBMIT", { declaration_id });
+  done.push(...(await follow(steps, exercise)));
   expect(done.filter((subject) => subject.startsWith("closing"))).toEqual([
     "closing_operations.post_amort",
     "closing_operations.compute_tax",

@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { WorkflowPresentation } from "../records/workflow";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+
+let desk: Bookkeeping;
+beforeEach(async () => {
+  desk = await openBookkeeping();
+});
+afterEach(() => desk.books.close());
+
+/** Titles of all actions with their periods, of the whole company or of one period. */
+async function plan(period_id?: string): Promise<string[]> {
+  const scope = period_id ? { period_id } : { scope: "global" };
+  const { presentation } = await desk.books.done("workflow_status", scope);
+  const { diagnostics_summary: _, ...buckets } = (presentation as WorkflowPresentation).action_plan;
+  return Object.values(buckets).flatMap((actions) =>
+    actions.map(({ title, business_scope: { label } }) => [label, title].join(" | ")),
+  );
+}
+
+async function periodOf(label: string): Promise<string> {
+  const [period] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE metadata->>'label' = $1",
+    [label],
+  );
+  return period?.id ?? "";
+}
+
+async function file(label: string, form_code: string) {
+  const params = { period_id: await periodOf(label), form_code, regenerate: true };
+  const { declaration_id } = await desk.done("fiscal_action", "PREPARE", params);
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  await desk.approveAll();
+}
+
+const write = async (day: string, ...lignes: readonly (readonly [string, number])[]) => {
+  await desk.done("od_manual_action", "CREATE", {
+    ...{ type_od: "autre", date_piece: day, libelle: day, justification: day },
+    lignes: lignes.map(([compte, amount]) => ({
+      compte,
+      ...(amount > 0 ? { debit: amount } : { credit: -amount }),
+    })),
+  });
+  await desk.approveAll();
+};
+
+const toCorrect = (titles: readonly string[]) =>
+  titles.filter((title) => /Corriger|Rouvrir/.test(title));
+
+test("a filed return that the books no longer say is in the plan until it is corrected", async () => {
+  const { year } = desk;
+  const quarterly = { ...monthlyRegime, regime_tva: "TRIMESTRIEL" };
+  await desk.books.done("init_fiscal_config", quarterly);
+  const quarter = `TVA T1 ${year}`;
+  const period_id = await periodOf(quarter);
+  await file(quarter, "CA3");
+  expect(toCorrect(await plan())).toEqual([]);
+
+  await write(`${year}-02-10`, ["607", 500], ["44566", 100], ["401", -600]);
+  const correction = `${quarter} | Corriger la déclaration de TVA (CA3)`;
+  expect(toCorrect(await plan())).toEqual([correction]);
+  const { presentation } = await desk.books.done("workflow_status", { period_id });
+  expect((presentation as WorkflowPresentation).period_status).toMatchObject({ closable: false });
+
+  await desk.done("period_action", "CLOSE", { period_id });
+  expect(toCorrect(await plan())).toEqual([`${quarter} | Rouvrir «\u00a0${quarter}\u00a0»\u00a0?`]);
+  await desk.done("period_action", "REOPEN", { period_id, reason: "Facture tardive" });
+  expect(toCorrect(await plan(period_id))).toEqual([correction]);
+  await file(quarter, "CA3");
+  expect(toCorrect(await plan())).toEqual([]);
+
+  // Nothing changed in between: nothing is to correct.
+  await desk.done("period_action", "CLOSE", { period_id });
+  await desk.done("period_action", "REOPEN", { period_id, reason: "Pour voir" });
+  expect(toCorrect(await plan())).toEqual([correction]);
+  await desk.done("period_action", "CLOSE", { period_id });
+  expect(toCorrect(await plan())).toEqual([]);
+});
+
+test("nothing is demanded for a year that somebody else kept", async () => {
+  const begin = Number(desk.year) + 1;
+  await desk.books.done("init_company", {
+    ...{ siren: monthlyRegime.siren, name: "Atelier Lumen", date_creation: "2015-01-01" },
+    ...{ adresse: "3 quai des Verriers", forme_juridique: "SARL" },
+  });
+  const start = (await plan()).filter((title) => title.includes("soldes de départ"));
+  expect(start).toEqual([`Exercice ${desk.year} | Saisir les soldes de départ`]);
+  const opening = await desk.bring("OPENING_BALANCES", {
+    date_piece: `${begin}-01-01`,
+    lignes: [
+      { compte: "512", debit: 9500 },
+      { compte: "101", credit: 1000 },
+      { compte: "120", credit: 8500 },
+    ],
+  });
+  await desk.approve(opening);
+  const before = (await plan()).filter((title) => title.includes(desk.year));
+  expect(before).toEqual([`Exercice ${desk.year} | ${desk.year}\u00a0: tenu ailleurs\u00a0?`]);
+  await desk.done("period_action", "SET_MANAGED_EXTERNALLY", {
+    period_id: await periodOf(`Exercice ${desk.year}`),
+    value: true,
+  });
+  const after = await plan();
+  expect(after.filter((title) => title.includes(desk.year))).toEqual([]);
+  expect(after).toContain(`Exercice ${begin} | Affecter le résultat de l’exercice précédent`);
+});
