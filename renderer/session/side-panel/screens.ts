@@ -1,7 +1,7 @@
+import { DocumentView } from "../../document/document-view";
 import { AnalyticsFacts } from "../facts/analytics-facts";
 import { ChangeFacts } from "../facts/change-facts";
 import { DeclarationFacts } from "../facts/declaration-facts";
-import { PieceFacts } from "../facts/piece-facts";
 import { PlanFacts } from "../facts/plan-facts";
 import { SavedViewFacts } from "../facts/saved-view-facts";
 
@@ -10,7 +10,7 @@ import { SavedViewFacts } from "../facts/saved-view-facts";
  * folder of its own yet: the screen's component goes here in its place, and takes the same properties.
  */
 export const screens = {
-  piece: PieceFacts,
+  piece: DocumentView,
   savedView: SavedViewFacts,
   analytics: AnalyticsFacts,
   plan: PlanFacts,

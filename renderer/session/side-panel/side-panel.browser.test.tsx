@@ -49,8 +49,15 @@ test("a piece that is filed elsewhere stays open under its new path; a deleted o
       "/database/document/d1": () => {
         if (!place) return new Response("Document introuvable", { status: 404 });
         return {
-          document: { id: "d1", nature: "AUTRE", amount: null, blocking_reasons: [] },
-          source_file: { filename: "releve.csv", storage_url: place, type: "CSV" },
+          document: {
+            id: "d1",
+            nature: "RELEVE_BANCAIRE",
+            stage: "extracted",
+            amount: null,
+            metadata: {},
+            blocking_reasons: [],
+          },
+          source_file: { filename: "releve.csv", storage_url: place, type: "CSV", metadata: {} },
         };
       },
       "file.read": () => ({ type: "text", content: "Date;Montant\n01/02/2026;12,50" }),

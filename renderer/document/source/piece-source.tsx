@@ -7,7 +7,7 @@ import { ScrollView } from "../../kit/scroll-view/scroll-view";
 import { CsvViewer } from "../../viewers/csv/csv-viewer";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 
-interface PieceSourceProps {
+export interface PieceSourceProps {
   readonly filename: string;
   /** Where it is kept; "internal://" for what has no file. */
   readonly place: string;

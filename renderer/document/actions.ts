@@ -1,0 +1,67 @@
+import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
+import type { ToolRefusal } from "../../platform/accounting/records/refusals";
+import { useDatabase } from "../data/context";
+import { tellFailure } from "../forms/failure";
+import { createTask } from "../forms/task";
+import { showToast } from "../kit/toast/toast";
+import { todayIso } from "../tables/date-field/days";
+import type { PieceDesk } from "./piece-desk";
+import type { DocumentActionId } from "./rules/capabilities";
+
+/** What the menu of a piece does; one thing at a time. */
+export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
+  const database = useDatabase();
+  const task = createTask();
+
+  /** All approved entries of the piece, each by an entry of its own. */
+  async function reverse({ document }: DocumentDetail) {
+    const isStatement = document.nature === "RELEVE_BANCAIRE";
+    const what = isStatement ? "du relevé bancaire validé" : "des écritures validées";
+    const answer = await database.runMutation({
+      key: ["mutation", "accounting", "reverse", document.id],
+      invalidate: [["document"], ["view"], ...database.workflowInvalidationKeys()],
+      run: () =>
+        database.mcpAction(
+          "accounting_action",
+          "REVERSE_DOCUMENT_ENTRIES",
+          { document_id: document.id, date_piece: todayIso() },
+          {
+            reason: `L'utilisateur demande la contre-passation ${what} depuis la fiche document.`,
+            basis: { kind: "ui_click", ref: `document:${document.id}:reverse` },
+          },
+        ),
+    });
+    if (!answer.ok) return tellFailure(reasonOf(answer));
+    showToast({
+      variant: "success",
+      title: isStatement ? "Relevé contre-passé" : "Contre-passation créée",
+      description: remarksOf(answer),
+    });
+  }
+
+  async function remove() {
+    const result = await database.deleteEntity("document", desk.docId());
+    if (!result.ok) return tellFailure(result.error);
+    showToast({ variant: "success", title: "Supprimé", description: "Document supprimé" });
+    onDeleted();
+  }
+
+  const run = (work: (detail: DocumentDetail) => Promise<unknown>) => {
+    const detail = desk.detail();
+    if (detail) void task.start(() => work(detail));
+  };
+  return {
+    isRunning: task.running,
+    start(id: Exclude<DocumentActionId, "reclassify">) {
+      run(id === "delete_document" ? remove : reverse);
+    },
+  };
+}
+
+const reasonOf = ({ message, error }: Partial<ToolRefusal>) => message ?? error ?? "Échec";
+
+/** What is left to look at, as the tool says it. */
+const remarksOf = (answer: object) => {
+  const told: unknown = "to_check" in answer ? answer.to_check : undefined;
+  return Array.isArray(told) ? told.join(" ") : undefined;
+};

@@ -1,0 +1,121 @@
+import { For, type JSX, Match, Show, Switch } from "solid-js";
+import type { Blocking } from "../../platform/accounting/records/blockings";
+import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
+import { isMcpError, mcpErrorText } from "../data/calls/answers";
+import { useDatabase } from "../data/context";
+import { SectionBlockingBanner } from "../forms/blocking-banner";
+import { AnswerForm } from "../forms/entities/answer-form";
+import { THIRD_PARTY_CONFIG } from "../forms/entities/entity-configs";
+import { EntityFieldRows } from "../forms/entities/entity-rows";
+import { resolveBlockingContentSpec } from "../forms/schema/resolution";
+import { ExtractedFacts } from "./extracted-facts";
+import { LinkedPieces } from "./linked-pieces";
+import type { PieceDesk } from "./piece-desk";
+import type { NavigationLeaf } from "./rules/navigation";
+
+/** Shown in another form by its row: the reading of several VAT treatments at once. */
+const answeredByFields: readonly Blocking["code"][] = ["tva_treatment_undetermined"];
+
+/** What an opened row shows: its open questions with their answers, then what stands in it. */
+export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: NavigationLeaf }) {
+  return (
+    <Show when={props.desk.detail()}>
+      {(detail) => (
+        <>
+          <For each={props.desk.leafBlockings(props.leaf.id)}>
+            {(blocking) => (
+              <SectionBlockingBanner
+                blocking={blocking}
+                entityType="document"
+                entityId={props.desk.docId()}
+                onResolved={props.desk.refresh}
+              >
+                <BlockingAnswer desk={props.desk} detail={detail()} blocking={blocking} />
+              </SectionBlockingBanner>
+            )}
+          </For>
+          <LeafContent desk={props.desk} leaf={props.leaf} detail={detail()} />
+        </>
+      )}
+    </Show>
+  );
+}
+
+interface LeafProps {
+  readonly desk: PieceDesk;
+  readonly leaf: NavigationLeaf;
+  readonly detail: DocumentDetail;
+}
+
+function LeafContent(props: LeafProps): JSX.Element {
+  const isEditable = () => props.desk.capability(props.leaf.id).editable;
+  return (
+    <Switch>
+      <Match when={props.leaf.id === "annotation-tiers"}>
+        <Show when={props.detail.third_party} fallback={<p>Aucun tiers rattaché.</p>}>
+          {(party) => (
+            <EntityFieldRows
+              config={THIRD_PARTY_CONFIG}
+              entityId={party().id}
+              record={{ ...party() }}
+              readOnly={!isEditable()}
+              onSaved={props.desk.refresh}
+            />
+          )}
+        </Show>
+      </Match>
+      <Match when={props.leaf.id === "annotation-document"}>
+        <ExtractedFacts detail={props.detail} />
+      </Match>
+      <Match when={props.leaf.id === "ecritures-liees-list"}>
+        <LinkedPieces detail={props.detail} />
+      </Match>
+    </Switch>
+  );
+}
+
+/** The form of a question that a click can't answer. */
+function BlockingAnswer(props: {
+  readonly desk: PieceDesk;
+  readonly detail: DocumentDetail;
+  readonly blocking: Blocking;
+}) {
+  const database = useDatabase();
+  const form = () => {
+    if (answeredByFields.includes(props.blocking.code)) return undefined;
+    const { document, source_file } = props.detail;
+    const spec = resolveBlockingContentSpec({
+      blocking: props.blocking,
+      entityType: "document",
+      nature: document.nature,
+      extractData: source_file?.extract_json ?? undefined,
+      qualification: document.metadata.qualification,
+      amount: document.amount,
+    });
+    return spec.kind === "generic_form" && spec.config.fields.length > 0 ? spec : undefined;
+  };
+  const isOneClick = () => {
+    const { layout, extra_fields = {} } = props.blocking.resolution_schema ?? {};
+    return layout === "choice" && Object.keys(extra_fields).length === 0;
+  };
+  return (
+    <Show when={!isOneClick() && form()}>
+      {(spec) => (
+        <AnswerForm
+          config={spec().config}
+          initialValues={spec().initialValues}
+          onSubmit={async (answer) => {
+            const { id } = props.detail.document;
+            const told = await database.resolveBlocking(
+              "document",
+              id,
+              props.blocking.code,
+              answer,
+            );
+            return isMcpError(told) ? mcpErrorText(told) : undefined;
+          }}
+        />
+      )}
+    </Show>
+  );
+}

@@ -1,0 +1,149 @@
+import { createEffect, createMemo, createSignal, on } from "solid-js";
+import type { Blocking } from "../../platform/accounting/records/blockings";
+import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
+import { useDatabase } from "../data/context";
+import type { DraftController } from "../forms/draft-controller";
+import { statementActiveApprovedAccountingCount } from "../ledger/records/statement";
+import { blockingsOfLeaf, leafOfSection } from "./rules/blockings";
+import {
+  type AccountingCounts,
+  activeApprovedEntries,
+  leafCapability,
+  type PieceFacts,
+} from "./rules/capabilities";
+import type { LeafId } from "./rules/navigation";
+import { pieceNavigation } from "./rules/piece-navigation";
+
+const FOCUS_SHOWN = 1800;
+
+/** Entries of a piece, or movements of a statement, by what became of them. */
+function countsOf({ document, bank_transactions, journal_entries, linked_ods }: DocumentDetail) {
+  const linked = [...linked_ods.parents, ...linked_ods.children];
+  const isStatement = document.nature === "RELEVE_BANCAIRE";
+  const approved = journal_entries.filter(({ header }) => header.decision === "APPROVED").length;
+  return isStatement
+    ? {
+        total: bank_transactions.length,
+        active: statementActiveApprovedAccountingCount(bank_transactions, linked),
+        approved: statementActiveApprovedAccountingCount(bank_transactions, []),
+      }
+    : {
+        total: journal_entries.length,
+        active: activeApprovedEntries(journal_entries, linked).length,
+        approved,
+      };
+}
+
+function factsOf(detail: DocumentDetail, { total, active }: AccountingCounts): PieceFacts {
+  const { document, source_file, linked_ods } = detail;
+  const isStatement = document.nature === "RELEVE_BANCAIRE";
+  return {
+    nature: document.nature,
+    stage: document.stage,
+    isLocked: isStatement ? total > 0 && active === total : active > 0,
+    isPartlyLocked: isStatement && active > 0,
+    isGenerated: source_file?.metadata.generated === true,
+    hasParents: linked_ods.parents.length > 0,
+  };
+}
+
+/** What the parts of a piece's screen share: the piece, what may be done, which rows are open. */
+export function createPieceDesk(docId: () => string) {
+  const database = useDatabase();
+  createEffect(() => void database.loadDocument(docId()));
+
+  const state = () => database.documentDetail(docId());
+  const detail = createMemo(() => {
+    const known = state();
+    return known?.document ? (known as DocumentDetail) : undefined;
+  });
+  const [opened, setOpened] = createSignal<ReadonlySet<LeafId>>(new Set());
+  const [added, setAdded] = createSignal<ReadonlySet<LeafId>>(new Set());
+  const [focused, setFocused] = createSignal<LeafId>();
+  const [drafts, setDrafts] = createSignal<ReadonlyMap<string, DraftController>>(new Map());
+  let focusTimer: ReturnType<typeof setTimeout> | undefined;
+
+  createEffect(
+    on(docId, () => {
+      setOpened(new Set<LeafId>());
+      setAdded(new Set<LeafId>());
+      setDrafts(new Map());
+    }),
+  );
+
+  const counts = createMemo(() => {
+    const piece = detail();
+    return piece ? countsOf(piece) : { total: 0, active: 0, approved: 0 };
+  });
+  const facts = createMemo(() => {
+    const piece = detail();
+    return piece && factsOf(piece, counts());
+  });
+  /** Of entries that are approved nothing is asked any more. */
+  const blockings = createMemo((): readonly Blocking[] => {
+    const all = detail()?.document.blocking_reasons ?? [];
+    return facts()?.isLocked ? all.filter(({ section }) => section !== "accounting") : all;
+  });
+  const navigation = createMemo(() => {
+    const piece = detail();
+    return piece ? pieceNavigation(piece, blockings(), added()) : [];
+  });
+  const change = (set: ReadonlySet<LeafId>, leaf: LeafId, isIn: boolean): ReadonlySet<LeafId> =>
+    new Set(isIn ? [...set, leaf] : [...set].filter((one) => one !== leaf));
+
+  function focus(leaf: LeafId) {
+    setOpened((now) => change(now, leaf, true));
+    setFocused(leaf);
+    clearTimeout(focusTimer);
+    focusTimer = setTimeout(() => setFocused(undefined), FOCUS_SHOWN);
+  }
+  return {
+    docId,
+    state,
+    detail,
+    counts,
+    facts,
+    blockings,
+    navigation,
+    opened,
+    focused,
+    leafBlockings: (leaf: LeafId) => blockingsOfLeaf(blockings(), leaf),
+    capability(leaf: LeafId) {
+      const known = facts();
+      return known ? leafCapability(known, leaf) : { editable: false, resolvable: false };
+    },
+    toggle: (leaf: LeafId) => void setOpened((now) => change(now, leaf, !now.has(leaf))),
+    focus,
+    /** Opens the row that somebody else names by its step. */
+    focusSection(section: string) {
+      const leaves = navigation().flatMap(({ children }) => children);
+      const isStatement = detail()?.document.nature === "RELEVE_BANCAIRE";
+      const named =
+        leaves.find(({ id }) => id === section)?.id ?? leafOfSection(section, isStatement);
+      if (named && leaves.some(({ id }) => id === named)) focus(named);
+    },
+    /** Rows that the user asked for, though nothing stands in them yet. */
+    isAdded: (leaf: LeafId) => added().has(leaf),
+    add(leaf: LeafId) {
+      setAdded((now) => change(now, leaf, true));
+      focus(leaf);
+    },
+    drop(leaf: LeafId) {
+      setAdded((now) => change(now, leaf, false));
+      setOpened((now) => change(now, leaf, false));
+    },
+    /** Unsaved work of a row, for the bar below all of them. */
+    draft: () => [...drafts().values()][0],
+    setDraft(id: string, controller: DraftController | undefined) {
+      setDrafts((now) => {
+        const next = new Map(now);
+        if (controller) next.set(id, controller);
+        else next.delete(id);
+        return next;
+      });
+    },
+    refresh: () => void database.loadDocument(docId()),
+  };
+}
+
+export type PieceDesk = ReturnType<typeof createPieceDesk>;

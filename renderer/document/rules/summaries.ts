@@ -1,0 +1,151 @@
+import type { Blocking } from "../../../platform/accounting/records/blockings";
+import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import { roleLabels } from "../../../platform/accounting/records/labels";
+import { numberOrNull } from "../../forms/document-values";
+import { formatDuration } from "../../forms/entities/depreciation-rows";
+import { blockingPrimaryDetail } from "../../forms/schema/blocking-errors";
+import { blockingDisplayTitle } from "../../forms/schema/blocking-text";
+import { annotationValueLabel } from "../../forms/schema/labels";
+import { listOf, recordOf, textOf } from "../../foundation/values";
+import { truncateIban } from "../../ledger/records/amounts";
+import {
+  statementAccountingProgress,
+  statementReconciliationProgress,
+} from "../../ledger/records/statement";
+import { formatAmount } from "../../tables/amount";
+import { blockingsOfLeaf } from "./blockings";
+import type { LeafId } from "./navigation";
+import { documentReconciliation } from "./piece-navigation";
+
+type Line = string | null | undefined | false;
+
+const days = new Intl.DateTimeFormat("fr-FR", { day: "numeric", month: "short" });
+const shortDay = (day: string | null) => day && days.format(new Date(`${day.slice(0, 10)}T00:00`));
+
+/** "2 opérations rapprochées": every word takes the plural. */
+const counted = (
+  count: number,
+  words: string,
+  plural = words.replace(/(?<=\p{L})(?= |$)/gu, "s"),
+) => `${count} ${count > 1 ? plural : words}`;
+
+const sum = (amounts: readonly (number | null)[]) =>
+  amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0);
+const amountOver0 = (amount: number, unit = "") =>
+  amount > 0 && [formatAmount(amount), unit].filter(Boolean).join(" ");
+
+/** What a closed row says: its open question, else what stands in it, in three lines at most. */
+export function leafSummary(
+  detail: DocumentDetail,
+  blockings: readonly Blocking[],
+  leaf: LeafId,
+): readonly string[] {
+  const [open] = blockingsOfLeaf(blockings, leaf);
+  if (open) return [blockingPrimaryDetail(open) ?? blockingDisplayTitle(open)];
+  return summaries[leaf](detail)
+    .filter((line) => typeof line === "string" && line !== "")
+    .slice(0, 3) as string[];
+}
+
+const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Line[]>> = {
+  "annotation-document": ({ document, source_file }) => {
+    const data = recordOf(source_file?.extract_json);
+    const { ttc, detail_ht } = recordOf(data.montants);
+    const net = sum(listOf(detail_ht).map((line) => numberOrNull(recordOf(line).montant_ht)));
+    const category = data.expense_category ?? data.accounting_category;
+    return [
+      shortDay(document.doc_date),
+      numberOrNull(ttc) !== null
+        ? `${formatAmount(ttc)} TTC`
+        : net
+          ? `${formatAmount(net)} HT`
+          : document.amount !== null && formatAmount(document.amount),
+      category ? annotationValueLabel(category) : null,
+    ];
+  },
+  "annotation-operations": ({ bank_transactions }) => {
+    const dates = bank_transactions.flatMap(({ operation_date }) => operation_date ?? []).sort();
+    return [
+      bank_transactions.length > 0 && counted(bank_transactions.length, "opération"),
+      dates.length > 0 && `${shortDay(dates[0] ?? "")} → ${shortDay(dates.at(-1) ?? "")}`,
+    ];
+  },
+  "annotation-banque": ({ source_file, bank_account }) => {
+    const data = recordOf(source_file?.extract_json);
+    const iban = textOf(data.iban).trim() || bank_account?.iban;
+    return [textOf(data.banque).trim() || bank_account?.bank_name, iban && truncateIban(iban)];
+  },
+  "annotation-tiers": ({ third_party: party }) => [
+    party?.name,
+    party && roleLabels[party.role],
+    party?.registration_number ?? party?.vat_number,
+  ],
+  "annotation-engagements": ({ commitments }) => [
+    commitments.length > 0 && counted(commitments.length, "engagement"),
+    amountOver0(sum(commitments.map(({ total_amount }) => total_amount))),
+  ],
+  "qualification-deductibilite": ({ document }) => {
+    const known = document.metadata.qualification;
+    if (!known) return [];
+    const rate = known.rate ?? known.suggested_rate;
+    const rule = known.rule_label ?? known.suggested_rule_label;
+    return [
+      known.tva_deductible ? "TVA déductible" : "TVA non déductible",
+      rate !== null &&
+        `Taux ${String(rate > 0 && rate < 1 ? rate * 100 : rate).replace(".", ",")} %`,
+      rule && `Règle ${rule}`,
+    ];
+  },
+  "qualification-immobilisation": ({ fixed_assets: assets }) => [
+    assets.length > 0 && counted(assets.length, "actif"),
+    amountOver0(sum(assets.map(({ acquisition_amount }) => acquisition_amount)), "HT"),
+    assets.length > 0 && formatDuration(Math.max(...assets.map((one) => one.useful_life_months))),
+  ],
+  "reconciliation-overview": (detail) =>
+    detail.document.nature === "RELEVE_BANCAIRE" ? movementsMatched(detail) : paid(detail),
+  "comptabilisation-entries": ({ document, bank_transactions, journal_entries: entries }) => {
+    if (document.nature === "RELEVE_BANCAIRE") {
+      const { total, posted, approved } = statementAccountingProgress(bank_transactions);
+      return [
+        total > 0 &&
+          `${posted}/${counted(total, "opération")} comptabilisée${posted > 1 ? "s" : ""}`,
+        posted > 0 && `${approved}/${posted} validée${approved > 1 ? "s" : ""}`,
+      ];
+    }
+    const journals = [...new Set(entries.map(({ header }) => header.journal_code))];
+    return [
+      entries.length > 0 && counted(entries.length, "écriture"),
+      journals.length <= 2 && journals.join(", "),
+      amountOver0(sum(entries.map(({ header }) => header.total_debit))),
+    ];
+  },
+  "ecritures-liees-list": ({ linked_ods: { parents, children }, source_attachments: sources }) => [
+    parents.length > 0 && counted(parents.length, "pièce parente"),
+    children.length > 0 && counted(children.length, "pièce liée"),
+    sources.length > 0 && counted(sources.length, "source liée"),
+  ],
+};
+
+function movementsMatched({ bank_transactions, reconciliation_groups }: DocumentDetail): Line[] {
+  const { totalTransactions, reconciledTransactions, reconciledAmount } =
+    statementReconciliationProgress(bank_transactions, reconciliation_groups);
+  if (totalTransactions === 0) return [];
+  return [
+    `${reconciledTransactions}/${counted(totalTransactions, "opération rapprochée")}`,
+    amountOver0(reconciledAmount),
+  ];
+}
+
+function paid(detail: DocumentDetail): Line[] {
+  const groups = detail.reconciliation_groups;
+  if (groups.length === 0) return ["aucun rattaché"];
+  const { reconciled, expected, delta } = documentReconciliation(detail);
+  const approved = groups.filter(({ decision }) => decision === "APPROVED").length;
+  const word = approved === groups.length ? "validé" : approved === 0 ? "proposé" : "";
+  const left = delta > 0 ? `Excédent ${formatAmount(delta)}` : `Reste ${formatAmount(-delta)}`;
+  return [
+    counted(groups.length, ["rapprochement", word].filter(Boolean).join(" ")),
+    reconciled > 0 && [reconciled, expected].filter(Boolean).map(formatAmount).join(" / "),
+    reconciled > 0 && expected > 0 && (delta === 0 ? "Soldé" : left),
+  ];
+}

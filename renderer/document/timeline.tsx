@@ -1,0 +1,158 @@
+import { createUniqueId, For, type JSX, Show } from "solid-js";
+import { OutlineIcon } from "../kit/icons/outline-icon";
+import type { PieceDesk } from "./piece-desk";
+import { groupState, type LeafState, leafState, stateText, stateTone } from "./rules/leaf-state";
+import type { LeafId, NavigationGroup, NavigationLeaf } from "./rules/navigation";
+import { leafSummary } from "./rules/summaries";
+
+const icons = {
+  "annotation-document": "pencil-line",
+  "annotation-operations": "list",
+  "annotation-banque": "landmark",
+  "annotation-tiers": "users",
+  "annotation-engagements": "handshake",
+  "qualification-deductibilite": "badge-percent",
+  "qualification-immobilisation": "package",
+  "reconciliation-overview": "arrow-left-right",
+  "comptabilisation-entries": "book-open",
+  "ecritures-liees-list": "link",
+} as const satisfies Readonly<Record<LeafId, string>>;
+
+const dots = {
+  done: "check",
+  partial: "circle",
+  critical: "lock",
+  warning: "lock",
+  locked: "lock",
+  skipped: "chevrons-down",
+  rejected: "circle-x",
+  pending: "circle",
+  na: "circle",
+} as const satisfies Readonly<Record<LeafState, string>>;
+
+/** The steps of a piece from top to bottom: how far each is, what stands in it, and its forms. */
+export function DocumentTimeline(props: {
+  readonly desk: PieceDesk;
+  readonly renderBody: (leaf: NavigationLeaf) => JSX.Element;
+}) {
+  const groups = () =>
+    props.desk.navigation().flatMap((group) => {
+      const children = group.children.filter((leaf) => leafState(leaf) !== "na");
+      return children.length > 0 ? [{ group, children }] : [];
+    });
+  /** What has to be done first, said where a step can't begin. */
+  const prerequisite = (position: number) => {
+    const before = groups()
+      .slice(0, position)
+      .findLast(({ group }) => groupState(group) !== "done");
+    return before && `Compléter ${before.group.label} avant`;
+  };
+  return (
+    <div class="piece-timeline">
+      <For each={groups()}>
+        {({ group, children }, position) => (
+          <section>
+            <GroupHead
+              group={group}
+              prerequisite={groupState(group) === "locked" ? prerequisite(position()) : undefined}
+            />
+            <For each={children}>
+              {(leaf) => (
+                <LeafRow
+                  {...props}
+                  leaf={leaf}
+                  prerequisite={leafState(leaf) === "locked" ? prerequisite(position()) : undefined}
+                />
+              )}
+            </For>
+          </section>
+        )}
+      </For>
+    </div>
+  );
+}
+
+const Dot = (props: { readonly state: LeafState }) => (
+  <span class="piece-dot" data-tone={stateTone(props.state)}>
+    <OutlineIcon name={dots[props.state]} size={16} />
+  </span>
+);
+
+function GroupHead(props: {
+  readonly group: NavigationGroup;
+  readonly prerequisite: string | undefined;
+}) {
+  const state = () => groupState(props.group);
+  return (
+    <header class="piece-group" data-state={state()}>
+      <Dot state={state()} />
+      <h3>{props.group.label}</h3>
+      <Show when={props.prerequisite}>{(text) => <small>{text()}</small>}</Show>
+      <Show when={state() !== "done" && stateText[state()]}>
+        {(text) => (
+          <span class="tolvo-canon-badge" data-plain="true" data-tone={stateTone(state())}>
+            {text()}
+          </span>
+        )}
+      </Show>
+    </header>
+  );
+}
+
+function LeafRow(props: {
+  readonly desk: PieceDesk;
+  readonly leaf: NavigationLeaf;
+  readonly prerequisite: string | undefined;
+  readonly renderBody: (leaf: NavigationLeaf) => JSX.Element;
+}) {
+  const bodyId = createUniqueId();
+  const id = () => props.leaf.id;
+  const state = () => leafState(props.leaf);
+  const isOpen = () => props.desk.opened().has(id());
+  const lines = () => {
+    const detail = props.desk.detail();
+    const known = detail ? leafSummary(detail, props.desk.blockings(), id()) : [];
+    return known.length > 0 ? known : [props.prerequisite ?? "Aucune information renseignée"];
+  };
+  const badge = () => {
+    if (id() === "reconciliation-overview" || state() === "partial") return undefined;
+    return state() === "rejected" ? "Rejeté" : stateText[state()];
+  };
+  return (
+    <div
+      class="piece-leaf"
+      data-document-section-id={id()}
+      data-focused={props.desk.focused() === id() ? "true" : undefined}
+    >
+      <button
+        type="button"
+        class="piece-leaf-head"
+        aria-label={`${props.leaf.label} : ${lines().join(", ")}`}
+        aria-expanded={isOpen()}
+        aria-controls={bodyId}
+        onClick={() => props.desk.toggle(id())}
+      >
+        <Dot state={state()} />
+        <span class="tolvo-canon-actionicon">
+          <OutlineIcon name={icons[id()]} size={14} />
+        </span>
+        <span class="piece-leaf-lines">
+          <For each={lines()}>{(line) => <span>{line}</span>}</For>
+        </span>
+        <Show when={badge()}>
+          {(text) => (
+            <span class="tolvo-canon-badge" data-tone={stateTone(state())}>
+              {text()}
+            </span>
+          )}
+        </Show>
+        <OutlineIcon name={isOpen() ? "chevron-down" : "chevron-right"} size={14} />
+      </button>
+      <Show when={isOpen()}>
+        <div id={bodyId} class="piece-leaf-body">
+          {props.renderBody(props.leaf)}
+        </div>
+      </Show>
+    </div>
+  );
+}
