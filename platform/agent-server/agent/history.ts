@@ -1,10 +1,13 @@
-import { readdir, readFile, stat } from "node:fs/promises";
+import { readdir, stat } from "node:fs/promises";
 import { fileURLToPath } from "node:url";
 import { z } from "zod";
 import type { FilePart, Part, ToolPart } from "../client/records";
-import { documentForModel, enclosedForModel, type ModelDocument } from "../documents/for-model";
-import { readPdfPages } from "../documents/pdf-pages";
-import { lines } from "../documents/read-document";
+import {
+  documentForModel,
+  enclosedForModel,
+  type ModelDocument,
+  pagesForModel,
+} from "../documents/for-model";
 import type {
   AssistantContent,
   UserContent as Content,
@@ -104,7 +107,10 @@ async function mentioned(url: URL): Promise<Content> {
   }
   const document = await documentForModel(path);
   if (!("text" in document)) return [text(`Fichier ${path} :`), ...files(document)];
-  const part = lines(document.text, first, last);
+  const part = document.text
+    .split("\n")
+    .slice(first - 1, last)
+    .join("\n");
   return [text(`Fichier ${path} :\n${shorten(part, "Lisez la suite avec read.")}`)];
 }
 
@@ -153,7 +159,7 @@ async function attached({ id, state }: ToolPart, memory: TurnMemory): Promise<Co
   return memory.once(id, async () => {
     const read = paths.map(async (path: unknown): Promise<Content> => {
       try {
-        if (pages) return await readPdfPages(await readFile(String(path)), String(path), pages);
+        if (pages) return await pagesForModel(String(path), pages);
         const document = await documentForModel(String(path));
         return "text" in document ? [text(document.text)] : files(document);
       } catch (error) {
@@ -173,6 +179,7 @@ function text(text: string): Content[number] {
   return { type: "text", text };
 }
 
-function files({ files }: Extract<ModelDocument, { files: unknown }>): Content {
-  return files.map((file) => ({ type: "file", ...file }));
+function files({ files, rest }: Extract<ModelDocument, { files: unknown }>): Content {
+  const content: Content = files.map((file) => ({ type: "file", ...file }));
+  return rest ? [...content, text(rest)] : content;
 }

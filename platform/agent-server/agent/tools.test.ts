@@ -225,6 +225,22 @@ test("a piece reaches the model as the file it is, from a tool, a mention or a d
   ]);
 });
 
+test("a bank file in one line is read to its end", async () => {
+  const movements = Array.from({ length: 5000 }, (_, index) => `<Ntry><Amt>${index}</Amt></Ntry>`);
+  writeFileSync(join(agent.directory, "camt.xml"), movements.join(""));
+  let [read, offset] = ["", 1];
+  while (offset > 0) {
+    const [state] = await call(["read", { filePath: "camt.xml", offset }]);
+    const output = state?.status === "completed" ? state.output : "";
+    offset = Number(/offset` (\d+)/.exec(output)?.[1] ?? 0);
+    read += output
+      .replace(/\n\n\[.*/, "")
+      .replace(/^\d+\t/gm, "")
+      .replaceAll("\n", "");
+  }
+  expect(read).toBe(movements.join(""));
+});
+
 test("single pages of a long PDF can be read", async () => {
   const document = await PDFDocument.create();
   for (const text of ["Un", "Deux", "Trois", "Quatre"]) document.addPage().drawText(text);
@@ -236,6 +252,7 @@ test("single pages of a long PDF can be read", async () => {
     { mediaType: "image/png" },
     { text: expect.stringMatching(/page 3 :\nTrois$/) },
     { mediaType: "image/png" },
+    { text: expect.stringMatching(/4 pages.*offset` 4/) },
   ]);
 });
 

@@ -6,7 +6,10 @@ import { encode } from "fast-bmp";
 import sharp, { type Sharp } from "sharp";
 import { afterAll, expect, test } from "vitest";
 import { ZipFile } from "yazl";
-import { documentForModel } from "./for-model";
+import { documentForModel, pagesForModel } from "./for-model";
+
+/** How files of older office programs begin. */
+const closed = "\xd0\xcf\x11\xe0\xa1\xb1\x1a\xe1\0\0";
 
 const folder = mkdtempSync(join(tmpdir(), "documents-"));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -66,13 +69,59 @@ test.each<[what: string, picture: () => Promise<Uint8Array>, width: number, heig
   expect([(data[5] ?? 0) > 128, (data[width - 5] ?? 0) > 128]).toEqual([isTurned, !isTurned]);
 });
 
+test("a long receipt comes in pieces that can be read", async () => {
+  const receipt = await sharp({
+    create: { width: 900, height: 9000, channels: 3, background: "white" },
+  })
+    .png()
+    .toBuffer();
+  const document = await read("ticket.png", receipt);
+  const files = "files" in document ? document.files : [];
+  const sizes = await Promise.all(files.map(({ data }) => sharp(data).metadata()));
+  expect(sizes.map(({ width }) => width)).toEqual([900, 900, 900, 900, 900]);
+  expect(sizes.reduce((sum, { height }) => sum + height, 0)).toBeGreaterThan(9000);
+});
+
+test("a fax of many pages says how to read the last ones", async () => {
+  const pages = await Promise.all(Array.from({ length: 25 }, () => drawing(64).png().toBuffer()));
+  const fax = await sharp(pages, { join: { animated: true } })
+    .tiff()
+    .toBuffer();
+  const document = await read("fax.tif", fax);
+  expect(document).toMatchObject({ rest: expect.stringContaining("compte 25 pages") });
+  const last = await pagesForModel(join(folder, "fax.tif"), { first: 21, last: 40 });
+  expect(last.map(({ type }) => type)).toEqual(Array(5).fill("file"));
+});
+
+test.each([
+  ["nothing in it", "", /vide/],
+  [
+    "a password",
+    `${closed}${Buffer.from("EncryptedPackage", "utf16le").toString("latin1")}`,
+    /mot de passe/,
+  ],
+  ["an old office format", closed, /ne peut pas être lu/],
+  [
+    "an attachment within a mail",
+    "MIME-Version: 1.0\nContent-Transfer-Encoding: base64\n\nJVBERi0=",
+    /pièce jointe/,
+  ],
+])("a file with %s is refused in words that help", async (_, content, reason) => {
+  await expect(read("fichier", Buffer.from(content, "latin1"))).rejects.toThrow(reason);
+});
+
 test.each([
   ["UTF-16 with its mark", Buffer.from("\uFEFFDébit;12 €", "utf16le")],
   ["UTF-16 without it", Buffer.from("Débit;12 €", "utf16le")],
   ["the old Windows encoding", Buffer.from("D\xe9bit;12 \x80", "latin1")],
   ["UTF-8", Buffer.from("Débit;12 €")],
+  ["that of DOS programs", Buffer.from("D\x82bit;12 \xd5", "latin1")],
+  ["that of old Macs", Buffer.from("D\x8ebit;12 \xdb", "latin1")],
 ])("a text in %s keeps its letters", async (_what, content) => {
-  expect(await read("relevé.csv", content)).toEqual({ text: "Débit;12 €" });
+  // On a Mac, the general sign of money became that of the euro.
+  expect(await read("relevé.csv", content)).toEqual({
+    text: expect.stringMatching(/^Débit;12 [€¤]$/),
+  });
 });
 
 test("a workbook is read sheet by sheet, an archive with a PDF in it isn't taken for one", async () => {

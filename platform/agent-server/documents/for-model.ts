@@ -1,10 +1,24 @@
-import { stat } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { LRUCache } from "lru-cache";
+import type { PageRange } from "./heavy-work";
+import { type PagePart, readPdfPages, unread } from "./pdf-pages";
 import { readablePictures } from "./pictures";
-import { type Attachment, type ReadableDocument, readDocument, understand } from "./read-document";
+import {
+  type Attachment,
+  type ReadableDocument,
+  readDocument,
+  typeOf,
+  understand,
+} from "./read-document";
 
-/** What a model gets of a file: its text, or one or more files that every provider takes. */
-export type ModelDocument = { readonly text: string } | { readonly files: readonly Attachment[] };
+/** What a model gets of a file: its text, or files that every provider takes. */
+export type ModelDocument =
+  | { readonly text: string }
+  | {
+      readonly files: readonly Attachment[];
+      /** What is left out, and how to read it. */
+      readonly rest?: string | undefined;
+    };
 
 /** Files stand in every later call of a conversation, and in those of the next questions. */
 const known = new LRUCache<string, ModelDocument, () => Promise<ReadableDocument>>({
@@ -30,12 +44,25 @@ export function enclosedForModel(
   return known.forceFetch(id, { context: async () => understand(data(), filename) });
 }
 
+/** Some pages of a PDF or of a scan. */
+export async function pagesForModel(path: string, range: PageRange): Promise<PagePart[]> {
+  const data = await readFile(path);
+  const mediaType = typeOf(data);
+  if (mediaType !== "image/tiff") return readPdfPages(data, path, range);
+  const { pictures, ...pages } = await readablePictures({ data, mediaType }, range);
+  const files = pictures.map((picture) => ({ type: "file", ...picture }) as const);
+  const rest = unread(path, { ...pages, first: range.first });
+  return [...files, ...(rest ? [{ type: "text", text: rest } as const] : [])];
+}
+
 async function forModel(document: ReadableDocument): Promise<ModelDocument> {
   if (document.kind === "text") return { text: document.text };
   const { file } = document;
   if (!file.mediaType.startsWith("image/")) return { files: [file] };
-  const pictures = await readablePictures(file).catch(() => {
+  const { filename } = file;
+  const { pictures, ...pages } = await readablePictures(file).catch(() => {
     throw new Error("Cette image est endommagée.");
   });
-  return { files: pictures.map((picture) => ({ ...picture, filename: file.filename })) };
+  const files = pictures.map((picture) => ({ ...picture, filename }));
+  return { files, rest: unread(filename, { ...pages, first: 1 }) };
 }

@@ -19,6 +19,8 @@ export interface PdfContent {
   readonly pages: readonly { readonly text: string; readonly image?: Pixels }[];
   /** What was typed into its form. */
   readonly fields: readonly { readonly name: string; readonly value: string }[];
+  /** Names of the files within. */
+  readonly attached: readonly string[];
 }
 
 export interface Results {

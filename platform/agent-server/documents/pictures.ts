@@ -1,45 +1,113 @@
 import type { Sharp } from "sharp";
-import { heavyWork } from "./heavy-work";
+import { heavyWork, type PageRange } from "./heavy-work";
 
 /** Some providers refuse heavier pictures, and larger ones when there are many. */
 const heavy = 1.5 * 1024 * 1024;
 const longestSide = 2000;
-/** Of a scan with more pages the first ones are shown. */
+/** Of a scan with more pages so many are shown at a time. */
 const mostPages = 20;
+/** Pieces of a long picture share so many lines: none is cut through in both. */
+const overlap = 100;
 
 interface Picture {
   readonly data: Uint8Array;
   readonly mediaType: string;
 }
 
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+interface Pictures {
+  readonly pictures: readonly Picture[];
+  /** How many pages the file has, and the first one that isn't among the pictures. */
+  readonly total: number;
+  readonly next: number;
+}
+
 /** Pictures as every model takes them: upright, not too heavy, in a usual format. */
-export async function readablePictures({ data, mediaType }: Picture): Promise<Picture[]> {
+export async function readablePictures(
+  file: Picture,
+  { first, last }: PageRange = { first: 1, last: mostPages },
+): Promise<Pictures> {
+  const { data, mediaType } = file;
+  if (mediaType === "image/tiff") {
+    const { default: sharp } = await import("sharp");
+    const { pages: total = 1 } = await sharp(data).metadata();
+    const next = Math.max(first, Math.min(last, total, first + mostPages - 1) + 1);
+    const pages = Array.from({ length: next - first }, async (_, index) =>
+      pieces(await open(file, first + index)),
+    );
+    return { pictures: (await Promise.all(pages)).flat(), total, next };
+  }
+  const page = await open(file);
+  const { width, height } = page.size;
+  const isFine = page.isUsual && data.length < heavy && Math.max(width, height) <= longestSide;
+  return { pictures: isFine ? [file] : await pieces(page), total: 1, next: 2 };
+}
+
+/** For screens that can't show it as it is; of a scan the first page. */
+export async function wholePicture(file: Picture): Promise<Picture> {
+  const { picture } = await open(file);
+  return lighter(picture.autoOrient());
+}
+
+interface OpenPicture {
+  readonly picture: Sharp;
+  /** Of the upright picture. */
+  readonly size: Size;
+  /** Upright, and in a format that everybody reads. */
+  readonly isUsual: boolean;
+}
+
+async function open({ data, mediaType }: Picture, page = 1): Promise<OpenPicture> {
   const { default: sharp } = await import("sharp");
   if (mediaType === "image/heic") {
-    const { width, height, data: pixels } = await heavyWork("heic", data);
-    return [await lighter(sharp(pixels, { raw: { width, height, channels: 4 } }))];
+    const { data: pixels, ...size } = await heavyWork("heic", data);
+    return { picture: sharp(pixels, { raw: { ...size, channels: 4 } }), size, isUsual: false };
   }
   if (mediaType === "image/bmp") {
     const { decode } = await import("fast-bmp");
     const { width, height, channels, data: pixels } = decode(data);
     const raw = { width, height, channels: channels as 1 | 3 | 4 };
-    return [await lighter(sharp(new Uint8Array(pixels as Uint8Array), { raw }))];
+    const picture = sharp(new Uint8Array(pixels as Uint8Array), { raw });
+    return { picture, size: raw, isUsual: false };
   }
-  const { width, height, orientation = 1, pages = 1 } = await sharp(data).metadata();
-  if (mediaType === "image/tiff") {
-    const shown = Array.from({ length: Math.min(pages, mostPages) }, (_, page) => page);
-    return Promise.all(shown.map((page) => lighter(sharp(data, { page }))));
-  }
-  const isLight = data.length < heavy && Math.max(width, height) <= longestSide;
-  return [isLight && orientation === 1 ? { data, mediaType } : await lighter(sharp(data))];
+  const picture = sharp(data, { page: page - 1 });
+  const { autoOrient: size, orientation = 1 } = await picture.metadata();
+  return { picture, size, isUsual: orientation === 1 };
+}
+
+function pieces({ picture, size }: OpenPicture): Promise<Picture[]> {
+  return Promise.all(
+    piecesOf(size).map((piece) =>
+      lighter(
+        picture
+          .clone()
+          .autoOrient()
+          .extract({ left: 0, ...piece }),
+      ),
+    ),
+  );
 }
 
 async function lighter(picture: Sharp): Promise<Picture> {
   const data = await picture
-    .autoOrient()
     .resize(longestSide, longestSide, { fit: "inside", withoutEnlargement: true })
     .flatten({ background: "white" })
     .jpeg({ quality: 85 })
     .toBuffer();
   return { data, mediaType: "image/jpeg" };
+}
+
+/** Made smaller as a whole, a till receipt would arrive as a thread. */
+function piecesOf({ width, height }: Size) {
+  const longest = Math.max(width, longestSide);
+  if (height <= 3 * width || height <= longest) return [{ top: 0, width, height }];
+  const step = longest - overlap;
+  return Array.from({ length: Math.ceil((height - overlap) / step) }, (_, index) => {
+    const top = index * step;
+    return { top, width, height: Math.min(longest, height - top) };
+  });
 }

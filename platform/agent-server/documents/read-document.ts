@@ -15,34 +15,52 @@ export interface Attachment {
 
 /** Above this size every provider refuses the request. */
 const largest = 24 * 1024 * 1024;
+/** Of larger files, parts can still be read. */
+const largestInParts = 200 * 1024 * 1024;
 
 /** Looks at the content: names and types given by others are often wrong. */
-export async function readDocument(path: string): Promise<ReadableDocument> {
+export async function readDocument(path: string, isForParts = false): Promise<ReadableDocument> {
   const stats = await stat(path);
   // A pipe or a device would never come to its end.
   if (!stats.isFile()) throw new Error("Ce n’est pas un fichier.");
   const name = basename(path);
-  if (stats.size > largest && !isPicture(name)) {
-    const size = Math.round(stats.size / 1048576);
-    throw new Error(`Ce fichier est trop lourd pour être lu (${size} Mo).`);
+  if (stats.size > (isForParts ? largestInParts : largest) && !isPicture(name)) {
+    const size = `${Math.round(stats.size / 1048576)} Mo`;
+    throw new Error(
+      stats.size > largestInParts
+        ? `Ce fichier est trop lourd pour être lu (${size}).`
+        : `Ce fichier est trop lourd pour être lu d’un coup (${size}). Lisez-le par parties, avec \`offset\` et \`limit\`.`,
+    );
   }
   return understand(await readFile(path), name);
 }
 
 export async function understand(data: Buffer, filename: string): Promise<ReadableDocument> {
+  if (data.length === 0) throw new Error("Ce fichier est vide.");
   const mediaType = typeOf(data);
   if (mediaType) return { kind: "file", file: { data, mediaType, filename } };
   const workbook = isArchive(data) ? await heavyWork("workbook", data) : undefined;
   if (workbook !== undefined) return { kind: "text", text: workbook, utf8: false };
+  if (isClosedWorkbook(data)) {
+    throw new Error(
+      "Ce fichier est protégé par un mot de passe. Enregistrez-en une copie sans lui.",
+    );
+  }
   if (!isText(data)) {
     throw new Error(
       "Ce format de fichier ne peut pas être lu. Il faut un PDF, une image, un classeur XLSX ou un texte.",
     );
   }
-  return { kind: "text", ...decode(data) };
+  const { text, utf8 } = decode(data);
+  if (isEncodedMail(text)) {
+    throw new Error(
+      "Ce courriel ne se lit pas tel quel. Enregistrez sa pièce jointe, puis lisez-la.",
+    );
+  }
+  return { kind: "text", text, utf8 };
 }
 
-function typeOf(data: Buffer): string | undefined {
+export function typeOf(data: Buffer): string | undefined {
   // An archive may hold a PDF as it is.
   if (!isArchive(data) && data.subarray(0, 1024).includes("%PDF-")) return "application/pdf";
   const start = data.subarray(0, 12).toString("latin1");
@@ -56,6 +74,23 @@ function typeOf(data: Buffer): string | undefined {
   return /ftyp(hei[cxms]|hev[cx]|mif1|msf1)$/.test(start) ? "image/heic" : undefined;
 }
 
+/** Office programs put what they encrypt into a container of its own. */
+function isClosedWorkbook(data: Buffer): boolean {
+  const container = Buffer.from("d0cf11e0a1b11ae1", "hex");
+  return (
+    data.subarray(0, 8).equals(container) &&
+    data.includes(Buffer.from("EncryptedPackage", "utf16le"))
+  );
+}
+
+/** An attached invoice would be sent as thousands of meaningless letters. */
+function isEncodedMail(text: string): boolean {
+  return (
+    /^MIME-Version:/im.test(text.slice(0, 20_000)) &&
+    /^Content-Transfer-Encoding:\s*base64/im.test(text)
+  );
+}
+
 function isArchive(data: Buffer): boolean {
   return data.subarray(0, 4).equals(Buffer.from("PK\x03\x04"));
 }
@@ -65,10 +100,11 @@ function isPicture(name: string): boolean {
   return /\.(jpe?g|png|webp|tiff?|bmp|hei[cf])$/i.test(name);
 }
 
-/** The lines from the first to the last one, both counted from 1. */
-export function lines(text: string, first = 1, last = Number.POSITIVE_INFINITY): string {
+/** Files of banks often have one line alone: it is broken, where possible between two words or tags. */
+export function readableLines(text: string): string[] {
   return text
     .split("\n")
-    .slice(Math.max(first, 1) - 1, last)
-    .join("\n");
+    .flatMap((line) =>
+      line.length > 2000 ? (line.match(/.{1,1999}[\s>;,]|.{1,2000}/g) ?? []) : line,
+    );
 }

@@ -6,7 +6,7 @@ interface DecodedText {
   readonly utf8: boolean;
 }
 
-/** Banks still export in the old Windows encoding, and spreadsheets "Unicode text" in UTF-16. */
+/** Banks still export in old encodings, and spreadsheets "Unicode text" in UTF-16. */
 export function decode(data: Buffer): DecodedText {
   const wide = wideEncoding(data);
   if (wide) return { text: iconv.decode(data, wide), utf8: false };
@@ -14,8 +14,25 @@ export function decode(data: Buffer): DecodedText {
     const text = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(data);
     return { text, utf8: true };
   } catch {
-    return { text: iconv.decode(data, "win1252"), utf8: false };
+    return { text: decodeOld(data), utf8: false };
   }
+}
+
+/** In the order in which they are met: Windows, programs of the DOS time, old Macs. */
+const oldEncodings = ["win1252", "cp858", "macintosh"];
+/** French letters with accents, each beside one that is as large. */
+const accents =
+  /[a-z][àâçèéêëîïôùûü]|[àâçèéêëîïôùûü][a-z]|[A-Z][ÀÂÇÈÉÊËÎÏÔÙÛÜ]|[ÀÂÇÈÉÊËÎÏÔÙÛÜ][A-Z]/g;
+
+/** None of them says what it is: read wrongly, words have other signs than accents in them. */
+function decodeOld(data: Buffer): string {
+  let best = { text: "", words: -1 };
+  for (const encoding of oldEncodings) {
+    const text = iconv.decode(data, encoding);
+    const words = text.match(accents)?.length ?? 0;
+    if (words > best.words) best = { text, words };
+  }
+  return best.text;
 }
 
 /** Texts hold no zeros, but for the empty halves of UTF-16 letters. */

@@ -59,7 +59,12 @@ async function readPdf(data, { first, last } = { first: 1, last: Number.POSITIVE
   const { PDFiumLibrary } = await import("@hyzyla/pdfium");
   const library = await PDFiumLibrary.init();
   try {
-    const document = await library.loadDocument(data);
+    const document = await library.loadDocument(data).catch((error) => {
+      const isClosed = /password/i.test(String(error));
+      throw new Error(
+        isClosed ? "Ce PDF est protégé par un mot de passe." : "Ce PDF est endommagé.",
+      );
+    });
     document.initializeFormFields();
     const total = document.getPageCount();
     const pages = [];
@@ -80,23 +85,26 @@ async function readPdf(data, { first, last } = { first: 1, last: Number.POSITIVE
       pages.push({ text, image: { width, height, data } });
     }
     document.destroy();
-    return { total, pages, fields: await readFields(data) };
+    return { total, pages, ...(await readContents(data)) };
   } finally {
     library.destroy();
   }
 }
 
+const nothing = { fields: [], attached: [] };
+
 /**
- * What was typed into a form is no text of its pages.
+ * What was typed into a form is no text of its pages, and neither are files within.
  * @param {Uint8Array} data
  */
-async function readFields(data) {
-  if (isSwollen(Buffer.from(data.buffer, data.byteOffset, data.byteLength))) return [];
+async function readContents(data) {
+  if (isSwollen(Buffer.from(data.buffer, data.byteOffset, data.byteLength))) return nothing;
   const { PDFCheckBox, PDFDocument, PDFDropdown, PDFOptionList, PDFRadioGroup, PDFTextField } =
     await import("@cantoo/pdf-lib");
   try {
     const document = await PDFDocument.load(data, { ignoreEncryption: true });
-    return document
+    const attached = document.getAttachments().map(({ name }) => name);
+    const fields = document
       .getForm()
       .getFields()
       .flatMap((field) => {
@@ -110,9 +118,10 @@ async function readFields(data) {
                 : field instanceof PDFRadioGroup && field.getSelected();
         return value ? [{ name: field.getName(), value }] : [];
       });
+    return { fields, attached };
   } catch {
-    // The pages show them too.
-    return [];
+    // The pages show fields too.
+    return nothing;
   }
 }
 

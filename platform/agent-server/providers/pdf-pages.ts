@@ -37,7 +37,8 @@ export function pdfConverter(): (prompt: Prompt) => Promise<Prompt> {
 async function readPages(pdf: Uint8Array, name: string): Promise<UserContent> {
   try {
     return await readPdfPages(pdf, name);
-  } catch {
-    return [{ type: "text", text: `(${name} est un PDF illisible ou protégé.)` }];
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    return [{ type: "text", text: `(${name} n’a pas pu être lu : ${reason})` }];
   }
 }

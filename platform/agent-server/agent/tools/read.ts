@@ -1,10 +1,12 @@
 import { stat } from "node:fs/promises";
 import { z } from "zod";
-import { lines, readDocument } from "../../documents/read-document";
-import { builtIn, shorten } from "./tool";
+import { readableLines, readDocument } from "../../documents/read-document";
+import { builtIn } from "./tool";
 
 const most = 2000;
 const mostPages = 20;
+/** In letters. */
+const longest = 50_000;
 
 export const read = builtIn({
   name: "read",
@@ -22,10 +24,11 @@ export const read = builtIn({
     if ((await stat(path)).isDirectory()) {
       throw new Error("C’est un dossier : listez son contenu.");
     }
-    const document = await readDocument(path);
+    const document = await readDocument(path, (from ?? count) !== undefined);
     const offset = from ?? 1;
     if (document.kind === "file") {
-      const isPart = document.file.mediaType === "application/pdf" && (from ?? count) !== undefined;
+      const hasPages = /pdf|tiff/.test(document.file.mediaType);
+      const isPart = hasPages && (from ?? count) !== undefined;
       const pages = { first: offset, last: offset + (count ?? mostPages) - 1 };
       return {
         title,
@@ -34,13 +37,20 @@ export const read = builtIn({
         ...(isPart && { metadata: { pages } }),
       };
     }
-    const limit = count ?? most;
-    const total = document.text.split("\n").length;
-    const numbered = lines(document.text, offset, offset + limit - 1)
-      .split("\n")
-      .map((line, index) => `${offset + index}\t${line}`)
-      .join("\n");
-    const rest = offset + limit - 1 < total ? `\n\n[Le fichier compte ${total} lignes.]` : "";
-    return { title, output: shorten(numbered, "Lisez la suite avec `offset`.") + rest };
+    const lines = readableLines(document.text);
+    const shown: string[] = [];
+    let room = longest;
+    for (const line of lines.slice(offset - 1, offset - 1 + (count ?? most))) {
+      room -= line.length;
+      if (room < 0) break;
+      shown.push(`${offset + shown.length}\t${line}`);
+    }
+    const next = offset + shown.length;
+    if (next > lines.length && shown.length > 0) return { title, output: shown.join("\n") };
+    const rest = next > lines.length ? "" : ` Lisez la suite dès \`offset\` ${next}.`;
+    return {
+      title,
+      output: [...shown, "", `[Le fichier compte ${lines.length} lignes.${rest}]`].join("\n"),
+    };
   },
 });

@@ -2,7 +2,7 @@ import { readdir, stat } from "node:fs/promises";
 import { dirname, isAbsolute, join } from "node:path";
 import { createContext, Script } from "node:vm";
 import { z } from "zod";
-import { readDocument } from "../../documents/read-document";
+import { readableLines, readDocument } from "../../documents/read-document";
 import { locate, type Place } from "../paths";
 import { builtIn, shorten, type ToolScope } from "./tool";
 
@@ -61,7 +61,7 @@ export const grep = builtIn({
       scope.signal.throwIfAborted();
       const document = await readDocument(path).catch(() => undefined);
       if (document?.kind !== "text") continue;
-      const lines = document.text.split("\n");
+      const lines = readableLines(document.text);
       for (const index of matches(lines)) {
         found.push(`${name}:${index + 1}: ${lines[index]?.trim().slice(0, 500)}`);
       }

@@ -1,0 +1,36 @@
+import { randomBytes } from "node:crypto";
+import { PDFDocument } from "@cantoo/pdf-lib";
+import sharp from "sharp";
+import { expect, test } from "vitest";
+import { readPdfPages } from "./pdf-pages";
+
+const texts = (parts: Awaited<ReturnType<typeof readPdfPages>>) =>
+  parts.flatMap((part) => (part.type === "text" ? [part.text] : []));
+
+test("of a scan with many pages the first ones come as light pictures, and the rest isn't passed over", async () => {
+  const size = { width: 300, height: 400, channels: 3 } as const;
+  const noise = await sharp(randomBytes(300 * 400 * 3), { raw: size })
+    .jpeg()
+    .toBuffer();
+  const document = await PDFDocument.create();
+  const picture = await document.embedJpg(noise);
+  for (let page = 0; page < 22; page += 1) document.addPage([300, 400]).drawImage(picture);
+  await document.attach(Buffer.from("<xml/>"), "factur-x.xml");
+
+  const pdf = await document.save();
+  const parts = await readPdfPages(pdf, "scan.pdf");
+  expect(texts(parts)[0]).toBe("scan.pdf, fichiers joints : factur-x.xml");
+  expect(texts(parts).at(-1)).toMatch(/compte 22 pages.*offset` 21/);
+  const pictures = parts.flatMap((part) => (part.type === "file" ? [part.mediaType] : []));
+  expect(pictures).toEqual(Array(20).fill("image/jpeg"));
+
+  const beyond = await readPdfPages(pdf, "scan.pdf", { first: 30, last: 40 });
+  expect(texts(beyond).at(-1)).toBe("[scan.pdf ne compte que 22 pages.]");
+});
+
+test("a closed PDF says so", async () => {
+  const document = await PDFDocument.create();
+  document.addPage();
+  document.encrypt({ userPassword: "secret", ownerPassword: "secret" });
+  await expect(readPdfPages(await document.save(), "a.pdf")).rejects.toThrow(/mot de passe/);
+});
