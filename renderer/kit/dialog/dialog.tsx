@@ -7,6 +7,8 @@ import "./dialog.css";
 
 export interface DialogProps extends ParentProps {
   title?: JSX.Element;
+  /** Its name where no title is shown. */
+  label?: string | undefined;
   /** Stands at the end of the header in place of the close button. */
   action?: JSX.Element;
   /** False leaves out the close button. */
@@ -55,6 +57,7 @@ export function Dialog(props: DialogProps) {
         <KitDialog.Content
           data-slot="dialog-content"
           data-no-header={flag(!hasHeader())}
+          aria-label={props.label}
           classList={mergedClasses(props)}
           onOpenAutoFocus={focusPurpose}
         >

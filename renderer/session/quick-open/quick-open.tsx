@@ -49,7 +49,7 @@ function QuickOpen(props: QuickOpenProps) {
   }
 
   return (
-    <TolvoDialog variant="picker">
+    <TolvoDialog variant="picker" label={placeholder()}>
       <TolvoDialogMenu>
         <List
           items={find}

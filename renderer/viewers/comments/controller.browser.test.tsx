@@ -66,13 +66,8 @@ async function showCommented(start: SavedLineComment[] = []) {
 
 /** The "+" that stands beside the line under the pointer. */
 async function addOn(line: number) {
-  row(line)?.dispatchEvent(
-    new PointerEvent("pointerover", { bubbles: true, composed: true, pointerType: "mouse" }),
-  );
-  const add = button("Ajouter");
-  await expect.element(add).toBeInTheDocument();
-  await new Promise(requestAnimationFrame);
-  (add.element() as HTMLElement).click();
+  await userEvent.hover(row(line) as HTMLElement);
+  await userEvent.click(button("Ajouter"));
 }
 
 test("a comment goes from the + to its row, is edited there, and deleted", async () => {

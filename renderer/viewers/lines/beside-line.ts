@@ -23,18 +23,21 @@ export function keepBesideLine(
 
   const listening = new AbortController();
   const { signal } = listening;
-  const follow = (event: PointerEvent) => {
+  const follow = (event: Event) => {
     const hit = lineAt(event, isDiff);
     if (!hit) return;
     pointed = hit.line;
     if (place.parentNode !== hit.number) hit.number.append(place);
   };
-  // Not while lines are being selected.
-  const onOver = (event: PointerEvent) => event.buttons === 0 && follow(event);
+  const onOver = (event: Event) => {
+    const isSelecting = event instanceof PointerEvent && event.buttons !== 0;
+    if (!isSelecting) follow(event);
+  };
   // A finger has left as soon as it has touched.
   const onLeave = ({ pointerType }: PointerEvent) => pointerType !== "touch" && place.remove();
-  host.addEventListener("pointerover", onOver, { signal });
-  host.addEventListener("pointerup", follow, { signal });
+  // On the way from line to line these events don't leave the tree that holds the lines.
+  host.shadowRoot?.addEventListener("pointerover", onOver, { signal });
+  host.shadowRoot?.addEventListener("pointerup", follow, { signal });
   host.addEventListener("pointerleave", onLeave, { signal });
   return () => {
     listening.abort();
