@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { Company } from "../core/company";
+import { addDays } from "../records/days";
+import { openBookkeeping } from "../testing/bookkeeper";
 import { refreshDaily } from "./refresh-periods";
 
 afterEach(() => {
@@ -15,4 +17,22 @@ test("a computer that slept over midnight learns of the new day when it wakes", 
   vi.setSystemTime(new Date(2027, 0, 1, 9));
   vi.advanceTimersByTime(60_000);
   expect(write).toHaveBeenCalledOnce();
+});
+
+test("a piece from the future asks nothing any more once its day has come", async () => {
+  const { books, invoice, stageOf } = await openBookkeeping();
+  const [now] = await books.rows<{ today: string }>("SELECT current_date AS today");
+  const tomorrow = addDays(now?.today ?? "", 1);
+  const piece = await invoice({ date_facture: tomorrow });
+  expect(await stageOf(piece)).toBe("extracted");
+  // The night passes.
+  await books.prepare(
+    `UPDATE source_file SET extract_json = extract_json || jsonb_build_object('date_facture', $1::text)
+     WHERE id = (SELECT source_file_id FROM document WHERE id = $2)`,
+    [now?.today, piece],
+  );
+  await books.prepare("UPDATE document SET doc_date = $1 WHERE id = $2", [now?.today, piece]);
+  await books.done("set_database", { dsn: books.address });
+  expect(await stageOf(piece)).toBe("qualified");
+  await books.close();
 });

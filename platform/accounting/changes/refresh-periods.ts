@@ -2,6 +2,7 @@ import { z } from "zod";
 import { readRequest } from "../core/arguments";
 import type { Company } from "../core/company";
 import { changes, type SimpleTool } from "../core/tool";
+import { evaluatePieces } from "../evaluation/evaluate";
 import { evaluatePeriods } from "../periods/evaluate";
 import { planNextExercises } from "../periods/plan";
 import { localDay } from "../records/days";
@@ -13,12 +14,22 @@ const openExercises = changes({
   run: (_, { tx }) => planNextExercises(tx),
 });
 
-const calendar: SimpleTool = {
-  name: "period_action",
-  description: "What the calendar does by itself.",
-  domain: "workflow",
-  operation: openExercises,
-};
+/** Pieces that were dated in the future, and whose day has come. */
+const arrived = `
+  SELECT id FROM document
+  WHERE blocking_reasons @> '[{"code": "date_future"}]' AND doc_date <= CASE nature
+    WHEN 'BULLETIN_PAIE' THEN date_trunc('month', current_date) + interval '1 month - 1 day'
+    ELSE current_date END`;
+
+const takeArrivedPieces = changes({
+  label: "Pièces arrivées à leur date",
+  params: z.object({}),
+  run: async (_, { tx }) =>
+    evaluatePieces(
+      tx,
+      (await tx.all<{ id: string }>(arrived)).map(({ id }) => id),
+    ),
+});
 
 /** Late obligations, questions of exercises that have ended, exercises that have begun. */
 export async function refreshPeriods(company: Company): Promise<void> {
@@ -29,15 +40,26 @@ export async function refreshPeriods(company: Company): Promise<void> {
        WHERE status = 'PENDING' AND due_date < current_date`,
     );
     await evaluatePeriods(tx);
-    return tx.first<{ is_over: boolean }>(
-      "SELECT max(end_date) < current_date AS is_over FROM period WHERE type = 'EXERCICE'",
+    return tx.first<{ is_over: boolean; has_arrived: boolean }>(
+      `SELECT max(end_date) < current_date AS is_over, EXISTS (${arrived}) AS has_arrived
+       FROM period WHERE type = 'EXERCICE'`,
     );
   });
   // A company that opens waits for this.
-  if (!last?.is_over) return;
+  if (last?.is_over) await runByItself(company, openExercises);
+  if (last?.has_arrived) await runByItself(company, takeArrivedPieces);
+}
+
+async function runByItself(company: Company, operation: typeof openExercises): Promise<void> {
+  const calendar: SimpleTool = {
+    name: "period_action",
+    description: "What the calendar does by itself.",
+    domain: "workflow",
+    operation,
+  };
   const caller = { actor: "SYSTEM", session: undefined } as const;
   const call = { caller, company, entity: undefined };
-  await runChange(calendar, readRequest(calendar, {}, caller), openExercises, call);
+  await runChange(calendar, readRequest(calendar, {}, caller), operation, call);
 }
 
 /**

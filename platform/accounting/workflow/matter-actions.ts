@@ -60,6 +60,14 @@ const actions = {
     several: "mouvements n’ont pas encore d’explication",
     impact: "Chaque mouvement doit correspondre à une pièce ou à une opération connue.",
   },
+  "movements.book": {
+    family: "workflow.resolve_documents",
+    stage: "entries",
+    title: "Comptabiliser les paiements rapprochés",
+    one: "paiement attend que sa pièce soit complétée",
+    several: "paiements attendent que leur pièce soit complétée",
+    impact: "Leur écriture suit celle de la pièce, avec la TVA qu’ils rendent exigible.",
+  },
   "payments.tell": {
     family: "reconciliation.resolve",
     stage: "reconciliation",
@@ -102,7 +110,8 @@ function subjectOf({ kind, code, question }: Matter): Subject {
   if (kind === "statement") return "bank.import_statements";
   if (kind === "entry") return "entries.approve";
   if (kind === "movement") {
-    return code === "supporting_document_missing" ? "documents.collect" : "movements.explain";
+    if (code === "supporting_document_missing") return "documents.collect";
+    return question === null ? "movements.explain" : "movements.book";
   }
   if (question === null) return "pieces.read";
   switch (sectionOf(code as BlockingCode)) {
@@ -120,7 +129,9 @@ function subjectOf({ kind, code, question }: Matter): Subject {
 
 /** One action for each kind of work that waits in a period, or belongs to none. */
 export function matterActions({ period, matters }: Partial<PeriodWork>): Draft[] {
-  return [...groupBy(matters ?? [], subjectOf)].map(([subject, alike]): Draft => {
+  // What a closed period holds up has an action of its own.
+  const open = (matters ?? []).filter(({ locked_by }) => !locked_by);
+  return [...groupBy(open, subjectOf)].map(([subject, alike]): Draft => {
     const { one, several, ...action }: MatterAction = actions[subject];
     return {
       ...action,
@@ -131,6 +142,8 @@ export function matterActions({ period, matters }: Partial<PeriodWork>): Draft[]
       dueDate: period?.due_date,
       issues: () => issuesOf(alike),
       matters: alike,
+      waitsFor: (other) =>
+        subject === "movements.book" && /^pieces\.(read|complete|qualify)$/.test(other.subject),
     };
   });
 }

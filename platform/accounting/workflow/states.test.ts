@@ -78,6 +78,24 @@ test("a filed return that the books no longer say is in the plan until it is cor
   expect(toCorrect(await plan())).toEqual([]);
 });
 
+test("a payment told after its month was closed asks for that month, with its VAT", async () => {
+  const { year } = desk;
+  const month = `TVA mars ${year}`;
+  const service = await desk.invoice();
+  await desk.approve(service);
+  await desk.done("period_action", "CLOSE", { period_id: await periodOf(month) });
+  const paid = await desk.movement("03", -120);
+  const lignes = [{ type: "TXN", txn_id: paid.txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: service, lignes });
+  const held = async () =>
+    (await plan()).filter((title) => /Rouvrir|mouvements|paiements/.test(title));
+  expect(await held()).toEqual([
+    `${month} | Rouvrir ${month}\u00a0: 20,00\u00a0€ de TVA sont à déduire`,
+  ]);
+  await desk.done("period_action", "REOPEN", { period_id: await periodOf(month), reason: "TVA" });
+  expect(await held()).toEqual([]);
+});
+
 test("nothing is demanded for a year that somebody else kept", async () => {
   const begin = Number(desk.year) + 1;
   await desk.books.done("init_company", {
