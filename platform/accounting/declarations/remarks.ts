@@ -46,6 +46,8 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
         otherCredit(facts, "22"),
         ...vatTakenOver(facts),
+        (amount("F2_BASE_HT") !== 0 || amount("E2_BASE_HT") !== 0) &&
+          "Biens et services vendus à des entreprises de l’Union européenne\u00a0: un état récapitulatif se dépose à part, dans les dix jours ouvrables après chaque mois.",
         creditToRefund(amount("25_TAXE"), facts.end_date),
         gapWithBooks(facts),
         paidBefore(facts, amount("32_TAXE")),
@@ -104,7 +106,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer (selon le prix et le taux de CO2).",
         amount("184", "2033A") !== 0 &&
           "Vous avez vendu une immobilisation\u00a0: le cadre III du formulaire 2033-C (plus et moins-values) n’est pas rempli ici, complétez-le.",
-        "Vérifiez les dons, les dépenses personnelles et les sommes dues à plus d’un an\u00a0: la comptabilité ne les connaît pas toutes.",
+        `Vérifiez ${amount("234", "2033B") + amount("FS", "2052") > 0 ? "le stock de marchandises, " : ""}les charges payées d’avance, les factures à recevoir, les dons, les dépenses personnelles et les sommes dues à plus d’un an\u00a0: la comptabilité ne les connaît pas toutes.`,
         form_code === "LIASSE_RN" &&
           "Les tableaux 2054 à 2057, 2058-B, 2058-C et 2059 ne sont pas préparés ici\u00a0: remplissez-les sur le site de dépôt.",
       );

@@ -46,7 +46,8 @@ export const commitment = entityKind({
     await check(tx, fields);
     refuseReversed(fields.start_date, fields.end_date);
     const id = await tx.insert("commitment", fields);
-    await planInstalments(tx, id, echeances);
+    // A form that lists none leaves them to the terms.
+    await planInstalments(tx, id, echeances?.length ? echeances : undefined);
     return id;
   },
   patch: async (id, { echeances, ...fields }, { tx }) => {

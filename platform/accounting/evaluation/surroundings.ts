@@ -26,6 +26,13 @@ export function missingFields(
   if (facts.kind === "commitment" && isLoan && facts.instalments.length === 0) {
     missing.push({ loc: ["echeances"], msg: "Tableau d’amortissement attendu" });
   }
+  if (facts.kind === "payslip") {
+    const { gross, net, advances, employeeContributions } = facts;
+    if (data?.cotisations_patronales == null) needs("cotisations_patronales");
+    // What is held back beside them is tax, which goes to the State and not to the funds.
+    const isTold = gross - net - advances <= employeeContributions;
+    if (data?.prelevement_source == null && !isTold) needs("prelevement_source");
+  }
   if (facts.kind !== "invoice") return missing;
   if (facts.foreign && !facts.foreign.rate) needs("booking_rate");
   const categorised = facts.lines.length > 0 && facts.lines.every(({ category }) => category);

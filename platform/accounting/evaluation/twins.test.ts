@@ -35,6 +35,8 @@ const payslip = (day: string, net: number) => ({
   periode: `${desk.year}-${day}`,
   employe: "Léo Roux",
   salaire_brut: 2000,
+  cotisations_patronales: 800,
+  prelevement_source: 0,
   net_a_payer: net,
 });
 const notice = () => ({

@@ -18,6 +18,14 @@ interface ExerciseRow extends ExerciseQuestions {
 export async function evaluatePeriods(tx: Transaction): Promise<void> {
   await exemptFromFees(tx);
   await exemptFirstYear(tx);
+  // Once the year is declared, no part of its VAT is left to pay ahead.
+  await tx.run(
+    `UPDATE fiscal_obligation instalment SET status = 'EXEMPT'
+     FROM fiscal_obligation yearly
+     WHERE instalment.form_code = '3514' AND instalment.status IN ('PENDING', 'LATE')
+       AND yearly.period_id = instalment.period_id AND yearly.form_code = 'CA12'
+       AND yearly.status = 'FILED'`,
+  );
   const exercises = await tx.all<ExerciseRow>(
     `SELECT period.id, end_date, blocking_reasons, current_date AS today, now() AS now,
        managed_externally,
@@ -48,8 +56,9 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
 }
 
 /**
- * For its first exercise a company pays no instalments of corporate tax. One of the 15 March belongs
- * to the exercise of 19 February, which may have ended since; the others alike.
+ * For its first exercise a company pays no instalments of corporate tax, and in the second one the
+ * first is not due: it would follow the year before. An exercise counts once it ended by the 19th of
+ * the month before the payment.
  */
 async function exemptFirstYear(tx: Transaction): Promise<void> {
   await tx.run(
@@ -58,8 +67,8 @@ async function exemptFirstYear(tx: Transaction): Promise<void> {
        SELECT instalment.id, CASE WHEN EXISTS (
            SELECT 1 FROM period exercise
            WHERE exercise.type = 'EXERCICE' AND creation_date >= exercise.start_date
-             AND greatest(creation_date, date_trunc('quarter', period.end_date) + interval '1 month 18 days')
-               BETWEEN exercise.start_date AND exercise.end_date)
+             AND creation_date <= exercise.end_date AND exercise.end_date
+               > date_trunc('quarter', period.end_date) + interval '1 month 18 days' - interval '3 months')
          THEN 'EXEMPT' ELSE 'PENDING' END AS status
        FROM fiscal_obligation instalment JOIN period ON period.id = period_id
        JOIN company ON true

@@ -381,8 +381,18 @@ test("an expense paid by the manager is settled by that", async () => {
 test.each([
   [
     "BULLETIN_PAIE",
-    { periode: "06-30", employe: "Léo Roux", salaire_brut: 2000, net_a_payer: 1560 },
+    {
+      ...{ periode: "06-30", employe: "Léo Roux", salaire_brut: 2000, net_a_payer: 1560 },
+      ...{ cotisations_patronales: 700, prelevement_source: 0 },
+    },
     "qualified",
+    1560,
+  ],
+  [
+    // The employer's share is a cost, and part of what was held back may be tax.
+    "BULLETIN_PAIE",
+    { periode: "07-31", employe: "Léo Roux", salaire_brut: 2000, net_a_payer: 1560 },
+    "extracted",
     1560,
   ],
   [

@@ -31,7 +31,8 @@ function mileage(exercise: PeriodRecord, { company, manualEntries, today }: Work
     month = addMonths(month, 1);
   }
   const [first] = months;
-  if (!first) return [];
+  // After a quarter without claim nobody drives; the end of the year asks once more.
+  if (!first || (months.length > 3 && exercise.end_date >= today)) return [];
   return [
     {
       family: "mobility.review_allowances",
