@@ -7,7 +7,12 @@ import { SectionBlockingBanner } from "../forms/blocking-banner";
 import { AnswerForm } from "../forms/entities/answer-form";
 import { THIRD_PARTY_CONFIG } from "../forms/entities/entity-configs";
 import { EntityFieldRows } from "../forms/entities/entity-rows";
+import {
+  buildIssueOverlaysFromBlockings,
+  buildMessagesByPathFromIssueOverlays,
+} from "../forms/schema/issue-overlays";
 import { resolveBlockingContentSpec } from "../forms/schema/resolution";
+import { DataEditor } from "./data-editor/data-editor";
 import { ExtractedFacts } from "./extracted-facts";
 import { LinkedPieces } from "./linked-pieces";
 import type { PieceDesk } from "./piece-desk";
@@ -49,6 +54,10 @@ interface LeafProps {
 
 function LeafContent(props: LeafProps): JSX.Element {
   const isEditable = () => props.desk.capability(props.leaf.id).editable;
+  const messages = () =>
+    buildMessagesByPathFromIssueOverlays(
+      buildIssueOverlaysFromBlockings(props.desk.leafBlockings(props.leaf.id)),
+    );
   return (
     <Switch>
       <Match when={props.leaf.id === "annotation-tiers"}>
@@ -64,8 +73,24 @@ function LeafContent(props: LeafProps): JSX.Element {
           )}
         </Show>
       </Match>
-      <Match when={props.leaf.id === "annotation-document"}>
-        <ExtractedFacts detail={props.detail} />
+      <Match
+        when={props.leaf.id === "annotation-document" || props.leaf.id === "annotation-banque"}
+      >
+        <Show
+          when={isEditable() && props.detail.source_file}
+          fallback={<ExtractedFacts detail={props.detail} />}
+        >
+          {(file) => (
+            <DataEditor
+              nature={props.detail.document.nature}
+              data={file().extract_json ?? {}}
+              sourceFileId={file().id}
+              messages={messages()}
+              setDraft={props.desk.setDraft}
+              {...(props.leaf.id === "annotation-banque" && { only: ["iban", "banque"] })}
+            />
+          )}
+        </Show>
       </Match>
       <Match when={props.leaf.id === "ecritures-liees-list"}>
         <LinkedPieces detail={props.detail} />

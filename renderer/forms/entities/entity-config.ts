@@ -1,6 +1,7 @@
 import type { JSX } from "solid-js";
 import type { ActionToolName, EntityName } from "../../../platform/accounting/calls";
 import type { Sql } from "../../foundation/sql";
+import type { Fields } from "../../foundation/values";
 
 /** What a form of one kind of record asks for, and where its answers go. */
 export interface EntityConfig {
@@ -47,6 +48,8 @@ export interface EntityFieldConfig {
   readonly placeholder?: string;
   readonly mono?: boolean;
   readonly options?: readonly SelectOption[];
+  /** Options that depend on the rest of a line. */
+  readonly optionsFor?: (row: Fields) => readonly SelectOption[];
   /** Query for the options of a "select-dynamic": columns `value` and `label`. */
   readonly source?: Sql<SelectOption>;
   /** Least number of rows of "lines". */

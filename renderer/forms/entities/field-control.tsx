@@ -100,12 +100,16 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
 
 type Naming = Pick<JSX.AriaAttributes, "aria-labelledby" | "aria-label">;
 
+/** Numbers are written with a comma. */
+const typedText = (value: unknown) =>
+  typeof value === "number" ? String(value).replace(".", ",") : textOf(value);
+
 function TextControl(props: FieldControlProps & { readonly naming: Naming }) {
   const isNumber = () => props.field.type === "number";
   return (
     <TolvoTextInput
       {...props.naming}
-      value={textOf(props.value)}
+      value={typedText(props.value)}
       inputmode={isNumber() ? "decimal" : undefined}
       align={isNumber() ? "right" : undefined}
       mono={props.field.mono}

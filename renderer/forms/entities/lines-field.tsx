@@ -10,6 +10,8 @@ export function LinesField(props: {
   readonly field: EntityFieldConfig;
   readonly rows: readonly Fields[];
   readonly onChange: (rows: readonly Fields[]) => void;
+  /** What is wrong, by place in the list. */
+  readonly messages?: ((position: number) => readonly string[]) | undefined;
 }) {
   const columns = () =>
     (props.field.fields ?? []).map((field) => ({
@@ -32,7 +34,7 @@ export function LinesField(props: {
         onRemove={(position) => props.onChange(props.rows.toSpliced(position, 1))}
         renderCell={({ field }, row, position) => (
           <FieldControl
-            field={field}
+            field={field.optionsFor ? { ...field, options: field.optionsFor(row()) } : field}
             value={row()[field.key]}
             name={`${field.label}, ligne ${position + 1}`}
             density="compact"

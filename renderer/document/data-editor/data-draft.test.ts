@@ -1,0 +1,53 @@
+import { expect, test } from "vitest";
+import {
+  changeField,
+  conflictsOf,
+  type DataDraft,
+  draftData,
+  insisted,
+  patchOf,
+  withoutSaved,
+} from "./data-draft";
+
+const stored = {
+  numero: "A",
+  montants: { ttc: 120, detail_ht: [{ montant_ht: 100, taux_tva: 20 }] },
+  sender: { nom: "X", address: { city: "Brest" } },
+};
+const none: DataDraft = new Map();
+const detail = (...lines: readonly (readonly [ht: unknown, rate: unknown])[]) =>
+  lines.map(([montant_ht, taux_tva]) => ({ montant_ht, taux_tva }));
+const change = (data: object, lines: object[]) =>
+  patchOf(changeField(none, { ...stored, ...data }, ["montants", "detail_ht"], lines));
+
+test.each([
+  [{}, detail([100, 20], ["50", "5.50"]), 172.75],
+  [{}, detail(["1,005", 0]), 1.01],
+  [{ reverse_charge: true }, detail([80, 20]), 80],
+  [{ montants: { montant_non_taxable: 10 } }, detail([100, 20]), 130],
+])("the total follows the lines", (data, lines, ttc) => {
+  expect(change(data, lines)).toEqual({ montants: { detail_ht: lines, ttc } });
+});
+
+test("only what is otherwise than in the books is sent", () => {
+  const named = changeField(none, stored, ["sender", "address", "city"], "Lannion");
+  expect(patchOf(named)).toEqual({ sender: { address: { city: "Lannion" } } });
+  expect(changeField(named, stored, ["sender", "address", "city"], "Brest").size).toBe(0);
+  expect(patchOf(changeField(none, stored, ["numero"], ""))).toEqual({ numero: null });
+});
+
+test("others' changes flow in, and nobody's are written over unseen", () => {
+  const draft = changeField(none, stored, ["numero"], "B");
+  const news = { ...stored, numero: "C", sender: { nom: "Y" } };
+  expect(draftData(news, draft)).toMatchObject({ numero: "B", sender: { nom: "Y" } });
+  expect(conflictsOf(draft, stored)).toEqual([]);
+  expect(conflictsOf(draft, news)).toHaveLength(1);
+  expect(conflictsOf(insisted(draft, news), news)).toEqual([]);
+});
+
+test("what is typed while a save runs stays unsaved", () => {
+  const sent = changeField(none, stored, ["numero"], "B");
+  const later = changeField(sent, stored, ["numero"], "BC");
+  expect(withoutSaved(sent, sent).size).toBe(0);
+  expect(withoutSaved(later, sent).size).toBe(1);
+});

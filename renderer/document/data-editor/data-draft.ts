@@ -1,0 +1,90 @@
+import { draftPathKey, type FieldPath, hasPathOverlap } from "../../forms/schema/field-path";
+import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values";
+import { parseTypedAmount } from "../../tables/amount";
+
+/** One field that was changed and isn't saved yet. */
+interface Edit {
+  readonly path: FieldPath;
+  readonly value: unknown;
+  /** What the books held when the change began: others may have changed it since. */
+  readonly before: unknown;
+}
+
+/** All unsaved changes of a piece's data, by the key of their field. */
+export type DataDraft = ReadonlyMap<string, Edit>;
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null);
+
+export const valueAt = (data: unknown, path: FieldPath): unknown =>
+  path.reduce<unknown>((value, key) => (isRecord(value) ? value[key] : undefined), data);
+
+function withValue(data: Fields, [key = "", ...rest]: FieldPath, value: unknown): Fields {
+  return { ...data, [key]: rest.length > 0 ? withValue(recordOf(data[key]), rest, value) : value };
+}
+
+/** The data as they stand on screen: those of the books, with what was changed. */
+export const draftData = (stored: Fields, draft: DataDraft): Fields =>
+  [...draft.values()].reduce((data, { path, value }) => withValue(data, path, value), stored);
+
+function withEdit(draft: DataDraft, stored: Fields, path: FieldPath, typed: unknown): DataDraft {
+  const key = draftPathKey(path);
+  const value = typed === "" ? null : typed;
+  const before = draft.get(key)?.before ?? valueAt(stored, path);
+  const next = new Map(draft);
+  if (isSame(value, valueAt(stored, path))) next.delete(key);
+  else next.set(key, { path, value, before });
+  return next;
+}
+
+const detail = ["montants", "detail_ht"];
+const total = ["montants", "ttc"];
+
+/** A change; the total of an invoice follows its lines. */
+export function changeField(
+  draft: DataDraft,
+  stored: Fields,
+  path: FieldPath,
+  value: unknown,
+): DataDraft {
+  const next = withEdit(draft, stored, path, value);
+  if (draftPathKey(path) !== draftPathKey(detail)) return next;
+  const sum = totalWithTax(draftData(stored, next));
+  return sum === undefined ? next : withEdit(next, stored, total, sum);
+}
+
+const number = (value: unknown) =>
+  value === undefined || value === null || value === "" ? 0 : parseTypedAmount(String(value));
+
+/** What the lines add up to; whoever owes the VAT himself isn't billed for it. */
+function totalWithTax(data: Fields): number | undefined {
+  const { detail_ht, montant_non_taxable } = recordOf(data.montants);
+  const lines = listOf(detail_ht).filter(isRecord);
+  if (lines.length === 0) return undefined;
+  const sum = lines.reduce((all, { montant_ht, taux_tva }) => {
+    const [net, rate] = [number(montant_ht), data.reverse_charge ? 0 : number(taux_tva)];
+    return net === undefined || rate === undefined ? all : all + net * (1 + rate / 100);
+  }, number(montant_non_taxable) ?? 0);
+  return Math.round((sum + Number.EPSILON) * 100) / 100;
+}
+
+/** What a save sends: changed fields alone, nested as the data are. */
+export const patchOf = (draft: DataDraft): Fields => draftData({}, draft);
+
+/** Changes of fields that somebody else has changed meanwhile. */
+export const conflictsOf = (draft: DataDraft, stored: Fields): readonly Edit[] =>
+  [...draft.values()].filter(({ path, before }) => !isSame(before, valueAt(stored, path)));
+
+/** From now on these changes are meant although the books hold something else. */
+export const insisted = (draft: DataDraft, stored: Fields): DataDraft =>
+  new Map([...draft].map(([key, edit]) => [key, { ...edit, before: valueAt(stored, edit.path) }]));
+
+/** What is left once these changes were saved: what was typed since. */
+export const withoutSaved = (draft: DataDraft, saved: DataDraft): DataDraft =>
+  new Map([...draft].filter(([key, { value }]) => !isSame(value, saved.get(key)?.value)));
+
+/** Messages without those of a field that is being corrected. */
+export const withoutMessages = <Message>(
+  messages: ReadonlyMap<string, Message>,
+  path: FieldPath,
+): ReadonlyMap<string, Message> =>
+  new Map([...messages].filter(([key]) => !hasPathOverlap(key.split("."), path)));

@@ -1,0 +1,65 @@
+import type { EntityFieldConfig, SelectOption } from "../../forms/entities/entity-config";
+import { annotationValueLabel } from "../../forms/schema/labels";
+import type { SchemaField } from "../../forms/schema/schema-fields";
+import { type Fields, isRecord, listOf } from "../../foundation/values";
+import { valueAt } from "./data-draft";
+
+const widgets = {
+  string: "text",
+  date: "date",
+  number: "number",
+  boolean: "boolean",
+  enum: "select",
+  array: "lines",
+  object: "text",
+} as const;
+
+const optionsOf = (values: readonly string[]): readonly SelectOption[] =>
+  values.map((value) => ({ value, label: annotationValueLabel(value) }));
+
+/** A field of the piece's data, as forms draw it. */
+export function formField(field: SchemaField): EntityFieldConfig {
+  const { key, title, type, required, enumValues, enumValuesByField: rule, itemFields } = field;
+  return {
+    key,
+    label: title,
+    type: widgets[type],
+    required,
+    ...(enumValues && { options: optionsOf(enumValues) }),
+    ...(rule && {
+      optionsFor: (row: Fields) =>
+        optionsOf(rule.valuesByFieldValue[String(row[rule.field] ?? "")] ?? []),
+    }),
+    ...(itemFields && { fields: itemFields.map(formField) }),
+  };
+}
+
+/** The value that a rule looks at: anywhere in the data by a dotted path, else beside the field. */
+const reference = (name: string, beside: Fields, data: Fields) =>
+  name.includes(".") ? valueAt(data, name.split(".")) : beside[name];
+
+export function isShown({ visibleWhen }: SchemaField, beside: Fields, data: Fields): boolean {
+  if (!visibleWhen) return true;
+  const { field, values, notValues } = visibleWhen;
+  const value = reference(field, beside, data);
+  if (value === undefined || value === null || value === "") return false;
+  const isAmong = (some: readonly unknown[]) => some.map(String).includes(String(value));
+  if (values?.length) return isAmong(values);
+  return !notValues?.length || !isAmong(notValues);
+}
+
+export function isReadOnly({ readOnlyWhen }: SchemaField, beside: Fields, data: Fields): boolean {
+  if (!readOnlyWhen) return false;
+  const value = reference(readOnlyWhen.field, beside, data);
+  const { minLength } = readOnlyWhen;
+  if (minLength === undefined) return value !== undefined && value !== null;
+  return (typeof value === "string" || Array.isArray(value)) && value.length >= minLength;
+}
+
+/** How many fields hold something, in a section as in all below it. */
+export function filledCount(value: unknown): number {
+  if (Array.isArray(value)) return value.filter((item) => filledCount(item) > 0).length;
+  if (isRecord(value))
+    return listOf<number>(Object.values(value).map(filledCount)).reduce((a, b) => a + b, 0);
+  return value === undefined || value === null || String(value).trim() === "" ? 0 : 1;
+}
