@@ -39,7 +39,7 @@ function Frame(props: ParentProps) {
   setNavigate(navigation.navigate);
   followDeepLinks(scope, navigation);
   registerLayoutCommands(createLayoutDialogs());
-  alertAgentRequests(place, navigation);
+  alertAgentRequests(place, navigation, companies);
   rememberRoutes(store, place, navigation);
   offerBetaWelcome(scope);
 

@@ -49,7 +49,7 @@ function Conversation(props: MessageTimelineProps & { sessionID: string; session
   const { scroll } = props;
   const sync = useSync();
   const [pane, setPane] = createSignal<HTMLElement>();
-  const title = () => sessionTitle(sync.session.get(props.sessionID)?.title);
+  const title = () => sessionTitle(sync.session.get(props.sessionID)?.title, t);
 
   return (
     <div data-component="message-timeline">

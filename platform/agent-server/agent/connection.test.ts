@@ -42,13 +42,14 @@ test("an answer that the network cuts off, or ends too early, is asked for again
     calls += 1;
     response.write(piece({ content: "La TVA " }));
     if (calls === 1) response.end();
-    else if (calls === 2) setTimeout(() => response.destroy(), 20);
+    else if (calls === 2) response.end("data: {not json\n\n");
+    else if (calls === 3) setTimeout(() => response.destroy(), 20);
     else response.end(piece({ content: "est prête." }) + piece({}, "stop"));
   });
   agent.conversations.updateSession(agent.sessionID, { title: "TVA" });
   await agent.ask("Où en est la TVA ?");
   expect(agent.messages().at(-1)).toMatchObject({ parts: [{ text: "La TVA est prête." }] });
-  expect(calls).toBe(3);
+  expect(calls).toBe(4);
   await agent.close();
 });
 

@@ -52,6 +52,11 @@ test.each([
   ["a wrong key", refusal(401), /refuse la clé .* Paramètres/],
   ["a wrong key, taken for a bad request", refusal(400, {}, "API key not valid."), /refuse la clé/],
   ["an address without a server", refusal(), /ne répond pas.*démarré \(10\.0\.0\.2:8080\)/],
+  [
+    "a message that no summary makes short enough",
+    refusal(400, {}, "prompt is too long: 250000 tokens > 200000 maximum"),
+    /trop longs.*en plusieurs fois/,
+  ],
   ["an account without credit", refusal(402, {}, "Insufficient balance"), /épuisé\. Rechargez-le/],
 ])("%s is told with what the user can do", (_what, thrown, message) => {
   expect(readFailure(thrown, own).error.data.message).toMatch(message);

@@ -1,6 +1,6 @@
 import type { MessageError } from "../client/records";
 import type { ReadyModel } from "../providers";
-import { type Thrown, thrown } from "../providers/thrown";
+import { isTooLong, type Thrown, thrown } from "../providers/thrown";
 import { asRequestError } from "../request-error";
 
 interface Failure {
@@ -26,7 +26,7 @@ export function readFailure(error: unknown, model?: ReadyModel): Failure {
   // A connection lost in the middle of an answer bears the status with which the answer began.
   const isBroken =
     error instanceof BrokenAnswer ||
-    failure.name === "AI_InvalidResponseDataError" ||
+    /^AI_(InvalidResponseData|JSONParse)Error$/.test(failure.name ?? "") ||
     (status !== undefined && status < 300);
   if (isBroken || (status === undefined && isNetworkFailure(failure))) {
     const unreachable = model?.host
@@ -61,7 +61,9 @@ function refused(
   const event = isRetryable ? "est surchargé ou en panne" : "a refusé la demande";
   const message = isSpent
     ? `Le crédit de votre compte ${provider} est épuisé. Rechargez-le auprès de ce fournisseur, ou choisissez un autre modèle.`
-    : `${provider} ${event} (${status})${reason}`;
+    : isTooLong(failure)
+      ? "Votre message et ses fichiers sont trop longs pour ce modèle. Envoyez-les en plusieurs fois, ou choisissez un modèle qui lit davantage."
+      : `${provider} ${event} (${status})${reason}`;
   const responseBody = failure.responseBody?.slice(0, 2000);
   return {
     error: {

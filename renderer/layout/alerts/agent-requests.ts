@@ -10,7 +10,7 @@ import { usePermission } from "../../state/permissions/context";
 import { sessionTitle } from "../../state/sessions/appearance";
 import { buildProjectSessionHref } from "../../state/sessions/remembered-routes";
 import { useGlobalSDK, useGlobalSync } from "../../sync/bundles/contexts";
-import { getFilename } from "../../sync/requests/path-names";
+import type { CompanyList } from "../companies/company-list";
 import type { ProjectNavigation } from "../navigation/open-project";
 import type { Place } from "../navigation/place";
 import { SessionAlerts } from "./cooldown";
@@ -18,7 +18,11 @@ import { SessionAlerts } from "./cooldown";
 type Request = Extract<FolderPayload, { type: "permission.asked" | "question.asked" }>;
 
 /** Tells that an agent waits for the user, wherever the user is in the window or out of it. */
-export function alertAgentRequests({ params, currentDir }: Place, { navigate }: ProjectNavigation) {
+export function alertAgentRequests(
+  { params, currentDir }: Place,
+  { navigate }: ProjectNavigation,
+  companies: Pick<CompanyList, "displayNameOf">,
+) {
   const sdk = useGlobalSDK();
   const sync = useGlobalSync();
   const permission = usePermission();
@@ -50,8 +54,8 @@ export function alertAgentRequests({ params, currentDir }: Place, { navigate }: 
     const kind = isPermission ? "permission" : "question";
     const title = t(`notification.${kind}.title`);
     const description = t(`notification.${kind}.description`, {
-      sessionTitle: session ? sessionTitle(session.title) : t("command.session.new"),
-      projectName: getFilename(directory),
+      sessionTitle: session ? sessionTitle(session.title, t) : t("command.session.new"),
+      projectName: companies.displayNameOf(directory),
     });
     const href = buildProjectSessionHref({ directory, id: sessionID });
 

@@ -1,5 +1,6 @@
 import { onCleanup } from "solid-js";
 import type { Session } from "../../../platform/agent-server/client";
+import { useLanguage } from "../../foundation/language/context";
 import { showToast } from "../../kit/toast/toast";
 import { useLayout } from "../../state/layout/context";
 import { useNotification } from "../../state/notifications/context";
@@ -13,10 +14,10 @@ import type { SessionPrefetcher } from "../prefetch/prefetcher";
 import { nextMatching, stepAround } from "./moves";
 
 /** Tells in French how an operation on a session ended. */
-async function told(session: Session, done: string, failed: string, work: () => Promise<unknown>) {
+async function told(name: string, done: string, failed: string, work: () => Promise<unknown>) {
   try {
     if ((await work()) === false) return;
-    showToast({ variant: "success", title: done, description: sessionTitle(session.title) });
+    showToast({ variant: "success", title: done, description: name });
   } catch (error) {
     const description = errorMessage(error, "Erreur inconnue");
     showToast({ variant: "error", title: failed, description });
@@ -33,6 +34,8 @@ export function createSessionOperations(
   const sync = useGlobalSync();
   const notification = useNotification();
   const removal = createSessionRemoval(sync);
+  const { t } = useLanguage();
+  const nameOf = ({ title }: Session) => sessionTitle(title, t);
   const { event } = useGlobalSDK();
   onCleanup(
     event.listen(({ details }) => {
@@ -73,11 +76,13 @@ export function createSessionOperations(
       void navigation.openProject(target.worktree);
     },
     archiveSession: (session: Session) =>
-      told(session, "Session archivée", "Archivage échoué", () => removal.archive(session)),
+      told(nameOf(session), "Session archivée", "Archivage échoué", () => removal.archive(session)),
     deleteSession: (session: Session) =>
-      told(session, "Session supprimée", "Suppression échouée", () => removal.remove(session)),
+      told(nameOf(session), "Session supprimée", "Suppression échouée", () =>
+        removal.remove(session),
+      ),
     unarchiveSession: (session: Session) =>
-      told(session, "Session restaurée", "Restauration échouée", async () => {
+      told(nameOf(session), "Session restaurée", "Restauration échouée", async () => {
         const { directory, id: sessionID } = session;
         await sync
           .client(directory)

@@ -83,7 +83,7 @@ function Row(props: { entry: OpenEntry }) {
       </Match>
       <Match when={props.entry.kind === "session"}>
         <OutlineIcon name="message-circle" />
-        <span class="quick-open-title">{sessionTitle(props.entry.title)}</span>
+        <span class="quick-open-title">{sessionTitle(props.entry.title, t)}</span>
         <Show when={props.entry.updated}>
           {(time) => <small>{relativeTime(time(), Date.now(), t)}</small>}
         </Show>

@@ -77,7 +77,7 @@ export const { provider: NotificationProvider, use: useNotification } = createSi
       append({ directory, time, type: "turn-complete", session: sessionID });
       if (!notifications.agent()) return;
       const title = t("notification.session.responseReady.title");
-      notify(title, sessionTitle(session.title) || sessionID, directory, sessionID);
+      notify(title, sessionTitle(session.title, t) || sessionID, directory, sessionID);
     }
 
     async function onError(directory: string, failure: { sessionID?: string; error?: unknown }) {
@@ -91,7 +91,7 @@ export const { provider: NotificationProvider, use: useNotification } = createSi
       const reason = typeof error === "string" ? error : undefined;
       notify(
         t("notification.session.error.title"),
-        sessionTitle(session?.title) ||
+        sessionTitle(session?.title, t) ||
           reason ||
           t("notification.session.error.fallbackDescription"),
         directory,

@@ -1,10 +1,13 @@
 import type { Agent, Message } from "../../../platform/agent-server/client";
+import type { Translate } from "../../i18n/template";
 
-const unnamed = /^(New session|Child session) - \d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/;
+const unnamed = /^(New|Child) session - \d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/;
 
-/** A session that has no name yet is called by its kind, without the time of its making. */
-export const sessionTitle = <Title extends string | undefined>(title: Title): Title | string =>
-  title?.replace(unnamed, "$1") ?? title;
+/** The agent server calls a session that has no name yet by the time of its making. */
+export const sessionTitle = <Title extends string | undefined>(
+  title: Title,
+  t: Translate,
+): Title | string => (title && unnamed.test(title) ? t("command.session.new") : title);
 
 const agentColors = new Map(
   ["ask", "build", "docs", "plan"].map((name) => [name, `var(--icon-agent-${name}-base)`]),

@@ -134,9 +134,10 @@ test.each([
   },
 );
 
-test("a session without a name is shown by its kind", () => {
-  expect(sessionTitle("New session - 2025-01-02T03:04:05.678Z")).toBe("New session");
-  expect(sessionTitle("Child session - bilan")).toBe("Child session - bilan");
+test("a session without a name is called new, in the page's language", () => {
+  const t = () => "Nouvelle session";
+  expect(sessionTitle("New session - 2025-01-02T03:04:05.678Z", t)).toBe("Nouvelle session");
+  expect(sessionTitle("New session - bilan", t)).toBe("New session - bilan");
 });
 
 test("an agent keeps its colour", () => {

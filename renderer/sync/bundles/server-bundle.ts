@@ -1,8 +1,10 @@
 import { QueryClient } from "@tanstack/solid-query";
+import { usePlatform } from "../../foundation/platform/context";
 import { pathKey } from "../../foundation/storage/keys";
 import type { Translate } from "../../i18n/template";
 import { ServerConnection } from "../connections/connection";
 import type { ServerProjects } from "../connections/server-projects";
+import { companyNameOf } from "../requests/company-name";
 import { createSyncRoot } from "../root/sync-root";
 import { createDirectorySync } from "../sessions/directory-sync";
 import type { ServerNews } from "../stores/global-events";
@@ -18,7 +20,9 @@ function createServerSyncContext(input: {
   translate: Translate;
 }) {
   const { sdk, ...rest } = input;
-  const root = createSyncRoot({ access: sdk, ...rest });
+  const platform = usePlatform();
+  const nameOf = (directory: string) => companyNameOf(platform, directory);
+  const root = createSyncRoot({ access: sdk, nameOf, ...rest });
   const createDirSyncContext = createRefCountMap(
     (directory: string) =>
       createDirectorySync(directory, {

@@ -6,7 +6,6 @@ import { pathKey } from "../../foundation/storage/keys";
 import type { Translate } from "../../i18n/template";
 import { showToast } from "../../kit/toast/toast";
 import type { ServerEvents } from "../events/event-reader";
-import { getFilename } from "../requests/path-names";
 import { retry } from "../requests/retry";
 import { formatServerError } from "../requests/server-error";
 import { clearSessionPrefetch, clearSessionPrefetchDirectory } from "../sessions/prefetch";
@@ -38,8 +37,10 @@ export function createSyncRoot(input: {
   news: ServerNews;
   queryClient: QueryClient;
   translate: Translate;
+  /** What people call the company of a folder. */
+  nameOf: (directory: string) => Promise<string>;
 }) {
-  const { access, news, queryClient, translate } = input;
+  const { access, news, queryClient, translate, nameOf } = input;
   const { scope } = access;
   const owner = getOwner();
   if (!owner) throw new Error("A server's stores need an owner");
@@ -69,16 +70,17 @@ export function createSyncRoot(input: {
         : bootstrapInstance(directory),
   });
 
-  const reportFailure = (
+  const reportFailure = async (
     title: "toast.project.reloadFailed.title" | "toast.session.listFailed.title",
     directory: string,
     error: unknown,
   ) => {
+    const project = await nameOf(directory);
     // Nobody waits any more for what a removed server still owed.
     if (ended) return;
     showToast({
       variant: "error",
-      title: translate(title, { project: getFilename(directory) }),
+      title: translate(title, { project }),
       description: formatServerError(error, translate),
     });
   };
@@ -88,7 +90,7 @@ export function createSyncRoot(input: {
       const { data } = await retry(() => sdkFor(directory).command.list());
       setDirectoryStore("command", data ?? []);
     } catch (error) {
-      reportFailure("toast.project.reloadFailed.title", directory, error);
+      void reportFailure("toast.project.reloadFailed.title", directory, error);
     }
   }
 
@@ -159,7 +161,7 @@ export function createSyncRoot(input: {
           loadSessions: () => sessionLists.load(directory, { fresh: true }),
           read,
           reportFailure: (error) =>
-            reportFailure("toast.project.reloadFailed.title", directory, error),
+            void reportFailure("toast.project.reloadFailed.title", directory, error),
           queryOptions,
           queryClient,
         }),
@@ -182,7 +184,7 @@ export function createSyncRoot(input: {
     onFailure(directory, error) {
       if (ended) return;
       console.error("Failed to load sessions", error);
-      reportFailure("toast.session.listFailed.title", directory, error);
+      void reportFailure("toast.session.listFailed.title", directory, error);
     },
   });
 

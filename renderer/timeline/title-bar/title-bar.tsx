@@ -41,7 +41,7 @@ export function SessionTitleBar(props: { sessionID: string }) {
   const [isEditing, setEditing] = createSignal(false);
 
   const session = createMemo(() => sync.session.get(props.sessionID));
-  const title = () => sessionTitle(session()?.title) || t("command.session.new");
+  const title = () => sessionTitle(session()?.title, t) || t("command.session.new");
   const isWorking = () => conversation.status().type !== "idle";
   const showsWork = createLinger(isWorking);
   const tint = () =>
@@ -99,7 +99,7 @@ function ParentLink(props: { id: string }) {
         data-slot="session-title-parent"
         onClick={() => navigate(`/${params.dir}/session/${props.id}`)}
       >
-        {sessionTitle(sync.session.get(props.id)?.title) || t("command.session.new")}
+        {sessionTitle(sync.session.get(props.id)?.title, t) || t("command.session.new")}
       </button>
       <span data-slot="session-title-separator">/</span>
     </>

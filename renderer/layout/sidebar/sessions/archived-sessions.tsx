@@ -17,7 +17,7 @@ export function DialogArchivedSessions(props: {
 }) {
   const sync = useGlobalSync();
   const dialog = useDialog();
-  const { intl } = useLanguage();
+  const { intl, t } = useLanguage();
   const [sessions] = createResource(async () => {
     try {
       const { worktree: directory } = props;
@@ -46,7 +46,7 @@ export function DialogArchivedSessions(props: {
       filter={filterArchivedSessions}
       row={(session) => (
         <RestoreRow
-          label={sessionTitle(session.title) || session.id.slice(0, 8)}
+          label={sessionTitle(session.title, t) || session.id.slice(0, 8)}
           description={new Date(session.time.archived ?? 0).toLocaleDateString(intl())}
         >
           <TolvoButton

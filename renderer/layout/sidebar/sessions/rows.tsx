@@ -47,7 +47,7 @@ export function createSessionRows(worktree: string, slug: string, open: OpenRows
     dialog.show(() => (
       <TolvoDialog title="Supprimer la session" variant="form" fit>
         <TolvoDialogBody>
-          <p>{`Supprimer "${sessionTitle(session.title)}" ? Cette action est irréversible.`}</p>
+          <p>{`Supprimer "${sessionTitle(session.title, t)}" ? Cette action est irréversible.`}</p>
         </TolvoDialogBody>
         <TolvoDialogActions>
           <TolvoButton variant="ghost" onClick={() => dialog.close()}>
@@ -74,7 +74,7 @@ export function createSessionRows(worktree: string, slug: string, open: OpenRows
   const sessionRow = (session: Session, list: readonly Session[]): TreeRow => ({
     id: `session:${session.id}`,
     level: 1,
-    label: sessionTitle(session.title),
+    label: sessionTitle(session.title, t),
     isActive: place.params.dir === slug && place.params.id === session.id,
     draw: (attributes) => (
       <SessionLink

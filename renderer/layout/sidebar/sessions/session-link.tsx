@@ -1,6 +1,7 @@
 import { A } from "@solidjs/router";
 import { Match, Switch } from "solid-js";
 import type { Session } from "../../../../platform/agent-server/client";
+import { useLanguage } from "../../../foundation/language/context";
 import { Spinner } from "../../../kit/spinner/spinner";
 import type { TreeItemAttributes } from "../../../kit/tree/rows";
 import { sessionTitle } from "../../../state/sessions/appearance";
@@ -19,6 +20,8 @@ interface SessionLinkProps {
 
 /** A session in the sidebar: the way to it, and what it has to tell. */
 export function SessionLink(props: SessionLinkProps) {
+  const { t } = useLanguage();
+  const title = () => sessionTitle(props.session.title, t);
   return (
     <A
       {...props.attributes}
@@ -26,7 +29,7 @@ export function SessionLink(props: SessionLinkProps) {
       class="tolvo-canon-sidebar-row session-link"
       data-session-id={props.session.id}
       style={{ "--level": 1 }}
-      title={sessionTitle(props.session.title)}
+      title={title()}
       onPointerDown={() => props.onApproach()}
       onFocus={() => props.onApproach()}
       onClick={() => props.onOpen()}
@@ -34,7 +37,7 @@ export function SessionLink(props: SessionLinkProps) {
       <span class="session-link-mark">
         <Mark mark={props.mark} />
       </span>
-      <span class="tolvo-canon-sidebar-label">{sessionTitle(props.session.title)}</span>
+      <span class="tolvo-canon-sidebar-label">{title()}</span>
     </A>
   );
 }
