@@ -1,24 +1,41 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { closedPeriod, laterDeduction } from "../periods/locks";
-import { bearsVat, type Entry, type Line } from "./rules/entry";
+import { bearsVat, type Entry, type Line, mirrored } from "./rules/entry";
 
 const deductible: ReadonlySet<string> = new Set([accounts.vatOnAssets, accounts.vatOnPurchases]);
 
 /**
  * A purchase that comes to light after the VAT of its day was declared is booked in the next period
- * that is open, whose return tells its VAT apart.
+ * that is open, whose return tells its VAT apart. Where that lies in the next year, the charge stays in
+ * its own and the VAT alone follows, by a second entry.
  */
-export async function deductedLater(tx: Reader, entry: Entry): Promise<Entry> {
+export async function deductedLater(
+  tx: Reader,
+  entry: Entry,
+): Promise<readonly [Entry, ...Entry[]]> {
   const { journal, date, lines } = entry;
   // What the buyer owes himself was due then: that return has to be corrected.
   const isPurchase = journal === "AC" && !lines.some(({ vatBase }) => vatBase);
-  if (!isPurchase || !bearsVat(lines) || !(await closedPeriod(tx, date, true))) return entry;
+  if (!isPurchase || !bearsVat(lines) || !(await closedPeriod(tx, date, true))) return [entry];
   const later = await laterDeduction(tx, date);
-  if (!later) return entry;
+  if (!later) return [entry];
+  const isDeducted = ({ account }: Line) => deductible.has(account);
   const apart = (line: Line): Line =>
-    deductible.has(line.account)
+    isDeducted(line)
       ? { ...line, categories: { ...line.categories, type_operation_tva: "deduction_omise" } }
       : line;
-  return { ...entry, date: later, lines: lines.map(apart) };
+  if (later.in_same_year) return [{ ...entry, date: later.day, lines: lines.map(apart) }];
+  const waiting = ({ amount }: Line): Line => ({ account: accounts.vatWaiting, amount });
+  const vat = lines.filter(isDeducted);
+  return [
+    { ...entry, lines: lines.map((line) => (isDeducted(line) ? waiting(line) : line)) },
+    {
+      ...entry,
+      journal: "OD",
+      date: later.day,
+      label: `TVA déduite plus tard ${entry.label}`,
+      lines: [...vat.map(apart), ...vat.map(waiting).map(mirrored)],
+    },
+  ];
 }

@@ -56,13 +56,12 @@ async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise
   // Reversals and corrections follow from other entries, whatever their piece says.
   const follows = own.some((entry) => entry.reversal_of_header_id || entry.source_txn_id);
   if (follows || own.some(isFinal)) return;
-  const [pending, ...others] = own.filter(({ decision }) => decision === "PENDING");
-  await removePending(tx, others);
+  const pending = own.filter(({ decision }) => decision === "PENDING");
   const booked = ready.has(piece.stage) ? work.booked(piece).entry : undefined;
-  const entry = booked && (await deductedLater(tx, booked));
-  if (entry) {
-    await savePending(tx, entry, { source_doc_id: piece.id, source_txn_id: null }, pending);
-  } else if (pending) {
-    await removePending(tx, [pending]);
+  const entries = booked ? await deductedLater(tx, booked) : [];
+  await removePending(tx, pending.slice(entries.length));
+  for (const [index, entry] of entries.entries()) {
+    const source = { source_doc_id: piece.id, source_txn_id: null };
+    await savePending(tx, entry, source, pending[index]);
   }
 }

@@ -22,20 +22,24 @@ export function closedPeriod(
 
 /**
  * First day on which VAT of a closed period can still be deducted without opening it again: the law
- * lets a buyer make up for it in a later return. None when the year has no such day left.
+ * lets a buyer make up for it in a later return, also in that of the next year. None once the exercise of
+ * the purchase is closed itself.
  */
-export async function laterDeduction(tx: Reader, day: Day): Promise<Day | undefined> {
-  const later = await tx.first<{ day: Day }>(
-    `SELECT vat.start_date AS day
+export function laterDeduction(
+  tx: Reader,
+  day: Day,
+): Promise<{ readonly day: Day; readonly in_same_year: boolean } | undefined> {
+  return tx.first(
+    `SELECT vat.start_date AS day, vat.start_date <= exercise.end_date AS in_same_year
      FROM period vat JOIN period exercise ON exercise.type = 'EXERCICE' AND exercise.stage = 'open'
        AND $1 BETWEEN exercise.start_date AND exercise.end_date
-       AND vat.start_date BETWEEN exercise.start_date AND exercise.end_date
      WHERE vat.type = 'TVA' AND vat.stage = 'open' AND vat.start_date > $1
-       AND vat.start_date <= current_date
+       AND vat.start_date <= current_date AND NOT EXISTS (
+         SELECT 1 FROM period closed WHERE closed.type = 'EXERCICE' AND closed.stage = 'closed'
+           AND vat.start_date BETWEEN closed.start_date AND closed.end_date)
      ORDER BY day LIMIT 1`,
     [day],
   );
-  return later?.day;
 }
 
 export async function refuseClosed(tx: Reader, day: Day, hasVat: boolean): Promise<void> {

@@ -144,6 +144,28 @@ test("a purchase found after its month was closed is deducted in the next one", 
   });
 });
 
+test("a purchase of December that comes after its return is deducted in the next year", async () => {
+  const [december] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [inYear("12-01")],
+  );
+  await desk.done("period_action", "CLOSE", { period_id: december?.id });
+  const late = { date_facture: inYear("12-29"), accounting_category: "achat_marchandises" };
+  const goods = await desk.invoice(late);
+  await desk.approve(goods);
+  expect(await desk.entriesOf(goods)).toMatchObject([
+    { decision: "APPROVED", lines: ["607 100", "4458 20", "401 -120"] },
+    { decision: "APPROVED", lines: ["44566 20", "4458 -20"] },
+  ]);
+  expect(
+    await desk.books.rows(
+      `SELECT amount FROM period, form_cell_values(period.id, 'CA3')
+       WHERE type = 'TVA' AND start_date = $1 AND cell_ref = '21_TAXE'`,
+      [`${Number(desk.year) + 1}-01-01`],
+    ),
+  ).toEqual([{ amount: 20 }]);
+});
+
 test("a closed year takes late invoices once it is open, and hands them on to the next", async () => {
   const [exercise] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
@@ -174,6 +196,6 @@ test("a closed year takes late invoices once it is open, and hands them on to th
      WHERE journal_code = 'AN' AND account_code = '401' AND exercise_id <> $1`,
     [period_id],
   );
-  // What is left of the time before, the goods of June, and the two late invoices.
-  expect(carried).toEqual([{ amount: -300 - 3 * 120 }]);
+  // What is left of the time before, the goods of June and December, and the two late invoices.
+  expect(carried).toEqual([{ amount: -300 - 4 * 120 }]);
 });
