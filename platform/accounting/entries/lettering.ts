@@ -109,17 +109,42 @@ export async function letterPieces(tx: Transaction, pieceIds: readonly string[])
   const debts = groupBy(lines, ({ piece, account_code, third_party_id }) =>
     [piece, account_code, third_party_id].join(" "),
   );
-  for (const debt of debts.values()) {
-    await replaceLettering(
-      tx,
-      debt.map((line) => ({
-        id: line.id,
-        account: line.account_code,
-        thirdPartyId: line.third_party_id,
-        amount: toCents(line.amount),
-      })),
-    );
-  }
+  for (const debt of debts.values()) await replaceLettering(tx, debt.map(openLine));
+  await letterCleared(tx, [...new Set(lines.flatMap((line) => line.third_party_id ?? []))]);
+}
+
+/**
+ * Whose account holds nothing any more owes nothing, whatever ended the debt: a credit note, or an entry
+ * that gives it up.
+ */
+async function letterCleared(tx: Transaction, thirdPartyIds: readonly string[]): Promise<void> {
+  const lines = await tx.all<Omit<PieceLine, "piece">>(
+    `WITH final AS (
+       SELECT line.id, account_code, third_party_id, debit - credit AS amount, entry_date
+       FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
+       WHERE third_party_id = ANY ($1) AND account_code ~ '^4[01]' AND ${isFinal}
+         AND header.id NOT IN (SELECT repeated_balances())
+     ), cleared AS (
+       SELECT account_code, third_party_id FROM final
+       GROUP BY account_code, third_party_id HAVING sum(amount) = 0)
+     SELECT final.* FROM cleared JOIN final USING (account_code, third_party_id)
+     WHERE NOT EXISTS (
+       SELECT 1 FROM lettering_item JOIN lettering_group lettered ON lettered.id = group_id
+       WHERE entry_line_id = final.id AND is_balanced)
+     ORDER BY entry_date, id`,
+    [thirdPartyIds],
+  );
+  const debts = groupBy(lines, (line) => `${line.account_code} ${line.third_party_id}`);
+  for (const debt of debts.values()) await replaceLettering(tx, debt.map(openLine));
+}
+
+function openLine(line: Omit<PieceLine, "piece">): OpenLine {
+  return {
+    id: line.id,
+    account: line.account_code,
+    thirdPartyId: line.third_party_id,
+    amount: toCents(line.amount),
+  };
 }
 
 /** An entry and its reversal cover each other; what the entry was lettered with is open again. */

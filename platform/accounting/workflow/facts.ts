@@ -14,6 +14,8 @@ interface BlockingMatter extends MissingWork {
 interface OpenMatter extends Omit<MissingWork, "kind" | "code"> {
   readonly kind: "piece" | "movement" | "statement";
   readonly code: IssueCode;
+  /** In place of what its code is called. */
+  readonly title?: string;
   readonly blocking: false;
 }
 

@@ -78,7 +78,9 @@ function exampleOf(matter: Matter): IssueExample {
   };
 }
 
-function titleOf({ kind, code, question }: Matter): string {
+function titleOf(matter: Matter): string {
+  if ("title" in matter && matter.title) return matter.title;
+  const { kind, code, question } = matter;
   if (kind === "piece" && question === null) return "Lecture à faire";
   return (blockingTitles as Readonly<Record<string, string>>)[code] ?? "À vérifier";
 }

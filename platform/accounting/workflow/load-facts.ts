@@ -26,6 +26,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
   );
   const blocked = new Set(missing.map(({ id }) => id));
   const soft = await tx.all<Matter>(openQuestions);
+  const unpaid = await tx.all<Matter>(unpaidInvoices);
   return {
     today: day?.today ?? "",
     company: await tx.first<CompanyRecord>(company),
@@ -33,7 +34,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     booksBegin: day?.books_begin ?? "",
     matters: [
       ...missing.map((matter) => ({ ...matter, blocking: true }) as const),
-      ...soft.filter(({ id }) => !blocked.has(id)),
+      ...[...soft, ...unpaid].filter(({ id }) => !blocked.has(id)),
     ],
     questions: await tx.all(
       `SELECT id AS period_id, question->>'code' AS code
@@ -85,12 +86,35 @@ const openQuestions = `
   LEFT JOIN third_party party ON party.id = third_party_id
   WHERE blocking_reasons IS NOT NULL AND question->>'code' NOT IN ('accounting_validation_pending',
     'unreconciled_inflow', 'unreconciled_outflow', 'supporting_document_missing')
+    AND NOT (question->>'code' IN ('no_match', 'partial_payment')
+      AND (nature LIKE 'FACTURE_%' OR nature LIKE 'ACOMPTE_%'))
   UNION ALL
   SELECT 'movement', txn.id, document_id, coalesce(operation_date, value_date),
     coalesce(operation_date, value_date), true, 'supporting_document_missing', txn.label,
     txn.amount, NULL, false
   FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
   WHERE recon.metadata->>'mode' = 'WAITING_471'
+  ORDER BY first_day, id`;
+
+/** Who still has to pay, and who was paid too much, from the piece's own day to its last cent. */
+const unpaidInvoices = `
+  WITH candidate AS (
+    SELECT document.id FROM document LEFT JOIN (
+      SELECT doc_id, sum(amount) AS paid FROM reconciliation_item GROUP BY doc_id) item
+      ON doc_id = document.id
+    WHERE (nature LIKE 'FACTURE_%' OR nature LIKE 'ACOMPTE_%') AND amount <> coalesce(paid, 0)
+      AND stage IN ('qualified', 'reconciled', 'posted', 'done'))
+  SELECT 'piece' AS kind, open.id, open.id AS document_id, open.doc_date AS first_day,
+    open.doc_date AS last_day,
+    true AS concerns_vat,
+    CASE WHEN total_paid = 0 THEN 'no_match' ELSE 'partial_payment' END AS code,
+    CASE WHEN open_balance * open.amount < 0 THEN 'Payé en trop' WHEN days_overdue > 0 THEN 'Règlement en retard'
+      ELSE 'Règlement attendu' END AS title,
+    coalesce(nullif(concat_ws(' ', third_party_name, metadata->>'invoice_number'), ''), label,
+      'Sans nom') AS name,
+    open_balance AS amount, '' AS question, false AS blocking
+  FROM v_open_invoices open JOIN document ON document.id = open.id
+  WHERE open.id = ANY (ARRAY(SELECT id FROM candidate)) AND abs(open_balance) > 0.01
   ORDER BY first_day, id`;
 
 const company = `

@@ -90,11 +90,12 @@ function laneOf(period: PeriodRecord, facts: WorkFacts): ProjectionLane | undefi
   if (planned.length === 0 && !(ended && addMonths(period.end_date, 12) >= today)) return undefined;
   const open = isInWork(period);
   const statements = work.matters.filter(({ kind }) => kind === "statement").length;
+  const isIncomplete = work.matters.some(({ blocking, kind }) => blocking || kind === "statement");
   const deadline = open ? period.due_date : null;
   return {
     period_id: period.id,
     label: period.label,
-    status: open ? "open" : work.matters.length > 0 ? "closed_degraded" : "closed",
+    status: open ? "open" : isIncomplete ? "closed_degraded" : "closed",
     deadline,
     deadline_label: deadline ? formatDay(deadline) : "",
     overdue: deadline !== null && deadline < today,

@@ -96,6 +96,46 @@ test("a payment told after its month was closed asks for that month, with its VA
   expect(await held()).toEqual([]);
 });
 
+test("who has to pay is in the plan until nothing is owed, however the debt ends", async () => {
+  const unpaid = async () => {
+    const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+    return (presentation as WorkflowPresentation).action_plan.watch.flatMap(({ caused_by }) =>
+      caused_by.flatMap(({ examples = [] }) => examples.map(({ text }) => text)),
+    );
+  };
+  const sold = (nature: string, numero_facture: string, date: string) =>
+    desk.bring(nature, {
+      ...{ numero_facture, date_facture: `${desk.year}-${date}` },
+      ...{ accounting_category: "vente_marchandises", is_avoir: nature.startsWith("AVOIR") },
+      ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Hôtel Bellevue" } },
+      montants: {
+        ttc: 1200,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }],
+      },
+    });
+  await desk.approve(await sold("FACTURE_CLIENT", "V-1", "04-02"));
+  expect(await unpaid()).toEqual([
+    "Règlement en retard sur Hôtel Bellevue V-1 1\u202f200,00\u00a0€",
+  ]);
+  await desk.approve(await sold("AVOIR_CLIENT", "A-1", "06-02"));
+  expect(await unpaid()).toEqual([]);
+
+  const rent = await desk.invoice({ numero_facture: "L-3" });
+  await desk.approve(rent);
+  for (const month of ["03", "04"]) {
+    const { txn_id } = await desk.movement(month, -120);
+    const items = [{ role: "PAYMENT", document_id: rent, amount_eur: 120 }];
+    await desk.done("reconciliation_action", "CREATE_GROUP", {
+      txn_id,
+      items,
+      justification: "L-3",
+    });
+  }
+  await desk.approveAll();
+  expect(await unpaid()).toEqual(["Payé en trop sur SCI des Quais L-3 120,00\u00a0€"]);
+});
+
 test("nothing is demanded for a year that somebody else kept", async () => {
   const begin = Number(desk.year) + 1;
   await desk.books.done("init_company", {
