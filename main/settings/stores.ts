@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
 /** Settings that survive a restart: one JSON file for each store, named as the store. */
@@ -38,9 +38,11 @@ function openStore(folder: string, name: string): SettingsStore {
 
   const replace = (next: Map<string, unknown>) => {
     mkdirSync(folder, { recursive: true });
-    // A write cut short must not cost the settings that were there.
+    // A write cut short must not cost the settings that were there. Of a new file systems may keep the
+    // name alone when the power goes.
     const draft = `${path}.tmp`;
-    writeFileSync(draft, JSON.stringify(Object.fromEntries(next), null, "\t"), { mode: 0o600 });
+    const text = JSON.stringify(Object.fromEntries(next), null, "\t");
+    writeFileSync(draft, text, { mode: 0o600, flush: !existsSync(path) });
     renameWhenFree(draft, path);
     values = next;
   };

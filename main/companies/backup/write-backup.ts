@@ -4,7 +4,7 @@ import { basename, dirname, sep } from "node:path";
 import { addAbortSignal, type Readable } from "node:stream";
 import { finished, pipeline } from "node:stream/promises";
 import { ZipFile } from "yazl";
-import { renameWhenFree } from "../../../platform/files";
+import { makeNames, renameWhenFree } from "../../../platform/files";
 import type { CompanyFolders } from "../folders";
 import type { DatabaseLink } from "../postgres/database-link";
 import { isBackup, unfinishedEnding } from "./auto-backup";
@@ -55,7 +55,7 @@ async function writeZip(
   const filled = fill(stop.signal).then(() => zip.end(), fail);
   try {
     await pipeline(content, createWriteStream(draft, { flush: true, mode: 0o600 }));
-    await renameWhenFree(draft, path);
+    await makeNames(path, () => renameWhenFree(draft, path));
   } finally {
     stop.abort();
     await filled;

@@ -44,7 +44,7 @@ test("a burst of new files gives one more list, until the watcher stops", async 
   expect(events).toEqual([{ siren: "123456789", folder, files: [] }]);
   await mkdir(join(folder, "new"));
   for (let index = 0; index < 50; index += 1) {
-    await writeFile(join(folder, "new", `${index}.pdf`), String(index));
+    writeFileSync(join(folder, "new", `${index}.pdf`), String(index));
   }
   await expect.poll(() => names(events.at(-1))).toHaveLength(50);
   expect(events).toHaveLength(2);
