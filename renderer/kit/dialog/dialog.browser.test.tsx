@@ -1,6 +1,7 @@
-import type { JSX } from "solid-js";
+import { createSignal, type JSX, Show } from "solid-js";
 import { expect, test } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
+import { Popover } from "../popover/popover";
 import { show } from "../testing";
 import { Tooltip } from "../tooltip/tooltip";
 import { Dialog } from "./dialog";
@@ -101,6 +102,64 @@ test("a dialog opened by keys takes the focus from a button whose hint shows", a
   await userEvent.keyboard("{ArrowDown}");
   await expect.element(page.getByRole("tooltip")).not.toBeInTheDocument();
   await expect.element(page.getByRole("textbox", { name: "Nom" })).toHaveFocus();
+});
+
+test("the second press of a double click doesn't close what the first one opened", async () => {
+  const active = await open(() => <Dialog title="Paramètres" />);
+  const mouse = cdp() as { send(method: string, params: object): Promise<void> };
+  const press = async (clickCount: number) => {
+    for (const type of ["mousePressed", "mouseReleased"]) {
+      const place = { x: 4, y: 4, button: "left", clickCount };
+      await mouse.send("Input.dispatchMouseEvent", { type, ...place });
+    }
+  };
+  await press(2);
+  expect(active()?.removal).toBeUndefined();
+  await press(1);
+  expect(active()?.removal).toBeDefined();
+});
+
+test("keys stay with a dialog whose focused control goes away or is disabled", async () => {
+  const [step, setStep] = createSignal(0);
+  await open(() => (
+    <Dialog title="Créer">
+      <Show when={step() < 2}>
+        <input aria-label="Nom" disabled={step() > 0} />
+      </Show>
+      <input aria-label="Ville" />
+    </Dialog>
+  ));
+  const name = page.getByRole("textbox", { name: "Nom" });
+  const dialog = page.getByRole("dialog");
+  for (const next of [1, 2]) {
+    setStep(0);
+    await userEvent.click(name);
+    setStep(next);
+    await expect.element(dialog).toHaveFocus();
+  }
+});
+
+test("a dialog opened from a popover gives the focus back to the popover's trigger", async () => {
+  function Opener() {
+    const dialog = useDialog();
+    return (
+      <Popover trigger="Options" triggerAs="button">
+        <button type="button" onClick={() => void dialog.show(() => <Dialog title="Détails" />)}>
+          Ouvrir
+        </button>
+      </Popover>
+    );
+  }
+  show(() => (
+    <DialogProvider>
+      <Opener />
+    </DialogProvider>
+  ));
+  await userEvent.click(page.getByRole("button", { name: "Options" }));
+  await userEvent.click(page.getByRole("button", { name: "Ouvrir" }));
+  await expect.element(page.getByRole("dialog", { name: "Détails" })).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("button", { name: "Options" })).toHaveFocus();
 });
 
 test("a product dialog has its own measures and its title as name", async () => {

@@ -3,6 +3,7 @@ import { type JSX, type ParentProps, Show, untrack } from "solid-js";
 import { useI18n } from "../../i18n/ui";
 import { IconButton } from "../button/icon-button";
 import { mergedClasses } from "../classes";
+import { ModalContent } from "./layer";
 import "./dialog.css";
 
 export interface DialogProps extends ParentProps {
@@ -54,7 +55,7 @@ export function Dialog(props: DialogProps) {
       data-transition={flag(props.transition)}
     >
       <div data-slot="dialog-container">
-        <KitDialog.Content
+        <ModalContent
           data-slot="dialog-content"
           data-no-header={flag(!hasHeader())}
           aria-label={props.label}
@@ -90,7 +91,7 @@ export function Dialog(props: DialogProps) {
             </KitDialog.Description>
           </Show>
           <div data-slot="dialog-body">{props.children}</div>
-        </KitDialog.Content>
+        </ModalContent>
       </div>
     </div>
   );

@@ -1,5 +1,12 @@
 import * as KitDialog from "@kobalte/core/dialog";
-import { createContext, onCleanup, onMount, type ParentProps, useContext } from "solid-js";
+import {
+  type ComponentProps,
+  createContext,
+  onCleanup,
+  onMount,
+  type ParentProps,
+  useContext,
+} from "solid-js";
 import "./layer.css";
 
 const stackingOrder = (layer: number) => 50 + 10 * layer;
@@ -35,14 +42,46 @@ export function ModalLayer(props: ParentProps<ModalLayerProps>) {
         <KitDialog.Overlay
           data-component="dialog-overlay"
           style={{ "z-index": stackingOrder(props.layer) }}
-          onClick={() => props.onDismiss()}
+          onClick={(event) => {
+            // The second press of a double click is meant for what opened the dialog.
+            if (event.detail < 2) props.onDismiss();
+          }}
         />
-        <div data-dialog-layer={props.layer} style={{ "z-index": stackingOrder(props.layer) }}>
+        <div
+          ref={(layer) => keepFocus(layer, () => props.open)}
+          data-dialog-layer={props.layer}
+          style={{ "z-index": stackingOrder(props.layer) }}
+        >
           <LayerContext.Provider value={props.layer}>{props.children}</LayerContext.Provider>
         </div>
       </KitDialog.Portal>
     </KitDialog.Root>
   );
+}
+
+/** The frame of a dialog. Only a click on the overlay counts as one beside it. */
+export const ModalContent = (props: ComponentProps<typeof KitDialog.Content<"div">>) => (
+  <KitDialog.Content {...props} onPointerDownOutside={(event) => event.preventDefault()} />
+);
+
+/** When what has the focus goes away or is disabled, keys would reach the page behind the dialog. */
+function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
+  const check = () => {
+    const { activeElement: active } = document;
+    if (!isOpen() || (active !== document.body && !active?.matches(":disabled"))) return;
+    layer.querySelector<HTMLElement>("[role=dialog]")?.focus({ preventScroll: true });
+  };
+  let frame = 0;
+  // What comes in its place may take the focus first.
+  const observer = new MutationObserver(() => {
+    cancelAnimationFrame(frame);
+    frame = requestAnimationFrame(check);
+  });
+  observer.observe(layer, { childList: true, subtree: true, attributeFilter: ["disabled"] });
+  onCleanup(() => {
+    observer.disconnect();
+    cancelAnimationFrame(frame);
+  });
 }
 
 /**

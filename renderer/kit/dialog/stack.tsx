@@ -46,11 +46,15 @@ interface Opening {
   options: DialogOptions | undefined;
 }
 
-/** What has the focus, or the trigger of its menu: an item goes with its menu as it opens the dialog. */
+/** What has the focus, or the trigger of its menu or popover: these go as the dialog opens. */
 function currentOpener(): Element | null {
   let opener = document.activeElement;
   for (let menu = opener?.closest("[role=menu]"); menu; menu = opener?.closest("[role=menu]")) {
     opener = document.getElementById(menu.getAttribute("aria-labelledby") ?? "");
+  }
+  // The innermost one comes last.
+  for (const layer of [...tolvoPopoverLayers].reverse()) {
+    if (layer.content()?.contains(opener)) opener = layer.trigger() ?? null;
   }
   return opener;
 }

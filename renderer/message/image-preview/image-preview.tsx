@@ -1,6 +1,7 @@
 import * as KitDialog from "@kobalte/core/dialog";
 import { useI18n } from "../../i18n/ui";
 import { IconButton } from "../../kit/button/icon-button";
+import { ModalContent } from "../../kit/dialog/layer";
 import "./image-preview.css";
 
 /** A picture as large as the window allows, for `useDialog().show`. */
@@ -9,7 +10,7 @@ export function ImagePreview(props: { src: string; alt?: string | undefined }) {
   return (
     <div data-component="image-preview">
       <div data-slot="image-preview-container">
-        <KitDialog.Content data-slot="image-preview-content">
+        <ModalContent data-slot="image-preview-content">
           <div data-slot="image-preview-header">
             <KitDialog.CloseButton
               as={IconButton}
@@ -26,7 +27,7 @@ export function ImagePreview(props: { src: string; alt?: string | undefined }) {
               alt={props.alt ?? i18n.t("ui.imagePreview.alt")}
             />
           </div>
-        </KitDialog.Content>
+        </ModalContent>
       </div>
     </div>
   );
