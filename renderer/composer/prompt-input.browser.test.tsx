@@ -133,12 +133,20 @@ test("chosen files stand in the prompt; refused ones are named", async () => {
 
 test("a model is searched, chosen and asked with its effort", async () => {
   const opus = madeModel("opus", "Claude Opus", { variants: { max: {} } });
+  const others = Array.from({ length: 30 }, (_, index) => madeModel(`o${index}`, `Aide ${index}`));
   const { callsOf, field } = await open({
     session: "ses_1",
-    answers: { "provider.list": () => madeProviders({ Anthropic: [sonnet, opus] }) },
+    answers: { "provider.list": () => madeProviders({ Anthropic: [sonnet, opus, ...others] }) },
   });
   await userEvent.click(button(/Claude Sonnet/));
   await expect.element(page.getByRole("searchbox")).toHaveFocus();
+  await userEvent.keyboard("aide");
+  await expect.element(button("Aide 0")).toBeInViewport();
+  await userEvent.click(button("Aide 7"));
+  await expect.element(field).toHaveFocus();
+  await pause(300);
+  await expect.element(field).toHaveFocus();
+  await userEvent.click(button(/Aide 7/));
   await userEvent.keyboard("opus{Enter}");
   await expect.element(field).toHaveFocus();
   await userEvent.click(button("Défaut"));

@@ -3,8 +3,15 @@ interface Classes {
   classList?: Record<string, boolean | undefined> | undefined;
 }
 
-/** A caller's `class` as one more key of its `classList`. */
-export const mergedClasses = (props: Classes): Record<string, boolean | undefined> => ({
+/**
+ * A caller's `class`, and the component's own, as keys of one `classList`: an element that has both loses
+ * the list when its `class` changes.
+ */
+export const mergedClasses = (
+  props: Classes,
+  own?: string,
+): Record<string, boolean | undefined> => ({
+  ...(own && { [own]: true }),
   ...props.classList,
   ...(props.class && { [props.class]: true }),
 });

@@ -1,3 +1,10 @@
-/** A text as people search for it: no capitals, no accents. */
+/** How people write what their keyboards lack. */
+export const typedSigns: Record<string, string> = { "’": "'", œ: "oe", Œ: "Oe", æ: "ae", Æ: "Ae" };
+
+/** A text as people search for it: no capitals, no accents, no signs that keyboards lack. */
 export const plainText = (text: string) =>
-  text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+  text
+    .normalize("NFD")
+    .replace(/\p{M}/gu, "")
+    .replace(/[’œŒæÆ]/g, (sign) => typedSigns[sign] ?? sign)
+    .toLowerCase();

@@ -58,6 +58,8 @@ export const { provider: ThemeProvider, use: useTheme } = createSimpleContext({
         console.warn(`Theme "${requested}" not found`);
         return;
       }
+      // One that still loads would cover what was chosen.
+      previewThemeId = undefined;
       setThemeId(id);
       if (id === BUILT_IN_ID) {
         write(STORAGE_KEYS.THEME_ID, id);

@@ -1,4 +1,4 @@
-import { createMemo, createSignal, For, onMount, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, For, on, onMount, Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { ProviderIcon } from "../../kit/icons/provider-icon";
@@ -45,6 +45,7 @@ export function TolvoModelSelectorList(props: ModelListProps) {
         .filter((each) => modelMatches(each, query())),
     ),
   );
+  createEffect(on(query, () => list?.scrollTo({ top: 0 }), { defer: true }));
   const isCurrent = (each: ListedModel) =>
     each.id === model.current()?.id && each.provider.id === model.current()?.provider.id;
 

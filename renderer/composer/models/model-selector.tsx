@@ -24,7 +24,7 @@ export function ModelSelectorPopover(props: ParentProps<ModelSelectorPopoverProp
   function changeOpen(open: boolean) {
     setOpen(open);
     if (open) return;
-    // A press elsewhere has taken the focus there.
+    // A press elsewhere takes the focus there.
     requestAnimationFrame(() => {
       if (document.activeElement?.id === triggerId) props.onDone();
     });
@@ -46,7 +46,10 @@ export function ModelSelectorPopover(props: ParentProps<ModelSelectorPopoverProp
     >
       <h2 class="sr-only">{t("dialog.model.select.title")}</h2>
       <TolvoModelSelectorList
-        onSelect={() => changeOpen(false)}
+        onSelect={() => {
+          setOpen(false);
+          requestAnimationFrame(props.onDone);
+        }}
         onConnectProvider={leaveFor(() => openProviderDialog(dialog))}
         onManage={leaveFor(() => dialog.show(() => <DialogManageModels />))}
       />

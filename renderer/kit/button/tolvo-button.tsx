@@ -32,7 +32,7 @@ export function TolvoButton(props: TolvoButtonProps) {
     <button
       type="button"
       {...rest}
-      classList={{ "tolvo-canon-btn": true, ...mergedClasses(local) }}
+      classList={mergedClasses(local, "tolvo-canon-btn")}
       data-variant={local.variant ?? "secondary"}
       data-size={local.size === "small" ? "compact" : undefined}
       data-tone={local.tone}

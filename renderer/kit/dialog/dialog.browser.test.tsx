@@ -116,7 +116,7 @@ test("the second press of a double click doesn't close what the first one opened
   await press(2);
   expect(active()?.removal).toBeUndefined();
   await press(1);
-  expect(active()?.removal).toBeDefined();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
 
 test("keys stay with a dialog whose focused control goes away or is disabled", async () => {

@@ -28,9 +28,12 @@ test("without a text every item stays in place, with one the unfiltered come las
   expect(names(filterItems(models, "zzz", rules))).toEqual(["Autre modèle…"]);
 });
 
-test("texts match by themselves, without their accents, and all that match are kept", () => {
+test("texts match as people type them, and all that match are kept", () => {
   const companies = Array.from({ length: 40 }, (_, index) => `Société ${index}`);
   expect(filterItems(companies, "societe", {})).toEqual(companies);
+  const costs = ["Main-d’œuvre", "Œuvres d’art", "Loyers"];
+  expect(filterItems(costs, "oeuvre", {})).toHaveLength(2);
+  expect(filterItems(costs, "d'art", {})).toEqual(["Œuvres d’art"]);
   expect(filterItems(["Fournitures", "Fournisseurs", "Clients"], "frns", {})).toHaveLength(2);
 });
 

@@ -1,4 +1,5 @@
 import fuzzysort from "fuzzysort";
+import { typedSigns } from "../plain-text";
 
 export interface ListGroup<Item> {
   /** Empty for the group without a header. */
@@ -18,6 +19,8 @@ export interface GroupRules<Item> {
   sortBy?: ((a: Item, b: Item) => number) | undefined;
   sortGroupsBy?: ((a: ListGroup<Item>, b: ListGroup<Item>) => number) | undefined;
 }
+
+fuzzysort.remap(typedSigns);
 
 // The library keeps ten good matches unless told otherwise.
 const ALL = { limit: Number.POSITIVE_INFINITY, threshold: 0 };

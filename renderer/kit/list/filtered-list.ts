@@ -27,8 +27,9 @@ export const isEnter = (event: KeyboardEvent) => event.key === "Enter" && !event
 /** What a key does in the list: Ctrl+N and Ctrl+P stand for the arrows. */
 export function stepOf(event: KeyboardEvent): 1 | -1 | undefined {
   if (event.altKey || event.metaKey || (event.ctrlKey && event.shiftKey)) return undefined;
-  if (event.key === (event.ctrlKey ? "n" : "ArrowDown")) return 1;
-  if (event.key === (event.ctrlKey ? "p" : "ArrowUp")) return -1;
+  const key = event.key.toLowerCase();
+  if (key === (event.ctrlKey ? "n" : "arrowdown")) return 1;
+  if (key === (event.ctrlKey ? "p" : "arrowup")) return -1;
   return undefined;
 }
 
@@ -81,7 +82,7 @@ export function useFilteredList<Item>(props: FilteredListProps<Item>) {
     reset,
     refetch: () => countLoad((count) => count + 1),
     clear: () => setFilter(""),
-    onInput: setFilter,
+    onInput: (text: string) => setFilter(text.trim()),
     active,
     setActive,
     activeIndex,

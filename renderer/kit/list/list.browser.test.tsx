@@ -55,12 +55,15 @@ test("typing narrows the list, arrows move through it, Enter and clicks choose",
 
   await userEvent.keyboard("{ArrowUp}");
   expect(active()).toBe("622600");
-  await userEvent.keyboard("{Control>}n{/Control}{ArrowDown}{ArrowDown}");
+  // The second one comes with Caps Lock on.
+  await userEvent.keyboard("{Control>}nN{/Control}{ArrowDown}");
   expect(active()).toBe("606400");
   await expect.element(field()).toHaveAttribute("aria-activedescendant");
   await userEvent.keyboard("{Enter}");
   expect(onSelect).toHaveBeenLastCalledWith(accounts[2], 2);
 
+  await userEvent.keyboard(" ");
+  expect(rows()).toHaveLength(4);
   await userEvent.keyboard("four");
   expect(rows()).toEqual(["401000 Fournisseurs", "606400 Fournitures administratives"]);
   await userEvent.click(page.getByRole("option", { name: "606400" }));

@@ -46,7 +46,8 @@ export function Rows<Item>(props: RowsProps<Item>) {
             const observer = new IntersectionObserver(
               ([entry]) => {
                 if (isDrawn() && entry) {
-                  setRowHeight(entry.boundingClientRect.height / block.items.length);
+                  // Its height without the scaling of a popup that still opens.
+                  setRowHeight(element.offsetHeight / block.items.length);
                   observer.disconnect();
                 } else if (entry?.isIntersecting) setNear(true);
               },

@@ -102,7 +102,7 @@ function surface<Part>(part: Part, component: string): Part {
   const Surface = (props: PartProps) => {
     const menu = useContext(MenuRootContext);
     const dialogOrder = useDialogStackingOrder();
-    const [local, rest] = splitProps(props, ["ref", "class", "style"]);
+    const [local, rest] = splitProps(props, ["ref", "class", "classList", "style"]);
     return (
       <Kit
         {...rest}
@@ -115,7 +115,7 @@ function surface<Part>(part: Part, component: string): Part {
           callRef(local.ref, element);
         }}
         data-component={component}
-        class={tolvoMenuSurfaceClass(local.class)}
+        classList={mergedClasses(local, tolvoMenuSurfaceClass())}
         style={{ "--dialog-order": dialogOrder, ...local.style }}
       />
     );
@@ -136,9 +136,7 @@ function trigger<Part>(part: Part, slot: string, canonClass?: (name?: string) =>
           callRef(local.ref, element);
         }}
         data-slot={slot}
-        {...(canonClass
-          ? { class: canonClass(local.class), classList: local.classList }
-          : { classList: mergedClasses(local) })}
+        classList={mergedClasses(local, canonClass?.())}
       />
     );
   };
@@ -158,9 +156,10 @@ const canon =
   (canonClass: (name?: string) => string): Wrap =>
   (part, slot) => {
     const Kit = asComponent(part);
-    const Canon = (props: PartProps) => (
-      <Kit {...props} data-slot={slot} class={canonClass(props.class)} />
-    );
+    const Canon = (props: PartProps) => {
+      const [local, rest] = splitProps(props, ["class", "classList"]);
+      return <Kit {...rest} data-slot={slot} classList={mergedClasses(local, canonClass())} />;
+    };
     return Canon as typeof part;
   };
 
@@ -168,14 +167,15 @@ function item<Part>(part: Part, slot: string): Part {
   const Kit = asComponent(part);
   const Item = (props: PartProps & { onSelect?: () => void }) => {
     const menu = useContext(MenuRootContext);
+    const [local, rest] = splitProps(props, ["class", "classList", "onSelect"]);
     return (
       <Kit
-        {...props}
+        {...rest}
         data-slot={slot}
-        class={tolvoMenuRowClass(props.class)}
+        classList={mergedClasses(local, tolvoMenuRowClass())}
         onSelect={() => {
           menu?.letGoOfFocus();
-          props.onSelect?.();
+          local.onSelect?.();
         }}
       />
     );

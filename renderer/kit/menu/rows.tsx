@@ -1,4 +1,5 @@
 import { type ComponentProps, splitProps } from "solid-js";
+import { mergedClasses } from "../classes";
 import type { Tone } from "../tone";
 import {
   tolvoMenuCheckClass,
@@ -18,7 +19,14 @@ interface TolvoMenuRowProps extends ComponentProps<"button"> {
 }
 
 export function TolvoMenuRow(props: TolvoMenuRowProps) {
-  const [local, rest] = splitProps(props, ["active", "muted", "tone", "type", "class"]);
+  const [local, rest] = splitProps(props, [
+    "active",
+    "muted",
+    "tone",
+    "type",
+    "class",
+    "classList",
+  ]);
   return (
     <button
       {...rest}
@@ -26,7 +34,7 @@ export function TolvoMenuRow(props: TolvoMenuRowProps) {
       data-active={local.active ? "true" : undefined}
       data-muted={local.muted ? "true" : undefined}
       data-tone={local.tone}
-      class={tolvoMenuRowClass(local.class)}
+      classList={mergedClasses(local, tolvoMenuRowClass())}
     />
   );
 }

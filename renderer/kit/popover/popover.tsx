@@ -155,7 +155,9 @@ export function Popover<Trigger extends ValidComponent = "div">(props: PopoverPr
       onEscapeKeyDown={(event: Event) => event.preventDefault()}
       onInteractOutside={(event: Event) => event.preventDefault()}
       onCloseAutoFocus={(event: Event) => {
-        if (dismissal === "outside") event.preventDefault();
+        // After the panel's exit, the user may be elsewhere.
+        const isFree = document.activeElement === document.body;
+        if (dismissal === "outside" || !isFree) event.preventDefault();
         dismissal = undefined;
       }}
     >

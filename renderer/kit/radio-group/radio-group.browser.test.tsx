@@ -30,6 +30,10 @@ test("a choice reaches the owner as its option, and shows once the owner has tak
 
   setCurrent(periods[1]);
   await expect.element(radio("Exercice")).toBeChecked();
+  setCurrent(undefined);
+  await expect.element(radio("Exercice")).not.toBeChecked();
+  await userEvent.click(page.getByText("Exercice"));
+  expect(onSelect).toHaveBeenCalledTimes(2);
 });
 
 test("arrow keys move the choice, and the indicator lies under it", async () => {

@@ -36,6 +36,9 @@ const OWN = [
   "classList",
 ] as const;
 
+/** No item's key. */
+const NONE = "\0";
+
 /** A few choices side by side. */
 export function RadioGroup<Item>(props: RadioGroupProps<Item>) {
   const [local, rest] = splitProps(props, OWN);
@@ -52,7 +55,8 @@ export function RadioGroup<Item>(props: RadioGroupProps<Item>) {
       data-pad={local.pad ?? "normal"}
       classList={mergedClasses(local)}
       value={keyOfSet(local.current)}
-      defaultValue={keyOfSet(local.defaultValue)}
+      // Without one, the control kit would choose the first item.
+      defaultValue={keyOfSet(local.defaultValue) ?? NONE}
       onChange={(key) => local.onSelect?.(local.options.find((item) => keyOf(item) === key))}
     >
       <div role="presentation" data-slot="radio-group-wrapper">

@@ -1,6 +1,6 @@
 import { type ComponentProps, createSignal, onCleanup, onMount, Show, splitProps } from "solid-js";
 import { useI18n } from "../../i18n/ui";
-import { classNames } from "../classes";
+import { mergedClasses } from "../classes";
 import { prefersReducedMotion } from "../reduced-motion";
 import { type ScrollCommand, scrollKey } from "./scroll-key";
 import { thumbOf } from "./thumb";
@@ -53,7 +53,16 @@ export function ScrollView(props: ScrollViewProps) {
   const { t } = useI18n();
   const [local, handlers, root] = splitProps(
     props,
-    ["children", "class", "viewportRef", "orientation", "label", "onScroll", "onKeyDown"],
+    [
+      "children",
+      "class",
+      "classList",
+      "viewportRef",
+      "orientation",
+      "label",
+      "onScroll",
+      "onKeyDown",
+    ],
     [
       "onWheel",
       "onTouchStart",
@@ -109,8 +118,12 @@ export function ScrollView(props: ScrollViewProps) {
   return (
     <div
       {...root}
-      class={classNames("scroll-view", local.class)}
-      onPointerEnter={() => setHovered(true)}
+      classList={mergedClasses(local, "scroll-view")}
+      onPointerEnter={() => {
+        // What it holds may have grown without a scroll.
+        updateThumb();
+        setHovered(true);
+      }}
       onPointerLeave={() => setHovered(false)}
     >
       {/* biome-ignore lint/a11y/useSemanticElements: a section would be one more landmark in the page's outline */}

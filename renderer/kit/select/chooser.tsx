@@ -148,7 +148,11 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     on(
       () => props.search?.text,
       () => {
-        if (isOpen()) highlight.startAt(props.search?.isFound ?? props.isChosen);
+        if (!isOpen()) return;
+        highlight.startAt(props.search?.isFound ?? props.isChosen);
+        document
+          .getElementById(highlight.activeRowId() ?? "")
+          ?.scrollIntoView({ block: "nearest" });
       },
       { defer: true },
     ),

@@ -86,6 +86,16 @@ test("a search keeps the popup's height, so that it stays on its side of the tri
   expect(height()).toBe(opened);
 });
 
+test("a search has its first find in sight, wherever the choice was", async () => {
+  const accounts = Array.from({ length: 60 }, (_, index) => `${600 + index} Client ${index}`);
+  show(() => <Select search options={accounts} current={accounts[48]} />);
+  await userEvent.click(page.getByRole("button"));
+  await expect.element(option("648 Client 48")).toBeInViewport();
+  await userEvent.keyboard("client");
+  await expect.poll(highlighted).toBe(accounts[0]);
+  await expect.element(option("600 Client 0")).toBeInViewport();
+});
+
 test("where it may be cleared, choosing the choice again does so, unless it was searched for", async () => {
   const onSelect = vi.fn();
   show(() => <Month search clearable onSelect={onSelect} />);

@@ -1,5 +1,5 @@
 import { type ComponentProps, type JSX, splitProps } from "solid-js";
-import { classNames } from "../classes";
+import { mergedClasses } from "../classes";
 import type { Tone } from "../tone";
 
 interface TolvoTagProps extends ComponentProps<"span"> {
@@ -13,11 +13,11 @@ const planned: JSX.CSSProperties = {
 };
 
 export function TolvoTag(props: TolvoTagProps) {
-  const [local, rest] = splitProps(props, ["variant", "size", "class", "style"]);
+  const [local, rest] = splitProps(props, ["variant", "size", "class", "classList", "style"]);
   return (
     <span
       {...rest}
-      class={classNames("tolvo-canon-badge", local.class)}
+      classList={mergedClasses(local, "tolvo-canon-badge")}
       data-tone={local.variant ?? "neutral"}
       data-size={local.size ?? "small"}
       style={{

@@ -1,5 +1,5 @@
 import { type ComponentProps, createSignal, type JSX, mergeProps, splitProps } from "solid-js";
-import { classNames } from "../classes";
+import { mergedClasses } from "../classes";
 import type { Tone } from "../tone";
 
 type InputFocusEvent = FocusEvent & { currentTarget: HTMLInputElement };
@@ -46,11 +46,8 @@ export function TolvoTextInput(props: TolvoTextInputProps) {
     }),
   });
   const looks = mergeProps({
-    get class() {
-      return classNames("tolvo-canon-textfield", frame.class);
-    },
     get classList() {
-      return frame.classList;
+      return mergedClasses(frame, "tolvo-canon-textfield");
     },
     get "data-focus"() {
       return focused() ? "true" : undefined;

@@ -4,8 +4,6 @@ import "./text-reveal.css";
 interface TextRevealProps {
   text?: string | undefined;
   class?: string | undefined;
-  /** False lets the line become shorter again. */
-  growOnly?: boolean | undefined;
   truncate?: boolean | undefined;
   duration?: number | string | undefined;
   /** Length of the soft edge, in per cent. */
@@ -33,8 +31,7 @@ export function TextReveal(props: TextRevealProps) {
 
   function widen(...layers: (HTMLElement | undefined)[]) {
     const needed = Math.max(...layers.map((layer) => layer?.scrollWidth ?? 0));
-    const isNarrower = props.growOnly !== false && needed <= (width() ?? 0);
-    if (needed > 0 && !isNarrower) setWidth(needed);
+    if (needed > (width() ?? 0)) setWidth(needed);
   }
 
   createEffect(

@@ -129,8 +129,8 @@ function ActionButton(props: ToastAction): JSX.Element {
       type="button"
       data-slot="toast-action"
       onClick={() => {
-        if (props.onClick !== "dismiss") props.onClick();
         toast.close();
+        if (props.onClick !== "dismiss") props.onClick();
       }}
     >
       {props.label}
