@@ -1,4 +1,4 @@
-import { type JSX, Show } from "solid-js";
+import { type JSX, onMount, Show } from "solid-js";
 import { useI18n } from "../../i18n/ui";
 import { IconButton } from "../button/icon-button";
 import { Icon } from "../icons/icon";
@@ -26,6 +26,11 @@ interface SearchFieldProps {
 export function SearchField(props: SearchFieldProps) {
   const { t } = useI18n();
   let field: HTMLInputElement | undefined;
+
+  // Browsers heed `autofocus` once in a page.
+  onMount(() => {
+    if (props.search.autofocus) field?.focus();
+  });
 
   function clear() {
     props.onType("");

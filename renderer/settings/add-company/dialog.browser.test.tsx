@@ -51,3 +51,25 @@ test.each([
   start();
   await expect.poll(() => steps).toEqual(["registered", "started", ...last]);
 });
+
+test("the keyboard keeps its place through the steps, also when the creation is refused", async () => {
+  await openSettings(() => <DialogAddCompany onCreated={() => {}} />, {
+    host: document.body.appendChild(document.createElement("div")),
+    platform: {
+      getLastSessionSiren: async () => null,
+      createCompany: async () => {
+        throw new Error("Cette société existe déjà.");
+      },
+    },
+  });
+  const button = (name: string) => page.getByRole("button", { name });
+  await button("Continuer sans préremplissage").click();
+  await button("Retour").click();
+  await expect.element(page.getByPlaceholder("SIREN ou nom d'entreprise...")).toHaveFocus();
+  await button("Continuer sans préremplissage").click();
+  await userEvent.keyboard("443061841{Tab}Garage du Pont{Enter}");
+  await expect.element(page.getByText("Mois de clôture")).toBeVisible();
+  await button("Suivant").click();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Cette société existe déjà.");
+  await expect.element(button("Suivant")).toHaveFocus();
+});

@@ -1,4 +1,4 @@
-import { createSignal, Match, onCleanup, Show, Switch } from "solid-js";
+import { createSignal, createUniqueId, Match, onCleanup, Show, Switch } from "solid-js";
 import { createStore } from "solid-js/store";
 import { CompanyNumber } from "../../forms/company-search/company-number";
 import {
@@ -19,7 +19,6 @@ import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { List } from "../../kit/list/list";
 import { TolvoTag } from "../../kit/tag/tag";
-import { showToast } from "../../kit/toast/toast";
 import { BackButton } from "../blocks/back-button";
 import { type CompanyIdentity, CompanyInfoForm } from "../company/company-info-form";
 import { type FiscalConfig, FiscalConfigForm } from "../company/fiscal-config-form";
@@ -151,15 +150,18 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
     } catch (failure) {
       const text = failure instanceof Error && failure.message;
       setError({ text: text || "Erreur lors de la création" });
-      showToast({ variant: "error", title: "Erreur", description: error()?.text });
     } finally {
       setCreating(false);
+      next?.focus();
     }
   }
 
   const previous = (): Step | undefined => (creating() ? undefined : previousSteps[step()]);
 
-  const Next = (own: { label: string; disabled?: boolean; onClick: () => void }) => (
+  const form = createUniqueId();
+  let next: HTMLButtonElement | undefined;
+  /** Sends the step's form, unless it does something of its own. */
+  const Next = (own: { label: string; disabled?: boolean; onClick?: () => void }) => (
     <TolvoDialogActions>
       <Show when={error()}>
         {(told) => (
@@ -172,7 +174,15 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
           </p>
         )}
       </Show>
-      <TolvoButton variant="primary" size="large" disabled={own.disabled} onClick={own.onClick}>
+      <TolvoButton
+        ref={next}
+        type={own.onClick ? "button" : "submit"}
+        form={form}
+        variant="primary"
+        size="large"
+        disabled={own.disabled}
+        onClick={own.onClick}
+      >
         {own.label}
       </TolvoButton>
     </TolvoDialogActions>
@@ -220,7 +230,13 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
           </TolvoDialogActions>
         </Match>
         <Match when={step() === "company"}>
-          <FormStep isRefused={error() !== undefined}>
+          <FormStep
+            form={form}
+            isRefused={error() !== undefined}
+            onSubmit={() => {
+              if (isCompanyValid()) go("fiscal");
+            }}
+          >
             <CompanyInfoForm
               value={identity}
               asksSiren={isManual()}
@@ -237,22 +253,13 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
               }}
             />
           </FormStep>
-          <Next
-            label="Suivant"
-            onClick={() => {
-              if (isCompanyValid()) go("fiscal");
-            }}
-          />
+          <Next label="Suivant" />
         </Match>
         <Match when={step() === "fiscal"}>
-          <FormStep>
+          <FormStep form={form} onSubmit={() => void create()}>
             <FiscalConfigForm value={fiscal} disabled={creating()} onChange={setFiscal} />
           </FormStep>
-          <Next
-            label={creating() ? "Création..." : "Suivant"}
-            disabled={creating()}
-            onClick={() => void create()}
-          />
+          <Next label={creating() ? "Création..." : "Suivant"} disabled={creating()} />
         </Match>
         <Match when={step() === "prior_declarations" && workdir()}>
           {(directory) => (

@@ -2,8 +2,15 @@ import { createEffect, onMount, type ParentProps } from "solid-js";
 import { TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { firstFocusable } from "../../kit/focusable";
 
+interface FormStepProps {
+  isRefused?: boolean;
+  /** The id of its form, for the button that sends it. */
+  form?: string;
+  onSubmit?: () => void;
+}
+
 /** The fields of a step. The keyboard goes on in the first, and in the one that was refused. */
-export function FormStep(props: ParentProps<{ isRefused?: boolean }>) {
+export function FormStep(props: ParentProps<FormStepProps>) {
   let fields!: HTMLDivElement;
   onMount(() => firstFocusable(fields)?.focus());
   createEffect(() => {
@@ -16,7 +23,15 @@ export function FormStep(props: ParentProps<{ isRefused?: boolean }>) {
         fields = element;
       }}
     >
-      {props.children}
+      <form
+        id={props.form}
+        onSubmit={(event) => {
+          event.preventDefault();
+          props.onSubmit?.();
+        }}
+      >
+        {props.children}
+      </form>
     </TolvoDialogBody>
   );
 }

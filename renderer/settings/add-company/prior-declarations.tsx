@@ -1,11 +1,12 @@
-import { createResource, createSignal, For, Show } from "solid-js";
+import { createSignal, For, Index, onMount, Show } from "solid-js";
+import { createStore, reconcile } from "solid-js/store";
 import { isMcpError, mcpErrorText } from "../../data/calls/answers";
 import { queryRows } from "../../data/calls/tool-calls";
 import { announce } from "../../foundation/window-events";
 import { TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { showToast } from "../../kit/toast/toast";
-import { ONBOARDING_PERIODS_SQL } from "../company-sql";
+import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
 import { formatDate } from "../tables/periods";
 import { callToolIn } from "./create-company";
 import { FormStep } from "./form-step";
@@ -22,17 +23,20 @@ const fail = (title: string, description: string) =>
 /** Says for each period of a new company whether somebody else has declared it already. */
 export function PriorDeclarations(props: { directory: string }) {
   const [changing, setChanging] = createSignal(false);
-  const [periods, { refetch }] = createResource(async () => {
-    try {
-      return await queryRows(
-        (tool, args) => callToolIn(props.directory, tool, args),
-        ONBOARDING_PERIODS_SQL,
-      );
-    } catch (error) {
+  const [periods, setPeriods] = createStore<{ list?: OnboardingPeriod[] }>({});
+
+  async function read() {
+    const rows = await queryRows(
+      (tool, args) => callToolIn(props.directory, tool, args),
+      ONBOARDING_PERIODS_SQL,
+    ).catch((error) => {
       fail("Erreur", String(error));
       return [];
-    }
-  });
+    });
+    // Rows that stay are not drawn anew: one of them has the focus.
+    setPeriods("list", reconcile([...rows]));
+  }
+  onMount(() => void read());
 
   async function manage(period_id: string, value: boolean) {
     if (changing()) return;
@@ -45,7 +49,7 @@ export function PriorDeclarations(props: { directory: string }) {
       if (isMcpError(answer)) {
         fail("Mise à jour impossible", mcpErrorText(answer));
       } else {
-        await refetch();
+        await read();
         announce("tolvo-db-changed", { source: "onboarding-periods" });
       }
     } catch (error) {
@@ -63,12 +67,12 @@ export function PriorDeclarations(props: { directory: string }) {
         votre plan d'action. Vous pourrez toujours modifier ce choix dans les paramètres.
       </p>
       <Show
-        when={periods.latest}
+        when={periods.list}
         fallback={<Notice title="Chargement" text="Récupération des périodes déclaratives." />}
       >
         {(list) => (
           <FormStep>
-            <For
+            <Index
               each={periodGroups(list())}
               fallback={
                 <Notice
@@ -79,8 +83,8 @@ export function PriorDeclarations(props: { directory: string }) {
             >
               {(group) => (
                 <section>
-                  <h3 class="tolvo-canon-section-title">{group.label}</h3>
-                  <For each={group.periods}>
+                  <h3 class="tolvo-canon-section-title">{group().label}</h3>
+                  <For each={group().periods}>
                     {(period) => (
                       <SettingsSelectRow
                         title={periodLabel(period)}
@@ -98,7 +102,7 @@ export function PriorDeclarations(props: { directory: string }) {
                   </For>
                 </section>
               )}
-            </For>
+            </Index>
           </FormStep>
         )}
       </Show>

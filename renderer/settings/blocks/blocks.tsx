@@ -8,11 +8,24 @@ import "./blocks.css";
 
 /* What every page of the settings is laid out with. */
 
-export function SettingsPage(props: ParentProps<{ class?: string }>) {
+export function SettingsPage(
+  /** With `onSubmit` it is a form: Enter in a field does what its submit button does. */
+  props: ParentProps<{ class?: string; onSubmit?: () => void }>,
+) {
+  const inner = <div class="tolvo-settings-page-inner">{props.children}</div>;
+  const classes = () => classNames("tolvo-settings-page", props.class);
   return (
-    <div class={classNames("tolvo-settings-page", props.class)}>
-      <div class="tolvo-settings-page-inner">{props.children}</div>
-    </div>
+    <Show when={props.onSubmit} fallback={<div class={classes()}>{inner}</div>}>
+      <form
+        class={classes()}
+        onSubmit={(event) => {
+          event.preventDefault();
+          props.onSubmit?.();
+        }}
+      >
+        {inner}
+      </form>
+    </Show>
   );
 }
 

@@ -54,16 +54,13 @@ export function CreateBankView(props: { reading: AccountsReading; onBack: () => 
     });
 
   return (
-    <SettingsPage>
+    <SettingsPage onSubmit={() => void create()}>
       <SettingsHeader
         title="Nouveau compte"
         description="Ajoutez un compte bancaire pour le rapprochement et l'export FEC."
         onBack={props.onBack}
         actions={
-          <TolvoButton
-            disabled={task.running() || !account.label.trim()}
-            onClick={() => void create()}
-          >
+          <TolvoButton type="submit" disabled={task.running() || !account.label.trim()}>
             {task.running() ? "Enregistrement..." : "Créer"}
           </TolvoButton>
         }

@@ -66,7 +66,7 @@ export function CreateRule(props: {
     });
 
   return (
-    <SettingsPage>
+    <SettingsPage onSubmit={() => void create()}>
       <SettingsHeader
         title="Nouvelle règle"
         description="Créez une règle personnalisée pour qualifier automatiquement vos dépenses. Si ses conditions correspondent, elle sera proposée à la place des règles standard. Désactivez la règle standard pour éviter les doublons."
@@ -82,9 +82,9 @@ export function CreateRule(props: {
       </Show>
       <TolvoDialogActions>
         <TolvoButton
+          type="submit"
           variant="primary"
           disabled={task.running() || !rule.title.trim() || rule.conditions.length === 0}
-          onClick={() => void create()}
         >
           Créer
         </TolvoButton>

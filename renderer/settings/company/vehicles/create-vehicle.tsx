@@ -39,16 +39,13 @@ export function CreateVehicleView(props: { reading: VehiclesReading; onBack: () 
     });
 
   return (
-    <SettingsPage>
+    <SettingsPage onSubmit={() => void create()}>
       <SettingsHeader
         title="Nouveau véhicule"
         description="Ajoutez un véhicule pour le calcul des indemnités kilométriques (barème DGFIP)."
         onBack={props.onBack}
         actions={
-          <TolvoButton
-            disabled={task.running() || !vehicle.label.trim()}
-            onClick={() => void create()}
-          >
+          <TolvoButton type="submit" disabled={task.running() || !vehicle.label.trim()}>
             {task.running() ? "Enregistrement..." : "Créer"}
           </TolvoButton>
         }
