@@ -37,6 +37,9 @@ const settings = Object.fromEntries(
   ].map((name) => [name, process.env[name] ?? ""]),
 );
 
+/** What PDFs need that the pages' own code doesn't bring: decoders of scans, fonts, foreign letters. */
+const pdfParts = ["wasm", "standard_fonts", "cmaps"];
+
 const schema = "resources/database";
 const agentConfig = "resources/ferrolin-config";
 
@@ -118,6 +121,10 @@ async function build() {
       }),
     ]);
     cpSync(join(root, schema), join(fresh, schema), { recursive: true });
+    for (const part of pdfParts) {
+      const source = join(root, "node_modules/pdfjs-dist", part);
+      cpSync(source, join(fresh, "renderer/pdf", part), { recursive: true });
+    }
     addAgentConfig(fresh);
     writeFileSync(join(fresh, stamp), state);
     rmSync(out, { recursive: true, force: true });

@@ -16,18 +16,18 @@ import { DataEditor } from "./data-editor/data-editor";
 import { ExtractedFacts } from "./extracted-facts";
 import { LinkedPieces } from "./linked-pieces";
 import type { PieceDesk } from "./piece-desk";
-import type { NavigationLeaf } from "./rules/navigation";
+import type { LeafId } from "./rules/navigation";
 
 /** Shown in another form by its row: the reading of several VAT treatments at once. */
 const answeredByFields: readonly Blocking["code"][] = ["tva_treatment_undetermined"];
 
 /** What an opened row shows: its open questions with their answers, then what stands in it. */
-export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: NavigationLeaf }) {
+export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafId }) {
   return (
     <Show when={props.desk.detail()}>
       {(detail) => (
         <>
-          <For each={props.desk.leafBlockings(props.leaf.id)}>
+          <For each={props.desk.leafBlockings(props.leaf)}>
             {(blocking) => (
               <SectionBlockingBanner
                 blocking={blocking}
@@ -48,19 +48,19 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: Navig
 
 interface LeafProps {
   readonly desk: PieceDesk;
-  readonly leaf: NavigationLeaf;
+  readonly leaf: LeafId;
   readonly detail: DocumentDetail;
 }
 
 function LeafContent(props: LeafProps): JSX.Element {
-  const isEditable = () => props.desk.capability(props.leaf.id).editable;
+  const isEditable = () => props.desk.capability(props.leaf).editable;
   const messages = () =>
     buildMessagesByPathFromIssueOverlays(
-      buildIssueOverlaysFromBlockings(props.desk.leafBlockings(props.leaf.id)),
+      buildIssueOverlaysFromBlockings(props.desk.leafBlockings(props.leaf)),
     );
   return (
     <Switch>
-      <Match when={props.leaf.id === "annotation-tiers"}>
+      <Match when={props.leaf === "annotation-tiers"}>
         <Show when={props.detail.third_party} fallback={<p>Aucun tiers rattaché.</p>}>
           {(party) => (
             <EntityFieldRows
@@ -73,9 +73,7 @@ function LeafContent(props: LeafProps): JSX.Element {
           )}
         </Show>
       </Match>
-      <Match
-        when={props.leaf.id === "annotation-document" || props.leaf.id === "annotation-banque"}
-      >
+      <Match when={props.leaf === "annotation-document" || props.leaf === "annotation-banque"}>
         <Show
           when={isEditable() && props.detail.source_file}
           fallback={<ExtractedFacts detail={props.detail} />}
@@ -87,12 +85,12 @@ function LeafContent(props: LeafProps): JSX.Element {
               sourceFileId={file().id}
               messages={messages()}
               setDraft={props.desk.setDraft}
-              {...(props.leaf.id === "annotation-banque" && { only: ["iban", "banque"] })}
+              {...(props.leaf === "annotation-banque" && { only: ["iban", "banque"] })}
             />
           )}
         </Show>
       </Match>
-      <Match when={props.leaf.id === "ecritures-liees-list"}>
+      <Match when={props.leaf === "ecritures-liees-list"}>
         <LinkedPieces detail={props.detail} />
       </Match>
     </Switch>

@@ -1,4 +1,4 @@
-import { createUniqueId, For, type JSX, Show } from "solid-js";
+import { createMemo, createUniqueId, For, type JSX, Show } from "solid-js";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import type { PieceDesk } from "./piece-desk";
 import { groupState, type LeafState, leafState, stateText, stateTone } from "./rules/leaf-state";
@@ -33,40 +33,47 @@ const dots = {
 /** The steps of a piece from top to bottom: how far each is, what stands in it, and its forms. */
 export function DocumentTimeline(props: {
   readonly desk: PieceDesk;
-  readonly renderBody: (leaf: NavigationLeaf) => JSX.Element;
+  readonly renderBody: (leaf: LeafId) => JSX.Element;
 }) {
-  const groups = () =>
+  const groups = createMemo(() =>
     props.desk.navigation().flatMap((group) => {
       const children = group.children.filter((leaf) => leafState(leaf) !== "na");
       return children.length > 0 ? [{ group, children }] : [];
-    });
+    }),
+  );
   /** What has to be done first, said where a step can't begin. */
-  const prerequisite = (position: number) => {
+  const prerequisite = (id: string) => {
+    const position = groups().findIndex(({ group }) => group.id === id);
     const before = groups()
-      .slice(0, position)
+      .slice(0, Math.max(position, 0))
       .findLast(({ group }) => groupState(group) !== "done");
     return before && `Compléter ${before.group.label} avant`;
   };
+  // By name: a row that changes stays in its place, with all that is being typed in it.
   return (
     <div class="piece-timeline">
-      <For each={groups()}>
-        {({ group, children }, position) => (
-          <section>
-            <GroupHead
-              group={group}
-              prerequisite={groupState(group) === "locked" ? prerequisite(position()) : undefined}
-            />
-            <For each={children}>
-              {(leaf) => (
-                <LeafRow
-                  {...props}
-                  leaf={leaf}
-                  prerequisite={leafState(leaf) === "locked" ? prerequisite(position()) : undefined}
-                />
-              )}
-            </For>
-          </section>
-        )}
+      <For each={groups().map(({ group }) => group.id)}>
+        {(groupId) => {
+          const known = () => groups().find(({ group }) => group.id === groupId);
+          const wait = (state: LeafState) =>
+            state === "locked" ? prerequisite(groupId) : undefined;
+          return (
+            <section>
+              <Show when={known()?.group}>
+                {(group) => <GroupHead group={group()} prerequisite={wait(groupState(group()))} />}
+              </Show>
+              <For each={known()?.children.map(({ id }) => id)}>
+                {(id) => (
+                  <Show when={known()?.children.find((leaf) => leaf.id === id)}>
+                    {(leaf) => (
+                      <LeafRow {...props} leaf={leaf()} prerequisite={wait(leafState(leaf()))} />
+                    )}
+                  </Show>
+                )}
+              </For>
+            </section>
+          );
+        }}
       </For>
     </div>
   );
@@ -103,7 +110,7 @@ function LeafRow(props: {
   readonly desk: PieceDesk;
   readonly leaf: NavigationLeaf;
   readonly prerequisite: string | undefined;
-  readonly renderBody: (leaf: NavigationLeaf) => JSX.Element;
+  readonly renderBody: (leaf: LeafId) => JSX.Element;
 }) {
   const bodyId = createUniqueId();
   const id = () => props.leaf.id;
@@ -150,7 +157,7 @@ function LeafRow(props: {
       </button>
       <Show when={isOpen()}>
         <div id={bodyId} class="piece-leaf-body">
-          {props.renderBody(props.leaf)}
+          {props.renderBody(id())}
         </div>
       </Show>
     </div>

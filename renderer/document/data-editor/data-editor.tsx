@@ -32,7 +32,7 @@ import {
   withoutMessages,
   withoutSaved,
 } from "./data-draft";
-import { filledCount, formField, isReadOnly, isShown } from "./form-field";
+import { filledCount, formField, isReadOnly, isShown, readTyped } from "./form-field";
 import { loadDataFields } from "./schemas";
 import "./data-editor.css";
 
@@ -246,7 +246,7 @@ function DataField(props: DataFieldProps) {
                 value={value()}
                 messages={props.messagesAt(props.path)}
                 disabled={isReadOnly(props.field, props.beside, props.data)}
-                onChange={(next) => props.change(props.path, next)}
+                onChange={(next) => props.change(props.path, readTyped(props.field, next))}
               />
             </div>
           }
@@ -254,7 +254,7 @@ function DataField(props: DataFieldProps) {
           <LinesField
             field={formField(props.field)}
             rows={listOf(value()).filter(isRecord)}
-            onChange={(rows) => props.change(props.path, rows)}
+            onChange={(rows) => props.change(props.path, readTyped(props.field, rows))}
           />
           <For each={props.messagesAt(props.path, false)}>
             {(message) => (

@@ -2,6 +2,7 @@ import type { EntityFieldConfig, SelectOption } from "../../forms/entities/entit
 import { annotationValueLabel } from "../../forms/schema/labels";
 import type { SchemaField } from "../../forms/schema/schema-fields";
 import { type Fields, isRecord, listOf } from "../../foundation/values";
+import { parseTypedAmount } from "../../tables/amount";
 import { valueAt } from "./data-draft";
 
 const widgets = {
@@ -32,6 +33,22 @@ export function formField(field: SchemaField): EntityFieldConfig {
     }),
     ...(itemFields && { fields: itemFields.map(formField) }),
   };
+}
+
+/** What was typed, as the data hold it; a text that is no number stays until it is put right. */
+export function readTyped({ type, itemFields = [] }: SchemaField, value: unknown): unknown {
+  if (value === "") return null;
+  if (type === "number" && typeof value === "string") return parseTypedAmount(value) ?? value;
+  if (type !== "array") return value;
+  const byKey = new Map(itemFields.map((field) => [field.key, field]));
+  return listOf<Fields>(value).map((row) =>
+    Object.fromEntries(
+      Object.entries(row).map(([key, cell]) => {
+        const field = byKey.get(key);
+        return [key, field ? readTyped(field, cell) : cell];
+      }),
+    ),
+  );
 }
 
 /** The value that a rule looks at: anywhere in the data by a dotted path, else beside the field. */

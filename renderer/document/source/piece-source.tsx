@@ -1,11 +1,13 @@
-import { Match, Switch } from "solid-js";
+import { lazy, Match, Suspense, Switch } from "solid-js";
 import { previewOf } from "../../../platform/agent-server/client/previews";
 import type { FileContents } from "../../../platform/agent-server/client/records";
 import { useFileComponent } from "../../foundation/file-component";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { ScrollView } from "../../kit/scroll-view/scroll-view";
 import { CsvViewer } from "../../viewers/csv/csv-viewer";
-import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
+
+// The reader of PDFs is large, and comes with the first one.
+const TolvoPdfPages = lazy(async () => ({ default: (await import("./pdf-pages")).TolvoPdfPages }));
 
 export interface PieceSourceProps {
   readonly filename: string;
@@ -44,7 +46,13 @@ export function PieceSource(props: PieceSourceProps) {
           message="Aucune pièce PDF n'est encore rattachée. La vue affiche les informations reconstituées depuis l'import comptable."
         />
       </Match>
-      <Match when={props.pdfDataUrl}>{(src) => <PdfViewer src={src()} />}</Match>
+      <Match when={props.pdfDataUrl}>
+        {(src) => (
+          <Suspense>
+            <TolvoPdfPages src={src()} />
+          </Suspense>
+        )}
+      </Match>
       <Match when={props.csvSource}>
         {(source) => <CsvViewer source={source()} path={props.filename} />}
       </Match>

@@ -1,9 +1,12 @@
 import type { Fields } from "../../foundation/values";
 import { SectionFlexTable } from "../../kit/section/flex-table";
 import { SectionLabel } from "../../kit/section/section";
-import type { EntityFieldConfig } from "./entity-config";
+import type { EntityFieldConfig, FieldWidget } from "./entity-config";
 import { FieldControl } from "./field-control";
 import { emptyLine } from "./form-values";
+
+/** In pixels; amounts and choices need less than words. */
+const widths: Readonly<Partial<Record<FieldWidget, number>>> = { text: 208, date: 148 };
 
 /** The lines of a record: accounts of an entry, due dates of a contract. */
 export function LinesField(props: {
@@ -18,6 +21,7 @@ export function LinesField(props: {
       ...field,
       field,
       align: field.type === "number" ? ("right" as const) : undefined,
+      width: `${widths[field.type] ?? 120}px`,
     }));
   return (
     <div class="entity-lines">

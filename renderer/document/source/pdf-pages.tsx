@@ -1,0 +1,170 @@
+import * as pdf from "pdfjs-dist/legacy/build/pdf.mjs";
+import worker from "pdfjs-dist/legacy/build/pdf.worker.min.mjs?url";
+import {
+  createEffect,
+  createResource,
+  createSignal,
+  For,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+} from "solid-js";
+import { blobFromDataUri } from "../../viewers/pdf/data-uri";
+import "./pdf-pages.css";
+
+pdf.GlobalWorkerOptions.workerSrc = worker;
+
+/** What scans and foreign letters need, fetched when a file has them. */
+const parts = (name: string) => new URL(`/pdf/${name}/`, location.origin).href;
+
+/** 96 pixels of the page to 72 points of the paper: never larger than it is. */
+const NATURAL = 96 / 72;
+const MOST_DENSITY = 2;
+const MARGIN = 32;
+const RESIZE_PAUSE = 150;
+
+/** The pages of a PDF below each other, whose text can be marked. */
+export function TolvoPdfPages(props: { readonly src: string }) {
+  let pane: HTMLDivElement | undefined;
+  const [room, setRoom] = createSignal(0);
+  const [opened] = createResource(() => props.src, open);
+
+  async function open(src: string) {
+    const file = await blobFromDataUri(src)?.arrayBuffer();
+    const task = pdf.getDocument({
+      data: new Uint8Array(file ?? new ArrayBuffer(0)),
+      wasmUrl: parts("wasm"),
+      standardFontDataUrl: parts("standard_fonts"),
+      cMapUrl: parts("cmaps"),
+    });
+    const document = await task.promise;
+    const first = (await document.getPage(1)).getViewport({ scale: NATURAL });
+    return { task, document, width: first.width, ratio: first.height / first.width };
+  }
+  createEffect(
+    on(
+      () => (opened.error ? undefined : opened.latest),
+      (_, former) => {
+        void former?.task.destroy();
+        return opened.error ? undefined : opened.latest;
+      },
+    ),
+  );
+  onCleanup(() => void (opened.error ? undefined : opened.latest?.task.destroy()));
+
+  onMount(() => {
+    let pause: ReturnType<typeof setTimeout> | undefined;
+    const measure = () => setRoom(Math.max((pane?.clientWidth ?? 0) - MARGIN, 0));
+    const watch = new ResizeObserver(() => {
+      clearTimeout(pause);
+      pause = setTimeout(measure, room() === 0 ? 0 : RESIZE_PAUSE);
+    });
+    if (pane) watch.observe(pane);
+    onCleanup(() => {
+      clearTimeout(pause);
+      watch.disconnect();
+    });
+  });
+  return (
+    <div class="pdf-pages" ref={pane}>
+      <Show when={!opened.error} fallback={<p>PDF indisponible</p>}>
+        <Show when={opened.latest} keyed>
+          {({ document, width, ratio }) => (
+            <For each={Array.from({ length: document.numPages }, (_, index) => index + 1)}>
+              {(number) => (
+                <PdfPage
+                  document={document}
+                  number={number}
+                  room={room()}
+                  width={Math.min(room() || width, width)}
+                  ratio={ratio}
+                  pane={pane}
+                />
+              )}
+            </For>
+          )}
+        </Show>
+      </Show>
+    </div>
+  );
+}
+
+/** One page: drawn while it is near, and given back when it is far, for long files fill the memory. */
+function PdfPage(props: {
+  readonly document: pdf.PDFDocumentProxy;
+  readonly number: number;
+  readonly room: number;
+  readonly width: number;
+  readonly ratio: number;
+  readonly pane: HTMLDivElement | undefined;
+}) {
+  let frame: HTMLDivElement | undefined;
+  let canvas: HTMLCanvasElement | undefined;
+  let text: HTMLDivElement | undefined;
+  const [isNear, setNear] = createSignal(false);
+  const [size, setSize] = createSignal<{ readonly width: number; readonly height: number }>();
+
+  onMount(() => {
+    const watch = new IntersectionObserver(
+      (entries) => setNear(entries.at(-1)?.isIntersecting ?? false),
+      { root: props.pane ?? null, rootMargin: "50% 0%" },
+    );
+    if (frame) watch.observe(frame);
+    onCleanup(() => watch.disconnect());
+  });
+
+  createEffect(() => {
+    const room = props.room;
+    if (!isNear() || room === 0) return;
+    let task: pdf.RenderTask | undefined;
+    let layer: pdf.TextLayer | undefined;
+    let isWanted = true;
+    onCleanup(() => {
+      isWanted = false;
+      task?.cancel();
+      layer?.cancel();
+      text?.replaceChildren();
+      if (canvas && !isNear()) canvas.width = 0;
+    });
+
+    async function draw() {
+      const page = await props.document.getPage(props.number);
+      if (!isWanted || !canvas || !text) return;
+      const scale = Math.min(room / page.getViewport({ scale: 1 }).width, NATURAL);
+      const shown = page.getViewport({ scale });
+      const density = Math.min(window.devicePixelRatio || 1, MOST_DENSITY);
+      const drawn = page.getViewport({ scale: scale * density });
+      setSize({ width: shown.width, height: shown.height });
+      canvas.width = Math.floor(drawn.width);
+      canvas.height = Math.floor(drawn.height);
+      task = page.render({ canvas, viewport: drawn });
+      await task.promise;
+      if (!isWanted) return;
+      text.style.setProperty("--total-scale-factor", String(scale));
+      layer = new pdf.TextLayer({
+        textContentSource: page.streamTextContent(),
+        container: text,
+        viewport: shown,
+      });
+      await layer.render();
+    }
+    draw().catch((error) => {
+      if (isWanted) console.error(`Failed to render PDF page ${props.number}:`, error);
+    });
+  });
+  return (
+    <div
+      ref={frame}
+      class="pdf-page"
+      style={{
+        width: `${size()?.width ?? props.width}px`,
+        height: `${size()?.height ?? props.width * props.ratio}px`,
+      }}
+    >
+      <canvas ref={canvas} />
+      <div ref={text} class="pdf-page-text" />
+      <small aria-hidden="true">{props.number}</small>
+    </div>
+  );
+}
