@@ -127,11 +127,11 @@ test.each([
 test("a workbook is read sheet by sheet, an archive with a PDF in it isn't taken for one", async () => {
   const book = await workbook({
     Mars: `<row r="1"><c r="A1" t="inlineStr"><is><t>Loyer</t></is></c><c r="C1"><v>850.5</v></c></row>
-      <row r="2"><c r="C2"><v>11.110000000000001</v></c></row>`,
+      <row r="2"><c r="A2" t="d"><v>1899-12-30T09:30:00Z</v></c><c r="C2"><v>11.110000000000001</v></c></row>`,
     Avril: '<row r="1"><c r="A1"><v>7</v></c></row>',
   });
   expect(await read("dépenses.xlsx", book)).toEqual({
-    text: "Feuille « Mars » :\nLoyer\t\t850.5\n\t\t11.11\n\nFeuille « Avril » :\n7",
+    text: "Feuille « Mars » :\nLoyer\t\t850.5\n09:30\t\t11.11\n\nFeuille « Avril » :\n7",
   });
   await expect(read("pièces.pdf", await zip({ "a.pdf": "%PDF-1.4" }))).rejects.toThrow(
     /ne peut pas être lu/,
