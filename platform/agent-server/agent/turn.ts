@@ -1,25 +1,17 @@
 import { setTimeout as wait } from "node:timers/promises";
-import type {
-  MessageError,
-  Session,
-  SessionStatus,
-  SessionSummary,
-  UserMessage,
-} from "../client/records";
-import { totalsOf } from "../client/totals";
+import type { MessageError, Session, SessionStatus, UserMessage } from "../client/records";
 import type { AgentHost } from "../host";
 import type { Providers, ReadyModel } from "../providers";
 import { isTooLong } from "../providers/thrown";
 import { RequestError } from "../request-error";
 import { Answer } from "./answer";
-import { countChangedRows } from "./book-changes";
-import { changedFiles } from "./changed-files";
 import { isNearlyFull, summaryRequest, transcript } from "./compaction";
 import { type Entry, lastUserMessage, recent, standing } from "./conversation";
 import { readFailure } from "./failure";
 import { TurnMemory, toModelMessages } from "./history";
 import { instructions } from "./instructions";
 import { callModel, type ModelAnswer, type ModelCall } from "./model-call";
+import { summaryOf, tellChanges } from "./session-summary";
 import { ToolCalls } from "./tool-calls";
 import type { RunnableTool } from "./toolbox";
 import type { ToolScope } from "./tools/tool";
@@ -151,7 +143,7 @@ export class Turn {
       return true;
     }
     await this.calls.run(answer, tools);
-    if (answer.hasCalls) this.tellChanges(request);
+    if (answer.hasCalls) tellChanges(this.services.host, session, request, this.entries);
     this.signal.throwIfAborted();
     const fault = answer.hasCalls ? undefined : faultOf(reason, answer, session);
     if (fault) throw new RequestError("UnknownError", fault);
@@ -166,31 +158,6 @@ export class Turn {
     const told = { ...request, system: instructions(host, agent?.prompt ?? "", session) };
     if (told.system !== request.system) this.conversations.saveMessage(told);
     return told;
-  }
-
-  private tellChanges(request: UserMessage): void {
-    const latest = this.entries.slice(-1);
-    const files = changedFiles(latest).length > 0 ? this.tellFiles(request) : undefined;
-    if (files === undefined && countChangedRows(latest) === 0) return;
-    this.conversations.updateSession(this.sessionID, { summary: this.summary(files) });
-  }
-
-  /** Pages list the files that a question led to change, and count those of the conversation. */
-  private tellFiles(request: UserMessage): number {
-    const { session, sessionID, entries } = this;
-    const own = entries.filter(({ info }) => "parentID" in info && info.parentID === request.id);
-    this.conversations.saveMessage({ ...request, summary: { diffs: changedFiles(own) } });
-    const diff = changedFiles(entries);
-    const { directory } = session;
-    const properties = { sessionID, diff };
-    this.services.host.publish({ directory, payload: { type: "session.diff", properties } });
-    return diff.length;
-  }
-
-  private summary(files = this.session.summary?.files ?? 0): SessionSummary {
-    const entries = this.conversations.messages(this.sessionID);
-    const totals = totalsOf(entries.map(({ info }) => info));
-    return { files, rows: countChangedRows(entries), ...totals };
   }
 
   /** Summing up makes room once; after that, only the user's long texts can still be cut. */
@@ -313,7 +280,9 @@ export class Turn {
         const answer = this.answer ?? (request && this.open(request));
         answer?.complete(failure ?? stopped);
       }
-      this.conversations.updateSession(sessionID, { summary: this.summary() });
+      this.conversations.updateSession(sessionID, {
+        summary: summaryOf(this.conversations, this.session),
+      });
     } catch {
       // On a full disk nothing can be stored; pages must still see that the work has ended.
       const info = this.answer?.info;
