@@ -10,21 +10,32 @@ import {
 } from "solid-js";
 import { createStore } from "solid-js/store";
 import { natureLabel } from "../../platform/accounting/records/labels";
+import { absolutePath } from "../composer/request/file-address";
 import { plainReason } from "../data/plain-reason";
-import { documentStageLabel, documentStageVariant } from "../forms/document-values";
+import {
+  documentStageLabel,
+  documentStageVariant,
+  resolveDocumentTotalPages,
+} from "../forms/document-values";
+import { tellFailure } from "../forms/failure";
+import { usePlatform } from "../foundation/platform/context";
 import { persisted } from "../foundation/storage/persisted";
 import { Persist } from "../foundation/storage/targets";
 import { listen } from "../foundation/window-events";
+import { useDialog } from "../kit/dialog/stack";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { DropdownMenu } from "../kit/menu/menus";
 import { PlaceState } from "../kit/place-state/place-state";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { TolvoTag } from "../kit/tag/tag";
+import { useSDK } from "../sync/bundles/contexts";
 import { createPieceActions } from "./actions";
 import { EditLockedBanner, ParentPilotedBanner, RejectedBanner } from "./banners";
+import { DocumentHistory } from "./document-history";
 import { DraftBar } from "./draft-bar";
 import { LeafBody } from "./leaf-body";
 import { createPieceDesk, type PieceDesk } from "./piece-desk";
+import { ReclassifyDialog } from "./reclassify-dialog";
 import { type DocumentAction, getAvailableActions } from "./rules/capabilities";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { DocumentTimeline } from "./timeline";
@@ -34,6 +45,12 @@ interface DocumentViewProps extends Omit<PieceSourceProps, "filename" | "place">
   readonly docId: string;
   readonly onDeleted: () => void;
 }
+
+/** What a user may hang on a piece that has none. */
+const attachable = [
+  { leaf: "annotation-engagements", label: "Ajouter un engagement" },
+  { leaf: "qualification-immobilisation", label: "Ajouter une immobilisation" },
+] as const;
 
 const COLUMN = { width: 380, min: 280, max: 600 };
 
@@ -45,6 +62,9 @@ export function DocumentView(props: DocumentViewProps) {
     createStore({ pdfVisible: true }),
   );
   const [width, setWidth] = createSignal(COLUMN.width);
+  const [showsHistory, showHistory] = createSignal(false);
+  // Whoever is led to a row sees it.
+  createEffect(() => desk.focused() && showHistory(false));
   const file = () => desk.detail()?.source_file;
   onCleanup(
     listen("tolvo-document-focus-section", ({ doc_id, section }) => {
@@ -57,6 +77,8 @@ export function DocumentView(props: DocumentViewProps) {
         desk={desk}
         isSourceShown={view.pdfVisible}
         onToggleSource={() => setView("pdfVisible", (shown) => !shown)}
+        showsHistory={showsHistory()}
+        onToggleHistory={() => showHistory((shown) => !shown)}
         onDeleted={props.onDeleted}
       />
       <div class="document-view-panes">
@@ -83,7 +105,7 @@ export function DocumentView(props: DocumentViewProps) {
               onResize={setWidth}
             />
           </Show>
-          <Detail desk={desk} />
+          <Detail desk={desk} showsHistory={showsHistory()} />
           <Show when={desk.draft()}>{(draft) => <DraftBar controller={draft()} />}</Show>
         </div>
       </div>
@@ -91,7 +113,7 @@ export function DocumentView(props: DocumentViewProps) {
   );
 }
 
-function Detail(props: { readonly desk: PieceDesk }) {
+function Detail(props: { readonly desk: PieceDesk; readonly showsHistory: boolean }) {
   let pane: HTMLDivElement | undefined;
   const state = () => props.desk.state();
   createEffect(() => {
@@ -120,10 +142,17 @@ function Detail(props: { readonly desk: PieceDesk }) {
               <Show when={reasons().length > 0}>
                 <EditLockedBanner reasons={reasons()} />
               </Show>
-              <DocumentTimeline
-                desk={props.desk}
-                renderBody={(leaf) => <LeafBody desk={props.desk} leaf={leaf} />}
-              />
+              <Show
+                when={props.showsHistory}
+                fallback={
+                  <DocumentTimeline
+                    desk={props.desk}
+                    renderBody={(leaf) => <LeafBody desk={props.desk} leaf={leaf} />}
+                  />
+                }
+              >
+                <DocumentHistory docId={props.desk.docId()} />
+              </Show>
             </>
           )}
         </Match>
@@ -144,13 +173,43 @@ function TopBar(props: {
   readonly desk: PieceDesk;
   readonly isSourceShown: boolean;
   readonly onToggleSource: () => void;
+  readonly showsHistory: boolean;
+  readonly onToggleHistory: () => void;
   readonly onDeleted: () => void;
 }) {
+  const sdk = useSDK();
+  const platform = usePlatform();
+  const dialog = useDialog();
   const actions = createPieceActions(props.desk, props.onDeleted);
   const offered = (): readonly DocumentAction[] => {
     const facts = props.desk.facts();
     return facts ? getAvailableActions(facts, props.desk.counts()) : [];
   };
+  const attachments = () => attachable.filter(({ leaf }) => props.desk.capability(leaf).editable);
+  const folder = () => {
+    const place = props.desk.detail()?.source_file?.storage_url;
+    return place && !place.includes("://")
+      ? absolutePath(sdk.directory, place).replace(/[/\\][^/\\]*$/, "")
+      : undefined;
+  };
+  async function openFolder(path: string) {
+    const reason = await platform.openPath(path).catch(String);
+    if (reason) tellFailure(`Impossible d'ouvrir le dossier: ${reason}`);
+  }
+  function reclassify() {
+    const detail = props.desk.detail();
+    if (!detail) return;
+    dialog.show(() => (
+      <ReclassifyDialog
+        docId={detail.document.id}
+        nature={detail.document.nature}
+        isPdf={detail.source_file?.type === "PDF"}
+        totalPages={resolveDocumentTotalPages(detail.source_file)}
+        onDone={props.desk.refresh}
+      />
+    ));
+  }
+  const history = () => (props.showsHistory ? "Fermer l'historique" : "Historique");
   const source = () => (props.isSourceShown ? "Masquer la source" : "Afficher la source");
   return (
     <Show when={props.desk.detail()}>
@@ -176,7 +235,18 @@ function TopBar(props: {
           >
             <OutlineIcon name={props.isSourceShown ? "eye" : "eye-off"} />
           </button>
-          <Show when={offered().length > 0}>
+          <button
+            type="button"
+            class="tolvo-canon-iconbtn"
+            data-variant="ghost"
+            aria-pressed={props.showsHistory}
+            aria-label={history()}
+            title={history()}
+            onClick={props.onToggleHistory}
+          >
+            <OutlineIcon name="history" />
+          </button>
+          <Show when={offered().length + attachments().length > 0 || folder()}>
             <DropdownMenu>
               <DropdownMenu.Trigger
                 class="tolvo-canon-iconbtn"
@@ -188,11 +258,25 @@ function TopBar(props: {
               </DropdownMenu.Trigger>
               <DropdownMenu.Portal>
                 <DropdownMenu.Content>
+                  <Show when={folder()}>
+                    {(path) => (
+                      <DropdownMenu.Item onSelect={() => void openFolder(path())}>
+                        Ouvrir le dossier
+                      </DropdownMenu.Item>
+                    )}
+                  </Show>
+                  <For each={attachments()}>
+                    {({ leaf, label }) => (
+                      <DropdownMenu.Item onSelect={() => props.desk.add(leaf)}>
+                        {label}
+                      </DropdownMenu.Item>
+                    )}
+                  </For>
                   <For each={offered()}>
                     {({ id, label, danger }) => (
                       <DropdownMenu.Item
                         data-tone={danger && "critical"}
-                        onSelect={() => id !== "reclassify" && actions.start(id)}
+                        onSelect={() => (id === "reclassify" ? reclassify() : actions.start(id))}
                       >
                         {label}
                       </DropdownMenu.Item>

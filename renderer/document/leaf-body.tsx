@@ -5,24 +5,37 @@ import { isMcpError, mcpErrorText } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
 import { SectionBlockingBanner } from "../forms/blocking-banner";
 import { AnswerForm } from "../forms/entities/answer-form";
-import { THIRD_PARTY_CONFIG } from "../forms/entities/entity-configs";
+import {
+  COMMITMENT_CONFIG,
+  FIXED_ASSET_CONFIG,
+  THIRD_PARTY_CONFIG,
+} from "../forms/entities/entity-configs";
 import { EntityFieldRows } from "../forms/entities/entity-rows";
 import {
   buildIssueOverlaysFromBlockings,
   buildMessagesByPathFromIssueOverlays,
 } from "../forms/schema/issue-overlays";
 import { resolveBlockingContentSpec } from "../forms/schema/resolution";
+import { DocumentCurrencySection } from "./currency-section";
 import { DataEditor } from "./data-editor/data-editor";
 import { ExtractedFacts } from "./extracted-facts";
 import { LinkedPieces } from "./linked-pieces";
 import type { PieceDesk } from "./piece-desk";
+import { QualificationSection } from "./qualification/qualification-section";
+import { RecordsList } from "./records-list";
 import type { LeafId } from "./rules/navigation";
+import { SkipBanner } from "./skip-banner";
 
 /** Shown in another form by its row: the reading of several VAT treatments at once. */
 const answeredByFields: readonly Blocking["code"][] = ["tva_treatment_undetermined"];
 
 /** What an opened row shows: its open questions with their answers, then what stands in it. */
 export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafId }) {
+  const skippedCodes = () =>
+    props.desk
+      .navigation()
+      .flatMap(({ children }) => children)
+      .find(({ id }) => id === props.leaf)?.skippedCodes ?? [];
   return (
     <Show when={props.desk.detail()}>
       {(detail) => (
@@ -39,6 +52,16 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
               </SectionBlockingBanner>
             )}
           </For>
+          <Show when={skippedCodes().length > 0}>
+            <SkipBanner
+              document={detail().document}
+              codes={skippedCodes()}
+              onResumed={props.desk.refresh}
+            />
+          </Show>
+          <Show when={props.leaf === "annotation-document"}>
+            <DocumentCurrencySection document={detail().document} />
+          </Show>
           <LeafContent desk={props.desk} leaf={props.leaf} detail={detail()} />
         </>
       )}
@@ -54,6 +77,13 @@ interface LeafProps {
 
 function LeafContent(props: LeafProps): JSX.Element {
   const isEditable = () => props.desk.capability(props.leaf).editable;
+  /** What the question on equipment knows of it already. */
+  const assetToRecord = () => {
+    const open = props.desk
+      .leafBlockings(props.leaf)
+      .find(({ code }) => code === "immobilisation_pending");
+    return open?.details?.context ?? {};
+  };
   const messages = () =>
     buildMessagesByPathFromIssueOverlays(
       buildIssueOverlaysFromBlockings(props.desk.leafBlockings(props.leaf)),
@@ -86,6 +116,46 @@ function LeafContent(props: LeafProps): JSX.Element {
               messages={messages()}
               setDraft={props.desk.setDraft}
               {...(props.leaf === "annotation-banque" && { only: ["iban", "banque"] })}
+            />
+          )}
+        </Show>
+      </Match>
+      <Match when={props.leaf === "annotation-engagements"}>
+        <RecordsList
+          desk={props.desk}
+          leaf={props.leaf}
+          config={COMMITMENT_CONFIG}
+          records={props.detail.commitments}
+          initialValues={{ source_doc_id: props.detail.document.id }}
+          newLabel="Nouvel engagement"
+        />
+      </Match>
+      <Match when={props.leaf === "qualification-immobilisation"}>
+        <RecordsList
+          desk={props.desk}
+          leaf={props.leaf}
+          config={FIXED_ASSET_CONFIG}
+          records={props.detail.fixed_assets}
+          initialValues={{ source_doc_id: props.detail.document.id, ...assetToRecord() }}
+          newLabel="Nouvelle immobilisation"
+        />
+      </Match>
+      <Match when={props.leaf === "qualification-deductibilite"}>
+        <Show
+          when={props.detail.document.metadata.qualification}
+          fallback={
+            <p>Aucune donnée de qualification. L'agent doit d'abord analyser le document.</p>
+          }
+        >
+          {(qualification) => (
+            <QualificationSection
+              document={props.detail.document}
+              qualification={qualification()}
+              isEditable={isEditable()}
+              isPending={props.desk
+                .leafBlockings(props.leaf)
+                .some(({ code }) => code === "qualification_pending")}
+              onSaved={props.desk.refresh}
             />
           )}
         </Show>

@@ -6,6 +6,7 @@ import { failureText } from "../failure";
 import { createEntityEditor, type EditorSource, saveEntity } from "./entity-editor";
 
 interface CreateDraftSource extends Omit<EditorSource, "isNew"> {
+  readonly label: string;
   readonly onCreated: (id: string) => void;
   readonly onCancel: () => void;
 }
@@ -36,7 +37,7 @@ export function createEntityCreateDraft(source: CreateDraftSource) {
     }
   }
   const controller: DraftController = {
-    label: `Nouveau ${config.label.toLowerCase()}`,
+    label: source.label,
     dirtyCount: editor.changes,
     isSaving,
     error,

@@ -1,0 +1,43 @@
+import { createResource, onCleanup, Show } from "solid-js";
+import { useDatabase } from "../data/context";
+import { listen } from "../foundation/window-events";
+import { TolvoHistoryCardList } from "../history/history-cards";
+import { PlaceState } from "../kit/place-state/place-state";
+
+/** Everything that was done to a piece, newest first. */
+export function DocumentHistory(props: { readonly docId: string }) {
+  const database = useDatabase();
+  const [entries, { refetch }] = createResource(
+    () => props.docId,
+    (id) => database.loadDocumentHistory(id),
+  );
+  onCleanup(listen("tolvo-db-changed", () => void refetch()));
+  const touchesOthers = (entities: readonly unknown[]) =>
+    entities.some((one) => /^document:/.test(String(one)) && one !== `document:${props.docId}`);
+  const cards = () =>
+    (entries.latest ?? []).map((entry) => ({
+      id: entry.correlationId,
+      title: entry.summary,
+      actor: entry.actor,
+      at: entry.actionAt,
+      isCreation: entry.isCreation,
+      undone: entry.undone,
+      note:
+        entry.otherEntitiesCount > 0 && touchesOthers(entry.entities)
+          ? "Affecte aussi d'autres documents"
+          : undefined,
+    }));
+  return (
+    <Show
+      when={cards().length > 0}
+      fallback={
+        <PlaceState
+          state={entries.loading ? "waiting" : "empty"}
+          message={entries.loading ? "Chargement..." : "Aucune action enregistrée."}
+        />
+      }
+    >
+      <TolvoHistoryCardList cards={cards()} />
+    </Show>
+  );
+}

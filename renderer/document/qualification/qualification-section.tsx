@@ -1,0 +1,159 @@
+import { createResource, createSignal, Show } from "solid-js";
+import type { DocumentRecord } from "../../../platform/accounting/records/pieces";
+import type {
+  DeductibilityRule,
+  Qualification,
+} from "../../../platform/accounting/records/qualification";
+import { isMcpError, mcpErrorText, toldOrThrow } from "../../data/calls/answers";
+import { useDatabase } from "../../data/context";
+import type { EntityFieldConfig } from "../../forms/entities/entity-config";
+import { ReadOnlyRow } from "../../forms/entities/entity-rows";
+import { FieldRow } from "../../forms/entities/field-row";
+import { tellFailure } from "../../forms/failure";
+import { createTask } from "../../forms/task";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { showToast } from "../../kit/toast/toast";
+import { formatAmount, parseTypedAmount } from "../../tables/amount";
+import { percentOf, shares } from "./shares";
+
+interface QualificationSectionProps {
+  readonly document: DocumentRecord;
+  readonly qualification: Qualification;
+  readonly isEditable: boolean;
+  /** Somebody has to choose: nothing is saved before. */
+  readonly isPending: boolean;
+  readonly onSaved: () => void;
+}
+
+const rate: EntityFieldConfig = { key: "rate", label: "Taux pro (%)", type: "number" };
+const memo: EntityFieldConfig = {
+  key: "memo",
+  label: "Mémoriser pour ce fournisseur et cette catégorie",
+  type: "boolean",
+};
+
+/** How much of a purchase counts as a charge, and by which rule. */
+export function QualificationSection(props: QualificationSectionProps) {
+  const database = useDatabase();
+  const task = createTask();
+  const known = () => props.qualification;
+  const [rules] = createResource(
+    () => props.isEditable,
+    async () =>
+      toldOrThrow(await database.mcpCall("qualification_action", { action: "LIST_RULES" })).rules,
+  );
+  const [chosen, choose] = createSignal<{ readonly rule?: string; readonly rate?: string }>({});
+  const [isKept, keep] = createSignal(known().default_memo);
+
+  const ruleKey = () => chosen().rule ?? known().rule_key ?? known().suggested_rule_key ?? "";
+  const rule = (): DeductibilityRule | undefined =>
+    rules.error ? undefined : rules.latest?.find(({ key }) => key === ruleKey());
+  const isBracket = () => (rule()?.deduction_mode ?? known().deduction_mode) === "bracket";
+  const storedRate = () =>
+    chosen().rule
+      ? percentOf(rule()?.default_rate ?? 0)
+      : percentOf(known().rate ?? known().suggested_rate ?? rule()?.default_rate ?? 0);
+  const typedRate = () => chosen().rate ?? String(storedRate()).replace(".", ",");
+  const ruleField = (): EntityFieldConfig => {
+    const offered = (rules.error ? [] : (rules.latest ?? [])).filter(({ enabled }) => enabled);
+    const fits = (key: string) => known().applicable_rules.includes(key);
+    const sorted = offered.toSorted(
+      (a, b) => Number(fits(b.key)) - Number(fits(a.key)) || a.title.localeCompare(b.title, "fr"),
+    );
+    const options = sorted.map(({ key, title }) => ({ value: key, label: title }));
+    return { key: "rule", label: "Règle", type: "select", required: true, options };
+  };
+  const canKeep = () => props.isPending && known().supplier && known().category;
+  const parts = () => shares(props.document, known(), isBracket() ? undefined : typedRate());
+
+  /** Sends what is chosen: as the answer to the open question, or as a correction. */
+  const save = () =>
+    task.start(async () => {
+      const percent = parseTypedAmount(typedRate() || "0");
+      if (!isBracket() && (percent === undefined || percent < 0 || percent > 100)) {
+        return tellFailure("Taux invalide");
+      }
+      const choice = {
+        rule_key: ruleKey(),
+        ...(isBracket() ? { deduction_mode: "bracket" as const } : { rate: percent }),
+      };
+      const { id } = props.document;
+      const answer = props.isPending
+        ? await database.resolveBlocking("document", id, "qualification_pending", {
+            ...choice,
+            memo: Boolean(canKeep() && isKept()),
+          })
+        : await database.runMutation({
+            key: ["mutation", "qualification", id],
+            invalidate: [["document"], ["view"], ...database.workflowInvalidationKeys()],
+            run: () =>
+              database.callAction("qualification_action", "SET_RATE", { doc_id: id, ...choice }),
+          });
+      if (isMcpError(answer)) return tellFailure(mcpErrorText(answer));
+      if (props.isPending) showToast({ variant: "success", title: "Qualification validée" });
+      choose({});
+      props.onSaved();
+    });
+  const change = (next: ReturnType<typeof chosen>) => {
+    choose((now) => ({ ...now, ...next }));
+  };
+  const amount = (key: string, label: string, value: number | null) => (
+    <ReadOnlyRow
+      field={{ key, label, type: "text" }}
+      value={value === null ? null : `${formatAmount(value)} €`}
+    />
+  );
+  return (
+    <>
+      <Show when={known().reason}>{(reason) => <p class="piece-reason">{reason()}</p>}</Show>
+      <div class="tolvo-canon-fieldrows" data-readonly={props.isEditable ? undefined : "true"}>
+        <Show
+          when={props.isEditable}
+          fallback={
+            <>
+              <ReadOnlyRow
+                field={{ key: "rule", label: "Règle", type: "text" }}
+                value={known().rule_label ?? known().suggested_rule_label}
+              />
+              <ReadOnlyRow field={rate} value={isBracket() ? null : typedRate()} />
+            </>
+          }
+        >
+          <FieldRow
+            field={ruleField()}
+            value={ruleKey()}
+            disabled={task.running() || rules.loading}
+            onChange={(key) => change({ rule: String(key) })}
+            onCommit={() => void (props.isPending || save())}
+          />
+          <Show when={!isBracket()}>
+            <FieldRow
+              field={rate}
+              value={typedRate()}
+              disabled={task.running()}
+              onChange={(text) => change({ rate: String(text) })}
+              onCommit={() => void (props.isPending || chosen().rate === undefined || save())}
+            />
+          </Show>
+          <Show when={canKeep()}>
+            <FieldRow field={memo} value={isKept()} onChange={(next) => keep(Boolean(next))} />
+          </Show>
+        </Show>
+        {amount("deductible", "Déductible", parts().deductible)}
+        {amount("rest", "Non déductible", parts().rest)}
+      </div>
+      <Show when={props.isPending && props.isEditable}>
+        <div class="entity-form-actions">
+          <TolvoButton
+            variant="primary"
+            size="small"
+            disabled={task.running() || !ruleKey()}
+            onClick={() => void save()}
+          >
+            Valider la qualification
+          </TolvoButton>
+        </div>
+      </Show>
+    </>
+  );
+}

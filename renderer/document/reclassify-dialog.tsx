@@ -1,0 +1,189 @@
+import { createSignal, createUniqueId, Index, Show } from "solid-js";
+import { type Nature, natureLabel, natureLabels } from "../../platform/accounting/records/labels";
+import { isMcpError, mcpErrorText } from "../data/calls/answers";
+import { useDatabase } from "../data/context";
+import { tellFailure } from "../forms/failure";
+import { createTask } from "../forms/task";
+import { TolvoButton } from "../kit/button/tolvo-button";
+import { useDialog } from "../kit/dialog/stack";
+import { TolvoDialog, TolvoDialogActions } from "../kit/dialog/tolvo-dialog";
+import { OutlineIcon } from "../kit/icons/outline-icon";
+import { SettingsRow, SettingsSelectRow } from "../kit/settings-row/settings-row";
+import { Switch } from "../kit/switch/switch";
+import { TolvoTextInput } from "../kit/text-field/tolvo-text-input";
+import { showToast } from "../kit/toast/toast";
+import { nextSegment, type PieceSegment, pagesProblem, segmentRequests } from "./rules/segments";
+
+const offered = (Object.keys(natureLabels) as Nature[])
+  .filter((nature) => !nature.startsWith("FEC_") && nature !== "OPENING_BALANCES")
+  .map((value) => ({ value, label: natureLabels[value] }));
+
+/** Gives a piece another nature, or cuts a PDF into several pieces. */
+export function ReclassifyDialog(props: {
+  readonly docId: string;
+  readonly nature: Nature;
+  readonly isPdf: boolean;
+  readonly totalPages: number;
+  readonly onDone: () => void;
+}) {
+  const database = useDatabase();
+  const dialog = useDialog();
+  const task = createTask();
+  const nature = offered.some(({ value }) => value === props.nature)
+    ? props.nature
+    : "FACTURE_FOURNISSEUR";
+  const [sharesPages, setSharesPages] = createSignal(false);
+  const [segments, setSegments] = createSignal<readonly PieceSegment[]>([
+    { first: "1", last: String(props.totalPages), type: nature, keep: true, summary: "" },
+  ]);
+  const change = (index: number, more: Partial<PieceSegment>) =>
+    setSegments((now) => now.map((one, at) => (at === index ? { ...one, ...more } : one)));
+  const isCut = () => segments().length > 1;
+  const most = () => (sharesPages() ? 12 : props.totalPages);
+  const problem = () =>
+    isCut() ? pagesProblem(segments(), props.totalPages, sharesPages()) : undefined;
+
+  const submit = () =>
+    task.start(async () => {
+      const answer = await database.reclassifyDocument(
+        props.docId,
+        segmentRequests(segments(), sharesPages()),
+      );
+      if (isMcpError(answer)) return tellFailure(mcpErrorText(answer));
+      const unread = "segments_to_annotate" in answer ? answer.segments_to_annotate : [];
+      const count = Array.isArray(unread) ? unread.length : 0;
+      showToast({
+        variant: "success",
+        title: count === 0 ? "Pièce reclassée" : "À faire lire par l'agent",
+        description: isCut()
+          ? `${count} segment(s) à annoter`
+          : `Vers ${natureLabel(segments()[0]?.type)}`,
+      });
+      dialog.close();
+      props.onDone();
+    });
+  return (
+    <TolvoDialog title="Reclasser le document" variant="form">
+      <div lang="fr">
+        <Show when={props.isPdf}>
+          <div class="tolvo-canon-fieldrows">
+            <SettingsRow title="Document PDF">
+              <span class="tolvo-canon-fieldrow-value">
+                {props.totalPages} page{props.totalPages > 1 ? "s" : ""}
+              </span>
+            </SettingsRow>
+            <SettingsRow title="Même page" description="Plusieurs pièces sur une même page">
+              <Switch checked={sharesPages()} onChange={setSharesPages} hideLabel>
+                Même page
+              </Switch>
+            </SettingsRow>
+          </div>
+        </Show>
+        <Index each={segments()}>
+          {(segment, index) => (
+            <section>
+              <header class="entity-rows-head">
+                <h3 class="tolvo-canon-section-title">Segment {index + 1}</h3>
+                <Show when={isCut()}>
+                  <button
+                    type="button"
+                    class="tolvo-canon-iconbtn"
+                    data-variant="ghost"
+                    aria-label={`Supprimer le segment ${index + 1}`}
+                    onClick={() => setSegments((now) => now.toSpliced(index, 1))}
+                  >
+                    <OutlineIcon name="trash-2" />
+                  </button>
+                </Show>
+              </header>
+              <div class="tolvo-canon-fieldrows">
+                <Show when={props.isPdf && isCut()}>
+                  <Pages segment={segment()} onChange={(more) => change(index, more)} />
+                </Show>
+                <SettingsSelectRow
+                  title="Nature"
+                  options={offered}
+                  current={segment().type}
+                  onSelect={(type) => change(index, { type })}
+                />
+                <Show when={sharesPages()}>
+                  <SettingsRow title="Repère">
+                    <TolvoTextInput
+                      aria-label="Repère du document"
+                      placeholder="haut, bas, droite..."
+                      value={segment().summary}
+                      onInput={({ currentTarget }) =>
+                        change(index, { summary: currentTarget.value })
+                      }
+                    />
+                  </SettingsRow>
+                </Show>
+                <Show when={isCut()}>
+                  <SettingsRow title="Annotation" description="Conserver ce qui a été lu">
+                    <Switch
+                      checked={segment().keep}
+                      onChange={(keep) => change(index, { keep })}
+                      hideLabel
+                    >
+                      Conserver
+                    </Switch>
+                  </SettingsRow>
+                </Show>
+              </div>
+            </section>
+          )}
+        </Index>
+        <Show when={props.isPdf && segments().length < most()}>
+          <TolvoButton
+            variant="secondary"
+            size="small"
+            icon="plus-small"
+            onClick={() =>
+              setSegments((now) => nextSegment(now, props.totalPages, nature, sharesPages()))
+            }
+          >
+            Ajouter un segment
+          </TolvoButton>
+        </Show>
+        <TolvoDialogActions>
+          <Show when={problem()}>
+            <span class="tolvo-canon-message" data-tone="critical">
+              {problem()}
+            </span>
+          </Show>
+          <TolvoButton
+            variant="primary"
+            disabled={task.running() || problem() !== undefined}
+            onClick={() => void submit()}
+          >
+            Reclasser
+          </TolvoButton>
+        </TolvoDialogActions>
+      </div>
+    </TolvoDialog>
+  );
+}
+
+function Pages(props: {
+  readonly segment: PieceSegment;
+  readonly onChange: (more: Partial<PieceSegment>) => void;
+}) {
+  const titleId = createUniqueId();
+  return (
+    <SettingsRow title="Pages" titleId={titleId}>
+      <TolvoTextInput
+        aria-label="Page de début"
+        inputmode="numeric"
+        value={props.segment.first}
+        onInput={({ currentTarget }) => props.onChange({ first: currentTarget.value })}
+      />
+      à
+      <TolvoTextInput
+        aria-label="Page de fin"
+        inputmode="numeric"
+        value={props.segment.last}
+        onInput={({ currentTarget }) => props.onChange({ last: currentTarget.value })}
+      />
+    </SettingsRow>
+  );
+}

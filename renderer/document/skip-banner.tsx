@@ -1,0 +1,50 @@
+import type { DocumentRecord } from "../../platform/accounting/records/pieces";
+import { isMcpError, mcpErrorText } from "../data/calls/answers";
+import { useDatabase } from "../data/context";
+import { tellFailure } from "../forms/failure";
+import { createTask } from "../forms/task";
+import { TolvoButton } from "../kit/button/tolvo-button";
+import { OutlineIcon } from "../kit/icons/outline-icon";
+import { showToast } from "../kit/toast/toast";
+
+/** A step that was put aside, with the reason, and the way back to it. */
+export function SkipBanner(props: {
+  readonly document: DocumentRecord;
+  readonly codes: readonly string[];
+  readonly onResumed: () => void;
+}) {
+  const database = useDatabase();
+  const task = createTask();
+  const text = () => {
+    const skipped = props.document.metadata.skipped_blockings ?? [];
+    const reasons = skipped
+      .filter(({ code, reason }) => props.codes.includes(code) && reason.trim())
+      .map(({ reason }) => reason.replace(/\.$/, ""));
+    return `Étape passée${reasons.length > 0 ? ` — ${reasons.join(" · ")}` : ""}.`;
+  };
+  const resume = () =>
+    task.start(async () => {
+      for (const code of props.codes) {
+        const answer = await database.unskipBlocking("document", props.document.id, code);
+        if (isMcpError(answer)) return tellFailure(mcpErrorText(answer), "Reprise impossible");
+      }
+      showToast({ variant: "success", title: "Étape reprise" });
+      props.onResumed();
+    });
+  return (
+    <div class="tolvo-canon-alert">
+      <OutlineIcon name="rotate-ccw" />
+      <div>
+        <p>{text()}</p>
+        <TolvoButton
+          variant="ghost"
+          size="small"
+          disabled={task.running()}
+          onClick={() => void resume()}
+        >
+          Reprendre cette étape
+        </TolvoButton>
+      </div>
+    </div>
+  );
+}
