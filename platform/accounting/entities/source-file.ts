@@ -25,8 +25,10 @@ async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void>
   let data = mergeData(former, changes);
   for (const piece of pieces) {
     data = checkedData(piece.nature, data);
-    // Statements are approved line by line: theirs are compared one by one.
-    if (piece.nature !== "RELEVE_BANCAIRE") await refuseLocked(tx, piece.id);
+    // Statements are approved line by line: theirs are compared one by one. The account is that of all.
+    if (piece.nature !== "RELEVE_BANCAIRE" || ("iban" in changes && data.iban !== former.iban)) {
+      await refuseLocked(tx, piece.id);
+    }
   }
   await tx.update("source_file", id, { extract_json: data });
   // A piece that was taken back and then corrected is booked anew.

@@ -319,3 +319,17 @@ test("a third party with another name has it on what waits for approval, and may
     ),
   ).toEqual([{ name: "Quai Est" }, { name: "Quai Est" }]);
 });
+
+test("an approved payment keeps its bank account, and is told when its piece is taken back", async () => {
+  const rent = await desk.invoice({ date_facture: `${desk.year}-11-02`, numero_facture: "N-11" });
+  const { statement, txn_id } = await desk.movement("11", -120);
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: rent, lignes });
+  await desk.approveAll();
+  await expect(desk.correct(statement, { iban: "FR7610107001011234567890129" })).rejects.toThrow(
+    "écritures approuvées",
+  );
+  const reversal = { document_id: rent, date_piece: `${desk.year}-11-30` };
+  const answer = await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  expect(answer.to_check).toEqual([expect.stringContaining("règlement reste comptabilisé")]);
+});

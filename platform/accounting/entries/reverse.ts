@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
+import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import type { Day } from "../records/days";
 import { natureLabel } from "../records/labels";
@@ -56,7 +57,27 @@ export async function reverseEntries(
       ? `${reversals.length} écritures contrepassées`
       : "1 écriture contrepassée",
   );
-  return { output: { data: { reversed_count: reversals.length } } };
+  return {
+    output: { data: { reversed_count: reversals.length } },
+    ...(wholePiece &&
+      (await vatStillPaid(tx, wholePiece)) && {
+        to_check: [
+          "Son règlement reste comptabilisé, avec sa TVA\u00a0: corrigez la pièce, ou contrepassez aussi le règlement.",
+        ],
+      }),
+  };
+}
+
+/** VAT on services is told by the entry of their payment, which stands when the piece is taken back. */
+async function vatStillPaid(tx: Reader, pieceId: string): Promise<boolean> {
+  const paid = await tx.first(
+    `SELECT 1 FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
+     JOIN journal_entry_header header ON source_txn_id = txn_id AND header.decision = 'APPROVED'
+     JOIN journal_entry_line ON header_id = header.id AND account_code LIKE '445%'
+     WHERE doc_id = $1 AND NOT ${isReversed("header.id")} LIMIT 1`,
+    [pieceId],
+  );
+  return paid !== undefined;
 }
 
 async function refuseIrreversible(tx: Reader, original: StoredEntry): Promise<void> {

@@ -19,12 +19,25 @@ export async function fileStatement(
   facts: StatementFacts,
 ): Promise<FiledStatement> {
   const { id, answers } = piece;
-  const accountId = await accountOf(tx, facts, answers.iban_missing);
+  const accountId =
+    (await bookedAccount(tx, id)) ?? (await accountOf(tx, facts, answers.iban_missing));
   const doubled = accountId ? await findDoubled(tx, piece, facts, accountId) : [];
   const left = answers.duplicate_suspect === "drop" ? doubled : [];
   const operations = facts.operations.filter((operation) => !left.includes(operation));
   await bringMovementsInLine(tx, id, { ...facts, operations }, accountId);
   return { accountId, doubled };
+}
+
+/** What was approved stays on its account, whatever became of that account's IBAN. */
+async function bookedAccount(tx: Transaction, documentId: string): Promise<string | undefined> {
+  const booked = await tx.first<{ id: string }>(
+    `SELECT bank_account_id AS id FROM bank_transaction txn
+     JOIN journal_entry_header header ON source_txn_id = txn.id AND decision = 'APPROVED'
+     WHERE document_id = $1 AND bank_account_id IS NOT NULL AND NOT ${isReversed("header.id")}
+     LIMIT 1`,
+    [documentId],
+  );
+  return booked?.id;
 }
 
 /** The company's account that a statement is about; a new one for an unknown IBAN. */

@@ -88,7 +88,9 @@ export async function saveWithReversal(
 async function refuseOthers({ tx }: ChangeCall, id: string): Promise<void> {
   const { nature } = await findPiece(tx, id);
   const own = await tx.first<{ follows: boolean }>(
-    "SELECT metadata ?| '{mirrors,settles,reverses}' AS follows FROM document WHERE id = $1",
+    `SELECT document.metadata ?| '{mirrors,settles,reverses,vehicle_id}'
+       OR coalesce((file.metadata->>'generated')::boolean AND storage_url IS NULL, false) AS follows
+     FROM document LEFT JOIN source_file file ON file.id = source_file_id WHERE document.id = $1`,
     [id],
   );
   if (nature === "OD" && !own?.follows) return;

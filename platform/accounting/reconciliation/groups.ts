@@ -99,8 +99,22 @@ export async function replaceItems(
   metadata: GroupMetadata,
 ): Promise<void> {
   const { tx } = call;
-  await tx.run("DELETE FROM reconciliation_item WHERE group_id = $1", [groupId]);
-  await writeItems(tx, groupId, items);
+  const before = await tx.all<Item>(
+    `DELETE FROM reconciliation_item WHERE group_id = $1
+     RETURNING role, amount, doc_id, original_amount, original_currency, exchange_rate`,
+    [groupId],
+  );
+  // Pages send no foreign amounts: what stays keeps those that it was paid with.
+  const kept = items.map((item) => {
+    const same = before.find(
+      ({ role, amount, doc_id }) =>
+        doc_id && role === item.role && amount === item.amount && doc_id === item.doc_id,
+    );
+    if (!same) return item;
+    const { original_amount, original_currency, exchange_rate } = same;
+    return { original_amount, original_currency, exchange_rate, ...item };
+  });
+  await writeItems(tx, groupId, kept);
   await tx.run(
     `DELETE FROM journal_entry_header WHERE decision <> 'APPROVED'
        AND id = (SELECT metadata->>'entry_id' FROM reconciliation_group WHERE id = $1)`,

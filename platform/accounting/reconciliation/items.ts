@@ -2,6 +2,7 @@ import { z } from "zod";
 import type { Reader, Transaction } from "../core/database";
 import { amount, choice, optional, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
+import { type Cents, formatAmount, subtract, toCents, total } from "../records/money";
 
 const pieceRoles = ["PAYMENT", "ADVANCE", "CREDIT_NOTE", "MAIN", "REFUND"] as const;
 const adjustmentRoles = ["FEE", "ROUNDING", "FX_DIFF"] as const;
@@ -21,9 +22,9 @@ export interface Item {
   readonly role: Role;
   readonly amount: number;
   readonly doc_id?: string | undefined;
-  readonly original_amount?: number;
-  readonly original_currency?: string;
-  readonly exchange_rate?: number;
+  readonly original_amount?: number | undefined;
+  readonly original_currency?: string | undefined;
+  readonly exchange_rate?: number | undefined;
   readonly metadata?: {
     readonly direct_category?: string | undefined;
     readonly paired_txn_id?: string | undefined;
@@ -110,6 +111,33 @@ async function withoutPaidAdvances(
   return paid[0] && only?.role === "PAYMENT" && others.length === 0
     ? [{ ...only, amount: Math.min(only.amount, paid[0].moved) }]
     : left;
+}
+
+/** A movement pays no more than it brought; what runs against it, as a credit note does, is taken off. */
+export async function refuseTooMuch(
+  tx: Reader,
+  movement: { readonly amount: number; readonly label: string },
+  items: readonly Item[],
+): Promise<void> {
+  const signs = await tx.all<{ id: string; sign: number }>(
+    "SELECT id, payment_sign(document) AS sign FROM document WHERE id = ANY ($1)",
+    [items.flatMap(({ doc_id }) => doc_id ?? [])],
+  );
+  const runsAgainst = ({ doc_id, role }: Item) =>
+    role !== "REFUND" && signs.some(({ id, sign }) => id === doc_id && sign * movement.amount < 0);
+  const sum = (some: readonly Item[]) => total(some.map(({ amount }) => amount));
+  const against = items.filter(runsAgainst);
+  const along = items.filter((item) => !runsAgainst(item));
+  const moved = Math.abs(toCents(movement.amount)) as Cents;
+  // Alone it is no part of a payment, but money that went back.
+  const netted = along.some(({ doc_id }) => doc_id)
+    ? subtract(sum(along), sum(against))
+    : sum(items);
+  if (netted <= moved) return;
+  throw new Refusal(
+    `Le mouvement «\u00a0${movement.label}\u00a0» n’est que de ${formatAmount(moved)}.`,
+    { validation_errors: [{ loc: ["items"], msg: "Montant trop élevé" }] },
+  );
 }
 
 function includes<Value extends string>(values: readonly Value[], value: string): value is Value {

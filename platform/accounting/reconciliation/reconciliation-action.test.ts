@@ -79,6 +79,26 @@ test.each([
   });
 });
 
+test("a movement pays no more than it brought, credit notes taken off", async () => {
+  const { txn_id } = await desk.movement("06", -100);
+  const invoice = await desk.invoice({ numero_facture: "N-1" });
+  const credit = await desk.bring("AVOIR_FOURNISSEUR", {
+    ...{ numero_facture: "N-2", date_facture: `${desk.year}-06-02`, is_avoir: true },
+    ...{ accounting_category: "loyer", rent_details: { local_type: "commercial" } },
+    ...{ sender: { nom: "SCI des Quais" }, receiver: { nom: "Atelier Lumen" } },
+    montants: { ttc: 20, has_taxes: false, montant_non_taxable: 20 },
+  });
+  const payment = { role: "PAYMENT", document_id: invoice, amount_eur: 120 };
+  const netted = { role: "CREDIT_NOTE", document_id: credit, amount_eur: 20 };
+  const group = (items: object[]) =>
+    desk.call("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
+  expect(await group([payment])).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("n’est que de 100,00"),
+  });
+  expect(await group([payment, netted])).toMatchObject({ status: "OK" });
+});
+
 test("the cash box pays a piece once", async () => {
   const id = await desk.invoice();
   const pay = (amount_settled: number) =>
@@ -174,7 +194,24 @@ test("a foreign invoice paid at another rate leaves nothing open", async () => {
     montants: { ttc: 100, has_taxes: false },
   });
   const lignes = [{ type: "TXN", txn_id, amount: 95 }];
-  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: id, lignes });
+  const { group_id } = await desk.done("reconciliation_action", "RECONCILE_DOC", {
+    doc_id: id,
+    lignes,
+  });
+  const paid = () =>
+    desk.books.rows(
+      `SELECT amount, original_amount, original_currency, exchange_rate FROM reconciliation_item
+       WHERE group_id = $1 ORDER BY item_no`,
+      [group_id],
+    );
+  const before = await paid();
+  expect(before).toMatchObject([{ original_currency: "USD" }, { amount: 3 }]);
+  const items = [
+    { role: "PAYMENT", document_id: id, amount_eur: 92 },
+    { role: "FX_DIFF", amount_eur: 3 },
+  ];
+  await desk.done("reconciliation_action", "UPDATE_ITEMS", { group_id, items, justification });
+  expect(await paid()).toEqual(before);
   expect(await desk.entriesOf(id)).toMatchObject([{ lines: ["607 92", "401 -92"] }]);
   expect(await desk.entriesOf(statement)).toMatchObject([
     { lines: ["512 -95", "401 92", "656 3"] },

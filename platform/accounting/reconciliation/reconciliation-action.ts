@@ -12,7 +12,7 @@ import {
   refuseBooked,
   replaceItems,
 } from "./groups";
-import { checkedItems, type Item, itemParams } from "./items";
+import { checkedItems, type Item, itemParams, refuseTooMuch } from "./items";
 import { settleByMovements, settleOutside, suggestMovements } from "./settle-piece";
 
 const positive = amount.pipe(z.number().positive("Montant supérieur à 0 attendu"));
@@ -69,6 +69,7 @@ export const reconciliationAction = {
       run: async ({ txn_id, items, justification }, call) => {
         const movement = await findMovement(call.tx, txn_id);
         const checked = await checkedItems(call.tx, items, { txn_id });
+        await refuseTooMuch(call.tx, movement, checked);
         const metadata = { ...directTerms(checked), justification };
         return { group_id: await explainMovement(call, movement, checked, metadata) };
       },
@@ -79,6 +80,9 @@ export const reconciliationAction = {
       run: async ({ group_id, items, justification }, call) => {
         const group = await findGroup(call.tx, group_id);
         const checked = await checkedItems(call.tx, items, group);
+        if (group.txn_id) {
+          await refuseTooMuch(call.tx, await findMovement(call.tx, group.txn_id), checked);
+        }
         // A movement that waits may be explained after its entry was approved.
         const waits = group.mode === "WAITING_471" && !group.has_piece;
         if (!waits) await refuseBooked(call.tx, group);

@@ -45,6 +45,20 @@ test("a year's kilometres come to the official allowance, whatever the order of 
   // Both are below 5000 km now.
   expect(await claims(vehicle_id)).toEqual({ "03": 636, "04": 636 });
 
+  // Written anew as an ordinary entry, a claim would lose its kilometres.
+  const asEntry = {
+    ...{ id: march.id, type_od: "ik_bareme", date_piece: `${keeper.year}-03-31` },
+    ...{ libelle: "Mars", justification: "Mars" },
+    lignes: [
+      { compte: "6251", debit: 1 },
+      { compte: "455", credit: 1 },
+    ],
+  };
+  expect(await keeper.call("od_manual_action", "UPDATE", asEntry)).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("découle d’une autre opération"),
+  });
+
   for (const [action, params, reason] of [
     ["CREATE", { vehicle_id, km: 10, period: `${keeper.year}-03` }, "déjà saisis"],
     ["CREATE", { vehicle_id, km: 10, period: "2999-01" }, "pas encore commencé"],
