@@ -97,11 +97,14 @@ async function refuseFinal(tx: Reader, changed: readonly RowChange[]): Promise<v
     [idsOf("journal_entry_header"), idsOf("fiscal_declaration")],
   );
   if (final?.approved) {
+    // What a closing handed on stands in the next year: nobody reverses opening balances.
+    const closes = changed.some(
+      (change) =>
+        change.table === "period" && change.op === "update" && change.after.stage === "closed",
+    );
     throw new Refusal(
       "Cette action a produit des écritures approuvées\u00a0: elle ne s’annule plus.",
-      {
-        suggested_alternative: "Contrepasser l’écriture",
-      },
+      { suggested_alternative: closes ? "Rouvrir l’exercice" : "Contrepasser l’écriture" },
     );
   }
   if (final?.filed) {
@@ -116,18 +119,22 @@ async function refuseFinal(tx: Reader, changed: readonly RowChange[]): Promise<v
 
 /** Rows that another action changed since; an action that was undone itself changed nothing. */
 async function refuseOverlaid(tx: Reader, correlationId: string): Promise<void> {
-  const later = await tx.first<{ title: string }>(
-    `SELECT split_part(summary, ' · ', 1) AS title
+  const [later, ...others] = await tx.all<{ id: string; title: string }>(
+    `SELECT DISTINCT action.correlation_id AS id, split_part(summary, ' · ', 1) AS title, action_at
      FROM audit_change mine
      JOIN audit_change since ON since.table_name = mine.table_name AND since.row_id = mine.row_id
        AND since.id > mine.id AND since.correlation_id <> mine.correlation_id
      JOIN audit_action action ON action.correlation_id = since.correlation_id
      WHERE mine.correlation_id = $1 AND undo_of IS NULL
        AND NOT EXISTS (SELECT 1 FROM audit_action undo WHERE undo.undo_of = action.correlation_id)
-     ORDER BY action_at DESC LIMIT 1`,
+     ORDER BY action_at DESC`,
     [correlationId],
   );
   if (!later) return;
+  // One that is final itself can't make way.
+  for (const { id } of [later, ...others]) {
+    await refuseFinal(tx, netChanges(await recordedChanges(tx, id)));
+  }
   throw new Refusal(
     `Une action plus récente a modifié les mêmes données\u00a0: «\u00a0${later.title}\u00a0».`,
     { suggested_alternative: "Annulez d’abord l’action plus récente." },

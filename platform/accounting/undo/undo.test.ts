@@ -1,8 +1,9 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
-import { recorder, undo } from "../testing/recorder";
+import { correlationOf, recorder, undo } from "../testing/recorder";
 
 let books: TestBooks;
 beforeAll(async () => {
@@ -97,4 +98,27 @@ test("pieces with their files, entries and settlement, undone, leave no trace", 
   expect(await books.rows("SELECT 1 FROM journal_entry_header")).not.toEqual([]);
   await step("entity_action", { entity: "document", action: "DELETE", params: { id: invoice } });
   await takeBack();
+});
+
+test("what can't be taken back any more says what to do instead", async () => {
+  const desk = await openBookkeeping();
+  const invoice = await desk.invoice();
+  const skipped = await desk.skipPayment(invoice);
+  await desk.approve(invoice);
+  expect(await undo(desk.books, correlationOf(skipped))).toMatchObject({
+    suggested_alternative: "Contrepasser l’écriture",
+  });
+  const [exercise] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date LIMIT 1",
+  );
+  const closed = await desk.done("period_action", "CLOSE", { period_id: exercise?.id });
+  for (const { id: header_id } of await desk.books.rows<{ id: string }>(
+    "SELECT id FROM journal_entry_header WHERE journal_code = 'AN'",
+  )) {
+    await desk.done("accounting_action", "APPROVE_ENTRY", { header_id });
+  }
+  expect(await undo(desk.books, correlationOf(closed))).toMatchObject({
+    suggested_alternative: "Rouvrir l’exercice",
+  });
+  await desk.books.close();
 });
