@@ -19,9 +19,10 @@ beforeAll(async () => {
     `INSERT INTO period (id, type, start_date, end_date) VALUES
        ('per_2024', 'EXERCICE', '2024-01-01', '2024-12-31'),
        ('per_2025', 'EXERCICE', '2025-01-01', '2025-12-31'),
+       ('per_march', 'TVA', '2025-03-01', '2025-03-31'),
        ('per_is', 'IS_SOLDE', '2025-01-01', '2025-12-31')`,
     `INSERT INTO fiscal_obligation (period_id, form_code, due_date)
-     VALUES ('per_is', '2572', '2026-05-15')`,
+     VALUES ('per_march', 'CA3', '2025-04-21'), ('per_is', '2572', '2026-05-15')`,
     "INSERT INTO third_party (id, name, role) VALUES ('tp_a', 'Alma', 'CLIENT'), ('tp_b', 'Bric', 'CLIENT')",
     `INSERT INTO source_file (id, filename, type, storage_url) VALUES
        ('sf_a', 'a.pdf', 'PDF', 'pieces/2025/03/FACTURE_CLIENT/a.pdf'),
@@ -139,6 +140,14 @@ test("a form shows the books of two years, and what was filed once it was", asyn
     amount_n1: 100,
   });
   expect(await sales(wholeCompany)).toMatchObject({ amount: null, amount_n1: null });
+
+  // Of a month a yearly form shows the year, and of a year a monthly one its last month.
+  const march = { ...exercise(2025), periodId: "per_march" };
+  expect(await sales(march)).toMatchObject({ amount: 100 });
+  const vat = async (scope: Scope) =>
+    (await read("formulaire", scope, { form_code: "CA3" })).filter(({ amount }) => Number(amount));
+  expect(await vat(march)).not.toEqual([]);
+  expect(await vat(exercise(2025))).toEqual(await vat(march));
 
   await ledger.run(
     `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json) VALUES
