@@ -12,7 +12,7 @@ import { effectsOf } from "./effects";
 import { touchedEntities } from "./entities";
 import { enterInHistory } from "./history";
 import { foundPeriods } from "./known-periods";
-import { labelled, presentAction } from "./presentation";
+import { domainOf, labelled, presentAction } from "./presentation";
 import { subjectsOf } from "./subjects";
 import { touchedPeriods } from "./touched-periods";
 
@@ -69,7 +69,7 @@ export async function runChange(
       details,
       changes,
       entities,
-      subjects: await subjectsOf(tx, tool.domain, entities),
+      subjects: await subjectsOf(tx, domainOf(tool, request), entities),
       blockings: blockingChanges(changes, answered),
       periodIds: await touchedPeriods(tx, changes, entities),
       undoOf,

@@ -1,5 +1,6 @@
+import type { Request } from "../core/arguments";
 import type { Reader } from "../core/database";
-import type { Answer } from "../core/tool";
+import type { Answer, Tool } from "../core/tool";
 import type { Activity, ActivityDomain, ActivityItem, ChangeAnswer } from "../records/changes";
 import { formatPlainAmount, toCents } from "../records/money";
 import type { Effects } from "./effects";
@@ -48,7 +49,25 @@ export async function presentAction(
   return { ...answer, ...told, presentation };
 }
 
-function activityOf({ tool, request, label, subjects }: Action): Activity {
+function entityOf(tool: Tool, { entity = "" }: Request) {
+  return "entities" in tool ? tool.entities?.[entity] : undefined;
+}
+
+/** A tool for records of all kinds is filed by what it was called for. */
+export function domainOf(tool: Tool, request: Request): ActivityDomain {
+  return entityOf(tool, request)?.domain ?? tool.domain;
+}
+
+function activityOf(action: Action): Activity {
+  const { tool, request, subjects } = action;
+  const noun = entityOf(tool, request)?.noun;
+  // "Entité créée" is told as "Engagement créé", "Immobilisation créée".
+  const label = noun
+    ? action.label
+        .replace("Entité", noun)
+        .replace(/ée$/, /^(Pièce|Immobilisation)/.test(noun) ? "ée" : "é")
+    : action.label;
+  const domain = domainOf(tool, request);
   const key = `${tool.name}:${request.action ?? "CALL"}`;
   const { reason, basis, given } = request.motive;
   const common: Omit<ActivityItem, "key"> = {
@@ -65,8 +84,8 @@ function activityOf({ tool, request, label, subjects }: Action): Activity {
     ...(subject.target && { target: subject.target }),
   }));
   return {
-    domain: tool.domain,
-    label: domainLabels[tool.domain],
+    domain,
+    label: domainLabels[domain],
     items: items.length > 0 ? items : [{ ...common, key: `${key}:` }],
   };
 }

@@ -93,7 +93,7 @@ export function describeArguments(tool: Tool): Record<string, unknown> {
   const frame = toJsonSchema(
     z.object({
       action: choice(names),
-      ...(tool.entities && { entity: choice(tool.entities as [string, ...string[]]) }),
+      ...(tool.entities && { entity: choice(Object.keys(tool.entities) as [string, ...string[]]) }),
       context: context.optional().describe("Why; a reason is needed for every change."),
     }),
   );

@@ -122,8 +122,10 @@ export interface SimpleTool extends ToolBase {
 /** A tool whose `action` chooses the operation, with the operation's own `params`. */
 export interface ActionTool extends ToolBase {
   readonly actions: Readonly<Record<string, Operation>>;
-  /** Values of the argument `entity`, for the tool that takes one. */
-  readonly entities?: readonly string[];
+  /** Values of the argument `entity`, for the tool that takes one, with what people call them. */
+  readonly entities?: Readonly<
+    Record<string, { readonly domain: ActivityDomain; readonly noun: string }>
+  >;
 }
 
 export type Tool = SimpleTool | ActionTool;

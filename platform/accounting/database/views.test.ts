@@ -22,7 +22,7 @@ beforeAll(async () => {
        ('paid', 'FACTURE_CLIENT', 'done', current_date - 90, NULL, 'tp_client', 50, 'sf_pdf', NULL, '{}'),
        ('refund', 'AVOIR_CLIENT', 'posted', current_date - 80, NULL, 'tp_client', 30, 'sf_pdf', NULL, '{}'),
        ('open', 'FACTURE_FOURNISSEUR', 'extracted', current_date - 10, NULL, 'tp_shop', 200, 'sf_pdf',
-         '[{"section": "tiers", "description": "Tiers absent"}, {"section": "accounting", "description": "Écriture"}]', '{}'),
+         '[{"section": "tiers", "description": "Tiers absent."}, {"section": "accounting", "description": "Écriture"}]', '{}'),
        ('old', 'FACTURE_FOURNISSEUR', 'done', current_date - 40, NULL, 'tp_self', 70, 'sf_fec', NULL, '{}'),
        ('void', 'FACTURE_FOURNISSEUR', 'cancelled', current_date, NULL, 'tp_shop', 999, 'sf_pdf', NULL, '{}'),
        ('opening', 'OPENING_BALANCES', 'done', current_date - 400, NULL, NULL, NULL, NULL, NULL, '{}'),
@@ -98,7 +98,7 @@ test("a piece stands in the first step that something blocks", async () => {
     {
       id: "open",
       effective_stage: "extraction",
-      reasons: "Tiers absent, Écriture",
+      reasons: "Tiers absent. Écriture",
       category: null,
     },
     { id: "void", effective_stage: "cancelled", reasons: null, category: null },

@@ -54,7 +54,14 @@ export const entityAction = {
   description:
     "Creates, changes and deletes third parties, commitments, fixed assets and bank accounts; corrects extracted data (source_file); deletes, reclassifies and cuts pieces (document).",
   domain: "tiers",
-  entities: Object.keys(kinds),
+  entities: {
+    third_party: { domain: "tiers", noun: "Tiers" },
+    commitment: { domain: "engagements", noun: "Engagement" },
+    fixed_asset: { domain: "engagements", noun: "Immobilisation" },
+    bank_account: { domain: "banque", noun: "Compte bancaire" },
+    document: { domain: "documents", noun: "Pièce" },
+    source_file: { domain: "documents", noun: "Pièce" },
+  },
   actions: {
     CREATE: changes({
       label: "Entité créée",

@@ -15,6 +15,9 @@ const sectionNames = [
 
 /** Sections that a nature never has; invoices have them all. */
 const without: Partial<Record<Nature, readonly BlockingSection[]>> = {
+  FACTURE_CLIENT: ["qualification"],
+  ACOMPTE_CLIENT: ["qualification"],
+  AVOIR_CLIENT: ["qualification"],
   FRAIS: ["commitment"],
   RELEVE_BANCAIRE: ["tiers", "commitment", "qualification", "immobilisation"],
   BULLETIN_PAIE: ["commitment", "qualification", "immobilisation"],

@@ -40,6 +40,7 @@ export function planActions(
     const unlocks = placed.flatMap((other) => (other.before.includes(draft) ? other.draft : []));
     const { family, subject, title, summary, impact, stage, form, period } = draft;
     const { blocking = false, watched = false, dueDate = null } = draft;
+    const isPlaced = !period || `${title} ${summary}`.includes(period.label);
     const action: WorkflowAction = {
       id: markOf(draft, company),
       family,
@@ -58,7 +59,7 @@ export function planActions(
       readiness: before.length > 0 ? "blocked" : "ready",
       execution: {
         kind: "prompt_agent",
-        prompt: `${title}${period ? ` (${period.label})` : ""}. ${summary}`,
+        prompt: `${title}${isPlaced ? "" : ` (${period.label})`}. ${summary}`,
         period_id: period?.id ?? null,
       },
       caused_by: draft.issues?.() ?? [],

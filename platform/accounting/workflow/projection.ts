@@ -29,7 +29,11 @@ export function projectPlan(
   const next = subjects
     .filter((alike) => alike.some(isFree))
     .map((alike) => alike.filter(isFree).sort((one, other) => byPriority(one.action, other.action)))
-    .sort(([one], [other]) => (one && other ? byPriority(one.action, other.action) : 0));
+    .sort((some, others) => {
+      const [one, other] = [some[0], others[0]];
+      const [late, later] = [overdueSince(some, facts), overdueSince(others, facts)];
+      return late.localeCompare(later) || (one && other ? byPriority(one.action, other.action) : 0);
+    });
   const blocked = subjects.filter((alike) =>
     alike.every(({ action }) => action.readiness === "blocked"),
   );
@@ -51,6 +55,12 @@ export function projectPlan(
       overdue_lanes: lanes.filter(({ overdue }) => overdue).length,
     },
   };
+}
+
+/** The earliest deadline that has passed; what isn't late comes after all that is. */
+function overdueSince(alike: readonly PlannedAction[], { today }: WorkFacts): string {
+  const deadline = alike.flatMap(({ action }) => action.due_date ?? []).sort()[0];
+  return deadline && deadline < today ? deadline : "none";
 }
 
 function nameOf([first]: readonly PlannedAction[]): ProjectionSubject {

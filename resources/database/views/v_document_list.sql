@@ -20,6 +20,6 @@ LEFT JOIN ref_fiscal_category category ON category.category_type = 'accounting_c
   AND category.code = d.metadata ->> 'accounting_category'
 LEFT JOIN LATERAL (
   SELECT array_agg(reason ->> 'section') AS sections,
-    string_agg(reason ->> 'description', ', ' ORDER BY place) AS labels
+    string_agg(reason ->> 'description', ' ' ORDER BY place) AS labels
   FROM jsonb_array_elements(d.blocking_reasons) WITH ORDINALITY AS reasons (reason, place)
 ) open ON d.blocking_reasons IS NOT NULL;
