@@ -22,6 +22,10 @@ const question = {
 /** Looks around with permission, asks what it can't know, and says what it was told. */
 function answer({ prompt, results }: ModelQuestion) {
   if (prompt.includes("Compte tout")) return new Promise<never>(() => {});
+  if (prompt.includes("Qui sommes-nous")) {
+    const sql = "SELECT name FROM company";
+    return results[0] ?? [{ tool: "query", input: { sql } }];
+  }
   const [listed, told] = results;
   if (!listed) return [{ tool: "bash", input: { command: "echo permis" } }];
   if (!told) return [{ tool: "question", input: { questions: [question] } }];
@@ -108,4 +112,18 @@ test("files, a permission, a question, a stop, and a message taken back and rest
   await expect.poll(() => prompt().innerText()).toBe("");
   await expect.poll(() => prompt().evaluate((it) => it === document.activeElement)).toBe(true);
   await page.getByText("Interrompu").waitFor();
+});
+
+test("work on the books waits while another company is open, and goes on when the user returns", async () => {
+  await page.evaluate(async () => {
+    await window.api.createCompany("732829320", "Brasserie Kerouan");
+    // As another window does that turns to it.
+    await window.api.startPostgresServer("732829320");
+  });
+  await prompt().click();
+  await page.keyboard.type("Qui sommes-nous ?");
+  await page.keyboard.press("Enter");
+  await page.getByText(/^En attente : la société .+ n'est pas ouverte\.$/).waitFor();
+  await page.getByRole("button", { name: "Reconnecter" }).click();
+  await page.getByText('"status":"OK"').waitFor();
 });
