@@ -3,6 +3,7 @@ import {
   columnShrinkPriority,
   fitColumnWidths,
   fitColumnWidthsWithLocks,
+  longestAmount,
   minColumnWidth,
 } from "./column-widths";
 import type { ColumnShape } from "./columns";
@@ -50,8 +51,13 @@ test("amounts give up what their cells don't need before a text is cut", () => {
   expect([widthsIn(320), widthsIn(290), widthsIn(240)]).toEqual([
     [75, 111, 133],
     [65, 95, 130],
-    [56, 95, 112],
+    [56, 95, 130],
   ]);
+});
+
+test("the longest amount is the highest or the lowest, or a text", () => {
+  const rows = [{ a: 5, b: "12,50 €" }, { a: -1234.5, b: null }, { a: 99 }];
+  expect([longestAmount(rows, "a"), longestAmount(rows, "b")]).toEqual([9, 7]);
 });
 
 test.each<[string, number, [number, number][], number[]]>([

@@ -1,3 +1,5 @@
+import { formatAmount } from "../amount";
+import { cellOf } from "../row";
 import { type ColumnShape, normalizedColumnName } from "./columns";
 
 export const DEFAULT_COLUMN_WIDTH = 150;
@@ -20,7 +22,7 @@ const tagWords = wholeWord("tag|badge|statut|status|etat");
 export const isDateColumn = (column: ColumnShape) =>
   column.filter?.type === "date" || dateWords.test(normalizedColumnName(column));
 
-function isNumericColumn(column: ColumnShape): boolean {
+export function isNumericColumn(column: ColumnShape): boolean {
   if (column.key === "__actions" || column.key === "__row") return false;
   return (
     column.filter?.type === "number" ||
@@ -33,13 +35,24 @@ function isNumericColumn(column: ColumnShape): boolean {
 const isTagColumn = (column: ColumnShape) =>
   Boolean(column.tag) || tagWords.test(normalizedColumnName(column));
 
+/** How many signs the longest amount of a column takes. */
+export function longestAmount(rows: readonly object[], key: string): number {
+  let [least, most, longest] = [0, 0, 0];
+  for (const row of rows) {
+    const cell = cellOf(row, key);
+    if (typeof cell === "number") {
+      least = Math.min(least, cell);
+      most = Math.max(most, cell);
+    } else if (cell) longest = Math.max(longest, String(cell).length);
+  }
+  return Math.max(longest, formatAmount(least).length, formatAmount(most).length);
+}
+
 export function minColumnWidth(column: ColumnShape): number {
   // A number that is cut is another number.
   if (column.key === "__row") return column.width ?? DEFAULT_COLUMN_MIN_WIDTH;
   if (isDateColumn(column)) return DATE_COLUMN_MIN_WIDTH;
-  if (isNumericColumn(column)) {
-    return Math.min(NUMBER_COLUMN_MIN_WIDTH, column.needed ?? NUMBER_COLUMN_MIN_WIDTH);
-  }
+  if (isNumericColumn(column)) return column.needed ?? NUMBER_COLUMN_MIN_WIDTH;
   if (isTagColumn(column)) return TAG_COLUMN_MIN_WIDTH;
   return column.grow ? GROW_COLUMN_MIN_WIDTH : DEFAULT_COLUMN_MIN_WIDTH;
 }

@@ -45,6 +45,31 @@ test("zero is a value and nothing is a dash; without rows the head stays", async
   await expect.element(page.getByText("Chargement...")).toBeVisible();
 });
 
+test("in a narrow table no amount is cut, on no page", async () => {
+  const ledger = ["12.5", "8.2", "1234567.89"].map((amount, id) => ({
+    id,
+    label: "Prélèvements à la source",
+    amount: Number(amount),
+  }));
+  const [shown, setShown] = createSignal(0);
+  show(() => (
+    <Sized width={230}>
+      <TolvoDataTable
+        columns={columns}
+        rows={ledger.slice(shown(), shown() + 1)}
+        allRows={ledger}
+        totalPages={3}
+      />
+    </Sized>
+  ));
+  await expect.poll(() => document.querySelector("[data-layout=fixed]")).toBeTruthy();
+  for (const index of ledger.keys()) {
+    setShown(index);
+    const cell = document.querySelector("td[data-align=right]") as HTMLElement;
+    expect(cell.scrollWidth).toBe(cell.clientWidth);
+  }
+});
+
 test("a head asks for its order, by pointer and by key; pulling its edge doesn't", async () => {
   const onSort = vi.fn();
   show(() => (

@@ -58,7 +58,13 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
   const [scroller, setScroller] = createSignal<HTMLElement>();
   const [active, setActive] = createSignal(0);
   const hasExpansion = () => props.expansion !== undefined;
-  const widths = useColumnWidths({ scroller, columns: () => props.columns, hasExpansion });
+  const widths = useColumnWidths({
+    scroller,
+    columns: () => props.columns,
+    hasExpansion,
+    rows: () => props.rows,
+    allRows: () => props.allRows ?? ((props.totalPages ?? 1) > 1 ? undefined : props.rows),
+  });
 
   const openRows = createMemo((): ReadonlyMap<number, string> => {
     const { expansion } = props;

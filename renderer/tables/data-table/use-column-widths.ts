@@ -11,6 +11,8 @@ import {
   DEFAULT_COLUMN_WIDTH,
   fitColumnWidthsWithLocks,
   GROUP_COLUMN_WIDTH,
+  isNumericColumn,
+  longestAmount,
   minColumnWidth,
   preferredColumnWidth,
   sumWidths,
@@ -21,6 +23,7 @@ import type { ColumnShape } from "./columns";
 const ROUNDING = 8;
 /** A press of Shift and an arrow key. */
 const KEY_STEP = 16;
+const SIGN_WIDTH = 8;
 
 /** Everything that new widths are measured for; new rows aren't. */
 const signature = (columns: readonly ColumnShape[], hasExpansion: boolean) =>
@@ -43,40 +46,57 @@ function neededWidth(cell: HTMLElement): number {
   return cell.scrollWidth + (label ? label.scrollWidth - label.clientWidth : 0) + 1;
 }
 
-/** Each column's width in the table as it is, and as narrow as its cells let it be. */
+interface Measures {
+  /** In the table as it is. */
+  readonly usual: readonly number[];
+  /** As narrow as the drawn cells let them be, and how many of the rows these are. */
+  readonly needed: readonly number[];
+  readonly drawn: number;
+}
+
+const nothing: Measures = { usual: [], needed: [], drawn: 0 };
+
 function measureColumns(scroller: HTMLElement): Measures {
   const heads = [...scroller.querySelectorAll<HTMLElement>("th[data-column]")];
   const widths = () => heads.map((head) => Math.round(head.offsetWidth));
-  const table = scroller.querySelector("table");
   const usual = widths();
-  if (table) table.style.width = "0";
+  const table = scroller.querySelector("table");
+  const sized = [table, ...heads].filter((element) => element !== null);
+  const before = sized.map(({ style }) => style.width);
+  for (const { style } of sized) style.width = "0";
   const needed = widths();
-  if (table) table.style.width = "";
-  return { usual, needed };
+  for (const [index, { style }] of sized.entries()) style.width = before[index] ?? "";
+  return { usual, needed, drawn: scroller.querySelectorAll("[data-index]").length };
 }
-
-interface Measures {
-  readonly usual: readonly number[];
-  readonly needed: readonly number[];
-}
-
-const nothing: Measures = { usual: [], needed: [] };
 
 /** Measures the columns once, fits them into the table, and keeps the widths that the user set. */
 export function useColumnWidths(options: {
   scroller: Accessor<HTMLElement | undefined>;
   columns: Accessor<readonly ColumnShape[]>;
   hasExpansion: Accessor<boolean>;
+  rows: Accessor<readonly object[]>;
+  /** Those of all pages, unless others are still to come. */
+  allRows: Accessor<readonly object[] | undefined>;
 }) {
   const { scroller } = options;
   const [measures, setMeasures] = createSignal(nothing);
   const measured = () => measures().usual;
-  const columns = createMemo(() =>
-    options.columns().map((column, index) => {
-      const needed = measures().needed[index];
-      return needed === undefined ? column : { ...column, needed };
+  const shownAmounts = createMemo(
+    on(measures, ({ drawn }) => {
+      const rows = untrack(options.rows).slice(0, drawn);
+      return options.columns().map(({ key }) => longestAmount(rows, key));
     }),
   );
+  const columns = createMemo(() => {
+    const rows = options.allRows();
+    return options.columns().map((column, index) => {
+      const width = measures().needed[index];
+      if (!rows || width === undefined || !isNumericColumn(column)) return column;
+      // Longer amounts may come into sight later, and none may be cut.
+      const more = longestAmount(rows, column.key) - (shownAmounts()[index] ?? 0);
+      return { ...column, needed: width + SIGN_WIDTH * Math.max(0, more) };
+    });
+  });
   const [locks, setLocks] = createSignal<ReadonlyMap<number, number>>(new Map());
   const [containerWidth, setContainerWidth] = createSignal(0);
   const shape = createMemo(() => signature(options.columns(), options.hasExpansion()));
