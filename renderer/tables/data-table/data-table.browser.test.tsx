@@ -66,7 +66,11 @@ test("in a narrow table no amount is cut, on no page", async () => {
   for (const index of ledger.keys()) {
     setShown(index);
     const cell = document.querySelector("td[data-align=right]") as HTMLElement;
-    expect(cell.scrollWidth).toBe(cell.clientWidth);
+    const text = document.createRange();
+    text.selectNodeContents(cell);
+    // Where it is cut, the text would go on behind the edge.
+    const end = cell.getBoundingClientRect().right - 24;
+    expect(text.getBoundingClientRect().right).toBeLessThanOrEqual(end);
   }
 });
 

@@ -58,7 +58,8 @@ const nothing: Measures = { usual: [], needed: [], drawn: 0 };
 
 function measureColumns(scroller: HTMLElement): Measures {
   const heads = [...scroller.querySelectorAll<HTMLElement>("th[data-column]")];
-  const widths = () => heads.map((head) => Math.round(head.offsetWidth));
+  // Rounded up: a hair less would cut the last sign.
+  const widths = () => heads.map((head) => Math.ceil(head.getBoundingClientRect().width));
   const usual = widths();
   const table = scroller.querySelector("table");
   const sized = [table, ...heads].filter((element) => element !== null);

@@ -74,11 +74,13 @@ function columnsOf(headers: readonly string[], rows: readonly CsvRow[]): DataTab
   const named = headers.map((label, index): DataTableColumn<CsvRow> => {
     const key = keyOf(index);
     const choices = choicesIn(rows, key);
-    const width = choices === 0 ? 72 : index === wide ? 320 : 160;
+    const grow = index === wide && choices > 0;
+    const width = choices === 0 ? 72 : grow ? 320 : 160;
     return {
       key,
       label,
       width,
+      grow,
       align: holdsAmounts(rows, key) ? "right" : undefined,
       sortable: false,
       filter: filterFor(choices),
