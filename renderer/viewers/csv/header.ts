@@ -48,20 +48,22 @@ export function shouldUseFirstRowAsHeader(records: readonly (readonly string[])[
   return fields.filter((field) => /[a-z]/i.test(field)).length >= Math.ceil(0.75 * fields.length);
 }
 
-/** Most columns have a name without figures, and some of these are what banks call them. */
-function namesColumns(record: readonly string[], columnCount: number): boolean {
-  const names = filledFields(record).filter((field) => /\p{L}/u.test(field) && !/\d/.test(field));
-  return names.length > columnCount / 2 && names.filter(isKnownHeader).length > 1;
-}
+const namesIn = (record: readonly string[] = []) =>
+  filledFields(record).filter((field) => /\p{L}/u.test(field) && !/\d/.test(field));
 
 /** How many lines of text stand above the columns. */
 export function countPreamble(
   records: readonly (readonly string[])[],
   columnCount: number,
 ): number {
+  /** Most columns have a name without figures. */
+  const areNames = (names: readonly string[]) => names.length > columnCount / 2;
+  // Then a later line with words of banks is one of the list.
+  if (areNames(namesIn(records[0]))) return 0;
   const start = records
     .slice(0, PREAMBLE_LINES)
-    .findIndex((record) => namesColumns(record, columnCount));
+    .map(namesIn)
+    .findIndex((names) => areNames(names) && names.filter(isKnownHeader).length > 1);
   return start > 0 && start < records.length - 1 ? start : 0;
 }
 

@@ -77,3 +77,13 @@ test.each([
   expect(csv).toMatchObject({ headers: names, preamble });
   expect(csv.rows).toEqual([["10/11/2026", "PRELEVEMENT\nEDF", "45,00", ""]]);
 });
+
+test("a list whose columns have names of their own begins with them, whatever its lines hold", () => {
+  const list =
+    "Numéro;Intitulé;Nature\n401;Fournisseurs;Tiers\n471;Compte d'attente;Compte de tiers\n";
+  expect(parseCsv(`${list}512;Banques;Trésorerie`)).toMatchObject({
+    headers: ["Numéro", "Intitulé", "Nature"],
+    preamble: [],
+    rows: { length: 3 },
+  });
+});
