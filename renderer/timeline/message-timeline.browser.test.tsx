@@ -2,6 +2,7 @@ import { createSignal } from "solid-js";
 import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { UserMessage } from "../../platform/agent-server/client";
+import { pause } from "../foundation/pause";
 import { useSync } from "../sync/bundles/contexts";
 import type { DirectorySync } from "../sync/sessions/directory-sync";
 import { MessageTimeline } from "./message-timeline";
@@ -102,9 +103,17 @@ test("a long conversation opens at its end and stays there while the agent write
 
 test("what is being marked stays in its place while the agent writes on", async () => {
   const { pane, write, toGo, scroll } = await openTimeline(40);
+  write(1);
+  // All texts are drawn, and the list knows their heights.
+  await pause(500);
   const row = [...pane.querySelectorAll("[data-timeline-row]")].at(-2) as HTMLElement;
-  getSelection()?.selectAllChildren(row);
   const { top } = row.getBoundingClientRect();
+  row.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  write(10);
+  await frames(6);
+  expect(row.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  getSelection()?.selectAllChildren(row);
+  row.dispatchEvent(new PointerEvent("pointerup", { bubbles: true }));
   write(30);
   await frames(6);
   expect(row.getBoundingClientRect().top).toBeCloseTo(top, 0);

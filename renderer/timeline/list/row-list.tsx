@@ -58,6 +58,7 @@ export function RowList(props: RowListProps) {
       const [place = Number.NaN] = (index >= 0 && list.getOffsetForIndex(index, "start")) || [];
       return Math.abs(place - props.pane.scrollTop) < 2;
     },
+    stay,
     questionAt(distance) {
       const item = list.getVirtualItemForOffset(props.pane.scrollTop + distance);
       return item && rows()[item.index]?.userMessageID;
@@ -129,11 +130,14 @@ export function RowList(props: RowListProps) {
     }),
   );
 
-  // The list takes a pane that has nowhere to go yet for one at its end, and would go on there.
+  /** The list may still want to go where it took the end to be, as soon as there is room. */
+  function stay() {
+    const { scrollTop } = props.pane;
+    list.scrollOffset = scrollTop;
+    list.scrollToOffset(scrollTop);
+  }
   function holdStart(hasLeftEnd: boolean) {
-    if (!hasLeftEnd || props.pane.scrollHeight > props.pane.clientHeight) return;
-    list.scrollOffset = 0;
-    list.scrollToOffset(0);
+    if (hasLeftEnd && props.pane.scrollHeight <= props.pane.clientHeight) stay();
   }
   createEffect(on(scroll.userScrolled, holdStart, { defer: true }));
 

@@ -14,24 +14,31 @@ const NESTED = "[data-scrollable]";
 /** What unfolds in its place. */
 const CLOSED = '[aria-expanded="false"]:not([aria-haspopup])';
 
-/** Keeps a pane at its end while its contents grow, until the user goes elsewhere. */
-export function createAutoScroll() {
+/**
+ * Keeps a pane at its end while its contents grow, until the user goes elsewhere. `onHold` is told when it
+ * has to stay where it is.
+ */
+export function createAutoScroll(onHold: () => void) {
   const [userScrolled, setUserScrolled] = createSignal(false);
   const [isFar, setFar] = createSignal(false);
   let pane: HTMLElement | undefined;
   /** As last seen: what has another height moves by itself. */
   let seen = { top: 0, height: 0, contents: 0 };
   let measuring: ReturnType<typeof setTimeout> | undefined;
+  /** While a button of the pointer is down. */
+  let press: { readonly wasFollowing: boolean } | undefined;
 
   const room = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight - clientHeight;
   const toGo = (element: HTMLElement) => room(element) - element.scrollTop;
   const isNearEnd = (element: HTMLElement) => toGo(element) < NEAR_END_PX;
 
-  /** Some of the pane's text is marked, or is being marked. */
+  /** Some of the pane's text is marked. */
   function isSelecting() {
     const selection = getSelection();
     return selection?.type === "Range" && (pane?.contains(selection.anchorNode) ?? false);
   }
+  /** Whoever wants to mark something presses first, and must not see it leave. */
+  const isHeld = () => press !== undefined || isSelecting();
 
   const measureWay = () =>
     setFar(pane ? toGo(pane) > Math.max(FAR_FROM_END_PX, pane.clientHeight) : false);
@@ -64,7 +71,7 @@ export function createAutoScroll() {
   function onScroll() {
     if (!pane) return;
     const { way, isSame } = look(pane);
-    if (way > 0 && isNearEnd(pane)) setUserScrolled(false);
+    if (way > 0 && isNearEnd(pane) && !isHeld()) setUserScrolled(false);
     if (way < -1 && !isNearEnd(pane)) {
       if (isSame) pause();
       else resized();
@@ -94,12 +101,15 @@ export function createAutoScroll() {
     if (!pane || !userScrolled()) return;
     const { contents } = seen;
     look(pane);
-    if (seen.contents < contents && isNearEnd(pane) && !isSelecting()) setUserScrolled(false);
+    if (seen.contents < contents && isNearEnd(pane) && !isHeld()) setUserScrolled(false);
   }
 
   /** The pane or its contents have another height. Nothing is measured before the page is laid out. */
   function resized() {
-    if (!userScrolled() && isSelecting()) pause();
+    if (!userScrolled() && isHeld()) {
+      pause();
+      onHold();
+    }
     if (!userScrolled()) toEnd();
     else
       measuring ??= setTimeout(() => {
@@ -109,6 +119,15 @@ export function createAutoScroll() {
       }, CALM_MS);
   }
   onCleanup(() => clearTimeout(measuring));
+
+  function onPress() {
+    press = { wasFollowing: !userScrolled() };
+  }
+  function onRelease() {
+    const wasFollowing = press?.wasFollowing;
+    press = undefined;
+    if (wasFollowing && !isSelecting()) resume();
+  }
 
   return {
     userScrolled,
@@ -128,6 +147,8 @@ export function createAutoScroll() {
       element.addEventListener("scroll", onScroll, options);
       element.addEventListener("wheel", onWheel, options);
       element.addEventListener("click", onClick, { ...options, capture: true });
+      element.addEventListener("pointerdown", onPress, options);
+      for (const end of ["pointerup", "pointercancel"]) addEventListener(end, onRelease, options);
       const observer = new ResizeObserver(resized);
       observer.observe(element);
       onCleanup(() => {

@@ -10,13 +10,15 @@ export interface RowMover {
   show(messageID: string): boolean;
   /** Whether it still stands there, or as near as the end of the conversation lets it come. */
   isShown(messageID: string): boolean;
+  /** Goes nowhere that it was on its way to. */
+  stay(): void;
   /** Whose turn stands so many pixels below the upper edge. */
   questionAt(distance: number): string | undefined;
 }
 
 /** Moves a session's conversation; made by its page. */
 export function createTimelineScroll() {
-  const { followIfWhole, resume, watch, ...pane } = createAutoScroll();
+  const { followIfWhole, resume, watch, ...pane } = createAutoScroll(() => mover?.stay());
   let mover: RowMover | undefined;
   let awaited: string | undefined;
 
