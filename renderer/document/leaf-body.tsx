@@ -16,6 +16,9 @@ import {
   buildMessagesByPathFromIssueOverlays,
 } from "../forms/schema/issue-overlays";
 import { resolveBlockingContentSpec } from "../forms/schema/resolution";
+import { JournalEntriesSection } from "../ledger/entries/journal-entries";
+import { ReconciliationCard } from "../ledger/reconciliation/reconciliation-card";
+import { OperationsTable, type StatementView } from "../ledger/statements/operations-table";
 import { DocumentCurrencySection } from "./currency-section";
 import { DataEditor } from "./data-editor/data-editor";
 import { ExtractedFacts } from "./extracted-facts";
@@ -24,7 +27,15 @@ import type { PieceDesk } from "./piece-desk";
 import { QualificationSection } from "./qualification/qualification-section";
 import { RecordsList } from "./records-list";
 import type { LeafId } from "./rules/navigation";
+import { documentReconciliation } from "./rules/piece-navigation";
 import { SkipBanner } from "./skip-banner";
+
+/** What the rows of a statement say of its movements. */
+const statementViews: Readonly<Partial<Record<LeafId, StatementView>>> = {
+  "annotation-operations": "reconciliation",
+  "reconciliation-overview": "reconciliation",
+  "comptabilisation-entries": "accounting",
+};
 
 /** Shown in another form by its row: the reading of several VAT treatments at once. */
 const answeredByFields: readonly Blocking["code"][] = ["tva_treatment_undetermined"];
@@ -77,6 +88,7 @@ interface LeafProps {
 
 function LeafContent(props: LeafProps): JSX.Element {
   const isEditable = () => props.desk.capability(props.leaf).editable;
+  const isStatement = () => props.detail.document.nature === "RELEVE_BANCAIRE";
   /** What the question on equipment knows of it already. */
   const assetToRecord = () => {
     const open = props.desk
@@ -159,6 +171,23 @@ function LeafContent(props: LeafProps): JSX.Element {
             />
           )}
         </Show>
+      </Match>
+      <Match when={isStatement() && statementViews[props.leaf]}>
+        {(view) => <OperationsTable movements={props.detail.bank_transactions} view={view()} />}
+      </Match>
+      <Match when={props.leaf === "reconciliation-overview"}>
+        <For each={props.detail.reconciliation_groups} fallback={<p>Aucun rapprochement.</p>}>
+          {(group) => (
+            <ReconciliationCard
+              group={group}
+              document={props.detail.document}
+              {...documentReconciliation(props.detail)}
+            />
+          )}
+        </For>
+      </Match>
+      <Match when={props.leaf === "comptabilisation-entries"}>
+        <JournalEntriesSection entries={props.detail.journal_entries} />
       </Match>
       <Match when={props.leaf === "ecritures-liees-list"}>
         <LinkedPieces detail={props.detail} />

@@ -1,0 +1,111 @@
+import { createSignal, For, Show } from "solid-js";
+import type { EntryLine, JournalEntry } from "../../../platform/accounting/records/entries";
+import { Switch } from "../../kit/switch/switch";
+import { TolvoTag } from "../../kit/tag/tag";
+import { formatAmount } from "../../tables/amount";
+import { groupLinesByAccount, sortLinesForDisplay } from "./entry-lines";
+import "./journal-entries.css";
+
+const written = (amount: number | undefined) => (amount && amount > 0 ? formatAmount(amount) : "");
+const total = (amounts: readonly number[]) =>
+  amounts.reduce((cents, amount) => cents + Math.round(amount * 100), 0) / 100;
+
+/** The entries of a piece, as lists or as T accounts. */
+export function JournalEntriesSection(props: { readonly entries: readonly JournalEntry[] }) {
+  const [isT, setT] = createSignal(false);
+  return (
+    <div class="journal-entries">
+      <Show when={props.entries.length > 0} fallback={<p>Aucune écriture.</p>}>
+        <Switch class="journal-entries-switch" checked={isT()} onChange={setT}>
+          Comptes en T
+        </Switch>
+      </Show>
+      <For each={props.entries}>
+        {({ header, lines }) => (
+          <section>
+            <header>
+              <TolvoTag class="journal-entries-code">{header.journal_code}</TolvoTag>
+              <span title={header.label}>{header.label}</span>
+              <Show when={header.decision}>
+                {(decision) => (
+                  <TolvoTag variant={decision() === "APPROVED" ? "success" : "critical"}>
+                    {decision() === "APPROVED" ? "Approuvé" : "Rejeté"}
+                  </TolvoTag>
+                )}
+              </Show>
+            </header>
+            <Show when={isT()} fallback={<EntryTable lines={lines} />}>
+              <div class="journal-entries-accounts">
+                <For each={groupLinesByAccount(lines)}>
+                  {(account) => <TAccount {...account} />}
+                </For>
+              </div>
+            </Show>
+          </section>
+        )}
+      </For>
+    </div>
+  );
+}
+
+const EntryTable = (props: { readonly lines: readonly EntryLine[] }) => (
+  <table class="tolvo-table" data-density="compact">
+    <thead>
+      <tr>
+        <th>Compte</th>
+        <th>Libellé</th>
+        <th data-align="right">Débit</th>
+        <th data-align="right">Crédit</th>
+      </tr>
+    </thead>
+    <tbody>
+      <For each={sortLinesForDisplay(props.lines)}>
+        {(line) => (
+          <tr>
+            <td title={line.account_label}>{line.account_code}</td>
+            <td class="journal-entries-label" title={line.label}>
+              {line.label}
+            </td>
+            <td data-align="right">{written(line.debit)}</td>
+            <td data-align="right">{written(line.credit)}</td>
+          </tr>
+        )}
+      </For>
+    </tbody>
+  </table>
+);
+
+function TAccount(props: ReturnType<typeof groupLinesByAccount>[number]) {
+  const rows = () => Math.max(props.debits.length, props.credits.length, 1);
+  return (
+    <table class="tolvo-table" data-density="compact">
+      <caption title={props.label}>
+        {props.code} {props.label}
+      </caption>
+      <thead>
+        <tr>
+          <th data-align="right">Débit</th>
+          <th data-align="right">Crédit</th>
+        </tr>
+      </thead>
+      <tbody>
+        <For each={Array.from({ length: rows() }, (_, index) => index)}>
+          {(index) => (
+            <tr>
+              <td data-align="right">{written(props.debits[index])}</td>
+              <td data-align="right">{written(props.credits[index])}</td>
+            </tr>
+          )}
+        </For>
+      </tbody>
+      <Show when={rows() > 1}>
+        <tfoot>
+          <tr>
+            <td data-align="right">{written(total(props.debits))}</td>
+            <td data-align="right">{written(total(props.credits))}</td>
+          </tr>
+        </tfoot>
+      </Show>
+    </table>
+  );
+}

@@ -1,0 +1,169 @@
+import { For, type JSX, Show } from "solid-js";
+import type { DocumentRecord } from "../../../platform/accounting/records/pieces";
+import type {
+  ReconciliationGroup,
+  ReconciliationItem,
+} from "../../../platform/accounting/records/reconciliation";
+import { formatDate } from "../../forms/document-values";
+import { announce } from "../../foundation/window-events";
+import { TolvoTag } from "../../kit/tag/tag";
+import { formatAmount } from "../../tables/amount";
+import {
+  formatCurrencyAmount,
+  formatFxRate,
+  normalizeCurrency,
+  truncateIban,
+} from "../records/amounts";
+import {
+  directReconciliationText,
+  reconciliationModePresentation,
+  roleLabel,
+  settlesPiece,
+} from "../records/presentation";
+import "./reconciliation-card.css";
+
+interface ReconciliationCardProps {
+  readonly group: ReconciliationGroup;
+  readonly document: DocumentRecord;
+  /** What all its payments cover of the piece, and what they should. */
+  readonly reconciled: number;
+  readonly expected: number;
+  /** Ways to change it. */
+  readonly children?: JSX.Element;
+}
+
+/** How one movement settles a piece, and what else it paid. */
+export function ReconciliationCard(props: ReconciliationCardProps) {
+  const mode = () => reconciliationModePresentation(props.group);
+  const isPartial = () => props.reconciled > 0 && props.reconciled < props.expected;
+  const status = () => {
+    if (props.group.metadata.mode === "LOST_DOC") return ["Pièce perdue", "critical"] as const;
+    return isPartial()
+      ? (["Paiement partiel", "warning"] as const)
+      : (["Rapproché", "success"] as const);
+  };
+  const movement = () => props.group.transaction;
+  const bank = () => {
+    const account = props.group.bank_account;
+    const amount = movement()?.amount;
+    return [
+      amount !== undefined &&
+        `${amount < 0 ? "Sortie" : "Entrée"} ${formatAmount(Math.abs(amount))}`,
+      account?.bank_name,
+      account?.iban && truncateIban(account.iban),
+    ]
+      .filter(Boolean)
+      .join(" · ");
+  };
+  const said = () => {
+    const { date, label, reference } = movement() ?? {};
+    return [date && formatDate(date), label, reference && `Réf. ${reference}`]
+      .filter(Boolean)
+      .join(" · ");
+  };
+  const items = () => props.group.items;
+  const total = () =>
+    items().reduce((cents, { amount }) => cents + Math.round(amount * 100), 0) / 100;
+  return (
+    <article class="reconciliation-card">
+      <header>
+        <TolvoTag variant={status()[1]}>{status()[0]}</TolvoTag>
+        <TolvoTag variant={mode().tone}>
+          {[mode().label, mode().detail].filter(Boolean).join(" · ")}
+        </TolvoTag>
+      </header>
+      <small>{bank()}</small>
+      <Show when={said()}>
+        <p>{said()}</p>
+      </Show>
+      <Show when={conversion(props.group, props.document)}>
+        {(text) => <small>Conversion {text()}</small>}
+      </Show>
+      <ul>
+        <For each={items()}>
+          {(item) => (
+            <li>
+              <span>
+                {item.role === "DIRECT"
+                  ? directReconciliationText(props.group)
+                  : roleLabel(item.role)}
+              </span>
+              <span>{formatAmount(item.amount)}</span>
+              <ItemLink item={item} group={props.group} docId={props.document.id} />
+            </li>
+          )}
+        </For>
+        <Show when={items().length > 1}>
+          <li class="reconciliation-card-total">
+            <span>Total</span>
+            <span>{formatAmount(total())}</span>
+          </li>
+        </Show>
+      </ul>
+      <Show when={props.group.clearing_doc}>
+        {(clearing) => (
+          <p>
+            OD d'apurement{" "}
+            <TolvoTag variant={clearing().stage === "done" ? "success" : "warning"}>
+              {clearing().stage === "done" ? "Validée" : "À valider"}
+            </TolvoTag>
+          </p>
+        )}
+      </Show>
+      {props.children}
+    </article>
+  );
+}
+
+/** Leads to the other piece that a share belongs to, else to the statement. */
+function ItemLink(props: {
+  readonly item: ReconciliationItem;
+  readonly group: ReconciliationGroup;
+  readonly docId: string;
+}) {
+  const target = () => {
+    const { doc_id } = props.item;
+    if (doc_id && doc_id !== props.docId) return { id: doc_id, label: "Pièce liée" };
+    const { statement_id: id, statement_label } = props.group.transaction ?? {};
+    return id && id !== props.docId
+      ? { id, label: statement_label || "Relevé bancaire" }
+      : undefined;
+  };
+  return (
+    <Show when={target()}>
+      {(piece) => (
+        <button
+          type="button"
+          class="tolvo-canon-link"
+          onClick={() => announce("tolvo-open-document", { doc_id: piece().id })}
+        >
+          {piece().label}
+        </button>
+      )}
+    </Show>
+  );
+}
+
+/** "1 000,00 USD = 920,00 EUR · taux 0,92"; nothing for what was paid in euros. */
+function conversion(group: ReconciliationGroup, document: DocumentRecord): string | undefined {
+  const foreign = group.items.filter(
+    (item) =>
+      settlesPiece(item, document.id) &&
+      item.original_amount &&
+      (normalizeCurrency(item.original_currency) ?? "EUR") !== "EUR",
+  );
+  const [first] = foreign;
+  if (!first) return undefined;
+  const sum = (amounts: readonly (number | null)[]) =>
+    amounts.reduce<number>((all, amount) => all + Math.abs(amount ?? 0), 0);
+  const [source, euros] = [
+    sum(foreign.map(({ original_amount }) => original_amount)),
+    sum(foreign.map(({ amount }) => amount)),
+  ];
+  const rate = formatFxRate(first.exchange_rate ?? document.settlement_rate ?? euros / source);
+  const [from, to] = [
+    formatCurrencyAmount(source, first.original_currency),
+    formatCurrencyAmount(euros, "EUR"),
+  ];
+  return from && to && rate && `${from} = ${to} · taux ${rate}`;
+}
