@@ -49,6 +49,7 @@ export default defineConfig({
           environment: "node",
           isolate: false,
           ...patience(20),
+          setupFiles: ["tests/support/patience.ts", "tests/support/page.ts"],
         },
       },
       {

@@ -8,6 +8,7 @@ import { forgetCompany, memoryOf } from "./company-memory";
 import { createDocuments } from "./documents/documents";
 import { createAccountingActions } from "./mutations/actions";
 import { createMutationRunner } from "./mutations/runner";
+import { withReadings } from "./open-books";
 import { createHistories } from "./queries/histories";
 import { createPathLookups } from "./queries/path-lookups";
 import { createQueries } from "./queries/queries";
@@ -107,7 +108,10 @@ export function createDatabase(road: BooksRoad) {
     }),
   );
 
+  const { runMutation, isPending } = runner;
+
   return {
+    ...withReadings({ directory, ...calls, runMutation, isPending }),
     ...createTables(books),
     ...createReferenceLists(books),
     ...createHistories(books, boundSessionId),
@@ -140,10 +144,7 @@ export function createDatabase(road: BooksRoad) {
     },
     ensureRemoteWorkContextSynced,
 
-    ...calls,
     ...actions,
-    runMutation: runner.runMutation,
-    isPending: runner.isPending,
     anyPending: runner.anyPending,
     workflowInvalidationKey,
     workflowInvalidationKeys: (periodId?: string | null) => [workflowInvalidationKey(periodId)],

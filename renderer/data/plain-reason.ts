@@ -1,2 +1,8 @@
-/** An error as people read it: without what only programs need of it. */
-export const plainReason = (error: string) => error.replace(/^Error: (HTTP \d+: )?/, "");
+import { errorText } from "../foundation/values";
+import { isTransientFetchError } from "./calls/failures";
+
+/** Why something failed, as people read it: without what only programs need of it. */
+export const plainReason = (error: unknown): string =>
+  isTransientFetchError(error)
+    ? "La comptabilité ne répond pas pour l’instant. Réessayez dans un moment."
+    : errorText(error).replace(/^Error: (HTTP \d+: )?/, "");

@@ -1,4 +1,5 @@
 import { createSignal } from "solid-js";
+import { booksVersion } from "../data/reading";
 
 /** "12" on its way to "1250" is no value of its own. */
 const TYPING_PAUSE = 500;
@@ -29,11 +30,7 @@ export interface DraftRules<Value> {
  * What the user entered in one record, and its way to the books: one save after the other, each with
  * all that was entered until then.
  */
-export function createDraft<Value extends object>(
-  { undoes = [], tidy }: DraftRules<Value>,
-  /** Version of the cache that the record is read through. */
-  version: () => number,
-) {
+export function createDraft<Value extends object>({ undoes = [], tidy }: DraftRules<Value>) {
   const [entered, setEntered] = createSignal<Partial<Value>>({});
   /** The record as the books took it last; reads that began before don't know it. */
   const [taken, setTaken] = createSignal<{ readonly value: Value; readonly at: number }>();
@@ -56,7 +53,7 @@ export function createDraft<Value extends object>(
     if (!isNews || (await send({ ...base, ...changed }, changed))) {
       const saved = { ...(target?.base ?? base), ...changed };
       if (target) target = { ...target, base: saved };
-      if (isNews) setTaken({ value: saved, at: version() });
+      if (isNews) setTaken({ value: saved, at: booksVersion() });
       setEntered((now) => differences<Value>(now, tried));
       setState(isNews ? "saved" : undefined);
     } else {

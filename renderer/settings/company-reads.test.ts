@@ -1,51 +1,45 @@
-import { beforeEach, expect, test, vi } from "vitest";
-import { forgetCompany, readCompany, warmCompany } from "./company-reads";
-import { invalidateTolvoSettingsQueries } from "./query-cache";
-import type { SettingsMcp } from "./tool-caller";
+import { createRoot } from "solid-js";
+import { expect, onTestFinished, test } from "vitest";
+import { openBooks } from "../data/open-books";
+import { createCompanyRead, warmCompany } from "./company-reads";
 
-const mcpCall = vi.fn<(tool: string) => Promise<object>>();
-const caller = (folder: string | undefined): SettingsMcp => ({
-  mcpCall: mcpCall as unknown as SettingsMcp["mcpCall"],
-  currentWorkdir: () => folder,
-  currentSiren: () => folder?.slice(-9),
-});
-const company = caller("/books/123456789");
+let companies = 0;
 
-beforeEach(() => {
-  invalidateTolvoSettingsQueries();
-  const lists = { contexts: [], vehicles: [], fields: [], rules: [] };
-  mcpCall.mockReset().mockResolvedValue({ status: "OK", rows: [{ id: "1" }], ...lists });
-});
+/** The periods of a new company, whose tools answer as told. */
+function readPeriods(answers: Record<string, object>) {
+  const asked: string[] = [];
+  const fetch = async (_: unknown, init?: RequestInit) => {
+    const { tool } = JSON.parse(String(init?.body));
+    asked.push(tool);
+    return Response.json({ status: "OK", ...answers[tool] });
+  };
+  const platform = { dbReady: () => true, reconnectMCP: async () => {} };
+  const sdk = { directory: `/books/${++companies}`, url: "http://server" };
+  const books = openBooks({ fetch, platform, sdk });
+  warmCompany(books);
+  return createRoot((close) => {
+    onTestFinished(close);
+    const reading = createCompanyRead(() => books, "periods");
+    return { reading, asked };
+  });
+}
 
-test("the dialog reads the company once for all its tabs, and nothing without one", async () => {
-  warmCompany(caller(undefined));
-  expect(mcpCall).not.toHaveBeenCalled();
-  warmCompany(company);
-  warmCompany(company);
-  expect(await readCompany(company, "banks")).toEqual([{ id: "1" }]);
-  const calls = mcpCall.mock.calls.length;
-  expect(new Set(mcpCall.mock.calls.map((call) => JSON.stringify(call))).size).toBe(calls);
-  forgetCompany(company, "banks");
-  await readCompany(company, "vehicles");
-  expect(mcpCall).toHaveBeenCalledTimes(calls);
-  await readCompany(company, "banks");
-  expect(mcpCall).toHaveBeenCalledTimes(calls + 1);
-});
+const periods = { rows: [{ id: "1" }, { id: "2" }] };
 
-test("a refusal is no empty list, and is asked again", async () => {
-  mcpCall.mockResolvedValueOnce({ status: "ERROR", error: "Base fermée" });
-  await expect(readCompany(company, "banks")).rejects.toThrow("Base fermée");
-  expect(await readCompany(company, "banks")).toHaveLength(1);
-});
-
-test("a period says whether it can be closed", async () => {
-  mcpCall.mockImplementation(async (tool) =>
-    tool === "query"
-      ? { rows: [{ id: "1" }, { id: "2" }] }
-      : { contexts: [{ period_id: "2", closable: true }] },
-  );
-  expect(await readCompany(company, "periods")).toEqual([
+test("a period says whether it can be closed, as it was read with the dialog", async () => {
+  const contexts = [{ period_id: "2", closable: true }];
+  const { reading, asked } = readPeriods({ query: periods, work_contexts: { contexts } });
+  await reading.arrived();
+  expect(reading.value()).toEqual([
     { id: "1", closable: false },
     { id: "2", closable: true },
   ]);
+  expect(asked.filter((tool) => tool === "work_contexts")).toHaveLength(1);
+});
+
+test("a refusal is no empty list", async () => {
+  const refusal = { status: "ERROR", message: "Base fermée" };
+  const { reading } = readPeriods({ query: periods, work_contexts: refusal });
+  await reading.arrived();
+  expect([reading.value(), reading.failure()]).toEqual([undefined, "Base fermée"]);
 });

@@ -1,5 +1,7 @@
 import { toldOrThrow } from "../data/calls/answers";
-import { queryRows } from "../data/calls/tool-calls";
+import type { OpenBooks } from "../data/open-books";
+import { createReading, type Reading, readOnce } from "../data/reading";
+import type { CompanyBooks } from "./company-books";
 import {
   ASSETS_SQL,
   BANKS_SQL,
@@ -8,15 +10,11 @@ import {
   FISCAL_SQL,
   PERIODS_SETTINGS_SQL,
 } from "./company-sql";
-import { invalidateTolvoSettingsQueries, loadTolvoSettingsQuery } from "./query-cache";
-import type { SettingsMcp } from "./tool-caller";
 
-type Call = SettingsMcp["mcpCall"];
-
-async function loadSettingsPeriodsRows(call: Call) {
+async function loadSettingsPeriodsRows({ query, mcpCall }: OpenBooks) {
   const [periods, answer] = await Promise.all([
-    queryRows(call, PERIODS_SETTINGS_SQL),
-    call("work_contexts", { read_only: true, include_closed: true }),
+    query(PERIODS_SETTINGS_SQL),
+    mcpCall("work_contexts", { read_only: true, include_closed: true }),
   ]);
   const closable = new Set(
     toldOrThrow(answer).contexts.flatMap((context) => (context.closable ? context.period_id : [])),
@@ -26,50 +24,37 @@ async function loadSettingsPeriodsRows(call: Call) {
 
 /** What the company's tabs show, by the tab or part of it. */
 const loads = {
-  async company(call: Call) {
-    const [companyRows, fiscalRows] = await Promise.all([
-      queryRows(call, COMPANY_SQL),
-      queryRows(call, FISCAL_SQL),
-    ]);
+  async company({ query }: OpenBooks) {
+    const [companyRows, fiscalRows] = await Promise.all([query(COMPANY_SQL), query(FISCAL_SQL)]);
     return { companyRows, fiscalRows };
   },
-  "qualification/field-schema": async (call: Call) =>
-    toldOrThrow(await call("qualification_action", { action: "FIELD_SCHEMA" })).fields,
-  "qualification/rules": async (call: Call) =>
-    toldOrThrow(await call("qualification_action", { action: "LIST_RULES" })).rules,
-  "fixed-assets": (call: Call) => queryRows(call, ASSETS_SQL),
-  vehicles: async (call: Call) =>
-    toldOrThrow(await call("ik_action", { action: "LIST_VEHICLES" })).vehicles,
-  banks: (call: Call) => queryRows(call, BANKS_SQL),
+  "qualification/field-schema": async ({ mcpCall }: OpenBooks) =>
+    toldOrThrow(await mcpCall("qualification_action", { action: "FIELD_SCHEMA" })).fields,
+  "qualification/rules": async ({ mcpCall }: OpenBooks) =>
+    toldOrThrow(await mcpCall("qualification_action", { action: "LIST_RULES" })).rules,
+  "fixed-assets": ({ query }: OpenBooks) => query(ASSETS_SQL),
+  vehicles: async ({ mcpCall }: OpenBooks) =>
+    toldOrThrow(await mcpCall("ik_action", { action: "LIST_VEHICLES" })).vehicles,
+  banks: ({ query }: OpenBooks) => query(BANKS_SQL),
   periods: loadSettingsPeriodsRows,
-  exercises: (call: Call) => queryRows(call, EXERCISES_SQL),
+  exercises: ({ query }: OpenBooks) => query(EXERCISES_SQL),
 };
 
 type Loads = typeof loads;
-export type CompanyRead = keyof Loads;
-export type CompanyRows<Name extends CompanyRead> = Awaited<ReturnType<Loads[Name]>>;
+type CompanyRead = keyof Loads;
 
-const names = Object.keys(loads) as CompanyRead[];
-const keyOf = (folder: string, name: CompanyRead) => ["settings", folder, ...name.split("/")];
+export type CompanyReading<Value = unknown> = Reading<Value, OpenBooks>;
 
-/** Reads through the settings' cache; rejects where the company can't be read, or none is shown. */
-export async function readCompany<Name extends CompanyRead>(
-  { currentWorkdir, mcpCall }: SettingsMcp,
-  name: Name,
-): Promise<CompanyRows<Name>> {
-  const load = loads[name] as (call: Call) => ReturnType<Loads[Name]>;
-  return await loadTolvoSettingsQuery(keyOf(currentWorkdir() ?? "", name), async () =>
-    load(mcpCall),
+export const createCompanyRead = <Name extends CompanyRead>(books: CompanyBooks, name: Name) =>
+  createReading(
+    books,
+    () => name,
+    loads[name] as (books: OpenBooks) => Promise<Awaited<ReturnType<Loads[Name]>>>,
   );
-}
-
-/** For after a change of one's own: every tab that shows this reads it again. */
-export function forgetCompany({ currentWorkdir }: SettingsMcp, name: CompanyRead): void {
-  invalidateTolvoSettingsQueries(keyOf(currentWorkdir() ?? "", name));
-}
 
 /** So that each tab has its content at once. */
-export function warmCompany(caller: SettingsMcp): void {
-  if (!caller.currentSiren()) return;
-  for (const name of names) readCompany(caller, name).catch(() => {});
+export function warmCompany(books: OpenBooks): void {
+  for (const [name, load] of Object.entries(loads)) {
+    readOnce<unknown>(books.directory, name, () => load(books)).catch(() => {});
+  }
 }

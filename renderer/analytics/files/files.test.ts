@@ -1,17 +1,10 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { AnalyticsFiles, analyticsDisplayTitle, type FilePlatform } from "./files";
 import { readFrontmatter, setFrontmatterField } from "./frontmatter";
 import { applyFolderOrder, applyOrder, byFolder, moveEntryInOrder } from "./order";
 
 const { showToast } = vi.hoisted(() => ({ showToast: vi.fn() }));
 vi.mock("../../kit/toast/toast", () => ({ showToast }));
-
-beforeAll(() => {
-  vi.stubGlobal("window", new EventTarget());
-});
-afterAll(() => {
-  vi.unstubAllGlobals();
-});
 
 /** A working folder in memory. */
 function folderOf(files: Record<string, string>) {

@@ -1,5 +1,4 @@
 import { isDay } from "../../../platform/accounting/records/days";
-import type { WorkContext } from "../work-context/work-context";
 
 const FOLDER = "pieces/";
 
@@ -32,12 +31,3 @@ export function tolvoPieceNavigatorPath(
       return stored;
   }
 }
-
-/** Tells the navigator when its rows belong to another scope. */
-export function tolvoPiecesContextKey(context: WorkContext): string {
-  if (context.kind !== "period") return "global";
-  const { periodId, startDate, endDate } = context;
-  return `period:${periodId || `${startDate ?? ""}:${endDate ?? ""}`}`;
-}
-
-export const shouldResetTolvoPiecesLoading = (previous: string, next: string) => previous !== next;

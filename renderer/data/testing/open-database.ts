@@ -1,11 +1,6 @@
 import { createRoot } from "solid-js";
 import { onTestFinished, vi } from "vitest";
-import type { Database } from "../database";
-
-// Toasts, which changes show, look for their page as soon as they are loaded.
-const page = Object.assign(new EventTarget(), { document: new EventTarget() });
-vi.stubGlobal("window", page);
-const { createDatabase } = await import("../database");
+import { createDatabase, type Database } from "../database";
 
 interface Request {
   /** Tool of a call, else the address after "/database/". */
@@ -30,8 +25,6 @@ export function openDatabase(
   replies: Readonly<Record<string, Reply>>,
   directory = "/books/552100554",
 ): { database: Database; requests: Request[]; reconnected: () => number; close: () => void } {
-  // Tests of other files may have taken it away since.
-  vi.stubGlobal("window", page);
   const requests: Request[] = [];
   const reconnectMCP = vi.fn(async () => {});
 

@@ -1,7 +1,7 @@
 import { createSignal, Show } from "solid-js";
+import { plainReason } from "../../data/plain-reason";
 import type { Fields } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
-import { failureText } from "../failure";
 import type { EntityConfig } from "./entity-config";
 import { FormFields } from "./form-fields";
 import { buildInitialValues, collectData, isFieldVisible, validateFields } from "./form-values";
@@ -25,7 +25,7 @@ export function AnswerForm(props: {
     setError(problem);
     if (problem) return;
     setSending(true);
-    setError(await props.onSubmit(collectData(fields, values())).catch(failureText));
+    setError(await props.onSubmit(collectData(fields, values())).catch(plainReason));
     setSending(false);
   }
   return (

@@ -1,8 +1,8 @@
 import { createSignal } from "solid-js";
 import { useDatabase } from "../../data/context";
+import { plainReason } from "../../data/plain-reason";
 import { showToast } from "../../kit/toast/toast";
 import type { DraftController } from "../draft-controller";
-import { failureText } from "../failure";
 import { createEntityEditor, type EditorSource, saveEntity } from "./entity-editor";
 
 interface CreateDraftSource extends Omit<EditorSource, "isNew"> {
@@ -31,7 +31,7 @@ export function createEntityCreateDraft(source: CreateDraftSource) {
       showToast({ variant: "success", title: `${config.label} créé(e)` });
       source.onCreated(result.id ?? "");
     } catch (failure) {
-      setError(failureText(failure));
+      setError(plainReason(failure));
     } finally {
       setSaving(false);
     }

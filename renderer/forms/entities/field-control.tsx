@@ -1,4 +1,5 @@
 import { createEffect, type JSX, Match, Switch as When } from "solid-js";
+import { useDatabase } from "../../data/context";
 import type { Fields } from "../../foundation/values";
 import { textOf } from "../../foundation/values";
 import { Combobox } from "../../kit/select/combobox";
@@ -6,9 +7,7 @@ import { Select } from "../../kit/select/select";
 import { Switch } from "../../kit/switch/switch";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import type { Tone } from "../../kit/tone";
-import { useSDK } from "../../sync/bundles/contexts";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
-import { createDynamicOptions } from "./dynamic-options";
 import type { EntityFieldConfig, SelectOption } from "./entity-config";
 import { findSelectOption } from "./select-option";
 
@@ -130,20 +129,20 @@ function DynamicSelectField(
     readonly onChoose: (value: unknown) => void;
   },
 ) {
-  const sdk = useSDK();
-  const known = createDynamicOptions(sdk.directory, () => props.field.source);
-  const current = () => findSelectOption<SelectOption>(known.options(), props.value);
+  const known = useDatabase().rows(() => props.field.source);
+  const options = () => [...(known.value() ?? [])];
+  const current = () => findSelectOption<SelectOption>(options(), props.value);
   createEffect(() => {
     const option = current();
     if (option && option.value !== String(props.value)) props.onChange(option.value);
   });
   return (
     <Combobox
-      options={[...known.options()]}
+      options={options()}
       current={current()}
       onSelect={(option) => props.onChoose(option?.value ?? null)}
       clearable={!props.field.required}
-      placeholder={known.loading() ? "Chargement..." : (props.field.placeholder ?? "—")}
+      placeholder={known.isWaiting() ? "Chargement..." : (props.field.placeholder ?? "—")}
       disabled={props.disabled}
       variant="secondary"
       triggerVariant="settings"

@@ -3,12 +3,10 @@ import { listen } from "../window-events";
 import { startAutoBackups } from "./auto-backups";
 
 beforeEach(() => {
-  vi.stubGlobal("window", new EventTarget());
   vi.useFakeTimers({ toFake: ["setInterval", "setTimeout"] });
 });
 afterEach(() => {
   vi.useRealTimers();
-  vi.unstubAllGlobals();
 });
 
 const full = () => Promise.reject(new Error("Disque plein"));

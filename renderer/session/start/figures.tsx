@@ -1,23 +1,20 @@
 import { For, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
-import { createBooksReading } from "./books-reading";
 import { COMPANY_FIGURES_SQL } from "./figures-sql";
 import { dueDistanceLabel, formatCompactAmount, formatDueDistance } from "./format";
 
 /** How the exercise goes, and what is due next. */
 export function CompanyFigures(props: { today: string }) {
-  const { query } = useDatabase();
-  const reading = createBooksReading(async () => (await query(COMPANY_FIGURES_SQL))[0]);
-  const figures = () => (reading.hasFailed() ? undefined : reading.value());
-  const isFirst = () => reading.isLoading() && !figures();
+  const reading = useDatabase().rows(COMPANY_FIGURES_SQL);
+  const figures = () => (reading.failure() ? undefined : reading.value()?.[0]);
 
   const amount = (name: "revenue" | "expenses" | "result") =>
-    formatCompactAmount(figures()?.[name] ?? undefined, isFirst());
+    formatCompactAmount(figures()?.[name] ?? undefined, reading.isWaiting());
   const tva = () => {
     const { tva_payable, tva_form_code } = figures() ?? {};
     return tva_form_code && typeof tva_payable !== "number"
       ? `TVA ${tva_form_code}`
-      : formatCompactAmount(tva_payable ?? undefined, isFirst());
+      : formatCompactAmount(tva_payable ?? undefined, reading.isWaiting());
   };
   const due = () => figures()?.next_due_date ?? undefined;
   const cells = (): readonly (readonly [value: string, label: string])[] => [
@@ -25,7 +22,10 @@ export function CompanyFigures(props: { today: string }) {
     [amount("expenses"), "Charges exercice"],
     [amount("result"), "Résultat provisoire"],
     [tva(), "TVA à préparer"],
-    [formatDueDistance(due(), props.today, isFirst()), dueDistanceLabel(due(), props.today)],
+    [
+      formatDueDistance(due(), props.today, reading.isWaiting()),
+      dueDistanceLabel(due(), props.today),
+    ],
   ];
 
   return (
@@ -45,7 +45,7 @@ export function CompanyFigures(props: { today: string }) {
           )}
         </For>
       </div>
-      <Show when={reading.hasFailed()}>
+      <Show when={reading.failure()}>
         <p data-slot="start-note">Statistiques indisponibles.</p>
       </Show>
     </section>

@@ -13,12 +13,12 @@ import { SettingsPeriods } from "../company/periods/periods-tab";
 import { TabPresses } from "../company/record/part";
 import { SettingsQualification } from "../company/rules/rules-tab";
 import { SettingsVehicles } from "../company/vehicles/vehicles-tab";
+import { useCompanyBooks } from "../company-books";
 import { warmCompany } from "../company-reads";
 import { SettingsGeneral } from "../general/general-tab";
 import { SettingsModels } from "../models/models-tab";
 import { SettingsProviders } from "../providers/providers-tab";
 import { SettingsKeybinds } from "../shortcuts/shortcuts-tab";
-import { useSettingsMcp } from "../tool-caller";
 import "./dialog-settings.css";
 
 /** A key of the dictionaries, or a French text of the company's own pages. */
@@ -113,8 +113,11 @@ const sections: readonly { readonly title: Label; readonly tabs: readonly Tab[] 
 export default function DialogSettings(props: { defaultTab?: string | undefined }) {
   const { t } = useLanguage();
   const { version } = usePlatform();
-  const company = useSettingsMcp();
-  createEffect(() => warmCompany(company));
+  const books = useCompanyBooks();
+  createEffect(() => {
+    const own = books();
+    if (own) warmCompany(own);
+  });
   const [presses, setPresses] = createSignal(0);
   const textOf = (label: Label) => ("key" in label ? t(label.key) : label.text);
 

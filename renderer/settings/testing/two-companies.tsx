@@ -3,9 +3,9 @@ import { page, userEvent } from "vitest/browser";
 import { base64Encode } from "../../foundation/base64";
 import { pause } from "../../foundation/pause";
 import type { Fields } from "../../foundation/values";
+import { announce } from "../../foundation/window-events";
 import { Toast, toaster } from "../../kit/toast/toast";
 import DialogSettings from "../dialog/dialog-settings";
-import { invalidateTolvoSettingsQueries } from "../query-cache";
 import { openSettings } from "./open-settings";
 
 export const bakery = "552100554";
@@ -42,7 +42,7 @@ export async function openCompanyTab<Books>(tab: string, { newBooks, answer }: T
   }
 
   // What a test before this one has read is of other books.
-  invalidateTolvoSettingsQueries();
+  announce("tolvo-db-changed", {});
   // Toasts stand beside the dialog, not over it.
   await page.viewport(1920, 1080);
   const host = document.body.appendChild(document.createElement("div"));

@@ -7,8 +7,7 @@ import type { ScrollPositions } from "./scroll";
 const DEFAULT_SIDEBAR_WIDTH = 344;
 const DEFAULT_TERMINAL_HEIGHT = 280;
 const DEFAULT_FILE_TREE_WIDTH = 200;
-const DEFAULT_SESSION_WIDTH =
-  typeof window === "undefined" ? 600 : Math.round(window.innerWidth / 2);
+const DEFAULT_SESSION_WIDTH = Math.round(window.innerWidth / 2);
 
 export type DiffStyle = "split" | "unified";
 export type FileTreeTab = "changes" | "all";

@@ -1,9 +1,6 @@
-import { createMemo, createSignal, onCleanup, Show } from "solid-js";
+import { createMemo, Show } from "solid-js";
 import { useDatabase } from "../../../data/context";
-import type { FiscalDeadline } from "../../../foundation/fiscal-deadline";
 import { usePlatform } from "../../../foundation/platform/context";
-import { listen } from "../../../foundation/window-events";
-import { createBooksReading } from "../books-reading";
 import { buildGanttBars, buildGanttRows, type GanttBar } from "./bars";
 import { FiscalGantt } from "./chart";
 import { FISCAL_YEAR_SQL } from "./fiscal-year-sql";
@@ -17,16 +14,14 @@ interface DeadlinesProps {
 /** What the company has to file, last year, this year and next. */
 export function FiscalDeadlines(props: DeadlinesProps) {
   const platform = usePlatform();
-  const { query } = useDatabase();
-  const [deadlines, setDeadlines] = createSignal<readonly FiscalDeadline[]>([]);
-  onCleanup(listen("tolvo-fiscal-deadlines", (rows) => setDeadlines(rows ?? [])));
-  // Whoever asks, all screens hear the answer.
-  createBooksReading(() => platform.syncFiscalDeadlines());
-  const fiscalYear = createBooksReading(async () => (await query(FISCAL_YEAR_SQL))[0]);
+  const database = useDatabase();
+  const deadlines = database.reading("deadlines", () => platform.syncFiscalDeadlines());
+  const fiscalYear = database.rows(FISCAL_YEAR_SQL);
 
   const rows = createMemo(() => {
-    const regimes = fiscalYear.value();
-    return regimes ? buildGanttRows(buildGanttBars(deadlines(), props.today, regimes)) : [];
+    const [regimes] = fiscalYear.value() ?? [];
+    if (!regimes) return [];
+    return buildGanttRows(buildGanttBars(deadlines.value() ?? [], props.today, regimes));
   });
 
   return (

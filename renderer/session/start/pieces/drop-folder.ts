@@ -3,14 +3,13 @@ import { useDatabase } from "../../../data/context";
 import { usePlatform } from "../../../foundation/platform/context";
 import { announce, listen } from "../../../foundation/window-events";
 import { showToast } from "../../../kit/toast/toast";
-import { createBooksReading } from "../books-reading";
 import { countOutside, type DetectedPiece, toSpan } from "./pending";
 import { importedPiecesSql, OPEN_EXERCISES_SQL } from "./pending-sql";
 
 /** The folder in which the company's pieces arrive, and those that its books don't hold yet. */
 export function createDropFolder(siren: string) {
   const platform = usePlatform();
-  const { query } = useDatabase();
+  const database = useDatabase();
   /** Undefined until it is known, null when none is chosen. */
   const [folder, setFolder] = createSignal<string | null>();
   /** Undefined until the folder has been looked through. */
@@ -18,20 +17,19 @@ export function createDropFolder(siren: string) {
   const [isMissing, setMissing] = createSignal(false);
   const [isChoosing, setChoosing] = createSignal(false);
 
-  /** The files of a folder that are new to the books; a look-up that fails takes all for new. */
-  const compared = createBooksReading(async () => {
-    const [from, files] = [folder(), detected()];
-    if (!files) return undefined;
-    const sql = importedPiecesSql(files);
-    const rows = sql ? await query(sql).catch(() => []) : [];
-    const imported = new Set(rows.map(({ sha256 }) => sha256));
-    const pending = files.filter(({ sha256 }) => !imported.has(sha256));
-    return { from, pending, count: files.length };
-  });
-  const exercises = createBooksReading(async () => (await query(OPEN_EXERCISES_SQL)).map(toSpan));
-  const found = createMemo(() => {
-    const known = compared.value();
-    return detected() && known?.from === folder() ? known : undefined;
+  const inBooks = createMemo(() => importedPiecesSql(detected() ?? []));
+  const imported = database.rows(inBooks);
+  const exercises = database.rows(OPEN_EXERCISES_SQL);
+  interface Found {
+    readonly pending: readonly DetectedPiece[];
+    readonly count: number;
+  }
+  /** The files that are new to the books; a look-up that fails takes all for new. */
+  const found = createMemo<Found | undefined>((before) => {
+    const files = detected();
+    if (!files || imported.isWaiting()) return files && before;
+    const known = new Set(imported.value()?.map(({ sha256 }) => sha256));
+    return { pending: files.filter(({ sha256 }) => !known.has(sha256)), count: files.length };
   });
 
   async function watch(path: string | null) {
@@ -64,7 +62,6 @@ export function createDropFolder(siren: string) {
     listen("tolvo-pieces-detected", (news) => {
       if (news?.siren !== siren) return;
       setDetected(news.files);
-      void compared.refresh();
     }),
   );
 
@@ -93,7 +90,7 @@ export function createDropFolder(siren: string) {
     isMissing,
     /** Nothing while the folder is being looked through. */
     found,
-    outside: () => countOutside(found()?.pending ?? [], exercises.value() ?? []),
+    outside: () => countOutside(found()?.pending ?? [], exercises.value()?.map(toSpan) ?? []),
     isChoosing,
     choose,
   };

@@ -1,15 +1,15 @@
 import { Show } from "solid-js";
 import type { FixedAssetDefaults } from "../../../../platform/accounting/records/fixed-assets";
+import { createKeptRecord } from "../../../forms/kept-record";
 import { NumberField } from "../../../forms/number-field";
 import { SaveMark } from "../../../forms/save-mark";
 import { isRecord } from "../../../foundation/values";
 import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
 import { formatAmount, parseTypedAmount } from "../../../tables/amount";
 import { SettingsHeader, SettingsPage, SettingsSection } from "../../blocks/blocks";
+import { sirenOf, useCompanyBooks } from "../../company-books";
+import { createCompanyRead } from "../../company-reads";
 import { DEPRECIATION_METHODS, DURATIONS } from "../../tables/assets";
-import { useSettingsMcp } from "../../tool-caller";
-import { createCompanyRead } from "../record/company-read";
-import { createKeptRecord } from "../record/kept-record";
 import { WhenRead } from "../record/read-state";
 
 const usual: FixedAssetDefaults = {
@@ -30,8 +30,8 @@ const writeThreshold = (amount: number) => formatAmount(amount).replace(/,00$/, 
 
 /** What new fixed assets begin with. */
 export function SettingsFixedAssets() {
-  const caller = useSettingsMcp();
-  const reading = createCompanyRead(caller, "fixed-assets");
+  const books = useCompanyBooks();
+  const reading = createCompanyRead(books, "fixed-assets");
   const record = createKeptRecord<FixedAssetDefaults>({
     reading,
     stored() {
@@ -39,8 +39,8 @@ export function SettingsFixedAssets() {
       const defaults = rows?.[0]?.defaults;
       return rows && { ...usual, ...(isRecord(defaults) && defaults) };
     },
-    save: (defaults, _, { mcpCall, currentSiren }) =>
-      mcpCall("init_fixed_asset_defaults", { siren: currentSiren() ?? "", ...defaults }),
+    save: (defaults, _, company) =>
+      company.mcpCall("init_fixed_asset_defaults", { siren: sirenOf(company), ...defaults }),
     undoes: ["depreciation_method", "useful_life_months"],
   });
 

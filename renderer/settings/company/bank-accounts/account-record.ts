@@ -1,14 +1,14 @@
 import type { BankAccountRecord } from "../../../../platform/accounting/records/bank";
 import type { McpToolResult } from "../../../data/calls/answers";
+import type { OpenBooks } from "../../../data/open-books";
+import { createKeptRecord } from "../../../forms/kept-record";
+import type { CompanyReading } from "../../company-reads";
 import {
   FEC_ACCOUNT_PATTERN,
   IBAN_PATTERN,
   isBankIdentityPatch,
   normalizeIban,
 } from "../../tables/banks";
-import type { SettingsMcp } from "../../tool-caller";
-import type { CompanyReading } from "../record/company-read";
-import { createKeptRecord } from "../record/kept-record";
 
 export type AccountsReading = CompanyReading<readonly BankAccountRecord[]>;
 export type AccountFields = Omit<BankAccountRecord, "id" | "is_active">;
@@ -47,7 +47,7 @@ export const describeAccount = ({ bank_name, iban, fec_account }: AccountFields)
 async function saveAccount(
   id: string,
   changed: Partial<BankAccountRecord>,
-  { mcpCall }: SettingsMcp,
+  { mcpCall }: OpenBooks,
 ): Promise<McpToolResult> {
   const fields = Object.entries(changed);
   const identity = fields.filter(([field]) => isBankIdentityPatch({ [field]: null }));

@@ -1,7 +1,7 @@
 import { createMemo, Show } from "solid-js";
 import { SettingsOpenRow } from "../../blocks/open-row";
-import { useSettingsMcp } from "../../tool-caller";
-import { createCompanyRead } from "../record/company-read";
+import { useCompanyBooks } from "../../company-books";
+import { createCompanyRead } from "../../company-reads";
 import { ListRows, ListTab } from "../record/list-tab";
 import { createPart } from "../record/part";
 import { type AccountsReading, createAccountRecord, describeAccount } from "./account-record";
@@ -10,9 +10,9 @@ import { EditBankView } from "./edit-account";
 
 /** The company's accounts at its banks. */
 export function SettingsBanks() {
-  const caller = useSettingsMcp();
-  const reading = createCompanyRead(caller, "banks");
-  const part = createPart(caller);
+  const books = useCompanyBooks();
+  const reading = createCompanyRead(books, "banks");
+  const part = createPart(books);
   const ids = createMemo(() => reading.value()?.map(({ id }) => id) ?? []);
 
   return (

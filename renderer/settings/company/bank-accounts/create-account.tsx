@@ -1,10 +1,10 @@
 import { createStore } from "solid-js/store";
 import { tellFailure } from "../../../forms/failure";
 import { createTask } from "../../../forms/task";
+import { tellChange } from "../../../forms/tell-change";
 import { filledFields } from "../../../foundation/values";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
-import { changeCompany } from "../record/change-company";
 import { AccountForm } from "./account-form";
 import {
   type AccountFields,
@@ -39,7 +39,7 @@ export function CreateBankView(props: { reading: AccountsReading; onBack: () => 
         tellFailure(FEC_ACCOUNT_REFUSED);
         return;
       }
-      const answer = await changeCompany(props.reading.caller, "banks", ({ mcpCall }) =>
+      const answer = await tellChange(props.reading.books(), ({ mcpCall }) =>
         mcpCall("entity_action", {
           action: "CREATE",
           entity: "bank_account",

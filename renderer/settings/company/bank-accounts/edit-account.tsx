@@ -2,10 +2,10 @@ import { Show } from "solid-js";
 import { DeleteButton } from "../../../forms/delete-button";
 import { tellFailure } from "../../../forms/failure";
 import { SaveMark } from "../../../forms/save-mark";
+import { tellChange } from "../../../forms/tell-change";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
 import { Switch } from "../../../kit/switch/switch";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
-import { changeCompany } from "../record/change-company";
 import { AccountForm } from "./account-form";
 import {
   type AccountsReading,
@@ -39,9 +39,8 @@ export function EditBankView(props: {
 
   async function remove(): Promise<boolean> {
     await record.settle();
-    const answer = await changeCompany(
-      props.reading.caller,
-      "banks",
+    const answer = await tellChange(
+      props.reading.books(),
       ({ mcpCall }) =>
         mcpCall("entity_action", {
           action: "DELETE",

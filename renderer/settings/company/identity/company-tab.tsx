@@ -1,4 +1,5 @@
 import { createResource, lazy, onCleanup, Show } from "solid-js";
+import { createKeptRecord } from "../../../forms/kept-record";
 import { SaveMark } from "../../../forms/save-mark";
 import { usePlatform } from "../../../foundation/platform/context";
 import { announce, listen } from "../../../foundation/window-events";
@@ -6,10 +7,9 @@ import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { useDialog } from "../../../kit/dialog/stack";
 import { Select } from "../../../kit/select/select";
 import { SettingsEmpty, SettingsHeader, SettingsPage, SettingsSection } from "../../blocks/blocks";
-import { useSettingsMcp } from "../../tool-caller";
+import { sirenOf, useCompanyBooks } from "../../company-books";
+import { createCompanyRead } from "../../company-reads";
 import { CompanyInfoForm } from "../company-info-form";
-import { createCompanyRead } from "../record/company-read";
-import { createKeptRecord } from "../record/kept-record";
 import { WhenRead } from "../record/read-state";
 import { Backups } from "./backups";
 import { factsOf, fiscalConfigOf, identityArgs, identityOf } from "./books";
@@ -28,8 +28,8 @@ const switchTo = (siren: string) =>
 export function SettingsCompany() {
   const platform = usePlatform();
   const dialog = useDialog();
-  const caller = useSettingsMcp();
-  const siren = () => caller.currentSiren() ?? "";
+  const books = useCompanyBooks();
+  const siren = () => sirenOf(books());
 
   const [registry, { refetch }] = createResource(() => platform.listCompanies(), {
     initialValue: [],
@@ -38,7 +38,7 @@ export function SettingsCompany() {
   const companies = () => (registry.error ? [] : registry.latest);
   const current = () => companies().find((company) => company.siren === siren());
 
-  const reading = createCompanyRead(caller, "company");
+  const reading = createCompanyRead(books, "company");
   const row = () => reading.value()?.companyRows[0];
   const identity = createKeptRecord({
     reading,
@@ -139,7 +139,7 @@ export function SettingsCompany() {
                       )}
                     </Show>
                   </SettingsSection>
-                  <FiscalSection caller={caller} record={fiscal} />
+                  <FiscalSection books={books} record={fiscal} />
                 </>
               )}
             </WhenRead>
@@ -147,9 +147,9 @@ export function SettingsCompany() {
               {(siren) => (
                 <>
                   <PiecesFolder siren={siren} folder={company().pieces_folder} />
-                  <EntriesExport siren={siren} caller={caller} />
+                  <EntriesExport siren={siren} books={books} />
                   <Backups siren={siren} />
-                  <DeleteCompany siren={siren} folder={caller.currentWorkdir()} />
+                  <DeleteCompany siren={siren} folder={books()?.directory} />
                 </>
               )}
             </Show>

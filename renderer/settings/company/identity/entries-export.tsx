@@ -7,16 +7,16 @@ import { Select } from "../../../kit/select/select";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
 import { showToast } from "../../../kit/toast/toast";
 import { SettingsBadge, SettingsSection } from "../../blocks/blocks";
-import type { SettingsMcp } from "../../tool-caller";
-import { createCompanyRead } from "../record/company-read";
+import type { CompanyBooks } from "../../company-books";
+import { createCompanyRead } from "../../company-reads";
 import { entriesFileName } from "./books";
 
 const FAILED = "Erreur FEC";
 
 /** The file of all entries of one exercise that the tax office may ask for. */
-export function EntriesExport(props: { siren: string; caller: SettingsMcp }) {
+export function EntriesExport(props: { siren: string; books: CompanyBooks }) {
   const platform = usePlatform();
-  const exercises = createCompanyRead(props.caller, "exercises");
+  const exercises = createCompanyRead(props.books, "exercises");
   const [chosen, choose] = createSignal<string>();
   const task = createTask(FAILED);
 
@@ -26,13 +26,14 @@ export function EntriesExport(props: { siren: string; caller: SettingsMcp }) {
   const exportEntries = (withPieces: boolean) =>
     task.start(async () => {
       const of = exercise();
-      if (!of) return;
+      const books = props.books();
+      if (!of || !books) return;
       const output_path = await platform.saveFilePickerDialog({
         title: "Exporter le FEC",
         defaultPath: entriesFileName(props.siren, of.end_date, withPieces),
       });
       if (!output_path) return;
-      const answer = await props.caller.mcpCall("fec_action", {
+      const answer = await books.mcpCall("fec_action", {
         action: "EXPORT",
         params: {
           start_date: of.start_date,

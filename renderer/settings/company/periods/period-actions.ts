@@ -1,10 +1,9 @@
 import { createSignal } from "solid-js";
 import type { McpToolResult } from "../../../data/calls/answers";
-import { announce } from "../../../foundation/window-events";
+import type { OpenBooks } from "../../../data/open-books";
+import { tellChange } from "../../../forms/tell-change";
 import { showToast } from "../../../kit/toast/toast";
-import type { SettingsMcp } from "../../tool-caller";
-import { changeCompany } from "../record/change-company";
-import type { CompanyReading } from "../record/company-read";
+import type { CompanyReading } from "../../company-reads";
 import type { NewPeriodType } from "./initialize-period";
 
 export type PeriodAction = "CLOSE" | "REOPEN" | "SET_MANAGED_EXTERNALLY" | "INITIALIZE_PERIOD";
@@ -22,15 +21,14 @@ export function createPeriodActions(reading: CompanyReading) {
   /** Gives the answer of what was done, once the periods were read again. */
   async function act<Told extends object>(
     action: PeriodAction,
-    change: (company: SettingsMcp) => Promise<McpToolResult<Told>>,
+    change: (company: OpenBooks) => Promise<McpToolResult<Told>>,
     words: Words<Told>,
   ) {
     if (running()) return undefined;
     setRunning(action);
-    const answer = await changeCompany(reading.caller, "periods", change, words.refused);
+    const answer = await tellChange(reading.books(), change, words.refused);
     if (answer) {
       showToast(words.done(answer));
-      announce("tolvo-db-changed", { source: "settings-periods" });
       await reading.arrived();
     }
     setRunning();

@@ -1,9 +1,9 @@
 import { createMemo, For, Show } from "solid-js";
 import { SettingsEmpty, SettingsSection } from "../../blocks/blocks";
 import { SettingsOpenRow } from "../../blocks/open-row";
+import { useCompanyBooks } from "../../company-books";
+import { createCompanyRead } from "../../company-reads";
 import { periodListLabel } from "../../tables/periods";
-import { useSettingsMcp } from "../../tool-caller";
-import { createCompanyRead } from "../record/company-read";
 import { ListTab } from "../record/list-tab";
 import { createPart } from "../record/part";
 import { InitializePeriodView, type NewPeriodType } from "./initialize-period";
@@ -13,9 +13,9 @@ import { groupPeriodsByExercise, periodListDescription, readPeriodRows } from ".
 
 /** The company's exercises, and what is declared in each. */
 export function SettingsPeriods() {
-  const caller = useSettingsMcp();
-  const reading = createCompanyRead(caller, "periods");
-  const part = createPart(caller);
+  const books = useCompanyBooks();
+  const reading = createCompanyRead(books, "periods");
+  const part = createPart(books);
   const actions = createPeriodActions(reading);
   const periods = createMemo(() => readPeriodRows(reading.value() ?? []));
 

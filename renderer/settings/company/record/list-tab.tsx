@@ -12,7 +12,7 @@ import {
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { firstFocusable } from "../../../kit/focusable";
 import { SettingsEmpty, SettingsHeader, SettingsPage, SettingsSection } from "../../blocks/blocks";
-import type { CompanyReading } from "./company-read";
+import type { CompanyReading } from "../../company-reads";
 import type { Part } from "./part";
 import { WhenRead } from "./read-state";
 import "./list-tab.css";

@@ -1,5 +1,5 @@
 import { type Accessor, createContext, createEffect, createSignal, on, useContext } from "solid-js";
-import type { SettingsMcp } from "../../tool-caller";
+import type { CompanyBooks } from "../../company-books";
 
 type Shown = { readonly kind: "list" | "new" } | { readonly kind: "record"; readonly id: string };
 
@@ -9,11 +9,11 @@ export const TabPresses = createContext<Accessor<number>>(() => 0);
 export type Part = ReturnType<typeof createPart>;
 
 /** What a tab shows of its list: all of it, the form of a new record, or one of the records. */
-export function createPart({ currentWorkdir }: SettingsMcp) {
+export function createPart(books: CompanyBooks) {
   const [shown, setShown] = createSignal<Shown>({ kind: "list" });
   const showList = () => setShown({ kind: "list" });
   // What was begun for one company isn't for the next.
-  createEffect(on([currentWorkdir, useContext(TabPresses)], showList, { defer: true }));
+  createEffect(on([books, useContext(TabPresses)], showList, { defer: true }));
   return {
     isNew: () => shown().kind === "new",
     /** The id of the record on show. */

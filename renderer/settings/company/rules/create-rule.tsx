@@ -6,12 +6,12 @@ import type {
 } from "../../../../platform/accounting/records/qualification";
 import { tellFailure } from "../../../forms/failure";
 import { createTask } from "../../../forms/task";
+import { tellChange } from "../../../forms/tell-change";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TolvoDialogActions } from "../../../kit/dialog/tolvo-dialog";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
+import type { CompanyReading } from "../../company-reads";
 import { generateKey } from "../../tables/conditions";
-import { changeCompany } from "../record/change-company";
-import type { CompanyReading } from "../record/company-read";
 import { ConditionBuilder } from "./condition-builder";
 import { changeMode, RuleForm } from "./rule-form";
 
@@ -50,14 +50,11 @@ export function CreateRule(props: {
         tellFailure(`Une règle existe déjà avec ce titre ou cette clé : "${known.title}".`);
         return;
       }
-      const answer = await changeCompany(
-        props.reading.caller,
-        "qualification/rules",
-        ({ mcpCall }) =>
-          mcpCall("qualification_action", {
-            action: "UPSERT_RULE",
-            params: { ...rule, ...changeMode(rule), key },
-          }),
+      const answer = await tellChange(props.reading.books(), ({ mcpCall }) =>
+        mcpCall("qualification_action", {
+          action: "UPSERT_RULE",
+          params: { ...rule, ...changeMode(rule), key },
+        }),
       );
       if (!answer) return;
       // The list that comes next has it.

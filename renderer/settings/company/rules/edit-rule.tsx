@@ -5,6 +5,7 @@ import type {
 } from "../../../../platform/accounting/records/qualification";
 import { DeleteButton } from "../../../forms/delete-button";
 import { SaveMark } from "../../../forms/save-mark";
+import { tellChange } from "../../../forms/tell-change";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
 import {
   SettingsBadge,
@@ -14,7 +15,6 @@ import {
   SettingsValue,
 } from "../../blocks/blocks";
 import { conditionField, getFieldDefFrom } from "../../tables/conditions";
-import { changeCompany } from "../record/change-company";
 import { ConditionBuilder } from "./condition-builder";
 import { conditionHint, conditionText } from "./conditions";
 import { createRatesRecord, RememberedSuppliers } from "./remembered-suppliers";
@@ -36,7 +36,7 @@ export function EditRule(props: {
     // A change that came after the deletion would make the rule anew.
     await record.settle();
     const params = { key: props.ruleKey };
-    const answer = await changeCompany(props.reading.caller, "qualification/rules", ({ mcpCall }) =>
+    const answer = await tellChange(props.reading.books(), ({ mcpCall }) =>
       mcpCall("qualification_action", { action: "DELETE_RULE", params }),
     );
     if (answer) props.onBack();

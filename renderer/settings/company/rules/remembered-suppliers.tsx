@@ -1,13 +1,13 @@
 import { For, Show } from "solid-js";
 import type { McpToolResult } from "../../../data/calls/answers";
+import { createKeptRecord, type KeptRecord } from "../../../forms/kept-record";
 import { NumberField } from "../../../forms/number-field";
 import { createTask } from "../../../forms/task";
+import { tellChange } from "../../../forms/tell-change";
 import { IconButton } from "../../../kit/button/icon-button";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
 import { SettingsSection } from "../../blocks/blocks";
-import { changeCompany } from "../record/change-company";
-import type { CompanyReading } from "../record/company-read";
-import { createKeptRecord, type KeptRecord } from "../record/kept-record";
+import type { CompanyReading } from "../../company-reads";
 import { suppliersOf } from "./rule-list";
 import type { RuleRecord } from "./rule-record";
 
@@ -49,7 +49,7 @@ export function RememberedSuppliers(props: {
   const forget = (pattern_id: string) =>
     task.start(async () => {
       const params = { pattern_id };
-      await changeCompany(props.reading.caller, "qualification/rules", ({ mcpCall }) =>
+      await tellChange(props.reading.books(), ({ mcpCall }) =>
         mcpCall("qualification_action", { action: "DELETE_PATTERN", params }),
       );
       await props.reading.arrived();

@@ -1,6 +1,6 @@
 import type { DeductibilityRule } from "../../../../platform/accounting/records/qualification";
-import type { CompanyReading } from "../record/company-read";
-import { createKeptRecord } from "../record/kept-record";
+import { createKeptRecord } from "../../../forms/kept-record";
+import type { CompanyReading } from "../../company-reads";
 
 export type RulesReading = CompanyReading<readonly DeductibilityRule[]>;
 

@@ -3,8 +3,8 @@ import type { DeductibilityRule } from "../../../../platform/accounting/records/
 import { Select } from "../../../kit/select/select";
 import { SettingsEmpty, SettingsFilter, SettingsSection } from "../../blocks/blocks";
 import { SettingsOpenRow } from "../../blocks/open-row";
-import { useSettingsMcp } from "../../tool-caller";
-import { createCompanyRead } from "../record/company-read";
+import { useCompanyBooks } from "../../company-books";
+import { createCompanyRead } from "../../company-reads";
 import { ListTab } from "../record/list-tab";
 import { createPart } from "../record/part";
 import { CreateRule } from "./create-rule";
@@ -14,10 +14,10 @@ import { createRuleRecord, type RulesReading } from "./rule-record";
 
 /** How much of which expense counts for the tax office. */
 export function SettingsQualification() {
-  const caller = useSettingsMcp();
-  const reading = createCompanyRead(caller, "qualification/rules");
-  const schema = createCompanyRead(caller, "qualification/field-schema");
-  const part = createPart(caller);
+  const books = useCompanyBooks();
+  const reading = createCompanyRead(books, "qualification/rules");
+  const schema = createCompanyRead(books, "qualification/field-schema");
+  const part = createPart(books);
   const [search, setSearch] = createSignal("");
 
   const rules = createMemo(() => byPriority(reading.value()));

@@ -3,10 +3,10 @@ import { createStore } from "solid-js/store";
 import type { Vehicle } from "../../../../platform/accounting/records/vehicles";
 import { tellFailure } from "../../../forms/failure";
 import { createTask } from "../../../forms/task";
+import { tellChange } from "../../../forms/tell-change";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TolvoNumberInput } from "../../../kit/text-field/tolvo-text-input";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
-import { changeCompany } from "../record/change-company";
 import { VehicleForm } from "./vehicle-form";
 import { readPower, type VehiclesReading } from "./vehicle-record";
 
@@ -29,7 +29,7 @@ export function CreateVehicleView(props: { reading: VehiclesReading; onBack: () 
         return;
       }
       const params = { ...vehicle, label: vehicle.label.trim(), puissance_cv };
-      const answer = await changeCompany(props.reading.caller, "vehicles", ({ mcpCall }) =>
+      const answer = await tellChange(props.reading.books(), ({ mcpCall }) =>
         mcpCall("ik_action", { action: "ADD_VEHICLE", params }),
       );
       if (!answer) return;

@@ -2,8 +2,8 @@ import { Show } from "solid-js";
 import { DeleteButton } from "../../../forms/delete-button";
 import { NumberField } from "../../../forms/number-field";
 import { SaveMark } from "../../../forms/save-mark";
+import { tellChange } from "../../../forms/tell-change";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
-import { changeCompany } from "../record/change-company";
 import { VehicleForm } from "./vehicle-form";
 import { createVehicleRecord, readPower, type VehiclesReading } from "./vehicle-record";
 
@@ -17,7 +17,7 @@ export function EditVehicleView(props: {
   async function remove(): Promise<boolean> {
     await record.settle();
     const params = { vehicle_id: props.vehicleId };
-    const answer = await changeCompany(props.reading.caller, "vehicles", ({ mcpCall }) =>
+    const answer = await tellChange(props.reading.books(), ({ mcpCall }) =>
       mcpCall("ik_action", { action: "REMOVE_VEHICLE", params }),
     );
     if (answer) props.onBack();

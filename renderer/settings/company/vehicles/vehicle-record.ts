@@ -1,7 +1,7 @@
 import type { Vehicle } from "../../../../platform/accounting/records/vehicles";
+import { createKeptRecord } from "../../../forms/kept-record";
+import type { CompanyReading } from "../../company-reads";
 import { vehicleTypeLabel } from "../../tables/vehicles";
-import type { CompanyReading } from "../record/company-read";
-import { createKeptRecord } from "../record/kept-record";
 
 export type VehiclesReading = CompanyReading<readonly Vehicle[]>;
 

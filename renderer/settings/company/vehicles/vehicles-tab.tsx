@@ -1,7 +1,7 @@
 import { createMemo, Show } from "solid-js";
 import { SettingsOpenRow } from "../../blocks/open-row";
-import { useSettingsMcp } from "../../tool-caller";
-import { createCompanyRead } from "../record/company-read";
+import { useCompanyBooks } from "../../company-books";
+import { createCompanyRead } from "../../company-reads";
 import { ListRows, ListTab } from "../record/list-tab";
 import { createPart } from "../record/part";
 import { CreateVehicleView } from "./create-vehicle";
@@ -10,9 +10,9 @@ import { createVehicleRecord, describeVehicle, type VehiclesReading } from "./ve
 
 /** The private vehicles whose kilometres for work the company pays. */
 export function SettingsVehicles() {
-  const caller = useSettingsMcp();
-  const reading = createCompanyRead(caller, "vehicles");
-  const part = createPart(caller);
+  const books = useCompanyBooks();
+  const reading = createCompanyRead(books, "vehicles");
+  const part = createPart(books);
   const ids = createMemo(() => reading.value()?.map(({ id }) => id) ?? []);
 
   return (

@@ -1,33 +1,31 @@
 import { createEffect, createMemo, onCleanup, untrack } from "solid-js";
-import type { McpToolResult } from "../../../data/calls/answers";
-import { createDraft, type DraftRules } from "../../../forms/draft";
-import { settingsCacheVersion } from "../../query-cache";
-import type { SettingsMcp } from "../../tool-caller";
-import { changeCompany } from "./change-company";
-import { type CompanyReading, callerIn } from "./company-read";
+import type { McpToolResult } from "../data/calls/answers";
+import type { OpenBooks } from "../data/open-books";
+import type { Reading } from "../data/reading";
+import { createDraft, type DraftRules } from "./draft";
+import { tellChange } from "./tell-change";
 
 type Draft<Value extends object> = ReturnType<typeof createDraft<Value>>;
 
-/** By company and record: they outlive their tab, until the books have all that was entered. */
+/** By company and record: they outlive their screen, until the books have all that was entered. */
 const drafts = new Map<string, unknown>();
 
 function draftOf<Value extends object>(id: string, rules: DraftRules<Value>) {
-  const draft =
-    (drafts.get(id) as Draft<Value> | undefined) ?? createDraft<Value>(rules, settingsCacheVersion);
+  const draft = (drafts.get(id) as Draft<Value> | undefined) ?? createDraft<Value>(rules);
   drafts.set(id, draft);
   return draft;
 }
 
 interface RecordOptions<Value extends object> extends DraftRules<Value> {
-  readonly reading: CompanyReading;
-  /** Tells the records of one list apart. */
+  readonly reading: Reading<unknown, OpenBooks>;
+  /** Tells the records of one reading apart. */
   readonly id?: () => string;
   /** As it was read; unset while there is none. */
   readonly stored: () => Value | undefined;
   readonly save: (
     value: Value,
     changed: Partial<Value>,
-    company: SettingsMcp,
+    books: OpenBooks,
   ) => Promise<McpToolResult>;
 }
 
@@ -37,10 +35,10 @@ interface RecordOptions<Value extends object> extends DraftRules<Value> {
  */
 export function createKeptRecord<Value extends object>(options: RecordOptions<Value>) {
   const { reading, stored, save } = options;
-  const { caller, name } = reading;
+  const { books, name } = reading;
 
   const draft = createMemo(() =>
-    draftOf<Value>(JSON.stringify([caller.currentWorkdir(), name, options.id?.()]), options),
+    draftOf<Value>(JSON.stringify([books()?.directory, name(), options.id?.()]), options),
   );
   createEffect(() => {
     const left = draft();
@@ -58,10 +56,11 @@ export function createKeptRecord<Value extends object>(options: RecordOptions<Va
 
   function enter(change: Partial<Value>, way: "enter" | "type" = "enter"): boolean {
     const base = untrack(known);
-    if (!base) return false;
-    const company = callerIn(caller, untrack(caller.currentWorkdir) ?? "");
+    // The window may show another company before it is saved.
+    const own = untrack(books);
+    if (!base || !own) return false;
     untrack(draft)[way](change, base, async (next, changed) => {
-      const answer = await changeCompany(company, name, (own) => save(next, changed, own));
+      const answer = await tellChange(own, (company) => save(next, changed, company));
       return answer !== undefined;
     });
     return true;

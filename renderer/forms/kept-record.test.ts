@@ -1,13 +1,12 @@
 import { createRoot, createSignal } from "solid-js";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import type { McpToolResult } from "../../../data/calls/answers";
-import { invalidateTolvoSettingsQueries } from "../../query-cache";
-import type { SettingsMcp } from "../../tool-caller";
-import { createCompanyRead } from "./company-read";
+import { toldOrThrow } from "../data/calls/answers";
+import { openBooks } from "../data/open-books";
+import { createReading } from "../data/reading";
 import { createKeptRecord } from "./kept-record";
 
 const { showToast } = vi.hoisted(() => ({ showToast: vi.fn() }));
-vi.mock("../../../kit/toast/toast", () => ({ showToast }));
+vi.mock("../kit/toast/toast", () => ({ showToast, toaster: { dismiss: () => {} } }));
 
 interface Defaults {
   readonly threshold: string;
@@ -22,60 +21,65 @@ function openCompanies() {
   const [bakery, garage] = [1, 2].map((place) => `/books/55210${1000 + 10 * companies + place}`);
   companies++;
   if (!bakery || !garage) throw new Error("no companies");
-  const books: Record<string, Defaults> = {
+  const stored: Record<string, Defaults> = {
     [bakery]: { threshold: "500", method: "LINEAR" },
     [garage]: { threshold: "900", method: "DECLINING" },
   };
-  const waiting: { tool: string; folder: string; answer: (refusal?: string) => void }[] = [];
+  const waiting: { tool: string; of: string; answer: (refusal?: string) => void }[] = [];
   const sent: string[] = [];
-  const [folder, setFolder] = createSignal(bakery);
 
-  const mcpCall = (tool: string, args = {}, directory = folder()) =>
-    new Promise<McpToolResult>((resolve) => {
-      const read = { status: "OK", rows: [{ defaults: books[directory] }] } as const;
-      if (tool !== "query") sent.push(Object.values(args).join(" "));
+  const serve = (of: string) => (_: unknown, init?: RequestInit) =>
+    new Promise<Response>((resolve) => {
+      const { tool, args } = JSON.parse(String(init?.body));
+      const reads = tool === "query";
+      const { path: threshold, content: method } = args;
+      if (!reads) sent.push(`${threshold} ${method}`);
+      const read = { status: "OK", rows: [stored[of]] };
       const answer = (refusal?: string) => {
-        if (refusal) return resolve({ status: "ERROR", error: refusal, message: refusal });
-        if (tool !== "query") books[directory] = args as Defaults;
-        resolve(tool === "query" ? read : { status: "OK" });
+        if (refusal) return resolve(Response.json({ status: "ERROR", error: refusal }));
+        if (!reads) stored[of] = { threshold, method };
+        resolve(Response.json(reads ? read : { status: "OK" }));
       };
-      waiting.push({ tool, folder: directory, answer });
+      waiting.push({ tool: reads ? "query" : "save", of, answer });
     });
+  const openAt = (directory: string) =>
+    openBooks({
+      fetch: serve(directory),
+      platform: { dbReady: () => true, reconnectMCP: async () => {} },
+      sdk: { directory, url: "http://server" },
+    });
+  const [books, setBooks] = createSignal(openAt(bakery));
 
   /** Answers the oldest waiting call of a tool. */
-  async function answer(tool: "query" | "save", refusal?: string, of = folder()) {
-    const index = waiting.findIndex((call) => call.tool === tool && call.folder === of);
+  async function answer(tool: "query" | "save", refusal?: string, of = books().directory) {
+    await pause();
+    const index = waiting.findIndex((call) => call.tool === tool && call.of === of);
     waiting.splice(index, 1)[0]?.answer(refusal);
     await pause();
   }
 
-  const caller: SettingsMcp = {
-    mcpCall: mcpCall as SettingsMcp["mcpCall"],
-    currentWorkdir: folder,
-    currentSiren: () => folder().slice(-9),
-  };
   const openTab = () =>
     createRoot((close) => {
       onTestFinished(close);
-      const reading = createCompanyRead(caller, "fixed-assets");
+      const reading = createReading(
+        books,
+        () => "defaults",
+        async ({ mcpCall }) => toldOrThrow(await mcpCall("query", { sql: "SELECT" })).rows,
+      );
       const record = createKeptRecord<Defaults>({
         reading,
-        stored: () => {
-          return reading.value()?.[0]?.defaults as unknown as Defaults | undefined;
-        },
-        save: ({ threshold, method }, _, { currentWorkdir }) =>
-          mcpCall("save", { threshold, method }, currentWorkdir()),
+        stored: () => reading.value()?.[0] as Defaults | undefined,
+        save: ({ threshold, method }, _, { mcpCall }) =>
+          mcpCall("view_write", { path: threshold, content: method }),
         undoes: ["method"],
       });
       return { reading, record, close };
     });
-  return { bakery, garage, books, sent, answer, setFolder, openTab };
+  const setFolder = (directory: string) => void setBooks(openAt(directory));
+  return { bakery, garage, books: stored, sent, answer, setFolder, openTab };
 }
 
-beforeEach(() => {
-  invalidateTolvoSettingsQueries();
-  showToast.mockClear();
-});
+beforeEach(() => void showToast.mockClear());
 
 test("each company keeps what was entered for it, however late the answers come", async () => {
   const { bakery, garage, books, answer, setFolder, openTab } = openCompanies();
@@ -109,6 +113,7 @@ test("text typed during a save stays, and goes to the books after it", async () 
   record.choose({ threshold: "7" });
   record.type({ threshold: "75" });
   void record.settle();
+  await pause();
   expect([sent, record.state()]).toEqual([["7 LINEAR"], "saving"]);
 
   await answer("save");
@@ -132,6 +137,7 @@ test("text that is being typed when a save ends waits until its field is left", 
 
   record.type({ threshold: "1250" });
   void record.settle();
+  await pause();
   expect(sent).toEqual(["500 DECLINING", "1250 DECLINING"]);
 });
 

@@ -1,0 +1,118 @@
+import { replaceEqualDeep } from "@tanstack/solid-query";
+import {
+  type Accessor,
+  createEffect,
+  createMemo,
+  createSignal,
+  onCleanup,
+  untrack,
+} from "solid-js";
+import { localDay } from "../../platform/accounting/records/days";
+import { listen } from "../foundation/window-events";
+import { plainReason } from "./plain-reason";
+
+/** What screens have asked since the books changed last. */
+const answers = new Map<string, Promise<unknown>>();
+const [version, setVersion] = createSignal(0);
+
+/** Grows with each change of the books. */
+export const booksVersion = version;
+
+function forgetAnswers() {
+  answers.clear();
+  setVersion((count) => count + 1);
+}
+listen("tolvo-db-changed", forgetAnswers);
+// Its server stops meanwhile: whoever comes back to a company asks anew.
+listen("tolvo-company-scope-changed", forgetAnswers);
+
+/** Asks once for all screens, and again after a failure. */
+export function readOnce<Value>(
+  directory: string,
+  name: string,
+  load: () => Promise<Value>,
+): Promise<Value> {
+  // Some answers tell of today.
+  const id = JSON.stringify([directory, name, localDay(new Date())]);
+  const known = answers.get(id) as Promise<Value> | undefined;
+  const answer = known ?? load();
+  answers.set(id, answer);
+  if (!known) answer.catch(() => answers.get(id) === answer && answers.delete(id));
+  return answer;
+}
+
+interface Place {
+  readonly directory: string;
+}
+
+export interface Reading<Value = unknown, Books extends Place = Place> {
+  readonly books: Accessor<Books | undefined>;
+  readonly name: Accessor<string | undefined>;
+  /** Unset until a read has succeeded; then it stays while it is read again, or can't be. */
+  value(): Value | undefined;
+  /** Why the last read failed. */
+  failure(): string | undefined;
+  /** Whether the first answer is still to come. */
+  isWaiting(): boolean;
+  /** `booksVersion` when the value was asked for. */
+  asked(): number;
+  retry(): void;
+  /** Resolves when what was asked for last has come or failed. */
+  arrived(): Promise<void>;
+}
+
+interface Answer<Value> {
+  readonly of: string;
+  readonly asked: number;
+  readonly value?: Value;
+  readonly failure?: string | undefined;
+}
+
+/**
+ * What a screen shows of a company's books, read again whenever they change. Another company, or another
+ * name, begins with nothing, and no answer takes the place of a later one.
+ */
+export function createReading<Value, Books extends Place>(
+  books: Accessor<Books | undefined>,
+  /** Nothing is asked while there is none. */
+  name: Accessor<string | undefined>,
+  load: (books: Books, name: string) => Promise<Value>,
+): Reading<Value, Books> {
+  const [answer, setAnswer] = createSignal<Answer<Value>>();
+  const [attempts, setAttempts] = createSignal(0);
+  const place = createMemo(() => JSON.stringify([books()?.directory, name()]));
+  const own = () => (answer()?.of === place() ? answer() : undefined);
+  let arrival = Promise.resolve();
+  let isGone = false;
+  onCleanup(() => {
+    isGone = true;
+  });
+
+  createEffect(() => {
+    const of = place();
+    const asked = version();
+    attempts();
+    const [from, what] = untrack(() => [books(), name()]);
+    if (!from || what === undefined) return;
+    const take = (next: Partial<Answer<Value>>) => {
+      const before = untrack(own);
+      if (isGone || of !== untrack(place) || (before?.asked ?? -1) > asked) return;
+      setAnswer({ asked: -1, ...before, failure: undefined, ...next, of });
+    };
+    arrival = untrack(() => readOnce(from.directory, what, () => load(from, what))).then(
+      (value) => take({ value: replaceEqualDeep(untrack(own)?.value, value), asked }),
+      (error: unknown) => take({ failure: plainReason(error) }),
+    );
+  });
+
+  return {
+    books,
+    name,
+    value: () => own()?.value,
+    failure: () => own()?.failure,
+    isWaiting: () => books() !== undefined && name() !== undefined && !own(),
+    asked: () => own()?.asked ?? -1,
+    retry: () => setAttempts((count) => count + 1),
+    arrived: () => arrival,
+  };
+}

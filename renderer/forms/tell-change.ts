@@ -1,0 +1,43 @@
+import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
+import type { OpenBooks } from "../data/open-books";
+import { plainReason } from "../data/plain-reason";
+import { listen } from "../foundation/window-events";
+import { toaster } from "../kit/toast/toast";
+import { tellFailure } from "./failure";
+
+/** The notice of the last refusal: it is over once a change is made, or another company shown. */
+let refusal: number | undefined;
+
+function endRefusal() {
+  if (refusal !== undefined) toaster.dismiss(refusal);
+  refusal = undefined;
+}
+
+listen("tolvo-company-scope-changed", endRefusal);
+
+/**
+ * Carries out one change of the books and tells a refusal, `refused` above its reason. Gives the answer of
+ * a change that was made, once screens have read what it touched.
+ */
+export async function tellChange<Told extends object>(
+  books: OpenBooks | undefined,
+  change: (books: OpenBooks) => Promise<McpToolResult<Told>>,
+  refused?: string,
+): Promise<Told | undefined> {
+  if (!books) return undefined;
+  try {
+    const answer = await books.runMutation({
+      key: ["mutation"],
+      invalidate: [["view"]],
+      run: () => change(books),
+    });
+    if (!isMcpError(answer)) {
+      endRefusal();
+      return answer;
+    }
+    refusal = tellFailure(plainReason(mcpErrorText(answer)), refused);
+  } catch (error) {
+    refusal = tellFailure(plainReason(error));
+  }
+  return undefined;
+}
