@@ -29,6 +29,8 @@ const needsOwnModules = ["platform/agent-server/agent/tools/webfetch.test.ts"];
 
 export default defineConfig({
   test: {
+    // Counts here alone, for all projects.
+    browser: { connectTimeout: 300_000 },
     projects: [
       {
         test: {
@@ -66,7 +68,6 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            connectTimeout: 300_000,
             commands,
             provider: playwright({ launchOptions }),
             instances: [{ browser: "chromium" }],
