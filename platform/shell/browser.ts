@@ -18,7 +18,10 @@ interface BrowserOptions {
 }
 
 export interface Browser {
+  /** Takes commands at once, and answers them when the browser is up. */
   readonly connection: Connection;
+  /** Fails with a readable sentence when the browser doesn't start. */
+  readonly ready: Promise<void>;
   /** Asks for one more application window; it shows itself as a new target. */
   openWindow(url: string, size: { width: number; height: number }): Promise<void>;
   /** Settles when the browser process has ended, whatever ended it. */
@@ -100,16 +103,21 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   // A window's start that finds no running browser any more would become one itself.
   ended.then(() => openings.abort());
   const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
-  try {
-    await connection.send("Browser.getVersion");
-  } catch {
-    // Its last words may arrive after its end.
-    await Promise.race([closed, pause(500)]);
-    throw new StartError(failureSentence(program, complaint()));
-  }
+  const answer = async () => {
+    try {
+      await connection.send("Browser.getVersion");
+    } catch {
+      // Its last words may arrive after its end.
+      await Promise.race([closed, pause(500)]);
+      throw new StartError(failureSentence(program, complaint()));
+    }
+  };
+  const ready = answer();
+  ready.catch(() => {});
 
   return {
     connection,
+    ready,
     ended,
     async openWindow(url, size) {
       if (options.headless) {

@@ -62,7 +62,11 @@ export function createShell(): Shell {
     // Linux desktops group windows by this name.
     const own = [`--class=${name}`, ...switches];
     const started = await startBrowser({ profile, headless, switches: own });
-    started.ended.then(lifecycle.quit);
+    started.ready.then(
+      () => started.ended.then(lifecycle.quit),
+      // Whoever waits for it is told.
+      () => {},
+    );
     return started;
   };
 
@@ -121,7 +125,7 @@ export function createShell(): Shell {
     registerScheme: (scheme) => registerUrlScheme(scheme, identified().name),
     async ready() {
       try {
-        await browser;
+        await (await browser)?.ready;
       } catch (error) {
         // Ended while it starts: whoever waits here has nothing to go on with.
         if (lifecycle.ending) return new Promise(() => {});

@@ -171,7 +171,7 @@ export function createWindows(host: WindowsHost): Windows {
     let limit: NodeJS.Timeout | undefined;
     try {
       const browser = await host.browser();
-      prepared ??= prepare(browser.connection);
+      await browser.ready;
       await prepared;
       return await new Promise<PageWindow>((resolve, reject) => {
         expected = { url, options, resolve, reject };
@@ -193,6 +193,9 @@ export function createWindows(host: WindowsHost): Windows {
   return {
     configure(options) {
       pages = options;
+      // Told while the browser starts, so that the first window needn't wait for it.
+      prepared = host.browser().then(({ connection }) => prepare(connection));
+      prepared.catch(() => {});
     },
     open(options) {
       // One after another: a new window is known only by being the one that was asked for.
