@@ -41,7 +41,9 @@ export function createUpdates() {
       persistent: true,
       icon: "download",
       title: t("toast.update.title"),
-      description: t("toast.update.description", { version: answer.version ?? "" }),
+      ...(answer.version && {
+        description: t("toast.update.description", { version: answer.version }),
+      }),
       actions: [
         { label: t("toast.update.action.installRestart"), onClick: () => void install() },
         { label: t("toast.update.action.notYet"), onClick: "dismiss" },

@@ -39,7 +39,11 @@ test("comments are listed by time, and stay with their session", async () => {
 
   go("/YQ/session");
   await vi.waitFor(() => expect(texts()).toEqual([]));
-  for (let visited = 2; visited < 24; visited++) go(`/YQ/session/ses_${visited}`);
+  for (let visited = 2; visited < 24; visited++) {
+    go(`/YQ/session/ses_${visited}`);
+    // Steps made at once would be one.
+    await new Promise((arrive) => setTimeout(arrive));
+  }
   go("/YQ/session/ses_1");
   await vi.waitFor(() => expect(texts()).toEqual(["deux"]));
   close();
