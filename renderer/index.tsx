@@ -18,6 +18,16 @@ guardComputedStyle();
 api.onMenuCommand(triggerMenuCommand);
 listenForDeepLinks(api);
 
+/** The first mark is painted without the page's sheets; all that follows needs them. */
+async function applySheets() {
+  const sheets = [...document.querySelectorAll<HTMLLinkElement>("link[media=print]")];
+  const arrived = sheets.map(
+    (link) => link.sheet ?? new Promise((resolve) => link.addEventListener("load", resolve)),
+  );
+  await Promise.all(arrived);
+  for (const link of sheets) link.media = "";
+}
+
 const host = document.getElementById("root");
 if (!host) throw new Error("The page has no root element.");
-render(() => <Boot zoom={zoom} />, host);
+void applySheets().then(() => render(() => <Boot zoom={zoom} />, host));

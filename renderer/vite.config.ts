@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { defineConfig } from "vite";
 import solid from "vite-plugin-solid";
@@ -17,8 +18,24 @@ export default defineConfig({
     solid(),
     ownIcons,
     {
-      name: "first-mark",
-      transformIndexHtml: (html) => html.replace('d="MARK"', `d="${mark.join("")}"`),
+      // Each file that a page waits for before its first picture delays every start.
+      name: "first-picture",
+      transformIndexHtml: (html) =>
+        html
+          .replace('d="MARK"', `d="${mark.join("")}"`)
+          .replace("THEME", () => readFileSync(here("theme/preload.js"), "utf8")),
+    },
+    {
+      // The page paints its first mark without its sheets, and `index.tsx` applies them.
+      name: "late-sheets",
+      apply: "build",
+      transformIndexHtml: {
+        order: "post",
+        handler: (html, { filename }) =>
+          filename.endsWith("index.html")
+            ? html.replaceAll('<link rel="stylesheet"', '<link rel="stylesheet" media="print"')
+            : html,
+      },
     },
     {
       // The typesetter of formulas brings each of its fonts three times.

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { extname, isAbsolute, relative, resolve } from "node:path";
 import { PAGE_ORIGIN } from "./messages";
@@ -36,20 +37,28 @@ const contentTypes: Record<string, string> = {
 };
 
 /** What pages may load and run: their own files, and documents and pictures that they show. */
-const contentPolicy = [
-  "default-src 'self'",
-  "script-src 'self' 'wasm-unsafe-eval'",
-  "worker-src 'self'",
-  "style-src 'self' 'unsafe-inline'",
-  "font-src 'self' data:",
-  "connect-src 'self' http: https: data: blob:",
-  "img-src 'self' data: blob: https:",
-  "media-src 'self' data: blob: https:",
-  "frame-src blob:",
-  "object-src blob:",
-  "base-uri 'self'",
-  "form-action 'none'",
-].join("; ");
+const contentPolicy = (scripts: readonly string[]) =>
+  [
+    "default-src 'self'",
+    ["script-src 'self' 'wasm-unsafe-eval'", ...scripts].join(" "),
+    "worker-src 'self'",
+    "style-src 'self' 'unsafe-inline'",
+    "font-src 'self' data:",
+    "connect-src 'self' http: https: data: blob:",
+    "img-src 'self' data: blob: https:",
+    "media-src 'self' data: blob: https:",
+    "frame-src blob:",
+    "object-src blob:",
+    "base-uri 'self'",
+    "form-action 'none'",
+  ].join("; ");
+
+/** The scripts that stand in a page's own file, by which the browser tells them from any others. */
+const scriptsIn = (html: string) =>
+  Array.from(html.matchAll(/<script[^>]*>(.*?)<\/script>/gs), ([, script = ""]) => {
+    const digest = createHash("sha256").update(script).digest("base64");
+    return `'sha256-${digest}'`;
+  });
 
 const notFound: PageAnswer = {
   status: 404,
@@ -63,11 +72,11 @@ export async function answerPageRequest(folder: string, url: string): Promise<Pa
   if (path === null) return notFound;
   try {
     const type = contentTypes[extname(path).toLowerCase()] ?? "application/octet-stream";
+    const body = await readFile(path);
     // Without it the page reads and parses a sprite of icons again for each new icon.
     const more: Record<string, string> = type.startsWith("text/html")
-      ? { "content-security-policy": contentPolicy }
+      ? { "content-security-policy": contentPolicy(scriptsIn(body.toString())) }
       : { "cache-control": "max-age=600" };
-    const body = await readFile(path);
     return { status: 200, headers: { "content-type": type, ...more }, body };
   } catch {
     return notFound;

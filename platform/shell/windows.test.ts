@@ -154,6 +154,14 @@ test("neither page code nor a frame in the page reaches the shell", async () => 
   expect(found).toEqual([false, false]);
 });
 
+test("a page runs the scripts that stand in its file, and none that come later", async () => {
+  const foreign = `{ const script = document.createElement("script");
+    script.textContent = "var foreign = true";
+    document.body.append(script); }
+    [typeof own, typeof foreign]`;
+  expect(await inPage(window, foreign)).toEqual(["boolean", "undefined"]);
+});
+
 test("a window without a place opens in the middle of the screen", async () => {
   const bounds = { width: 640, height: 480 };
   const centred = await windows.open({ page: "index.html", bounds });
@@ -398,6 +406,7 @@ test("an only window that its user closes before it is complete ends the applica
     messages,
     browser: async () => ({
       connection,
+      ready: Promise.resolve(),
       ended: new Promise(() => {}),
       openWindow: async (url) => tell("Target.attachedToTarget", { targetInfo: { url } }),
       close: async () => {},

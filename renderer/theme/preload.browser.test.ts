@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 
-const script = new URL("../public/theme-preload.js", import.meta.url).href;
+const script = new URL("./preload.js", import.meta.url).href;
 const css = "--background-base: rgb(1, 2, 3);\n  --text-base: #000000;";
 let frame: HTMLIFrameElement;
 
