@@ -1,5 +1,5 @@
 import { createRoot, createSignal } from "solid-js";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { announce } from "../foundation/window-events";
 import { createReading } from "./reading";
 
@@ -65,6 +65,8 @@ test("a failed read keeps what is shown, and is made again", async () => {
   waiting[1]?.answer(["BNP"]);
   await pause();
   announce("tolvo-db-changed", {});
+  // Two changes in a row are read one after the other.
+  await vi.waitFor(() => expect(waiting).toHaveLength(3));
   waiting[2]?.fail();
   await pause();
   expect([first.value(), first.failure()]).toEqual([["BNP"], "Base arrêtée"]);

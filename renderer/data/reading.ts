@@ -4,10 +4,12 @@ import {
   createEffect,
   createMemo,
   createSignal,
+  on,
   onCleanup,
   untrack,
 } from "solid-js";
 import { localDay } from "../../platform/accounting/records/days";
+import { createPace } from "../foundation/pace";
 import { listen } from "../foundation/window-events";
 import { plainReason } from "./plain-reason";
 
@@ -88,22 +90,37 @@ export function createReading<Value, Books extends Place>(
     isGone = true;
   });
 
-  createEffect(() => {
+  function read(): Promise<void> {
     const of = place();
     const asked = version();
-    attempts();
-    const [from, what] = untrack(() => [books(), name()]);
-    if (!from || what === undefined) return;
+    const [from, what] = [books(), name()];
+    if (!from || what === undefined) return Promise.resolve();
     const take = (next: Partial<Answer<Value>>) => {
       const before = untrack(own);
       if (isGone || of !== untrack(place) || (before?.asked ?? -1) > asked) return;
       setAnswer({ asked: -1, ...before, failure: undefined, ...next, of });
     };
-    arrival = untrack(() => readOnce(from.directory, what, () => load(from, what))).then(
+    return readOnce(from.directory, what, () => load(from, what)).then(
       (value) => take({ value: replaceEqualDeep(untrack(own)?.value, value), asked }),
       (error: unknown) => take({ failure: plainReason(error) }),
     );
-  });
+  }
+  const pace = createPace(() => untrack(read));
+  onCleanup(pace.stop);
+  createEffect(
+    on([place, attempts], () => {
+      arrival = read();
+    }),
+  );
+  createEffect(
+    on(
+      version,
+      () => {
+        arrival = pace.ask();
+      },
+      { defer: true },
+    ),
+  );
 
   return {
     books,

@@ -1,7 +1,8 @@
 import { join } from "node:path";
 import { root } from "../lib/project.mjs";
+import { median } from "./pages.mjs";
 
-const SECONDS = 10;
+const SECONDS = 5;
 
 /** What an answer with tables and code costs while it is written, against the same text without form. */
 export async function answers() {
@@ -45,8 +46,13 @@ export async function answers() {
   try {
     // The first page has the development server prepare everything.
     await costOf("markdown");
-    const plain = await costOf("plain");
-    const markdown = await costOf("markdown");
+    /** @type {Record<"plain" | "markdown", number[]>} */
+    const costs = { plain: [], markdown: [] };
+    for (let run = 0; run < 3; run += 1) {
+      costs.plain.push(await costOf("plain"));
+      costs.markdown.push(await costOf("markdown"));
+    }
+    const [plain, markdown] = [median(costs.plain), median(costs.markdown)];
     const ratio = markdown / plain;
     process.stdout.write(`  plain text    ${plain.toFixed(0)} ms a second\n`);
     process.stdout.write(`  markdown      ${markdown.toFixed(0)} ms a second\n`);

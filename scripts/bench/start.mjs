@@ -14,7 +14,7 @@ const MARK_SHOWN = 1_200;
 
 /** What the application shows first, on a day with a company: its mark, text to read, a prompt to type. */
 export async function start() {
-  const limits = { ratio: 2, wait: 500 };
+  const limits = { ratio: 1.3, wait: 500 };
   const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
   const { env, close } = await openScreen();
 
@@ -89,8 +89,12 @@ async function firstText(page, started) {
 
 /** @param {Page} page @param {number} started */
 async function firstPrompt(page, started) {
-  const ready = await page.waitForFunction(
-    () => document.querySelector("[contenteditable]") && Date.now(),
-  );
+  const ready = await page.waitForFunction(() => {
+    const prompt = document.querySelector("[contenteditable]");
+    const { left = 0, top = 0, width = 0, height = 0 } = prompt?.getBoundingClientRect() ?? {};
+    const hit = document.elementFromPoint(left + width / 2, top + height / 2);
+    // One that lies below something else can't be typed into.
+    return prompt?.contains(hit) && Date.now();
+  });
   return Number(await ready.jsonValue()) - started;
 }

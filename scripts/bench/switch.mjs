@@ -34,10 +34,11 @@ export async function switching() {
         const time = await switchTo(page, turns[run % 2] ?? "");
         // The tools of each company come up with its first opening.
         if (run > 1) sidebars.push(time);
-      }
-      for (let run = 0; run < RUNS; run += 1) {
+        // In turns, so that a busy minute of the machine hits both.
         await page.waitForTimeout(REST);
-        servers.push(await startServer(page, turns[run % 2] ?? ""));
+        servers.push(await startServer(page, turns[(run + 1) % 2] ?? ""));
+        await page.waitForTimeout(REST);
+        await startServer(page, turns[run % 2] ?? "");
       }
     });
   } finally {

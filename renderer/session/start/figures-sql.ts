@@ -29,7 +29,7 @@ approved_lines AS (
   JOIN journal_entry_header h ON h.id = l.header_id
   JOIN current_exercise e ON h.entry_date BETWEEN e.start_date AND e.end_date
   LEFT JOIN document d ON d.id = h.source_doc_id
-  WHERE h.decision = 'APPROVED'
+  WHERE h.decision = 'APPROVED' AND l.account_code >= '6' AND l.account_code < '8'
     -- The entry that closes an exercise brings all its accounts to zero.
     AND COALESCE(d.metadata->>'type_od', '') <> 'cloture_resultat'
 ),

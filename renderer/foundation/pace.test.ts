@@ -1,0 +1,33 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { createPace } from "./pace";
+
+afterEach(() => vi.useRealTimers());
+
+test("thirty changes are read a few times, the last of them included", async () => {
+  vi.useFakeTimers();
+  const seen: number[] = [];
+  let changes = 0;
+  const pace = createPace(async () => {
+    const known = changes;
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    seen.push(known);
+  });
+  for (; changes < 30; changes++) {
+    void pace.ask();
+    await vi.advanceTimersByTimeAsync(20);
+  }
+  void pace.ask();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(seen[0]).toBe(0);
+  expect(seen.at(-1)).toBe(30);
+  expect(seen.length).toBeLessThan(6);
+
+  changes = 31;
+  void pace.ask();
+  pace.stop();
+  await vi.advanceTimersByTimeAsync(1000);
+  void pace.ask();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(seen.at(-1)).toBe(31);
+  expect(seen.filter((one) => one === 31)).toHaveLength(1);
+});
