@@ -8,6 +8,12 @@ afterEach(() => vi.unstubAllGlobals());
 /** A page's platform over a desktop that keeps settings and answers what the test says. */
 function open(userAgent: string, answers: Partial<Api>, settings: Record<string, string> = {}) {
   vi.stubGlobal("navigator", { userAgent });
+  const own = new Map<string, string>();
+  vi.stubGlobal("sessionStorage", {
+    getItem: (key: string) => own.get(key) ?? null,
+    setItem: (key: string, value: string) => own.set(key, value),
+    removeItem: (key: string) => own.delete(key),
+  });
   const api: Partial<Api> = {
     storeGet: async (store, key) => settings[`${store}:${key}`] ?? null,
     storeSet: async (store, key, value) => {
@@ -36,8 +42,10 @@ test("the company worked on last is known, also from older releases, until it is
   );
   expect(await platform.getLastSessionSiren()).toBe("old");
   await expect(platform.startPostgresServer("1")).rejects.toThrow("no port");
-  await platform.deleteCompany("2");
+  // Another window has opened the next one.
+  settings["ferrolin.settings.dat:activeSiren"] = "2";
   expect(await platform.getLastSessionSiren()).toBe("1");
+  await platform.deleteCompany("2");
   delete settings["ferrolin.settings:activeSiren"];
   await platform.deleteCompany("1");
   expect(await platform.getLastSessionSiren()).toBe("session");

@@ -35,6 +35,8 @@ export function createPlatform(api: Api, zoom: Zoom): Platform {
   const settings = storage(SETTINGS_STORE);
 
   async function startPostgresServer(siren: string) {
+    // Loaded anew, a window stays with its company, whatever others have opened since.
+    sessionStorage.setItem(ACTIVE_SIREN, siren);
     const [dsn] = await Promise.all([
       api.startPostgresServer(siren),
       settings.setItem(ACTIVE_SIREN, siren),
@@ -123,6 +125,7 @@ export function createPlatform(api: Api, zoom: Zoom): Platform {
     listCompanies: async () => (await api.listCompanies()).map(toCompany),
     async deleteCompany(siren) {
       forget(siren);
+      if (sessionStorage.getItem(ACTIVE_SIREN) === siren) sessionStorage.removeItem(ACTIVE_SIREN);
       if ((await settings.getItem(ACTIVE_SIREN)) === siren) {
         await settings.removeItem(ACTIVE_SIREN).catch(() => {});
       }
@@ -133,6 +136,7 @@ export function createPlatform(api: Api, zoom: Zoom): Platform {
     getPostgresStatus: api.getPostgresStatus,
     async getLastSessionSiren() {
       return (
+        sessionStorage.getItem(ACTIVE_SIREN) ||
         (await settings.getItem(ACTIVE_SIREN)) ||
         (await storage(OLD_SETTINGS_STORE).getItem(ACTIVE_SIREN)) ||
         api.getLastSessionSiren()

@@ -27,6 +27,10 @@ export function createCompanyList() {
     { initialValue: [] },
   );
   onCleanup(listen("companies-changed", () => void refetch()));
+  // Other windows make, rename and delete companies too.
+  const onFocus = () => void refetch();
+  window.addEventListener("focus", onFocus);
+  onCleanup(() => window.removeEventListener("focus", onFocus));
 
   const list = () => companies.latest;
   const bySiren = createMemo(() => new Map(list().map((company) => [company.siren, company])));
