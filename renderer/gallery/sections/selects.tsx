@@ -75,7 +75,7 @@ function Selects() {
         <Accounts disabled />
         <Accounts disabled variant="ghost" />
       </p>
-      <h2>Tones: critical, warning; ghost, settings</h2>
+      <h2>Tones: critical, warning; ghost, settings, canon</h2>
       <p class="gallery-row">
         <For each={["critical", "warning"] as const}>
           {(tone) => (
@@ -83,6 +83,7 @@ function Selects() {
               <Accounts tone={tone} variant="ghost" />
               <Accounts tone={tone} variant="ghost" disabled />
               <Accounts tone={tone} triggerVariant="settings" />
+              <Accounts tone={tone} triggerVariant="canon" />
             </>
           )}
         </For>

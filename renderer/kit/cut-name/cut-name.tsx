@@ -7,8 +7,10 @@ export function CutName(props: { children: string }) {
   const parts = createMemo(() => splitName(props.children));
   return (
     <span data-component="cut-name" title={props.children}>
-      <span>{parts()[0]}</span>
-      <span>{parts()[1]}</span>
+      {/* A voice would make two words of its halves. */}
+      <span class="sr-only">{props.children}</span>
+      <span aria-hidden="true">{parts()[0]}</span>
+      <span aria-hidden="true">{parts()[1]}</span>
     </span>
   );
 }

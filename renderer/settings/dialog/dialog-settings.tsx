@@ -122,7 +122,7 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
   const textOf = (label: Label) => ("key" in label ? t(label.key) : label.text);
 
   return (
-    <TolvoSettingsDialog size="x-large" transition>
+    <TolvoSettingsDialog size="x-large" transition label={t("sidebar.settings")}>
       <Tabs
         class="settings-dialog"
         orientation="vertical"
