@@ -104,6 +104,15 @@ export function createDraft<Value extends object>({ undoes = [], tidy }: DraftRu
       setEntered((now) => ({ ...now, ...change }));
       target = { base, send };
     },
+    /** Gives up what was entered, in all fields or in one: there is nothing left to save it to. */
+    forget(field?: keyof Value) {
+      const kept = Object.entries(entered()).filter(
+        ([name]) => field !== undefined && name !== field,
+      );
+      setEntered(() => Object.fromEntries(kept) as Partial<Value>);
+      for (const name of typing) if (!kept.some(([other]) => other === name)) typing.delete(name);
+      if (kept.length === 0) setState(undefined);
+    },
     settleSoon() {
       clearTimeout(timer);
       timer = setTimeout(() => void saveNews(), TYPING_PAUSE);

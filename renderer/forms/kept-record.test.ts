@@ -176,6 +176,20 @@ test("refused text stays to be sent again, a refused choice goes back", async ()
   expect(books[bakery]).toEqual({ threshold: "-1", method: "LINEAR" });
 });
 
+test("what was refused goes with its field, and is not tried again", async () => {
+  const { sent, answer, openTab } = openCompanies();
+  const { record } = openTab();
+  await answer("query");
+  record.choose({ threshold: "-1" });
+  await answer("save", "Montant positif attendu");
+  record.forget("method");
+  expect([record.value()?.threshold, record.state()]).toEqual(["-1", "failed"]);
+  record.forget("threshold");
+  expect([record.value()?.threshold, record.state()]).toEqual(["500", undefined]);
+  record.retry();
+  expect(sent).toHaveLength(1);
+});
+
 test("a failed read is no empty company: nothing can be saved, and it is read again", async () => {
   const { sent, answer, openTab } = openCompanies();
   const { reading, record } = openTab();

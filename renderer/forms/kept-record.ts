@@ -79,6 +79,8 @@ export function createKeptRecord<Value extends object>(options: RecordOptions<Va
       if (enter(change)) void untrack(draft).settle();
     },
     settle: () => untrack(draft).settle(),
+    /** The record was deleted, or one of its fields. */
+    forget: (field?: keyof Value) => untrack(draft).forget(field),
     retry() {
       if (enter({})) void untrack(draft).settle();
     },

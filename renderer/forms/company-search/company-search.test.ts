@@ -31,9 +31,10 @@ test("identity follows the public rules", () => {
     "BIC",
     "BIC",
   ]);
-  expect(["5710", "5498", ""].map(mapFormeJuridique)).toEqual([
-    "SAS - Société par actions simplifiée",
-    "5498",
+  expect(["5720", "5498", "7346", undefined].map(mapFormeJuridique)).toEqual([
+    "SASU",
+    "EURL",
+    undefined,
     undefined,
   ]);
 });

@@ -3,18 +3,27 @@
 export const normalizeSiren = (text: string) => text.replace(/\D/g, "");
 export const isValidSiren = (text: string) => normalizeSiren(text).length === 9;
 
-/** Legal forms by the code of the public register; the identity form offers them in this order. */
-export const JUR_FORME_MAP: Readonly<Record<string, string>> = {
-  "1000": "Entrepreneur individuel",
-  "5499": "SARL (sans autre indication)",
-  "5599": "SA à conseil d'administration (s.a.i.)",
-  "5710": "SAS - Société par actions simplifiée",
-  "5720": "SA à directoire",
-  "9220": "Association déclarée",
-};
+/** Legal forms as invoices name them, each with its codes in the public register. */
+const legalForms = [
+  { name: "Entrepreneur individuel", codes: ["1000"] },
+  { name: "EURL", codes: ["5498"] },
+  { name: "SARL", codes: ["5499"] },
+  { name: "SASU", codes: ["5720"] },
+  { name: "SAS", codes: ["5710"] },
+  { name: "SA", codes: ["5599", "5699"] },
+  { name: "SNC", codes: ["5202"] },
+  { name: "SCI", codes: ["6540"] },
+  { name: "SELARL", codes: ["5485"] },
+  { name: "SELAS", codes: ["5785"] },
+  { name: "Association", codes: ["9220"] },
+];
 
-export const mapFormeJuridique = (code: string | undefined) =>
-  code ? (JUR_FORME_MAP[code] ?? code) : undefined;
+/** In the order in which they are offered. */
+export const LEGAL_FORMS: readonly string[] = legalForms.map(({ name }) => name);
+
+/** Nothing for codes that have no usual name: the user is asked for the form then. */
+export const mapFormeJuridique = (code = "") =>
+  legalForms.find(({ codes }) => codes.includes(code))?.name;
 
 export function computeTvaIntra(siren: string): string | undefined {
   const number = normalizeSiren(siren);

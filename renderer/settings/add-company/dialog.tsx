@@ -206,7 +206,8 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
             search={{ placeholder: "SIREN ou nom d'entreprise...", autofocus: true }}
             items={(text: string) => search.search(text)}
             key={({ siren }) => siren}
-            filterKeys={["denomination", "siren"]}
+            // The register has matched them, also by a number, a town or a director.
+            skipFilter={() => true}
             loadingMessage="Recherche..."
             emptyMessage="Aucun résultat via l'API."
             onSelect={(company) => {

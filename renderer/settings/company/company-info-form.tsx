@@ -1,10 +1,10 @@
 import { createUniqueId, For, type JSX, Show } from "solid-js";
 import { CompanyNumber } from "../../forms/company-search/company-number";
+import { LEGAL_FORMS } from "../../forms/company-search/identity";
 import { Select } from "../../kit/select/select";
 import { SettingsRow } from "../../kit/settings-row/settings-row";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { SettingsValue } from "../blocks/blocks";
-import { LEGAL_FORMS } from "./fiscal-tables";
 
 /** Who a company is, as the form shows and changes it. */
 export interface CompanyIdentity {

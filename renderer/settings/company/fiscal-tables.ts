@@ -1,5 +1,4 @@
 import { monthTitles } from "../../../platform/accounting/records/months";
-import { JUR_FORME_MAP } from "../../forms/company-search/identity";
 
 export interface Choice<Value extends string> {
   readonly value: Value;
@@ -40,5 +39,3 @@ export const ZONES_GEO = choices({
   dom: "DOM",
 });
 export const MOIS = monthTitles.map((label, index) => ({ value: String(index + 1), label }));
-
-export const LEGAL_FORMS: readonly string[] = Object.values(JUR_FORME_MAP);

@@ -39,8 +39,12 @@ export function EditRule(props: {
     const answer = await tellChange(props.reading.books(), ({ mcpCall }) =>
       mcpCall("qualification_action", { action: "DELETE_RULE", params }),
     );
-    if (answer) props.onBack();
-    return answer !== undefined;
+    if (!answer) return false;
+    // Another rule may get the same key.
+    record.forget();
+    rates.forget();
+    props.onBack();
+    return true;
   }
 
   return (

@@ -49,9 +49,10 @@ export function RememberedSuppliers(props: {
   const forget = (pattern_id: string) =>
     task.start(async () => {
       const params = { pattern_id };
-      await tellChange(props.reading.books(), ({ mcpCall }) =>
+      const answer = await tellChange(props.reading.books(), ({ mcpCall }) =>
         mcpCall("qualification_action", { action: "DELETE_PATTERN", params }),
       );
+      if (answer) props.rates.forget(pattern_id);
       await props.reading.arrived();
     });
 
