@@ -10,6 +10,8 @@ export interface DialogProps extends ParentProps {
   title?: JSX.Element;
   /** Its name where no title is shown. */
   label?: string | undefined;
+  /** For a dialog that speaks it whatever the page's language is. */
+  lang?: "fr" | undefined;
   /** Stands at the end of the header in place of the close button. */
   action?: JSX.Element;
   /** False leaves out the close button. */
@@ -58,6 +60,7 @@ export function Dialog(props: DialogProps) {
         <ModalContent
           data-slot="dialog-content"
           data-no-header={flag(!hasHeader())}
+          lang={props.lang}
           aria-label={props.label}
           classList={mergedClasses(props)}
           onOpenAutoFocus={focusPurpose}

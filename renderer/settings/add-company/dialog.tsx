@@ -190,6 +190,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
 
   return (
     <TolvoDialog
+      lang="fr"
       title={heads[step()].title}
       description={heads[step()].description}
       variant="onboarding"

@@ -120,6 +120,7 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
   });
   const [presses, setPresses] = createSignal(0);
   const textOf = (label: Label) => ("key" in label ? t(label.key) : label.text);
+  const langOf = (label: Label) => ("key" in label ? undefined : "fr");
 
   return (
     <TolvoSettingsDialog size="x-large" transition label={t("sidebar.settings")}>
@@ -133,11 +134,14 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
           <For each={sections}>
             {(section) => (
               <>
-                <Tabs.SectionTitle>{textOf(section.title)}</Tabs.SectionTitle>
+                <Tabs.SectionTitle>
+                  <span lang={langOf(section.title)}>{textOf(section.title)}</span>
+                </Tabs.SectionTitle>
                 <For each={section.tabs}>
                   {(tab) => (
                     <Tabs.Trigger
                       value={tab.value}
+                      lang={langOf(tab.label)}
                       onClick={() => setPresses((count) => count + 1)}
                     >
                       <OutlineIcon name={tab.icon} size={20} />
@@ -155,8 +159,8 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
         </Tabs.List>
         <TabPresses.Provider value={presses}>
           <For each={sections.flatMap(({ tabs }) => tabs)}>
-            {({ value, page: Page }) => (
-              <Tabs.Content value={value}>
+            {({ value, label, page: Page }) => (
+              <Tabs.Content value={value} lang={langOf(label)}>
                 <Page />
               </Tabs.Content>
             )}
