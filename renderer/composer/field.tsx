@@ -99,7 +99,10 @@ function AttachButton(props: { isOff: boolean; onClick: () => void }) {
           data-action="prompt-attach"
           aria-label={t("prompt.action.attachFile")}
           disabled={props.isOff}
-          onClick={props.onClick}
+          onClick={(event) => {
+            // A second chooser would open behind the first one.
+            if (event.detail < 2) props.onClick();
+          }}
         >
           <OutlineIcon name="plus" />
         </button>

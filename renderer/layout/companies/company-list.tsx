@@ -37,20 +37,16 @@ export function createCompanyList() {
 
   /** Asks for a new company, then leads the window to it. */
   function create() {
-    dialog.show(
-      () => (
-        <DialogAddCompany
-          onCreated={async (siren) => {
-            dialog.close();
-            announce("companies-changed");
-            await refetch();
-            announce("tolvo-work-session-switch", { mode: "company", siren });
-          }}
-        />
-      ),
-      undefined,
-      { userDismissible: companies.latest.length > 0 },
-    );
+    dialog.show(() => (
+      <DialogAddCompany
+        onCreated={async (siren) => {
+          dialog.close();
+          announce("companies-changed");
+          await refetch();
+          announce("tolvo-work-session-switch", { mode: "company", siren });
+        }}
+      />
+    ));
   }
 
   return {

@@ -5,10 +5,14 @@ import { formatDate } from "../../tables/periods";
 import type { CompanyIdentity, RegisterFacts } from "../company-info-form";
 import type { FiscalConfig } from "../fiscal-config-form";
 
-/** Of a company without a row, everything is still to be entered. */
-export const identityOf = (siren: string, row?: CompanyRow): CompanyIdentity => ({
+/** Of a company without a row, everything but its registered name is still to be entered. */
+export const identityOf = (
+  siren: string,
+  row?: CompanyRow,
+  registeredName = "",
+): CompanyIdentity => ({
   siren,
-  name: row?.name ?? "",
+  name: row?.name ?? registeredName,
   address: row?.address_street ?? "",
   legalForm: row?.legal_form ?? "",
   manager: row?.dirigeant ?? "",

@@ -43,7 +43,7 @@ export function SettingsCompany() {
   const identity = createKeptRecord({
     reading,
     id: () => "identity",
-    stored: () => reading.value() && identityOf(siren(), row()),
+    stored: () => reading.value() && identityOf(siren(), row(), current()?.name ?? undefined),
     // A company always has a name: an emptied one comes back.
     tidy: (entered, stored) => (entered.name.trim() ? entered : { ...entered, name: stored.name }),
     async save(value, _, { mcpCall }) {

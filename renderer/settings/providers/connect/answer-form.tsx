@@ -27,14 +27,16 @@ export function AnswerForm(props: {
   async function submit(event: SubmitEvent) {
     event.preventDefault();
     if (sending()) return;
-    if (!text().trim()) {
+    // Keys and codes are pasted, often with a blank beside them.
+    const answer = text().trim();
+    if (!answer) {
       setError(props.required);
       return;
     }
     setError(undefined);
     setSending(true);
     try {
-      await props.send(text());
+      await props.send(answer);
     } catch (failure) {
       setError(signInError(failure, props.refused));
     } finally {

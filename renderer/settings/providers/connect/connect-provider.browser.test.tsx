@@ -111,5 +111,5 @@ test("a key that can't be stored stays in its field, with the reason", async () 
   isFull = false;
   await userEvent.keyboard("{Enter}");
   await connected();
-  expect(callsOf("auth.set").at(-1)).toMatchObject({ auth: { type: "api", key: " sk-1 " } });
+  expect(callsOf("auth.set").at(-1)).toMatchObject({ auth: { type: "api", key: "sk-1" } });
 });
