@@ -144,10 +144,7 @@ await withPackages([...sets, ...tools], async (modules) => {
   write("icons-v2.json", Object.fromEntries(second));
   const outlines = outlineSet(join(modules, "lucide-static"), svgpath);
   write("outline-icons.json", outlines.icons);
-  write("outline-icon-names.json", {
-    names: Object.keys(outlines.icons),
-    formerNames: outlines.formerNames,
-  });
+  write("former-icon-names.json", outlines.formerNames);
   write("provider-names.json", Object.keys(providers));
 
   rmSync(shipped, { recursive: true, force: true });

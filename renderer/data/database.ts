@@ -16,7 +16,6 @@ import { createReferenceLists } from "./queries/reference-lists";
 import type { QueryKey } from "./queries/registry";
 import { createTables } from "./queries/tables";
 import { createViews } from "./queries/views";
-import * as tabs from "./tabs";
 import { createPeriodOptions } from "./work-context/period-options";
 import { createRemoteSync } from "./work-context/remote-sync";
 import type { WorkContext } from "./work-context/work-context";
@@ -148,8 +147,6 @@ export function createDatabase(road: BooksRoad) {
     anyPending: runner.anyPending,
     workflowInvalidationKey,
     workflowInvalidationKeys: (periodId?: string | null) => [workflowInvalidationKey(periodId)],
-
-    ...tabs,
   };
 }
 

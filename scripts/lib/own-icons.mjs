@@ -18,7 +18,7 @@ export const ownIcons = {
     const read = (/** @type {string} */ file) => readFileSync(file, "utf8");
     /** @type {Record<string, string>} */
     const drawings = JSON.parse(read(join(icons, "outline-icons.json")));
-    const { formerNames } = JSON.parse(read(join(icons, "outline-icon-names.json")));
+    const formerNames = JSON.parse(read(join(icons, "former-icon-names.json")));
     const code = readdirSync(pages, { recursive: true, encoding: "utf8" })
       .filter((path) => /(?<!\.test)\.tsx?$/.test(path) && !path.startsWith("gallery"))
       .map((path) => read(join(pages, path)));
@@ -30,6 +30,7 @@ export const ownIcons = {
     );
     const own = new Set(named.filter((name) => Object.hasOwn(drawings, name)));
     const kept = Object.fromEntries(Array.from(own, (name) => [name, drawings[name]]));
-    return `export const ownDrawings = ${JSON.stringify(kept)};`;
+    return `export const ownDrawings = ${JSON.stringify(kept)};
+export const iconNames = ${JSON.stringify(Object.keys(drawings))};`;
   },
 };

@@ -1,13 +1,13 @@
 import { createSignal } from "solid-js";
-import names from "./outline-icon-names.json";
+import formerIconNames from "./former-icon-names.json";
 import type all from "./outline-icons.json";
-import { ownDrawings } from "./own-drawings";
+import { iconNames, ownDrawings } from "./own-drawings";
 
-const icons: ReadonlySet<string> = new Set(names.names);
-const formerNames: Readonly<Record<string, string>> = names.formerNames;
+const icons: ReadonlySet<string> = new Set(iconNames);
+const formerNames: Readonly<Record<string, string>> = formerIconNames;
 
 /** An icon of the line set: "chart-column"; names that it had before ("bar-chart-3") hold too. */
-export type OutlineIconName = keyof typeof all | keyof typeof names.formerNames;
+export type OutlineIconName = keyof typeof all | keyof typeof formerIconNames;
 
 /** By its name as code writes it. Asks for own names alone, since they also come from files. */
 function find(name: string) {

@@ -1,2 +1,5 @@
+import drawings from "./outline-icons.json";
+
 /** In a build only those that code names are left here: `scripts/lib/own-icons.mjs`. */
-export { default as ownDrawings } from "./outline-icons.json";
+export const ownDrawings = drawings;
+export const iconNames = Object.keys(drawings);
