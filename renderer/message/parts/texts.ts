@@ -1,4 +1,10 @@
-import type { Message, ModelRef, Part } from "../../../platform/agent-server/client";
+import type {
+  AssistantMessage,
+  Message,
+  ModelRef,
+  Part,
+  UserMessage,
+} from "../../../platform/agent-server/client";
 import type { DirectoryReader } from "../../sync/stores/directory-store";
 import { isAnswerText } from "../grouping/grouping";
 
@@ -19,6 +25,17 @@ export const isStreaming = (message: Message) =>
 /** As the provider calls it; one that it no longer lists keeps its id. */
 export const modelName = (store: DirectoryReader, { providerID, modelID }: ModelRef) =>
   store.provider.all.get(providerID)?.models[modelID]?.name ?? modelID;
+
+/** From the question to the end of the last answer. */
+export function turnDurationMs(
+  question: UserMessage | undefined,
+  answers: readonly AssistantMessage[],
+): number | undefined {
+  const ends = answers.flatMap(({ time }) => time.completed ?? []);
+  if (!question || ends.length === 0) return undefined;
+  const duration = Math.max(...ends) - question.time.created;
+  return duration < 0 ? undefined : duration;
+}
 
 /** How long an answer took, in whole seconds. */
 export function answerSeconds(message: Message, turnDurationMs: number | undefined) {

@@ -45,6 +45,12 @@ export function toCalls(
   return [call];
 }
 
+/** Whether the agent's work in the session has told what it did to a period, or to any. */
+export const tellsWorkflowEffects = (calls: readonly AgentCall[], periodId: string | null) =>
+  calls.some(({ presentation }) =>
+    presentation?._workflow_effects?.some((effect) => !periodId || effect.period_id === periodId),
+  );
+
 /** The session's calls in their order. While the agent writes, only its last message is read again. */
 export function createAgentCalls(shown: ShownSession) {
   const { data } = useSync();

@@ -1,9 +1,10 @@
+import { useMutation } from "@tanstack/solid-query";
 import { For } from "solid-js";
 import type { McpStatus } from "../../../platform/agent-server/client";
 import { useLanguage } from "../../foundation/language/context";
 import { Switch } from "../../kit/switch/switch";
 import { useSync } from "../../sync/bundles/contexts";
-import { useMcpToggle } from "./mcp-toggle";
+import { showRequestError } from "../notices";
 
 const tones: Readonly<Record<McpStatus["status"], string>> = {
   connected: "success",
@@ -15,15 +16,18 @@ const tones: Readonly<Record<McpStatus["status"], string>> = {
 
 /** The tool servers of the route's folder, each with its switch. */
 export function McpStatusList() {
-  const { data } = useSync();
+  const sync = useSync();
   const { t } = useLanguage();
-  const toggle = useMcpToggle();
-  const names = () => Object.keys(data.mcp).sort((a, b) => a.localeCompare(b));
+  const toggle = useMutation(() => ({
+    mutationFn: (name: string) => sync.mcp.toggle(name),
+    onError: (error: unknown) => void showRequestError(t, error),
+  }));
+  const names = () => Object.keys(sync.data.mcp).sort((a, b) => a.localeCompare(b));
 
   return (
     <For each={names()} fallback={<p>{t("dialog.mcp.empty")}</p>}>
       {(name) => {
-        const status = () => data.mcp[name]?.status ?? "disabled";
+        const status = () => sync.data.mcp[name]?.status ?? "disabled";
         return (
           <Switch
             class="status-row"
