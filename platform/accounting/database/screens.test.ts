@@ -22,6 +22,7 @@ const quarter = {
 const samples: Readonly<Record<string, readonly unknown[]>> = {
   buildTolvoPiecesQuery: [quarter],
   buildTolvoPiecesNavigatorQuery: [quarter, { kind: "global" }],
+  payablePiecesSql: [120.5],
   importedPiecesSql: [[{ sha256: "a".repeat(64) }]],
 };
 

@@ -126,6 +126,47 @@ test("the cash box pays a piece once", async () => {
   expect(await desk.entriesOf(id)).toMatchObject([...entries, ...entries]);
 });
 
+test("a payment is told anew as a whole or not at all", async () => {
+  const { txn_id } = await desk.movement("10", -200);
+  const [doc_id, other] = [await desk.invoice(), await desk.invoice()];
+  const share = (document_id: string, amount_eur: number) => ({
+    ...{ role: "PAYMENT", document_id, amount_eur },
+  });
+  const items = [share(doc_id, 120), share(other, 80)];
+  const made = { txn_id, items, justification };
+  const { group_id } = await desk.done("reconciliation_action", "CREATE_GROUP", made);
+  const paidBy = async (id: string) =>
+    (
+      await desk.books.rows<{ paid: string }>(
+        `SELECT source_kind || ' ' || trim_scale(amount) AS paid FROM reconciliation_item item
+         JOIN reconciliation_group recon ON recon.id = group_id WHERE doc_id = $1 ORDER BY paid`,
+        [id],
+      )
+    ).map(({ paid }) => paid);
+  const tell = (lignes: object[], replaced_group_id = group_id) =>
+    desk.call("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes, replaced_group_id });
+  const bank = { type: "TXN", txn_id, amount: 70 };
+
+  expect(await tell([bank, { type: "CASH", amount: 51 }])).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("Il ne reste que 50,00"),
+  });
+  expect(await paidBy(doc_id)).toEqual(["BANK 120"]);
+
+  const both = [bank, { type: "CASH", amount: 30 }, { type: "PERSO", amount: 20 }];
+  expect(await tell(both)).toMatchObject({ status: "OK" });
+  expect(await paidBy(doc_id)).toEqual(["BANK 70", "CASH 30", "CCA 20"]);
+  expect(await paidBy(other)).toEqual(["BANK 80"]);
+
+  const [cash] = await desk.books.rows<{ id: string }>(
+    `SELECT recon.id FROM reconciliation_group recon JOIN reconciliation_item ON group_id = recon.id
+     WHERE doc_id = $1 AND source_kind = 'CASH'`,
+    [doc_id],
+  );
+  expect(await tell([{ type: "PERSO", amount: 30 }], cash?.id)).toMatchObject({ status: "OK" });
+  expect(await paidBy(doc_id)).toEqual(["BANK 70", "CCA 20", "CCA 30"]);
+});
+
 test("money that goes back undoes its payment, with the VAT", async () => {
   const id = await desk.invoice({ date_facture: `${desk.year}-09-01`, numero_facture: "R-1" });
   const settle = async (month: string, moved: number, amount = Math.abs(moved)) => {

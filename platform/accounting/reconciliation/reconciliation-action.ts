@@ -13,9 +13,17 @@ import {
   replaceItems,
 } from "./groups";
 import { checkedItems, type Item, itemParams, refuseTooMuch } from "./items";
-import { settleByMovements, settleOutside, suggestMovements } from "./settle-piece";
+import { replacePayment, settleOutside, settlePiece, suggestMovements } from "./settle-piece";
 
 const positive = amount.pipe(z.number().positive("Montant supérieur à 0 attendu"));
+const payment = z.discriminatedUnion(
+  "type",
+  [
+    z.object({ type: z.literal("TXN"), txn_id: text, amount: positive }),
+    z.object({ type: z.enum(["CASH", "PERSO"]), amount: positive }),
+  ],
+  { error: "TXN, CASH ou PERSO attendu" },
+);
 const outsideBank = z.object({
   doc_id: text,
   amount_settled: positive,
@@ -38,25 +46,30 @@ export const reconciliationAction = {
       label: done,
       params: z.object({
         doc_id: text,
-        lignes: z
-          .array(z.object({ type: choice(["TXN"]), txn_id: text, amount: positive }))
-          .min(1, "Valeur obligatoire"),
+        lignes: z.array(payment).min(1, "Valeur obligatoire"),
+        replaced_group_id: optional(text),
         justification: optional(text),
       }),
-      run: ({ doc_id, lignes, justification }, call) =>
-        settleByMovements(call, doc_id, lignes, justification),
+      run: async ({ doc_id, lignes, replaced_group_id, justification }, call) => {
+        const left = replaced_group_id
+          ? await replacePayment(call, doc_id, replaced_group_id, lignes, justification)
+          : lignes;
+        return left.length > 0
+          ? settlePiece(call, doc_id, left, justification)
+          : { group_id: replaced_group_id };
+      },
     }),
     MATCH_530_CASH_PAYMENT: changes({
       label: done,
       params: outsideBank,
       run: ({ doc_id, amount_settled, justification }, call) =>
-        settleOutside(call, doc_id, "cash", amount_settled, justification),
+        settleOutside(call, doc_id, "CASH", amount_settled, justification),
     }),
     MATCH_455_DOC_PAYMENT: changes({
       label: done,
       params: outsideBank,
       run: ({ doc_id, amount_settled, justification }, call) =>
-        settleOutside(call, doc_id, "manager", amount_settled, justification),
+        settleOutside(call, doc_id, "PERSO", amount_settled, justification),
     }),
     CREATE_GROUP: changes({
       label: done,

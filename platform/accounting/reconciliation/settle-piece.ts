@@ -13,8 +13,16 @@ import {
   toEuros,
 } from "../records/money";
 import { findCandidates } from "./candidates";
-import { decisionOf, explainMovement, findMovement } from "./groups";
-import { type Item, refuseUnknownPieces } from "./items";
+import {
+  cancelGroup,
+  decisionOf,
+  explainMovement,
+  findGroup,
+  findMovement,
+  refuseBooked,
+  replaceItems,
+} from "./groups";
+import { type Item, refuseTooMuch, refuseUnknownPieces } from "./items";
 import { amountDue, rateTolerance } from "./settlement";
 
 interface OpenPiece {
@@ -64,25 +72,63 @@ export async function suggestMovements(tx: Reader, documentId: string) {
   }));
 }
 
-interface MovementShare {
-  readonly txn_id: string;
-  readonly amount: number;
-}
+/** Money for a piece: from the bank, from the cash box, or the manager's own. */
+type Payment =
+  | { readonly type: "TXN"; readonly txn_id: string; readonly amount: number }
+  | { readonly type: keyof typeof channels; readonly amount: number };
 
-/** Settles a piece by bank movements, each with a group of its own. */
-export async function settleByMovements(
+/**
+ * Takes a payment of a piece back, to be told anew, and gives what is still to be told. What the same
+ * movement paid besides stays as long as the movement does.
+ */
+export async function replacePayment(
   call: ChangeCall,
   documentId: string,
-  shares: readonly MovementShare[],
+  groupId: string,
+  payments: readonly Payment[],
+  justification: string | undefined,
+): Promise<readonly Payment[]> {
+  const { tx } = call;
+  const group = await findGroup(tx, groupId);
+  const items = await tx.all<Item>(
+    "SELECT role, amount, doc_id, metadata FROM reconciliation_item WHERE group_id = $1 ORDER BY item_no",
+    [groupId],
+  );
+  const kept = items.filter(({ doc_id }) => doc_id !== documentId);
+  const same = payments.find((one) => one.type === "TXN" && one.txn_id === group.txn_id);
+  // A difference in rates belongs to the amount that was paid: it is found anew.
+  if (!same || kept.every(({ role }) => role === "FX_DIFF")) {
+    await cancelGroup(tx, group);
+    return payments;
+  }
+  await refuseBooked(tx, group);
+  const role = items.find(({ doc_id }) => doc_id === documentId)?.role ?? "PAYMENT";
+  const changed = [{ role, amount: same.amount, doc_id: documentId }, ...kept];
+  await refuseTooMuch(tx, await findMovement(tx, group.txn_id ?? ""), changed);
+  await replaceItems(call, groupId, changed, { justification });
+  return payments.filter((one) => one !== same);
+}
+
+/** Settles a piece, each payment with a group of its own. */
+export async function settlePiece(
+  call: ChangeCall,
+  documentId: string,
+  payments: readonly Payment[],
   justification: string | undefined,
 ) {
   const { tx } = call;
   await refuseUnknownPieces(tx, [documentId]);
   const groups: string[] = [];
   let tooMuch = noCents;
-  for (const [index, { txn_id, amount }] of shares.entries()) {
+  for (const [index, payment] of payments.entries()) {
+    const { type, amount } = payment;
+    if (type !== "TXN") {
+      const outside = await settleOutside(call, documentId, type, amount, justification);
+      groups.push(outside.group_id);
+      continue;
+    }
     const { piece, open } = await findOpenPiece(tx, documentId);
-    const movement = await findMovement(tx, txn_id);
+    const movement = await findMovement(tx, payment.txn_id);
     const [paid, left] = [toCents(amount), Math.abs(open) as Cents];
     const moved = Math.abs(toCents(movement.amount)) as Cents;
     if (paid > moved) {
@@ -137,8 +183,8 @@ async function itemsFor(tx: Transaction, piece: Piece, open: Cents, paid: Cents)
 }
 
 const channels = {
-  cash: { source_kind: "CASH", mode: "CASH_530" },
-  manager: { source_kind: "CCA", mode: "PAYMENT_455" },
+  CASH: { source_kind: "CASH", mode: "CASH_530" },
+  PERSO: { source_kind: "CCA", mode: "PAYMENT_455" },
 } as const;
 
 /** Settles a piece from the cash box or by the manager's own money. */
