@@ -17,7 +17,7 @@ import {
 } from "../forms/schema/issue-overlays";
 import { resolveBlockingContentSpec } from "../forms/schema/resolution";
 import { JournalEntriesSection } from "../ledger/entries/journal-entries";
-import { ReconciliationCard } from "../ledger/reconciliation/reconciliation-card";
+import { ReconciliationSection } from "../ledger/reconciliation/reconciliation-section";
 import { OperationsTable, type StatementView } from "../ledger/statements/operations-table";
 import { DocumentCurrencySection } from "./currency-section";
 import { DataEditor } from "./data-editor/data-editor";
@@ -176,15 +176,11 @@ function LeafContent(props: LeafProps): JSX.Element {
         {(view) => <OperationsTable movements={props.detail.bank_transactions} view={view()} />}
       </Match>
       <Match when={props.leaf === "reconciliation-overview"}>
-        <For each={props.detail.reconciliation_groups} fallback={<p>Aucun rapprochement.</p>}>
-          {(group) => (
-            <ReconciliationCard
-              group={group}
-              document={props.detail.document}
-              {...documentReconciliation(props.detail)}
-            />
-          )}
-        </For>
+        <ReconciliationSection
+          detail={props.detail}
+          {...documentReconciliation(props.detail)}
+          isEditable={isEditable()}
+        />
       </Match>
       <Match when={props.leaf === "comptabilisation-entries"}>
         <JournalEntriesSection entries={props.detail.journal_entries} />

@@ -1,0 +1,189 @@
+import { Show } from "solid-js";
+import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import { toldOrThrow } from "../../data/calls/answers";
+import { useDatabase } from "../../data/context";
+import { formatDate } from "../../forms/document-values";
+import { tellChange } from "../../forms/tell-change";
+import { showToast } from "../../kit/toast/toast";
+import { formatAmount, parseTypedAmount } from "../../tables/amount";
+import { amountCents, amountToReconciliationInput } from "../records/amounts";
+import { documentReconciledAmount } from "../records/presentation";
+import { OPEN_MOVEMENTS_SQL, OUTSIDE_BALANCES_SQL } from "./reconciliation-sql";
+import { SettlementForm, type Suggestion } from "./settlement-form";
+import type { SettlementChoice, SettlementKind, SettlementLine } from "./settlement-lines";
+
+const sources = { BANK: "TXN", CASH: "CASH", CCA: "PERSO" } as const;
+
+/** A movement in a list: "24/11/2026 · CB STATION · −62,40". */
+const movementLabel = (date: string | null | undefined, label: string, amount: number) =>
+  [date && formatDate(date), label, formatAmount(amount)].filter(Boolean).join(" · ");
+
+const paymentOf = ({ kind, choice, amount }: SettlementLine) => {
+  const euros = parseTypedAmount(amount) ?? 0;
+  return kind === "TXN"
+    ? { type: "TXN" as const, txn_id: choice, amount: euros }
+    : { type: kind === "CASH" ? ("CASH" as const) : ("PERSO" as const), amount: euros };
+};
+
+/** Says what paid a piece: one change of the books, which is made as a whole or not at all. */
+export function PaymentsForm(props: {
+  readonly detail: DocumentDetail;
+  readonly left: number;
+  /** The payment that is told anew. */
+  readonly replaced?: ReconciliationGroup;
+  readonly onClose: () => void;
+}) {
+  const database = useDatabase();
+  const { replaced, detail } = props;
+  const { id } = detail.document;
+  const share = replaced ? documentReconciledAmount([replaced], id) : 0;
+  const expected = (amountCents(props.left) + amountCents(share)) / 100;
+
+  const movements = database.rows(OPEN_MOVEMENTS_SQL);
+  const balances = database.rows(OUTSIDE_BALANCES_SQL);
+  const candidates = database.reading(
+    `payments of ${id}`,
+    async () =>
+      toldOrThrow(
+        await database.callAction("reconciliation_action", "FIND_TRANSACTIONS_FOR_DOC", {
+          doc_id: id,
+        }),
+      ).candidates,
+  );
+  const suggestions = (): readonly Suggestion[] =>
+    (replaced ? [] : (candidates.value() ?? [])).map((one) => ({
+      value: one.txn_id,
+      label: one.label,
+      amount: Math.abs(one.amount_eur),
+      description: [
+        formatDate(one.value_date),
+        formatAmount(one.amount_eur),
+        one.exact ? "Montant exact" : `Écart ${formatAmount(one.diff)}`,
+        one.evidence_ok && "Nom reconnu",
+      ]
+        .filter(Boolean)
+        .join(" · "),
+    }));
+  const choices = (): readonly SettlementChoice[] => {
+    const own = replaced?.transaction;
+    const stored = own &&
+      replaced.txn_id && {
+        value: replaced.txn_id,
+        label: movementLabel(own.date, own.label, own.amount),
+        amount: Math.abs(own.amount),
+      };
+    const open = (movements.value() ?? []).map(({ id, date, label, amount, waits }) => ({
+      value: id,
+      label: movementLabel(date, waits ? `En attente · ${label}` : label, amount),
+      amount: Math.abs(amount),
+    }));
+    return stored ? [stored, ...open.filter(({ value }) => value !== stored.value)] : open;
+  };
+  const kinds = (): readonly SettlementKind[] => [
+    {
+      value: "TXN",
+      label: "Transaction bancaire",
+      addLabel: "Transaction",
+      choices: choices(),
+      placeholder: movements.isWaiting() ? "Chargement..." : "Choisir un mouvement",
+    },
+    { value: "CASH", label: "Caisse (530)", addLabel: "Caisse" },
+    { value: "PERSO", label: "Compte personnel (455)", addLabel: "Compte personnel" },
+  ];
+  const initialLines: readonly SettlementLine[] = replaced
+    ? [
+        {
+          kind: sources[replaced.source_kind],
+          choice: replaced.txn_id ?? "",
+          amount: amountToReconciliationInput(share),
+        },
+      ]
+    : [{ kind: "TXN", choice: "", amount: "" }];
+  const Remark = (lines: readonly SettlementLine[]) => {
+    const has = (kind: string) => lines.some((line) => line.kind === kind);
+    const isLeft = () =>
+      replaced?.items.some(({ doc_id }) => doc_id && doc_id !== id) &&
+      !lines.some(({ choice }) => choice === replaced.txn_id);
+    return (
+      <>
+        <Show when={balances.value()?.[0]}>
+          {(known) => (
+            <>
+              <Show when={has("CASH")}>
+                <small>Solde caisse (530) : {formatAmount(known().cash)} €</small>
+              </Show>
+              <Show when={has("PERSO")}>
+                <small>Solde CCA (455) : {formatAmount(known().manager)} €</small>
+              </Show>
+            </>
+          )}
+        </Show>
+        <Show when={isLeft()}>
+          <p class="tolvo-canon-message" data-tone="warning">
+            Ce mouvement règle aussi d'autres pièces : leur rapprochement sera supprimé.
+          </p>
+        </Show>
+      </>
+    );
+  };
+
+  const payments = () =>
+    JSON.stringify(props.detail.reconciliation_groups.map(({ id, items }) => [id, items]));
+  const known = payments();
+  let isUnsure = false;
+
+  /** Whether the piece has other payments than when the form was opened: then it is out of date. */
+  async function isOutdated() {
+    await database.loadDocument(id, { force: true });
+    const { error } = database.documentDetail(id) ?? {};
+    if (error) throw new Error(String(error));
+    return payments() !== known;
+  }
+  async function submit(lines: readonly SettlementLine[], typed: string) {
+    // An answer that was lost says nothing of the change: it may have been made.
+    if (isUnsure && (await isOutdated())) return props.onClose();
+    const justification = typed || undefined;
+    const answer = await tellChange(database, async ({ callAction }) =>
+      replaced && lines.length === 0
+        ? callAction("reconciliation_action", "CANCEL_GROUP", {
+            group_id: replaced.id,
+            reason: typed || "Rapprochement supprimé depuis la pièce",
+          })
+        : callAction("reconciliation_action", "RECONCILE_DOC", {
+            doc_id: id,
+            lignes: lines.map(paymentOf),
+            ...(replaced && { replaced_group_id: replaced.id }),
+            ...(justification && { justification }),
+          }),
+    );
+    if (!answer) {
+      isUnsure = true;
+      if (await isOutdated()) props.onClose();
+      return;
+    }
+    const remarks = "to_check" in answer ? answer.to_check : undefined;
+    const done = replaced ? "mis à jour" : "créé";
+    showToast({
+      variant: "success",
+      title: `Rapprochement ${lines.length === 0 ? "supprimé" : done}`,
+      description: remarks?.join("\n"),
+    });
+    props.onClose();
+  }
+  return (
+    <SettlementForm
+      kinds={kinds()}
+      initialLines={initialLines}
+      isStored={replaced !== undefined}
+      expected={expected}
+      expectedLabel={
+        share > 0 || props.detail.reconciliation_groups.length === 0 ? "Document" : "Reste à régler"
+      }
+      suggestions={suggestions()}
+      remark={Remark}
+      onSubmit={submit}
+      onBack={props.onClose}
+    />
+  );
+}

@@ -1,0 +1,71 @@
+import { createSignal, For, Match, Show, Switch } from "solid-js";
+import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { amountCents } from "../records/amounts";
+import { isReservedDirectMode } from "../records/presentation";
+import { PaymentsForm } from "./payments-form";
+import { ReconciliationCard } from "./reconciliation-card";
+
+/** How a piece was paid, and the ways to tell it. */
+export function ReconciliationSection(props: {
+  readonly detail: DocumentDetail;
+  readonly reconciled: number;
+  readonly expected: number;
+  readonly isEditable: boolean;
+}) {
+  const groups = () => props.detail.reconciliation_groups;
+  const left = () => Math.max(0, amountCents(props.expected) - amountCents(props.reconciled)) / 100;
+  /** What is being told: a new payment, or the one of a group. */
+  const [edited, edit] = createSignal<ReconciliationGroup | "new">();
+  const close = () => edit(undefined);
+  return (
+    <Show
+      when={edited()}
+      keyed
+      fallback={
+        <>
+          <For each={groups()} fallback={props.isEditable || <p>Aucun rapprochement.</p>}>
+            {(group) => (
+              <ReconciliationCard
+                group={group}
+                document={props.detail.document}
+                reconciled={props.reconciled}
+                expected={props.expected}
+              >
+                <Show when={props.isEditable && !isReservedDirectMode(group)}>
+                  <TolvoButton variant="ghost" size="small" onClick={() => edit(group)}>
+                    Gérer le rapprochement
+                  </TolvoButton>
+                </Show>
+              </ReconciliationCard>
+            )}
+          </For>
+          <Show when={props.isEditable && (groups().length === 0 || left() > 0)}>
+            <TolvoButton size="small" icon="plus-small" onClick={() => edit("new")}>
+              Rapprocher un règlement
+            </TolvoButton>
+          </Show>
+        </>
+      }
+    >
+      {(one) => (
+        <Switch>
+          <Match when={one === "new"}>
+            <PaymentsForm detail={props.detail} left={left()} onClose={close} />
+          </Match>
+          <Match when={one !== "new" && one}>
+            {(group) => (
+              <PaymentsForm
+                detail={props.detail}
+                left={left()}
+                replaced={group()}
+                onClose={close}
+              />
+            )}
+          </Match>
+        </Switch>
+      )}
+    </Show>
+  );
+}

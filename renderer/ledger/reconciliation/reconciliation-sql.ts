@@ -1,0 +1,70 @@
+import type { Nature } from "../../../platform/accounting/records/labels";
+import { sql } from "../../foundation/sql";
+
+export interface OpenMovement {
+  readonly id: string;
+  readonly date: string | null;
+  readonly label: string;
+  /** Negative for what leaves the account. */
+  readonly amount: number;
+  /** The account and, where a statement has several parts, its part. */
+  readonly place: string;
+  readonly bank: string | null;
+  /** On the suspense account, until its piece comes. */
+  readonly waits: boolean;
+}
+
+/** Movements that nothing explains yet. */
+export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
+    coalesce(txn.value_date, txn.operation_date)::text AS date, txn.label, txn.amount,
+    concat_ws(' ', txn.bank_account_id, txn.metadata->>'poste') AS place, account.label AS bank,
+    recon.id IS NOT NULL AS waits
+  FROM bank_transaction txn
+  LEFT JOIN bank_account account ON account.id = txn.bank_account_id
+  LEFT JOIN document statement ON statement.id = txn.document_id
+  LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
+  WHERE (recon.id IS NULL OR recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
+      SELECT FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL))
+    AND coalesce(statement.stage, '') NOT IN ('rejected', 'reversed', 'cancelled')
+  ORDER BY date DESC NULLS LAST, txn.id`;
+
+interface Balances {
+  readonly cash: number;
+  readonly manager: number;
+}
+
+export const OUTSIDE_BALANCES_SQL = sql<Balances>`SELECT
+    coalesce(sum(debit - credit) FILTER (WHERE account_code = '530'), 0) AS cash,
+    coalesce(sum(debit - credit) FILTER (WHERE account_code = '455'), 0) AS manager
+  FROM journal_entry_line WHERE account_code IN ('530', '455')`;
+
+export interface PayablePiece {
+  readonly id: string;
+  readonly nature: Nature;
+  readonly date: string | null;
+  readonly party: string | null;
+  readonly number: string | null;
+  readonly file: string | null;
+  readonly open: number;
+  readonly is_foreign: boolean;
+  /** 1 when money comes in for it, -1 when it goes out. */
+  readonly sign: number;
+}
+
+/**
+ * Pieces that a movement may pay: the open ones, and the paid ones of its amount, since money also goes
+ * back or is taken twice.
+ */
+export const payablePiecesSql = (amount: number) => sql<PayablePiece>`SELECT document.id,
+    document.nature, document.doc_date::text AS date, party.name AS party,
+    document.metadata->>'invoice_number' AS number, file.filename AS file,
+    abs(coalesce(balance.open_balance_eur, 0)) AS open,
+    document.original_currency IS NOT NULL AS is_foreign, payment_sign(document) AS sign
+  FROM document
+  JOIN v_open_doc_balance balance ON balance.id = document.id
+  LEFT JOIN third_party party ON party.id = document.third_party_id
+  LEFT JOIN source_file file ON file.id = document.source_file_id
+  WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done')
+    AND (abs(balance.open_balance_eur) > 0.005
+      OR abs(abs(document.amount) - ${Math.abs(amount)}) < 0.005)
+  ORDER BY document.doc_date DESC NULLS LAST, document.created_at DESC`;

@@ -1,0 +1,220 @@
+import { createMemo, createSignal, For, Index, type JSX, Show } from "solid-js";
+import { createTask } from "../../forms/task";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { SectionActionBar } from "../../kit/section/section";
+import { Combobox } from "../../kit/select/combobox";
+import { Select } from "../../kit/select/select";
+import { TolvoTag } from "../../kit/tag/tag";
+import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
+import { formatAmount } from "../../tables/amount";
+import {
+  balanceOf,
+  isAmountRight,
+  isBlank,
+  isLineComplete,
+  kindOf,
+  newLine,
+  restOf,
+  type SettlementChoice,
+  type SettlementKind,
+  type SettlementLine,
+  totalOf,
+  withChoice,
+  withChosen,
+} from "./settlement-lines";
+import "./settlement-form.css";
+
+/** A likely choice, with the reasons for it. */
+export interface Suggestion extends SettlementChoice {
+  readonly description: string;
+}
+
+interface SettlementFormProps {
+  readonly kinds: readonly SettlementKind[];
+  /** Begins with these; what stands in the books already is only sent once it was changed. */
+  readonly initialLines: readonly SettlementLine[];
+  readonly isStored: boolean;
+  readonly expected: number;
+  /** "Document" or "Mouvement": whose amount is expected. */
+  readonly expectedLabel: string;
+  /** Choices of the first kind, offered before all others. */
+  readonly suggestions?: readonly Suggestion[] | undefined;
+  /** Tells more of what was filled in. */
+  readonly remark?: ((lines: readonly SettlementLine[]) => JSX.Element) | undefined;
+  readonly onSubmit: (lines: readonly SettlementLine[], justification: string) => Promise<unknown>;
+  readonly onBack: () => void;
+}
+
+/** Says where money came from or went to, in as many lines as it takes. */
+export function SettlementForm(props: SettlementFormProps) {
+  const initial = props.initialLines;
+  const [lines, setLines] = createSignal(initial);
+  const [justification, setJustification] = createSignal("");
+  const task = createTask();
+
+  const rest = () => restOf(props.kinds, lines(), props.expected);
+  const chosen = createMemo(() => new Set(lines().map(({ choice }) => choice)));
+  const told = () => lines().filter((line) => !isBlank(line));
+  const isChanged = () => !props.isStored || JSON.stringify(told()) !== JSON.stringify(initial);
+  const canSubmit = () =>
+    isChanged() &&
+    (props.isStored || told().length > 0) &&
+    told().every((line) => isLineComplete(props.kinds, line)) &&
+    (told().length < 2 || told().every((line) => !kindOf(props.kinds, line)?.isAlone));
+  const submitLabel = () => {
+    if (!props.isStored) return "Rapprocher";
+    return told().length > 0 ? "Enregistrer" : "Supprimer le rapprochement";
+  };
+  const add = (kind: SettlementKind) => {
+    const line = newLine(kind, rest());
+    setLines(kind.isAlone ? [line] : [...lines(), line]);
+  };
+  return (
+    <form
+      class="settlement-form"
+      lang="fr"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (canSubmit()) void task.start(() => props.onSubmit(told(), justification().trim()));
+      }}
+    >
+      <For each={props.suggestions}>
+        {(suggestion) => (
+          <div class="settlement-suggestion">
+            <span title={suggestion.label}>{suggestion.label}</span>
+            <small>{suggestion.description}</small>
+            <TolvoButton
+              size="small"
+              disabled={chosen().has(suggestion.value)}
+              onClick={() => setLines(withChoice(lines(), props.kinds[0]?.value ?? "", suggestion))}
+            >
+              {chosen().has(suggestion.value) ? "Ajouté" : "Ajouter"}
+            </TolvoButton>
+          </div>
+        )}
+      </For>
+      {/* By place: who types in a line stays in it while it changes. */}
+      <Index each={lines()}>
+        {(line, position) => (
+          <LineFields
+            kinds={props.kinds}
+            line={line()}
+            position={position}
+            taken={chosen()}
+            rest={rest()}
+            onChange={(next) => setLines(lines().with(position, next))}
+            onRemove={() => setLines(lines().toSpliced(position, 1))}
+          />
+        )}
+      </Index>
+      <div class="settlement-add">
+        <For each={props.kinds.filter(({ addLabel }) => addLabel)}>
+          {(kind) => (
+            <TolvoButton variant="ghost" size="small" icon="plus-small" onClick={() => add(kind)}>
+              {kind.addLabel}
+            </TolvoButton>
+          )}
+        </For>
+      </div>
+      <p class="settlement-total">
+        <span>
+          Total <b>{formatAmount(totalOf(props.kinds, lines()))}</b>
+        </span>
+        <span>
+          {props.expectedLabel} <b>{formatAmount(props.expected)}</b>
+        </span>
+        <TolvoTag variant={balanceOf(rest())[1]}>{balanceOf(rest())[0]}</TolvoTag>
+      </p>
+      {props.remark?.(lines())}
+      <TolvoTextInput
+        aria-label="Justification"
+        placeholder="Justification (optionnel)"
+        value={justification()}
+        onInput={({ currentTarget }) => setJustification(currentTarget.value)}
+      />
+      <SectionActionBar
+        left={
+          <TolvoButton variant="ghost" disabled={task.running()} onClick={props.onBack}>
+            Annuler
+          </TolvoButton>
+        }
+        right={
+          <TolvoButton type="submit" variant="primary" disabled={task.running() || !canSubmit()}>
+            {task.running() ? "Enregistrement..." : submitLabel()}
+          </TolvoButton>
+        }
+      />
+    </form>
+  );
+}
+
+function LineFields(props: {
+  readonly kinds: readonly SettlementKind[];
+  readonly line: SettlementLine;
+  readonly position: number;
+  /** What other lines name already. */
+  readonly taken: ReadonlySet<string>;
+  readonly rest: number;
+  readonly onChange: (line: SettlementLine) => void;
+  readonly onRemove: () => void;
+}) {
+  const kind = () => kindOf(props.kinds, props.line);
+  const name = (field: string) => `${field}, ligne ${props.position + 1}`;
+  const choices = () =>
+    kind()?.choices?.filter(({ value }) => value === props.line.choice || !props.taken.has(value));
+  const isWrong = () => props.line.amount !== "" && !isAmountRight(kind(), props.line);
+  return (
+    <div class="settlement-line">
+      <Select
+        options={[...props.kinds]}
+        current={kind()}
+        value={({ value }) => value}
+        label={({ label }) => label}
+        onSelect={(next) => next && props.onChange({ ...props.line, kind: next.value, choice: "" })}
+        variant="secondary"
+        size="small"
+        triggerVariant="settings"
+        triggerProps={{ "aria-label": name("Nature") }}
+      />
+      <TolvoTextInput
+        aria-label={name("Montant")}
+        inputmode="decimal"
+        align="right"
+        density="compact"
+        placeholder="0,00"
+        value={props.line.amount}
+        tone={isWrong() ? "critical" : undefined}
+        onInput={({ currentTarget }) =>
+          props.onChange({ ...props.line, amount: currentTarget.value })
+        }
+      />
+      <button
+        type="button"
+        class="tolvo-canon-iconbtn"
+        data-variant="ghost"
+        aria-label={`Supprimer la ligne ${props.position + 1}`}
+        onClick={props.onRemove}
+      >
+        <OutlineIcon name="trash" />
+      </button>
+      <Show when={choices()}>
+        {(options) => (
+          <Combobox
+            class="settlement-choice"
+            options={[...options()]}
+            current={options().find(({ value }) => value === props.line.choice)}
+            onSelect={(option) => {
+              const next = options().find(({ value }) => value === option?.value);
+              if (next) props.onChange(withChosen(props.line, next, props.rest));
+            }}
+            placeholder={kind()?.placeholder}
+            variant="secondary"
+            triggerVariant="settings"
+            triggerProps={{ "aria-label": name(kind()?.label ?? "") }}
+          />
+        )}
+      </Show>
+    </div>
+  );
+}

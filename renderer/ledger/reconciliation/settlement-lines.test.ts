@@ -1,0 +1,54 @@
+import { expect, test } from "vitest";
+import {
+  isLineComplete,
+  newLine,
+  restOf,
+  type SettlementLine,
+  withChoice,
+  withChosen,
+} from "./settlement-lines";
+
+const piece = {
+  value: "PIECE",
+  label: "Pièce",
+  choices: [
+    { value: "a", label: "Facture", amount: 120.1 },
+    { value: "b", label: "Avoir", amount: 20.2, isAgainst: true },
+  ],
+};
+const fee = { value: "FEE", label: "Frais", isAdjustment: true };
+const kinds = [piece, fee];
+const line = (kind: string, amount: string, choice = ""): SettlementLine => ({
+  ...{ kind, choice, amount },
+});
+
+test.each<[string, readonly SettlementLine[], number, number]>([
+  [
+    "a credit note is taken off",
+    [line("PIECE", "120,1", "a"), line("PIECE", "20,2", "b")],
+    99.9,
+    0,
+  ],
+  ["alone it is money that came back", [line("PIECE", "20,2", "b")], 20.2, 0],
+  ["a fee runs both ways", [line("PIECE", "1 281,08", "a"), line("FEE", "-12,68")], 1268.4, 0],
+  ["too much is below zero", [line("PIECE", "0,3", "a")], 0.1, -0.2],
+])("%s", (_, lines, expected, rest) => {
+  expect(restOf(kinds, lines, expected)).toBe(rest);
+});
+
+test("a line is complete once it says what and how much", () => {
+  const given = [line("PIECE", "5"), line("PIECE", "-5", "a"), line("FEE", "-5"), line("FEE", "x")];
+  expect(given.map((one) => isLineComplete(kinds, one))).toEqual([false, false, true, false]);
+});
+
+test("what is missing is proposed, and never over what was typed", () => {
+  expect(newLine(fee, -1.5).amount).toBe("-1,5");
+  const blank = newLine(piece, 50);
+  expect(blank.amount).toBe("");
+  const category = { value: "urssaf", label: "URSSAF" };
+  expect(withChosen(blank, category, 50).amount).toBe("50");
+  expect(withChosen(line("PIECE", "7"), category, 50).amount).toBe("7");
+  expect(withChoice([blank], "PIECE", { value: "a", label: "", amount: 120.1 })).toEqual([
+    line("PIECE", "120,1", "a"),
+  ]);
+});
