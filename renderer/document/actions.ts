@@ -5,6 +5,7 @@ import { tellFailure } from "../forms/failure";
 import { createTask } from "../forms/task";
 import { showToast } from "../kit/toast/toast";
 import { todayIso } from "../tables/date-field/days";
+import { attachable, type RecordsLeaf } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
 import type { DocumentActionId } from "./rules/capabilities";
 
@@ -40,10 +41,24 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
   }
 
   async function remove() {
-    const result = await database.deleteEntity("document", desk.docId());
+    const result = await database.deleteEntity("document", desk.docId);
     if (!result.ok) return tellFailure(result.error);
     showToast({ variant: "success", title: "Supprimé", description: "Document supprimé" });
     onDeleted();
+  }
+
+  const recordsOf = (leaf: RecordsLeaf): readonly { readonly id: string }[] => {
+    const { commitments = [], fixed_assets = [] } = desk.detail() ?? {};
+    return leaf === "annotation-engagements" ? commitments : fixed_assets;
+  };
+  /** Takes all contracts or all equipment from the piece. */
+  async function detach(leaf: RecordsLeaf) {
+    const { entity, removed } = attachable[leaf];
+    for (const { id } of recordsOf(leaf)) {
+      const result = await database.deleteEntity(entity, id);
+      if (!result.ok) return tellFailure(result.error);
+    }
+    showToast({ variant: "success", title: removed });
   }
 
   const run = (work: (detail: DocumentDetail) => Promise<unknown>) => {
@@ -52,6 +67,17 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
   };
   return {
     isRunning: task.running,
+    attachLabel(leaf: RecordsLeaf) {
+      const { add, remove, removeAll } = attachable[leaf];
+      if (recordsOf(leaf).length > 1) return removeAll;
+      return recordsOf(leaf).length > 0 || desk.isAdded(leaf) ? remove : add;
+    },
+    /** Begins a record of the piece, or takes those that are there from it. */
+    attach(leaf: RecordsLeaf) {
+      if (recordsOf(leaf).length > 0) run(() => detach(leaf));
+      else if (desk.isAdded(leaf)) desk.dropRecord(leaf);
+      else desk.addRecord(leaf);
+    },
     start(id: Exclude<DocumentActionId, "reclassify">) {
       run(id === "delete_document" ? remove : reverse);
     },

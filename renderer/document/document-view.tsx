@@ -12,11 +12,7 @@ import { createStore } from "solid-js/store";
 import { natureLabel } from "../../platform/accounting/records/labels";
 import { absolutePath } from "../composer/request/file-address";
 import { plainReason } from "../data/plain-reason";
-import {
-  documentStageLabel,
-  documentStageVariant,
-  resolveDocumentTotalPages,
-} from "../forms/document-values";
+import { resolveDocumentTotalPages } from "../forms/document-values";
 import { tellFailure } from "../forms/failure";
 import { usePlatform } from "../foundation/platform/context";
 import { persisted } from "../foundation/storage/persisted";
@@ -34,29 +30,31 @@ import { EditLockedBanner, ParentPilotedBanner, RejectedBanner } from "./banners
 import { DocumentHistory } from "./document-history";
 import { DraftBar } from "./draft-bar";
 import { LeafBody } from "./leaf-body";
+import { recordsLeaves } from "./new-records";
 import { createPieceDesk, type PieceDesk } from "./piece-desk";
 import { ReclassifyDialog } from "./reclassify-dialog";
 import { type DocumentAction, getAvailableActions } from "./rules/capabilities";
+import { stageChip } from "./rules/stage-chip";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { DocumentTimeline } from "./timeline";
 import "./document-view.css";
 
-interface DocumentViewProps extends Omit<PieceSourceProps, "filename" | "place"> {
+interface DocumentViewProps extends Omit<PieceSourceProps, "filename" | "place" | "imported"> {
   readonly docId: string;
   readonly onDeleted: () => void;
 }
 
-/** What a user may hang on a piece that has none. */
-const attachable = [
-  { leaf: "annotation-engagements", label: "Ajouter un engagement" },
-  { leaf: "qualification-immobilisation", label: "Ajouter une immobilisation" },
-] as const;
-
 const COLUMN = { width: 380, min: 280, max: 600 };
 
 /** A piece beside all that the books make of it. */
-export function DocumentView(props: DocumentViewProps) {
-  const desk = createPieceDesk(() => props.docId);
+export const DocumentView = (props: DocumentViewProps) => (
+  <Show when={props.docId} keyed>
+    {(docId) => <Piece {...props} docId={docId} />}
+  </Show>
+);
+
+function Piece(props: DocumentViewProps) {
+  const desk = createPieceDesk(props.docId);
   const [view, setView] = persisted(
     Persist.global("tolvo.document-view", ["tolvo.document-view.v1"]),
     createStore({ pdfVisible: true }),
@@ -88,6 +86,7 @@ export function DocumentView(props: DocumentViewProps) {
               {...props}
               filename={file()?.filename ?? ""}
               place={file()?.storage_url ?? ""}
+              imported={desk.detail()}
             />
           </div>
         </Show>
@@ -151,7 +150,7 @@ function Detail(props: { readonly desk: PieceDesk; readonly showsHistory: boolea
                   />
                 }
               >
-                <DocumentHistory docId={props.desk.docId()} />
+                <DocumentHistory docId={props.desk.docId} />
               </Show>
             </>
           )}
@@ -185,7 +184,7 @@ function TopBar(props: {
     const facts = props.desk.facts();
     return facts ? getAvailableActions(facts, props.desk.counts()) : [];
   };
-  const attachments = () => attachable.filter(({ leaf }) => props.desk.capability(leaf).editable);
+  const attachments = () => recordsLeaves.filter((leaf) => props.desk.capability(leaf).editable);
   const folder = () => {
     const place = props.desk.detail()?.source_file?.storage_url;
     return place && !place.includes("://")
@@ -218,9 +217,7 @@ function TopBar(props: {
           <div>
             <h2>
               {natureLabel(detail().document.nature)}
-              <TolvoTag variant={documentStageVariant(detail().document.stage)}>
-                {documentStageLabel(detail().document.stage)}
-              </TolvoTag>
+              <TolvoTag variant={stageChip(detail()).tone}>{stageChip(detail()).label}</TolvoTag>
             </h2>
             <p>{detail().source_file?.filename}</p>
           </div>
@@ -265,10 +262,13 @@ function TopBar(props: {
                       </DropdownMenu.Item>
                     )}
                   </Show>
+                  <Show when={folder() && offered().length + attachments().length > 0}>
+                    <DropdownMenu.Separator />
+                  </Show>
                   <For each={attachments()}>
-                    {({ leaf, label }) => (
-                      <DropdownMenu.Item onSelect={() => props.desk.add(leaf)}>
-                        {label}
+                    {(leaf) => (
+                      <DropdownMenu.Item onSelect={() => actions.attach(leaf)}>
+                        {actions.attachLabel(leaf)}
                       </DropdownMenu.Item>
                     )}
                   </For>

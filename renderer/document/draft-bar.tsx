@@ -5,10 +5,13 @@ import { TolvoButton } from "../kit/button/tolvo-button";
 /** Saves or drops what was changed in a row. */
 export const DraftBar = (props: { readonly controller: DraftController }) => {
   const count = () => props.controller.dirtyCount();
+  const isAtRest = () => props.controller.isSaving() || isSaved();
+  const isSaved = () => props.controller.isSaved?.() === true && count() === 0;
+  const changes = () => `${count()} modification${count() > 1 ? "s" : ""}`;
   return (
     <div class="document-view-draft" role="status">
       <span>
-        {props.controller.label ?? `${count()} modification${count() > 1 ? "s" : ""}`}
+        {isSaved() ? "Enregistré" : (props.controller.label ?? changes())}
         <Show when={props.controller.error()}>
           <small class="tolvo-canon-message" data-tone="critical">
             {props.controller.error()}
@@ -18,7 +21,7 @@ export const DraftBar = (props: { readonly controller: DraftController }) => {
       <TolvoButton
         variant="secondary"
         size="small"
-        disabled={props.controller.isSaving()}
+        disabled={isAtRest()}
         onClick={props.controller.cancel}
       >
         Annuler
@@ -26,7 +29,7 @@ export const DraftBar = (props: { readonly controller: DraftController }) => {
       <TolvoButton
         variant="primary"
         size="small"
-        disabled={props.controller.isSaving()}
+        disabled={isAtRest()}
         onClick={props.controller.save}
       >
         {props.controller.isSaving() ? "Sauvegarde..." : "Sauvegarder"}

@@ -5,12 +5,7 @@ import { isMcpError, mcpErrorText } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
 import { SectionBlockingBanner } from "../forms/blocking-banner";
 import { AnswerForm } from "../forms/entities/answer-form";
-import {
-  COMMITMENT_CONFIG,
-  FIXED_ASSET_CONFIG,
-  THIRD_PARTY_CONFIG,
-} from "../forms/entities/entity-configs";
-import { EntityFieldRows } from "../forms/entities/entity-rows";
+import { blockingDisplayMessage, blockingDisplayTitle } from "../forms/schema/blocking-text";
 import {
   buildIssueOverlaysFromBlockings,
   buildMessagesByPathFromIssueOverlays,
@@ -24,7 +19,9 @@ import { DataEditor } from "./data-editor/data-editor";
 import { ExtractedFacts } from "./extracted-facts";
 import { LinkedPieces } from "./linked-pieces";
 import type { PieceDesk } from "./piece-desk";
+import { PieceParty } from "./piece-party";
 import { QualificationSection } from "./qualification/qualification-section";
+import { AssetSchedule, CommitmentSchedule } from "./record-schedules";
 import { RecordsList } from "./records-list";
 import type { LeafId } from "./rules/navigation";
 import { documentReconciliation } from "./rules/piece-navigation";
@@ -56,7 +53,7 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
               <SectionBlockingBanner
                 blocking={blocking}
                 entityType="document"
-                entityId={props.desk.docId()}
+                entityId={props.desk.docId}
                 onResolved={props.desk.refresh}
               >
                 <BlockingAnswer desk={props.desk} detail={detail()} blocking={blocking} />
@@ -89,67 +86,47 @@ interface LeafProps {
 function LeafContent(props: LeafProps): JSX.Element {
   const isEditable = () => props.desk.capability(props.leaf).editable;
   const isStatement = () => props.detail.document.nature === "RELEVE_BANCAIRE";
-  /** What the question on equipment knows of it already. */
-  const assetToRecord = () => {
-    const open = props.desk
-      .leafBlockings(props.leaf)
-      .find(({ code }) => code === "immobilisation_pending");
-    return open?.details?.context ?? {};
-  };
-  const messages = () =>
-    buildMessagesByPathFromIssueOverlays(
-      buildIssueOverlaysFromBlockings(props.desk.leafBlockings(props.leaf)),
+  /** By field; what the banner says already only marks its fields. */
+  const messages = () => {
+    const open = props.desk.leafBlockings(props.leaf);
+    const said = open.map((one) => blockingDisplayMessage(one) ?? blockingDisplayTitle(one));
+    const all = buildMessagesByPathFromIssueOverlays(buildIssueOverlaysFromBlockings(open));
+    return new Map(
+      [...all].map(([key, own]) => [key, own.map((text) => (said.includes(text) ? "" : text))]),
     );
+  };
   return (
     <Switch>
       <Match when={props.leaf === "annotation-tiers"}>
-        <Show when={props.detail.third_party} fallback={<p>Aucun tiers rattaché.</p>}>
-          {(party) => (
-            <EntityFieldRows
-              config={THIRD_PARTY_CONFIG}
-              entityId={party().id}
-              record={{ ...party() }}
-              readOnly={!isEditable()}
-              onSaved={props.desk.refresh}
-            />
-          )}
-        </Show>
+        <PieceParty desk={props.desk} party={props.detail.third_party} />
       </Match>
       <Match when={props.leaf === "annotation-document" || props.leaf === "annotation-banque"}>
         <Show
           when={isEditable() && props.detail.source_file}
           fallback={<ExtractedFacts detail={props.detail} />}
         >
-          {(file) => (
-            <DataEditor
-              nature={props.detail.document.nature}
-              data={file().extract_json ?? {}}
-              sourceFileId={file().id}
-              messages={messages()}
-              setDraft={props.desk.setDraft}
-              {...(props.leaf === "annotation-banque" && { only: ["iban", "banque"] })}
-            />
-          )}
+          <DataEditor
+            nature={props.detail.document.nature}
+            work={props.desk.data}
+            messages={messages()}
+            {...(props.leaf === "annotation-banque" && bankFields(props.detail))}
+          />
         </Show>
       </Match>
       <Match when={props.leaf === "annotation-engagements"}>
         <RecordsList
           desk={props.desk}
-          leaf={props.leaf}
-          config={COMMITMENT_CONFIG}
+          leaf="annotation-engagements"
           records={props.detail.commitments}
-          initialValues={{ source_doc_id: props.detail.document.id }}
-          newLabel="Nouvel engagement"
+          renderSchedule={(record) => <CommitmentSchedule commitment={record} />}
         />
       </Match>
       <Match when={props.leaf === "qualification-immobilisation"}>
         <RecordsList
           desk={props.desk}
-          leaf={props.leaf}
-          config={FIXED_ASSET_CONFIG}
+          leaf="qualification-immobilisation"
           records={props.detail.fixed_assets}
-          initialValues={{ source_doc_id: props.detail.document.id, ...assetToRecord() }}
-          newLabel="Nouvelle immobilisation"
+          renderSchedule={(record) => <AssetSchedule asset={record} />}
         />
       </Match>
       <Match when={props.leaf === "qualification-deductibilite"}>
@@ -191,6 +168,12 @@ function LeafContent(props: LeafProps): JSX.Element {
     </Switch>
   );
 }
+
+/** A statement that doesn't name its bank came in on an account that is known. */
+const bankFields = ({ bank_account: account }: DocumentDetail) => ({
+  only: ["iban", "banque"],
+  fallback: { iban: account?.iban, banque: account?.bank_name },
+});
 
 /** The form of a question that a click can't answer. */
 function BlockingAnswer(props: {

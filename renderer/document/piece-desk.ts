@@ -1,9 +1,11 @@
-import { createEffect, createMemo, createSignal, on } from "solid-js";
+import { createEffect, createMemo, createSignal, on, onCleanup } from "solid-js";
 import type { Blocking } from "../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
 import { useDatabase } from "../data/context";
 import type { DraftController } from "../forms/draft-controller";
 import { statementActiveApprovedAccountingCount } from "../ledger/records/statement";
+import { createDataWork } from "./data-editor/data-work";
+import { createNewRecords, type RecordsLeaf, recordsLeaves } from "./new-records";
 import { blockingsOfLeaf, leafOfSection } from "./rules/blockings";
 import {
   type AccountingCounts,
@@ -15,6 +17,7 @@ import type { LeafId } from "./rules/navigation";
 import { pieceNavigation } from "./rules/piece-navigation";
 
 const FOCUS_SHOWN = 1800;
+const assetLeaf = "qualification-immobilisation";
 
 /** Entries of a piece, or movements of a statement, by what became of them. */
 function countsOf({ document, bank_transactions, journal_entries, linked_ods }: DocumentDetail) {
@@ -48,28 +51,21 @@ function factsOf(detail: DocumentDetail, { total, active }: AccountingCounts): P
 }
 
 /** What the parts of a piece's screen share: the piece, what may be done, which rows are open. */
-export function createPieceDesk(docId: () => string) {
+export function createPieceDesk(docId: string) {
   const database = useDatabase();
-  createEffect(() => void database.loadDocument(docId()));
+  void database.loadDocument(docId);
 
-  const state = () => database.documentDetail(docId());
+  const state = () => database.documentDetail(docId);
   const detail = createMemo(() => {
     const known = state();
     return known?.document ? (known as DocumentDetail) : undefined;
   });
   const [opened, setOpened] = createSignal<ReadonlySet<LeafId>>(new Set());
+  /** Rows that the user asked for, though nothing stands in them yet. */
   const [added, setAdded] = createSignal<ReadonlySet<LeafId>>(new Set());
   const [focused, setFocused] = createSignal<LeafId>();
-  const [drafts, setDrafts] = createSignal<ReadonlyMap<string, DraftController>>(new Map());
   let focusTimer: ReturnType<typeof setTimeout> | undefined;
-
-  createEffect(
-    on(docId, () => {
-      setOpened(new Set<LeafId>());
-      setAdded(new Set<LeafId>());
-      setDrafts(new Map());
-    }),
-  );
+  onCleanup(() => clearTimeout(focusTimer));
 
   const counts = createMemo(() => {
     const piece = detail();
@@ -97,6 +93,41 @@ export function createPieceDesk(docId: () => string) {
     clearTimeout(focusTimer);
     focusTimer = setTimeout(() => setFocused(undefined), FOCUS_SHOWN);
   }
+  const data = createDataWork(docId, detail, () =>
+    setOpened((now) => {
+      const isStatement = detail()?.document.nature === "RELEVE_BANCAIRE";
+      return change(now, isStatement ? "annotation-banque" : "annotation-document", true);
+    }),
+  );
+  const records = createNewRecords(docId, (leaf) => setAdded((now) => change(now, leaf, false)));
+  function add(leaf: RecordsLeaf) {
+    records.begin(leaf);
+    setAdded((now) => change(now, leaf, true));
+  }
+  for (const leaf of records.wereLeft) add(leaf);
+
+  // Equipment that waits to be recorded is described already.
+  const assetToRecord = () => blockings().find(({ code }) => code === "immobilisation_pending");
+  createEffect(
+    on(
+      () => assetToRecord() !== undefined,
+      (isAsked) => {
+        if (isAsked) records.begin(assetLeaf, assetToRecord()?.details?.context);
+        else if (!added().has(assetLeaf) && records.of(assetLeaf)) records.drop(assetLeaf);
+      },
+    ),
+  );
+
+  /** Unsaved work, for the bar below all rows. */
+  const draft = createMemo((): DraftController | undefined => {
+    const { dirtyCount, isSaved, error } = data.controller;
+    if (dirtyCount() > 0 || isSaved?.() || error()) return data.controller;
+    const leaf = recordsLeaves.find(
+      (one) => records.of(one) && (added().has(one) || opened().has(one)),
+    );
+    return leaf && records.of(leaf)?.controller;
+  });
+
   return {
     docId,
     state,
@@ -107,13 +138,14 @@ export function createPieceDesk(docId: () => string) {
     navigation,
     opened,
     focused,
+    data,
+    draft,
     leafBlockings: (leaf: LeafId) => blockingsOfLeaf(blockings(), leaf),
     capability(leaf: LeafId) {
       const known = facts();
       return known ? leafCapability(known, leaf) : { editable: false, resolvable: false };
     },
     toggle: (leaf: LeafId) => void setOpened((now) => change(now, leaf, !now.has(leaf))),
-    focus,
     /** Opens the row that somebody else names by its step. */
     focusSection(section: string) {
       const leaves = navigation().flatMap(({ children }) => children);
@@ -122,27 +154,14 @@ export function createPieceDesk(docId: () => string) {
         leaves.find(({ id }) => id === section)?.id ?? leafOfSection(section, isStatement);
       if (named && leaves.some(({ id }) => id === named)) focus(named);
     },
-    /** Rows that the user asked for, though nothing stands in them yet. */
+    newRecord: records.of,
     isAdded: (leaf: LeafId) => added().has(leaf),
-    add(leaf: LeafId) {
-      setAdded((now) => change(now, leaf, true));
+    dropRecord: records.drop,
+    addRecord(leaf: RecordsLeaf) {
+      add(leaf);
       focus(leaf);
     },
-    drop(leaf: LeafId) {
-      setAdded((now) => change(now, leaf, false));
-      setOpened((now) => change(now, leaf, false));
-    },
-    /** Unsaved work of a row, for the bar below all of them. */
-    draft: () => [...drafts().values()][0],
-    setDraft(id: string, controller: DraftController | undefined) {
-      setDrafts((now) => {
-        const next = new Map(now);
-        if (controller) next.set(id, controller);
-        else next.delete(id);
-        return next;
-      });
-    },
-    refresh: () => void database.loadDocument(docId()),
+    refresh: () => void database.loadDocument(docId),
   };
 }
 

@@ -1,75 +1,60 @@
-import { createEffect, For, onCleanup, Show } from "solid-js";
-import { createEntityCreateDraft } from "../forms/entities/create-draft";
+import { For, type JSX, Show } from "solid-js";
 import { EntityCreateRows } from "../forms/entities/create-rows";
-import type { EntityConfig } from "../forms/entities/entity-config";
 import { EntityFieldRows } from "../forms/entities/entity-rows";
-import type { Fields } from "../foundation/values";
 import { TolvoButton } from "../kit/button/tolvo-button";
+import { attachable, type RecordsLeaf } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
-import type { LeafId } from "./rules/navigation";
 
 /** Records that hang on a piece, its contracts or its equipment, and the way to a new one. */
-export function RecordsList(props: {
+export function RecordsList<Row extends { readonly id: string; readonly label: string }>(props: {
   readonly desk: PieceDesk;
-  readonly leaf: LeafId;
-  readonly config: EntityConfig;
-  readonly records: readonly { readonly id: string; readonly label: string }[];
-  /** What a new one begins with. */
-  readonly initialValues: Fields;
-  readonly newLabel: string;
+  readonly leaf: RecordsLeaf;
+  readonly records: readonly Row[];
+  readonly renderSchedule: (record: Row) => JSX.Element;
 }) {
   const isEditable = () => props.desk.capability(props.leaf).editable;
+  const kind = () => attachable[props.leaf];
   return (
     <>
-      <For each={props.records}>
-        {(record) => (
-          <EntityFieldRows
-            config={props.config}
-            entityId={record.id}
-            record={{ ...record }}
-            title={record.label}
-            readOnly={!isEditable()}
-            showDelete
-            onSaved={props.desk.refresh}
-            onDeleted={props.desk.refresh}
-          />
+      {/* By id: a record that changes keeps what is being typed in it. */}
+      <For each={props.records.map(({ id }) => id)}>
+        {(id) => (
+          <Show when={props.records.find((record) => record.id === id)}>
+            {(record) => (
+              <>
+                <EntityFieldRows
+                  config={kind().config}
+                  entityId={id}
+                  record={{ ...record() }}
+                  title={record().label}
+                  readOnly={!isEditable()}
+                  showDelete
+                  onSaved={props.desk.refresh}
+                  onDeleted={props.desk.refresh}
+                />
+                {props.renderSchedule(record())}
+              </>
+            )}
+          </Show>
         )}
       </For>
       <Show when={isEditable()}>
         <Show
-          when={props.desk.isAdded(props.leaf)}
+          when={props.desk.newRecord(props.leaf)}
           fallback={
             <TolvoButton
               variant="secondary"
               size="small"
               icon="plus-small"
-              onClick={() => props.desk.add(props.leaf)}
+              onClick={() => props.desk.addRecord(props.leaf)}
             >
-              {props.newLabel}
+              {kind().newLabel}
             </TolvoButton>
           }
         >
-          <NewRecord {...props} />
+          {(draft) => <EntityCreateRows draft={draft()} />}
         </Show>
       </Show>
     </>
   );
-}
-
-function NewRecord(props: Parameters<typeof RecordsList>[0]) {
-  const close = () => props.desk.drop(props.leaf);
-  const draft = createEntityCreateDraft({
-    config: props.config,
-    initialValues: props.initialValues,
-    label: props.newLabel,
-    onCreated() {
-      close();
-      props.desk.refresh();
-    },
-    onCancel: close,
-  });
-  const id = `new:${props.leaf}`;
-  createEffect(() => props.desk.setDraft(id, draft.controller));
-  onCleanup(() => props.desk.setDraft(id, undefined));
-  return <EntityCreateRows draft={draft} />;
 }

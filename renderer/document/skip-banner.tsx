@@ -1,10 +1,9 @@
 import type { DocumentRecord } from "../../platform/accounting/records/pieces";
 import { isMcpError, mcpErrorText } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
+import { Alert } from "../forms/alert";
 import { tellFailure } from "../forms/failure";
 import { createTask } from "../forms/task";
-import { TolvoButton } from "../kit/button/tolvo-button";
-import { OutlineIcon } from "../kit/icons/outline-icon";
 import { showToast } from "../kit/toast/toast";
 
 /** A step that was put aside, with the reason, and the way back to it. */
@@ -32,19 +31,16 @@ export function SkipBanner(props: {
       props.onResumed();
     });
   return (
-    <div class="tolvo-canon-alert">
-      <OutlineIcon name="rotate-ccw" />
-      <div>
-        <p>{text()}</p>
-        <TolvoButton
-          variant="ghost"
-          size="small"
-          disabled={task.running()}
-          onClick={() => void resume()}
-        >
-          Reprendre cette étape
-        </TolvoButton>
-      </div>
-    </div>
+    <Alert icon="rotate-ccw">
+      <p>{text()}</p>
+      <button
+        type="button"
+        class="tolvo-canon-alert-link"
+        disabled={task.running()}
+        onClick={() => void resume()}
+      >
+        Reprendre cette étape
+      </button>
+    </Alert>
   );
 }

@@ -3,10 +3,12 @@ import type { Blocking } from "../../platform/accounting/records/blockings";
 import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
 import type { Fields } from "../foundation/values";
+import { announce } from "../foundation/window-events";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { SectionActionBar } from "../kit/section/section";
 import { TolvoTextInput } from "../kit/text-field/tolvo-text-input";
+import { Alert } from "./alert";
 import { tellFailure } from "./failure";
 import { blockingDetailLines } from "./schema/blocking-errors";
 import { blockingDisplayMessage, blockingDisplayTitle } from "./schema/blocking-text";
@@ -91,17 +93,14 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
   };
   return (
     <>
-      <div class="tolvo-canon-alert" data-tone={isSoft() ? "warning" : "critical"}>
-        <OutlineIcon name="triangle-alert" />
-        <div>
-          <p class="tolvo-canon-alert-title">{title()}</p>
-          <Show when={blockingDisplayMessage(props.blocking)}>{(text) => <p>{text()}</p>}</Show>
-          <For each={lines()}>{(line) => <p>{line}</p>}</For>
-          <Show when={isSkippable() && props.blocking.skip_consequence}>
-            {(text) => <p>{text()}</p>}
-          </Show>
-        </div>
-      </div>
+      <Alert icon="triangle-alert" title={title()} tone={isSoft() ? "warning" : "critical"}>
+        <Show when={blockingDisplayMessage(props.blocking)}>{(text) => <p>{text()}</p>}</Show>
+        <For each={lines()}>{(line) => <p>{line}</p>}</For>
+        <Show when={isSkippable() && props.blocking.skip_consequence}>
+          {(text) => <p>{text()}</p>}
+        </Show>
+        <OtherPiece blocking={props.blocking} />
+      </Alert>
       {props.children}
       <Show when={isSkippable() || isAcknowledged() || choices().length > 0}>
         <SectionActionBar
@@ -114,7 +113,7 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
             <>
               <Show when={isAcknowledged()}>
                 <TolvoButton
-                  variant="secondary"
+                  variant="primary"
                   size="small"
                   disabled={task.running()}
                   onClick={() => void resolve()}
@@ -125,7 +124,7 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
               <For each={choices()}>
                 {({ value, label }, index) => (
                   <TolvoButton
-                    variant={index() === 0 ? "secondary" : "ghost"}
+                    variant={index() === 0 ? "primary" : "ghost"}
                     size="small"
                     disabled={task.running()}
                     onClick={() => void choose(value)}
@@ -142,6 +141,24 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
   );
 }
 
+/** Who is asked about a double wants to see the other one. */
+function OtherPiece(props: { readonly blocking: Blocking }) {
+  const id = () => props.blocking.details?.context?.other_document_id;
+  return (
+    <Show when={id()}>
+      {(other) => (
+        <button
+          type="button"
+          class="tolvo-canon-alert-link"
+          onClick={() => announce("tolvo-open-document", { doc_id: String(other()) })}
+        >
+          Voir l'autre pièce
+        </button>
+      )}
+    </Show>
+  );
+}
+
 /** Puts a question aside, with the reason that the history shows. */
 function SkipAction(props: {
   readonly isBusy: boolean;
@@ -154,7 +171,7 @@ function SkipAction(props: {
       when={isOpen()}
       fallback={
         <TolvoButton
-          variant="secondary"
+          variant="ghost"
           size="small"
           disabled={props.isBusy}
           onClick={() => setOpen(true)}

@@ -8,6 +8,7 @@ export function DeleteButton(props: {
   remove: () => Promise<boolean>;
   /** A refused deletion has to be asked for anew. */
   startsOver?: boolean;
+  size?: "small";
 }) {
   const [isArmed, arm] = createSignal(false);
   const task = createTask();
@@ -24,6 +25,7 @@ export function DeleteButton(props: {
   return (
     <TolvoButton
       variant="destructive"
+      size={props.size}
       disabled={task.running()}
       onClick={() => void (isArmed() ? remove() : arm(true))}
     >

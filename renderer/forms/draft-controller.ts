@@ -6,6 +6,8 @@ export interface DraftController {
   readonly label?: string;
   readonly dirtyCount: Accessor<number>;
   readonly isSaving: Accessor<boolean>;
+  /** For a moment after a save. */
+  readonly isSaved?: Accessor<boolean>;
   readonly error: Accessor<string | undefined>;
   readonly save: () => void;
   readonly cancel: () => void;

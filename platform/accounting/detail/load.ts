@@ -27,7 +27,12 @@ export async function loadDetail(tx: Reader, id: string): Promise<Answer> {
       blocking_reasons: document.blocking_reasons ?? [],
     },
     source_file: await rowOrNull(tx, "SELECT * FROM source_file WHERE id = $1", source_file_id),
-    third_party: await rowOrNull(tx, "SELECT * FROM third_party WHERE id = $1", third_party_id),
+    third_party: await rowOrNull(
+      tx,
+      `SELECT *, (SELECT count(*)::int FROM document WHERE third_party_id = $1) AS piece_count
+       FROM third_party WHERE id = $1`,
+      third_party_id,
+    ),
     bank_account: await rowOrNull(
       tx,
       `SELECT id, label, bank_name, iban FROM bank_account

@@ -8,4 +8,6 @@ export interface ThirdPartyRecord {
   readonly country_code: string;
   readonly email: string | null;
   readonly phone: string | null;
+  /** Pieces that bear its name. */
+  readonly piece_count: number;
 }

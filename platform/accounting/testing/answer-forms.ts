@@ -205,6 +205,7 @@ const thirdParty = z.object({
   country_code: text,
   email: orNull(text),
   phone: orNull(text),
+  piece_count: number,
 } satisfies Form<ThirdPartyRecord>);
 
 const bankAccount = z.object({

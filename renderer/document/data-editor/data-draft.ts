@@ -67,6 +67,10 @@ function totalWithTax(data: Fields): number | undefined {
   return Math.round((sum + Number.EPSILON) * 100) / 100;
 }
 
+/** Without changes that the books hold by now, whoever made them. */
+export const unsaved = (draft: DataDraft, stored: Fields): DataDraft =>
+  new Map([...draft].filter(([, { path, value }]) => !isSame(value, valueAt(stored, path))));
+
 /** What a save sends: changed fields alone, nested as the data are. */
 export const patchOf = (draft: DataDraft): Fields => draftData({}, draft);
 

@@ -1,52 +1,28 @@
-import {
-  createEffect,
-  createMemo,
-  createResource,
-  createSignal,
-  For,
-  onCleanup,
-  Show,
-} from "solid-js";
+import { createEffect, createMemo, createResource, createSignal, For, on, Show } from "solid-js";
 import type { Nature } from "../../../platform/accounting/records/labels";
-import type { ValidationError } from "../../../platform/accounting/records/refusals";
 import { useDatabase } from "../../data/context";
 import type { CompanySearchResult } from "../../forms/company-search/search";
-import type { DraftController } from "../../forms/draft-controller";
 import { CompanySelector } from "../../forms/entities/company-selector";
 import { FieldRow } from "../../forms/entities/field-row";
-import { addressFields, nestData, validateFields } from "../../forms/entities/form-values";
+import { addressFields, nestData } from "../../forms/entities/form-values";
 import { LinesField } from "../../forms/entities/lines-field";
 import { draftPathKey, type FieldPath, hasPathOverlap } from "../../forms/schema/field-path";
-import { annotationValueLabel } from "../../forms/schema/labels";
 import type { SchemaField } from "../../forms/schema/schema-fields";
-import { createTask } from "../../forms/task";
 import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values";
-import {
-  changeField,
-  conflictsOf,
-  type DataDraft,
-  draftData,
-  insisted,
-  patchOf,
-  valueAt,
-  withoutMessages,
-  withoutSaved,
-} from "./data-draft";
+import type { DataWork, Messages } from "./data-work";
 import { filledCount, formField, isReadOnly, isShown, readTyped } from "./form-field";
 import { loadDataFields } from "./schemas";
 import "./data-editor.css";
 
-type Messages = ReadonlyMap<string, readonly string[]>;
-
 interface DataEditorProps {
   readonly nature: Nature;
-  readonly data: Fields;
-  readonly sourceFileId: string;
+  readonly work: DataWork;
   /** Messages of open questions, by the key of their field. */
   readonly messages: Messages;
   /** Shows these fields alone. */
   readonly only?: readonly string[];
-  readonly setDraft: (id: string, controller: DraftController | undefined) => void;
+  /** What is known otherwise of fields that hold nothing. */
+  readonly fallback?: Fields;
 }
 
 /** Where the other party of an invoice stands: whoever sent it, or whoever gets it. */
@@ -62,15 +38,15 @@ export function DataEditor(props: DataEditorProps) {
     () => props.nature,
     (nature) => loadDataFields(database, nature),
   );
-  const [draft, setDraft] = createSignal<DataDraft>(new Map());
-  const [refused, setRefused] = createSignal<Messages>(new Map());
-  const [error, setError] = createSignal<string>();
   const [chosen, choose] = createSignal<string>();
-  const saving = createTask();
-  const data = createMemo(() => draftData(props.data, draft()));
+  const { change, refused } = props.work;
+  const data = createMemo(() => {
+    const own = Object.entries(props.work.data()).filter(([, value]) => value || !props.fallback);
+    return { ...props.fallback, ...Object.fromEntries(own) };
+  });
 
   const shown = createMemo(() =>
-    (fields.latest ?? []).filter(
+    (fields.error ? [] : (fields.latest ?? [])).filter(
       (field) => (!props.only || props.only.includes(field.key)) && isShown(field, data(), data()),
     ),
   );
@@ -86,12 +62,6 @@ export function DataEditor(props: DataEditorProps) {
     ];
   });
   const section = () => sections().find(({ key }) => key === chosen()) ?? sections()[0];
-
-  function change(path: FieldPath, value: unknown) {
-    setDraft((now) => changeField(now, props.data, path, value));
-    setRefused((now) => withoutMessages(now, path));
-    setError(undefined);
-  }
   const messagesAt = (path: FieldPath, isExact = true) =>
     [...props.messages, ...refused()]
       .filter(([key]) =>
@@ -99,63 +69,34 @@ export function DataEditor(props: DataEditorProps) {
       )
       .flatMap(([, messages]) => messages);
 
-  const save = () =>
-    saving.start(async () => {
-      const problem = validateFields(shown().map(formField).map(optional), data());
-      if (problem) return setError(problem);
-      // Held back once, so that nobody's correction is written over unseen.
-      const conflicts = conflictsOf(draft(), props.data);
-      const held = new Set(conflicts.map(({ path }) => draftPathKey(path)));
-      const sent: DataDraft = new Map([...draft()].filter(([key]) => !held.has(key)));
-      const notes = conflicts.map(({ path }) => {
-        const there = annotationValueLabel(valueAt(props.data, path));
-        return [draftPathKey(path), [`Modifié entre-temps : ${there}`]] as const;
-      });
-      setDraft((now) => insisted(now, props.data));
-      setRefused(new Map(notes));
-      if (sent.size === 0) return;
-      const result = await database.patchEntity("source_file", props.sourceFileId, {
-        extract_json: patchOf(sent),
-      });
-      if (result.ok) setDraft((now) => withoutSaved(now, sent));
-      else place(result.error, result.validationErrors);
-    });
-
-  /** A refusal stands beside the field that it names, or that alone was changed. */
-  function place(reason: string, problems: readonly ValidationError[] = []) {
-    const [only] = draft().size === 1 ? [...draft().keys()] : [];
-    const named = problems.filter(({ loc }) => loc.length > 0);
-    if (named.length > 0) setRefused(new Map(named.map(({ loc, msg }) => [loc.join("."), [msg]])));
-    else if (only) setRefused(new Map([[only, [reason]]]));
-    else setError(reason);
-  }
-  const controller: DraftController = {
-    dirtyCount: () => draft().size,
-    isSaving: saving.running,
-    error,
-    save: () => void save(),
-    cancel() {
-      if (saving.running()) return;
-      setDraft(new Map());
-      setRefused(new Map());
-      setError(undefined);
-    },
-  };
-  const id = `data:${(props.only ?? []).join()}`;
-  createEffect(() => props.setDraft(id, draft().size > 0 ? controller : undefined));
-  onCleanup(() => props.setDraft(id, undefined));
+  const problemsOf = ({ fields }: { readonly fields: readonly SchemaField[] }) =>
+    fields.flatMap(({ key }) => messagesAt([key], false)).length;
+  // What is wrong is in sight, from the beginning as after a save.
+  createEffect(
+    on([() => sections().length > 0, refused], ([isThere, now], before) => {
+      if (!isThere || (before?.[0] && now.size === 0)) return;
+      const wrong = sections().find((one) => problemsOf(one) > 0);
+      if (wrong) choose(wrong.key);
+    }),
+  );
 
   return (
     <div class="data-editor">
       <Show when={fields.loading}>
         <p class="tolvo-canon-message">Chargement des champs...</p>
       </Show>
+      <Show when={fields.error}>
+        <p class="tolvo-canon-message" data-tone="critical" role="alert">
+          Les champs de cette pièce n'ont pas pu être chargés.
+        </p>
+      </Show>
       <Show when={sections().length > 1}>
         <fieldset class="data-editor-tabs" aria-label="Sections du document">
           <For each={sections()}>
-            {({ key, title, fields }) => {
-              const problems = () => fields.flatMap((one) => messagesAt([one.key], false)).length;
-              const filled = () => filledCount(fields.map((one) => data()[one.key]));
+            {(one) => {
+              const { key, title, fields } = one;
+              const problems = () => problemsOf(one);
+              const filled = () => filledCount(fields.map((field) => data()[field.key]));
               return (
                 <button
                   type="button"
@@ -193,21 +134,9 @@ export function DataEditor(props: DataEditorProps) {
           />
         )}
       </For>
-      <Show when={error()}>
-        <p class="tolvo-canon-message" data-tone="critical" role="alert">
-          {error()}
-        </p>
-      </Show>
     </div>
   );
 }
-
-/** What is missing stays a question of the piece: it doesn't keep the rest from being saved. */
-const optional = (field: ReturnType<typeof formField>): typeof field => ({
-  ...field,
-  required: false,
-  ...(field.fields && { fields: field.fields.map(optional) }),
-});
 
 function* partyFields(company: CompanySearchResult): Iterable<readonly [FieldPath, unknown]> {
   yield [["nom"], company.denomination];
@@ -255,14 +184,8 @@ function DataField(props: DataFieldProps) {
             field={formField(props.field)}
             rows={listOf(value()).filter(isRecord)}
             onChange={(rows) => props.change(props.path, readTyped(props.field, rows))}
+            messages={(place) => props.messagesAt([...props.path, ...place])}
           />
-          <For each={props.messagesAt(props.path, false)}>
-            {(message) => (
-              <p class="tolvo-canon-message" data-tone="critical">
-                {message}
-              </p>
-            )}
-          </For>
         </Show>
       }
     >

@@ -1,9 +1,10 @@
 import type { EntityFieldConfig, SelectOption } from "../../forms/entities/entity-config";
+import { draftPathKey, type FieldPath } from "../../forms/schema/field-path";
 import { annotationValueLabel } from "../../forms/schema/labels";
 import type { SchemaField } from "../../forms/schema/schema-fields";
 import { type Fields, isRecord, listOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
-import { valueAt } from "./data-draft";
+import { type DataDraft, valueAt } from "./data-draft";
 
 const widgets = {
   string: "text",
@@ -49,6 +50,40 @@ export function readTyped({ type, itemFields = [] }: SchemaField, value: unknown
       }),
     ),
   );
+}
+
+/** Texts that stand where numbers are meant, by the key of their field. */
+export function unreadableNumbers(
+  fields: readonly SchemaField[],
+  draft: DataDraft,
+): ReadonlyMap<string, readonly string[]> {
+  const edits = [...draft.values()];
+  return new Map(
+    edits.flatMap(({ path, value }) => [...wrongNumbers(fieldAt(fields, path), value, path)]),
+  );
+}
+
+function fieldAt(
+  fields: readonly SchemaField[],
+  [key, ...rest]: FieldPath,
+): SchemaField | undefined {
+  const field = fields.find((one) => one.key === key);
+  return rest.length > 0 ? fieldAt(field?.children ?? [], rest) : field;
+}
+
+function* wrongNumbers(
+  field: SchemaField | undefined,
+  value: unknown,
+  path: FieldPath,
+): Iterable<readonly [string, readonly string[]]> {
+  if (field?.type === "number" && value && parseTypedAmount(String(value)) === undefined) {
+    yield [draftPathKey(path), [`${field.title} : nombre invalide`]];
+  }
+  for (const [position, row] of listOf<Fields>(value).entries()) {
+    for (const item of field?.itemFields ?? []) {
+      yield* wrongNumbers(item, row[item.key], [...path, String(position), item.key]);
+    }
+  }
 }
 
 /** The value that a rule looks at: anywhere in the data by a dotted path, else beside the field. */

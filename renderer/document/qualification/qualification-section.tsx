@@ -3,6 +3,7 @@ import type { DocumentRecord } from "../../../platform/accounting/records/pieces
 import type {
   DeductibilityRule,
   Qualification,
+  QualificationSource,
 } from "../../../platform/accounting/records/qualification";
 import { isMcpError, mcpErrorText, toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
@@ -12,7 +13,10 @@ import { FieldRow } from "../../forms/entities/field-row";
 import { tellFailure } from "../../forms/failure";
 import { createTask } from "../../forms/task";
 import { TolvoButton } from "../../kit/button/tolvo-button";
+import { SettingsRow } from "../../kit/settings-row/settings-row";
+import { TolvoTag } from "../../kit/tag/tag";
 import { showToast } from "../../kit/toast/toast";
+import type { Tone } from "../../kit/tone";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { percentOf, shares } from "./shares";
 
@@ -25,7 +29,15 @@ interface QualificationSectionProps {
   readonly onSaved: () => void;
 }
 
-const rate: EntityFieldConfig = { key: "rate", label: "Taux pro (%)", type: "number" };
+const rate: EntityFieldConfig = { key: "rate", label: "Taux pro", type: "number", unit: "%" };
+const sources = {
+  auto_rule: ["Règle auto", "success"],
+  auto_no_rule: ["Auto (défaut)", "neutral"],
+  pattern: ["Pattern", "info"],
+  proposal: ["Proposition", "warning"],
+  manual: ["Manuel", "warning"],
+  agent: ["Agent", "info"],
+} as const satisfies Readonly<Record<QualificationSource, readonly [string, Tone]>>;
 const memo: EntityFieldConfig = {
   key: "memo",
   label: "Mémoriser pour ce fournisseur et cette catégorie",
@@ -97,16 +109,20 @@ export function QualificationSection(props: QualificationSectionProps) {
   const change = (next: ReturnType<typeof chosen>) => {
     choose((now) => ({ ...now, ...next }));
   };
-  const amount = (key: string, label: string, value: number | null) => (
-    <ReadOnlyRow
-      field={{ key, label, type: "text" }}
-      value={value === null ? null : `${formatAmount(value)} €`}
-    />
+  const share = (title: string, tone: Tone, value: number | null) => (
+    <SettingsRow title={title}>
+      <span class="piece-share" data-tone={value ? tone : undefined}>
+        {value === null ? "—" : `${formatAmount(value)} €`}
+      </span>
+    </SettingsRow>
   );
   return (
     <>
       <Show when={known().reason}>{(reason) => <p class="piece-reason">{reason()}</p>}</Show>
       <div class="tolvo-canon-fieldrows" data-readonly={props.isEditable ? undefined : "true"}>
+        <SettingsRow title="Source">
+          <TolvoTag variant={sources[known().source][1]}>{sources[known().source][0]}</TolvoTag>
+        </SettingsRow>
         <Show
           when={props.isEditable}
           fallback={
@@ -115,7 +131,10 @@ export function QualificationSection(props: QualificationSectionProps) {
                 field={{ key: "rule", label: "Règle", type: "text" }}
                 value={known().rule_label ?? known().suggested_rule_label}
               />
-              <ReadOnlyRow field={rate} value={isBracket() ? null : typedRate()} />
+              <ReadOnlyRow
+                field={{ ...rate, type: "text" }}
+                value={isBracket() ? "Tranche (pas de taux)" : `${typedRate()} %`}
+              />
             </>
           }
         >
@@ -139,8 +158,8 @@ export function QualificationSection(props: QualificationSectionProps) {
             <FieldRow field={memo} value={isKept()} onChange={(next) => keep(Boolean(next))} />
           </Show>
         </Show>
-        {amount("deductible", "Déductible", parts().deductible)}
-        {amount("rest", "Non déductible", parts().rest)}
+        {share("Déductible", "success", parts().deductible)}
+        {share("Non déductible", "critical", parts().rest)}
       </div>
       <Show when={props.isPending && props.isEditable}>
         <div class="entity-form-actions">

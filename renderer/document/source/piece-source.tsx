@@ -1,10 +1,14 @@
-import { lazy, Match, Suspense, Switch } from "solid-js";
+import { type JSX, lazy, Match, Show, Suspense, Switch } from "solid-js";
+import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { previewOf } from "../../../platform/agent-server/client/previews";
 import type { FileContents } from "../../../platform/agent-server/client/records";
 import { useFileComponent } from "../../foundation/file-component";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { ScrollView } from "../../kit/scroll-view/scroll-view";
+import { SectionBody, SectionCard, SectionRow } from "../../kit/section/section";
 import { CsvViewer } from "../../viewers/csv/csv-viewer";
+import "./piece-source.css";
 
 // The reader of PDFs is large, and comes with the first one.
 const TolvoPdfPages = lazy(async () => ({ default: (await import("./pdf-pages")).TolvoPdfPages }));
@@ -17,6 +21,8 @@ export interface PieceSourceProps {
   readonly csvSource: string;
   readonly sourceContent: FileContents | undefined;
   readonly sourceLoadState: "ready" | "pending" | "error";
+  /** The piece, for what came from the books of another program. */
+  readonly imported: DocumentDetail | undefined;
 }
 
 const names: Readonly<Record<string, string>> = { pdf: "PDF", csv: "CSV" };
@@ -38,13 +44,22 @@ export function PieceSource(props: PieceSourceProps) {
       : "Cette source n'est pas un PDF prévisualisable.";
   };
   return (
-    <Switch fallback={<PlaceState state="empty" title="Aucun aperçu PDF" message={reason()} />}>
-      <Match when={props.place.startsWith("internal://")}>
-        <PlaceState
-          state="empty"
-          title="Source reconstruite depuis le FEC"
-          message="Aucune pièce PDF n'est encore rattachée. La vue affiche les informations reconstituées depuis l'import comptable."
-        />
+    <Switch
+      fallback={
+        <WithoutPreview title="Aucun aperçu PDF" message={reason()}>
+          <Show when={props.filename}>{fact("Source", props.filename, true)}</Show>
+        </WithoutPreview>
+      }
+    >
+      <Match when={props.place.startsWith("internal://") && props.imported}>
+        {(detail) => (
+          <WithoutPreview
+            title="Source reconstruite depuis le FEC"
+            message="Aucune pièce PDF n'est encore rattachée. La vue affiche les informations reconstituées depuis l'import comptable."
+          >
+            <ImportedFacts detail={detail()} />
+          </WithoutPreview>
+        )}
       </Match>
       <Match when={props.pdfDataUrl}>
         {(src) => (
@@ -71,5 +86,53 @@ export function PieceSource(props: PieceSourceProps) {
         )}
       </Match>
     </Switch>
+  );
+}
+
+const WithoutPreview = (props: {
+  readonly title: string;
+  readonly message: string;
+  readonly children: JSX.Element;
+}) => (
+  <div class="piece-source-none">
+    <OutlineIcon name="file-text" size={24} />
+    <h3>{props.title}</h3>
+    <p>{props.message}</p>
+    <SectionCard>
+      <SectionBody>{props.children}</SectionBody>
+    </SectionCard>
+  </div>
+);
+
+const fact = (label: string, value: string, mono = false) => (
+  <SectionRow label={label} value={value} mono={mono} />
+);
+
+/** What the imported books tell of a piece that has no paper. */
+function ImportedFacts(props: { readonly detail: DocumentDetail }) {
+  const metadata = () => props.detail.document.metadata;
+  const file = () => props.detail.source_file;
+  const reference = () =>
+    file()?.metadata.fec_piece_ref ?? metadata().fec_ecriture_num ?? file()?.filename;
+  const journal = () =>
+    metadata().journal_code ??
+    metadata().fec_journal ??
+    file()?.metadata.journal_code ??
+    file()?.metadata.fec_journal;
+  const entries = () => props.detail.journal_entries;
+  const counted = (count: number, word: string) => `${count} ${word}${count > 1 ? "s" : ""}`;
+  const booked = () => {
+    const lines = entries().reduce((count, entry) => count + entry.lines.length, 0);
+    return entries().length > 0
+      ? `${counted(entries().length, "écriture")}, ${counted(lines, "ligne")}`
+      : "En attente de données d'écriture";
+  };
+  return (
+    <>
+      {fact("Étape source", "Import FEC sans pièce jointe")}
+      <Show when={reference()}>{(text) => fact("Référence FEC", text(), true)}</Show>
+      <Show when={journal()}>{(text) => fact("Journal repris", text(), true)}</Show>
+      {fact("Comptabilisation", booked())}
+    </>
   );
 }

@@ -1,7 +1,6 @@
 import { createMemo, createResource, createSignal, For, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
 import type { Fields } from "../../foundation/values";
-import { TolvoButton } from "../../kit/button/tolvo-button";
 import { formatAmount } from "../../tables/amount";
 import {
   depreciationRows,
@@ -10,6 +9,7 @@ import {
   readAssetTerms,
 } from "./depreciation-rows";
 import { CLOSING_SQL } from "./entity-configs-sql";
+import { FoldedTable } from "./folded-table";
 
 const views = {
   year: { label: "Annuel", head: "Annee", ends: 3, hidden: "annees masquees" },
@@ -20,7 +20,6 @@ const views = {
 export function DepreciationPreview(props: { readonly values: Fields }) {
   const database = useDatabase();
   const [view, setView] = createSignal<keyof typeof views>("year");
-  const [isWhole, setWhole] = createSignal(false);
   const [closing] = createResource(() => database.query(CLOSING_SQL).catch(() => []));
   const terms = createMemo(() => readAssetTerms(props.values));
   const rows = createMemo(() => {
@@ -32,21 +31,12 @@ export function DepreciationPreview(props: { readonly values: Fields }) {
     };
     return depreciationRows(terms(), rules, view());
   });
-  const ends = () => views[view()].ends;
-  const isLong = () => rows().length > ends() * 2;
-  const shown = () =>
-    isLong() && !isWhole() ? [rows().slice(0, ends()), rows().slice(-ends())] : [rows()];
   const missing = () => missingTerms(terms());
   const title = () => {
     const method = terms().method === "DECLINING" ? "Degressif" : "Lineaire";
     const more = missing().length === 0 ? ` — ${method} ${formatDuration(terms().months)}` : "";
     return `Tableau d'amortissement${more}`;
   };
-
-  function show(next: keyof typeof views) {
-    setView(next);
-    setWhole(false);
-  }
   return (
     <section class="entity-preview">
       <header>
@@ -59,7 +49,7 @@ export function DepreciationPreview(props: { readonly values: Fields }) {
                   type="button"
                   class="tolvo-canon-segmented-item"
                   aria-pressed={view() === one}
-                  onClick={() => show(one)}
+                  onClick={() => setView(one)}
                 >
                   {views[one].label}
                 </button>
@@ -78,45 +68,26 @@ export function DepreciationPreview(props: { readonly values: Fields }) {
           </p>
         }
       >
-        <table class="tolvo-table" data-density="compact">
-          <thead>
-            <tr>
-              <th>{views[view()].head}</th>
-              <th data-align="right">Dotation</th>
-              <th data-align="right">Cumul</th>
-              <th data-align="right">VNC</th>
-            </tr>
-          </thead>
-          <For each={shown()}>
-            {(part, index) => (
-              <tbody>
-                <Show when={index() > 0}>
-                  <tr>
-                    <td colspan={4}>
-                      <TolvoButton variant="ghost" size="small" onClick={() => setWhole(true)}>
-                        ... {rows().length - ends() * 2} {views[view()].hidden} ...
-                      </TolvoButton>
-                    </td>
-                  </tr>
-                </Show>
-                <For each={part}>
-                  {(row) => (
-                    <tr>
-                      <td>{row.period}</td>
-                      <td data-align="right">{formatAmount(row.dotation)}</td>
-                      <td data-align="right">{formatAmount(row.cumul)}</td>
-                      <td data-align="right">{formatAmount(row.vnc)}</td>
-                    </tr>
-                  )}
-                </For>
-              </tbody>
-            )}
-          </For>
-        </table>
-        <Show when={isLong() && isWhole()}>
-          <TolvoButton variant="ghost" size="small" onClick={() => setWhole(false)}>
-            Reduire
-          </TolvoButton>
+        <Show when={view()} keyed>
+          {(by) => (
+            <FoldedTable
+              columns={[
+                { label: views[by].head, cell: ({ period }) => period },
+                {
+                  label: "Dotation",
+                  align: "right",
+                  cell: ({ dotation }) => formatAmount(dotation),
+                },
+                { label: "Cumul", align: "right", cell: ({ cumul }) => formatAmount(cumul) },
+                { label: "VNC", align: "right", cell: ({ vnc }) => formatAmount(vnc) },
+              ]}
+              rows={rows()}
+              ends={[views[by].ends, views[by].ends]}
+              most={views[by].ends * 2}
+              hidden={views[by].hidden}
+              fold="Reduire"
+            />
+          )}
         </Show>
       </Show>
     </section>

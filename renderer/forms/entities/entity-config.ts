@@ -47,6 +47,8 @@ export interface EntityFieldConfig {
   readonly required?: boolean;
   readonly placeholder?: string;
   readonly mono?: boolean;
+  /** Written after the value: "%". */
+  readonly unit?: string;
   readonly options?: readonly SelectOption[];
   /** Options that depend on the rest of a line. */
   readonly optionsFor?: (row: Fields) => readonly SelectOption[];

@@ -1,14 +1,18 @@
 import { createEffect, createSignal, For, on, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { type Fields, listOf } from "../../foundation/values";
-import { parseTypedAmount } from "../../tables/amount";
+import { useSDK } from "../../sync/bundles/contexts";
+import { formatAmount, parseTypedAmount } from "../../tables/amount";
+import { formatDisplay } from "../../tables/date-field/days";
 import type { CompanySearchResult } from "../company-search/search";
 import { DeleteButton } from "../delete-button";
 import { tellFailure } from "../failure";
 import { CompanySelector } from "./company-selector";
+import { createDynamicOptions } from "./dynamic-options";
 import type { EntityConfig, EntityFieldConfig } from "./entity-config";
 import { FieldRow } from "./field-row";
 import { addressFields, flattenInitial, hasEntityFieldValue } from "./form-values";
+import { findSelectOption } from "./select-option";
 
 interface EntityFieldRowsProps {
   readonly config: EntityConfig;
@@ -17,6 +21,8 @@ interface EntityFieldRowsProps {
   readonly title?: string | undefined;
   readonly showDelete?: boolean | undefined;
   readonly readOnly?: boolean | undefined;
+  /** Fields that can't be changed here though the others can. */
+  readonly fixed?: readonly string[] | undefined;
   readonly onSaved?: (() => void) | undefined;
   readonly onDeleted?: (() => void) | undefined;
 }
@@ -73,28 +79,29 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
     return result.ok;
   }
   const shown = () =>
-    props.readOnly
-      ? props.config.fields.filter(({ key }) => hasEntityFieldValue(values()[key]))
-      : props.config.fields.filter(({ type }) => type !== "lines");
+    props.config.fields.filter(
+      ({ key, type }) =>
+        type !== "lines" && (!props.readOnly || hasEntityFieldValue(values()[key])),
+    );
   return (
     <>
       <Show when={props.title || (props.showDelete && !props.readOnly)}>
         <header class="entity-rows-head">
           <span class="tolvo-canon-section-title">{props.title ?? props.config.label}</span>
           <Show when={props.showDelete && !props.readOnly}>
-            <DeleteButton remove={remove} startsOver />
+            <DeleteButton remove={remove} startsOver size="small" />
           </Show>
         </header>
       </Show>
       <div class="tolvo-canon-fieldrows" data-readonly={props.readOnly ? "true" : undefined}>
-        <Show when={props.config.searchCompany && !props.readOnly}>
+        <Show when={props.config.searchCompany && !props.readOnly && !props.fixed?.length}>
           <CompanySelector onSelect={(company) => void fill(company)} />
         </Show>
         <For each={shown()}>
           {(field) => (
             <Show
-              when={!props.readOnly}
-              fallback={<ReadOnlyRow field={field} value={values()[field.key]} />}
+              when={!props.readOnly && !props.fixed?.includes(field.key)}
+              fallback={<StoredRow field={field} value={values()[field.key]} />}
             >
               <FieldRow
                 field={field}
@@ -108,6 +115,15 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
       </div>
     </>
   );
+}
+
+/** A value of the books; of another record one reads its name. */
+function StoredRow(props: { readonly field: EntityFieldConfig; readonly value: unknown }) {
+  const sdk = useSDK();
+  const known = createDynamicOptions(sdk.directory, () => props.field.source);
+  const shown = () =>
+    props.field.source ? findSelectOption(known.options(), props.value)?.label : props.value;
+  return <ReadOnlyRow field={props.field} value={shown()} />;
 }
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
@@ -138,6 +154,8 @@ export function formatEntityFieldValue(
 ): string {
   if (!hasEntityFieldValue(value)) return "—";
   if (type === "boolean") return value ? "Oui" : "Non";
+  if (type === "date") return formatDisplay(String(value).slice(0, 10));
+  if (type === "number") return formatAmount(value);
   if (type === "lines") {
     const count = listOf(value).length;
     return `${count} ligne${count > 1 ? "s" : ""}`;

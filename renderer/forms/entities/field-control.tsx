@@ -112,6 +112,7 @@ function TextControl(props: FieldControlProps & { readonly naming: Naming }) {
       inputmode={isNumber() ? "decimal" : undefined}
       align={isNumber() ? "right" : undefined}
       mono={props.field.mono}
+      unit={props.field.unit}
       placeholder={props.field.placeholder}
       disabled={props.disabled}
       tone={props.tone}

@@ -1,10 +1,11 @@
 import { createUniqueId, For, Show, splitProps } from "solid-js";
 import { RequiredMark } from "../../kit/section/section";
 import { SettingsRow } from "../../kit/settings-row/settings-row";
+import "./entity-form.css";
 import { FieldControl, type FieldControlProps } from "./field-control";
 
 interface FieldRowProps extends Omit<FieldControlProps, "labelledBy" | "name"> {
-  /** What is wrong with the value. */
+  /** What is wrong with the value; an empty one only marks it, for what was said above already. */
   readonly messages?: readonly string[] | undefined;
 }
 
@@ -27,7 +28,7 @@ export function FieldRow(props: FieldRowProps) {
         labelledBy={titleId}
         tone={props.tone ?? (own.messages?.length ? "critical" : undefined)}
       />
-      <For each={own.messages}>
+      <For each={own.messages?.filter(Boolean)}>
         {(message) => (
           <span class="tolvo-canon-message" data-tone="critical">
             {message}

@@ -1,3 +1,4 @@
+import { For } from "solid-js";
 import type { Fields } from "../../foundation/values";
 import { SectionFlexTable } from "../../kit/section/flex-table";
 import { SectionLabel } from "../../kit/section/section";
@@ -13,8 +14,8 @@ export function LinesField(props: {
   readonly field: EntityFieldConfig;
   readonly rows: readonly Fields[];
   readonly onChange: (rows: readonly Fields[]) => void;
-  /** What is wrong, by place in the list. */
-  readonly messages?: ((position: number) => readonly string[]) | undefined;
+  /** What is wrong with the list, or with a cell of it: ["2", "amount"]. */
+  readonly messages?: ((place: readonly string[]) => readonly string[]) | undefined;
 }) {
   const columns = () =>
     (props.field.fields ?? []).map((field) => ({
@@ -23,6 +24,10 @@ export function LinesField(props: {
       align: field.type === "number" ? ("right" as const) : undefined,
       width: `${widths[field.type] ?? 120}px`,
     }));
+  const messagesOf = (position: number) =>
+    (props.field.fields ?? []).flatMap(({ key }) => cellMessages(position, key));
+  const cellMessages = (position: number, key: string) =>
+    props.messages?.([String(position), key]) ?? [];
   return (
     <div class="entity-lines">
       <SectionLabel
@@ -36,18 +41,27 @@ export function LinesField(props: {
         rows={props.rows}
         minRows={props.field.min}
         onRemove={(position) => props.onChange(props.rows.toSpliced(position, 1))}
+        rowMessages={messagesOf}
         renderCell={({ field }, row, position) => (
           <FieldControl
             field={field.optionsFor ? { ...field, options: field.optionsFor(row()) } : field}
             value={row()[field.key]}
             name={`${field.label}, ligne ${position + 1}`}
             density="compact"
+            tone={cellMessages(position, field.key).length > 0 ? "critical" : undefined}
             onChange={(value) =>
               props.onChange(props.rows.with(position, { ...row(), [field.key]: value }))
             }
           />
         )}
       />
+      <For each={props.messages?.([]).filter(Boolean)}>
+        {(message) => (
+          <p class="tolvo-canon-message" data-tone="critical">
+            {message}
+          </p>
+        )}
+      </For>
     </div>
   );
 }

@@ -19,6 +19,8 @@ interface SectionFlexTableProps<Column extends SectionColumn, Row> {
   /** So many rows stay, whatever the user takes out. */
   minRows?: number | undefined;
   onRemove?: ((position: number) => void) | undefined;
+  /** What is wrong with a row, said below it. */
+  rowMessages?: ((position: number) => readonly string[]) | undefined;
   renderFooter?: ((column: Column) => JSX.Element) | undefined;
   headerClass?: string | undefined;
 }
@@ -51,30 +53,45 @@ export function SectionFlexTable<Column extends SectionColumn, Row>(
         {/* By place: who types in a cell stays in it while the row changes. */}
         <Index each={props.rows}>
           {(row, position) => (
-            <tr>
-              <For each={props.columns}>
-                {(column) => (
-                  <td class="tolvo-section-flex-table-cell" data-align={column.align}>
-                    {props.renderCell(column, row, position)}
+            <>
+              <tr>
+                <For each={props.columns}>
+                  {(column) => (
+                    <td class="tolvo-section-flex-table-cell" data-align={column.align}>
+                      {props.renderCell(column, row, position)}
+                    </td>
+                  )}
+                </For>
+                <Show when={props.onRemove}>
+                  <td class="tolvo-section-flex-table-remove-cell">
+                    <Show when={isRemovable()}>
+                      <button
+                        type="button"
+                        class="tolvo-canon-iconbtn tolvo-section-flex-table-remove"
+                        data-variant="ghost"
+                        aria-label={`Supprimer la ligne ${position + 1}`}
+                        onClick={() => props.onRemove?.(position)}
+                      >
+                        <OutlineIcon name="x" />
+                      </button>
+                    </Show>
                   </td>
+                </Show>
+              </tr>
+              <For each={props.rowMessages?.(position).filter(Boolean)}>
+                {(message) => (
+                  <tr>
+                    <td
+                      class="tolvo-canon-message"
+                      data-tone="critical"
+                      colSpan={props.columns.length + 1}
+                    >
+                      {message}
+                    </td>
+                  </tr>
                 )}
               </For>
-              <Show when={props.onRemove}>
-                <td class="tolvo-section-flex-table-remove-cell">
-                  <Show when={isRemovable()}>
-                    <button
-                      type="button"
-                      class="tolvo-canon-iconbtn tolvo-section-flex-table-remove"
-                      data-variant="ghost"
-                      aria-label={`Supprimer la ligne ${position + 1}`}
-                      onClick={() => props.onRemove?.(position)}
-                    >
-                      <OutlineIcon name="x" />
-                    </button>
-                  </Show>
-                </td>
-              </Show>
-            </tr>
+            </>
           )}
         </Index>
       </tbody>

@@ -1,0 +1,122 @@
+import { type Accessor, createMemo, createSignal, onCleanup } from "solid-js";
+import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import type { ValidationError } from "../../../platform/accounting/records/refusals";
+import { useDatabase } from "../../data/context";
+import type { DraftController } from "../../forms/draft-controller";
+import { draftPathKey, type FieldPath } from "../../forms/schema/field-path";
+import { annotationValueLabel } from "../../forms/schema/labels";
+import { createTask } from "../../forms/task";
+import {
+  changeField,
+  conflictsOf,
+  type DataDraft,
+  draftData,
+  insisted,
+  patchOf,
+  unsaved,
+  valueAt,
+  withoutMessages,
+  withoutSaved,
+} from "./data-draft";
+import { unreadableNumbers } from "./form-field";
+import { loadDataFields } from "./schemas";
+
+const SAVED_SHOWN = 1200;
+
+/** Messages by the key of their field. */
+export type Messages = ReadonlyMap<string, readonly string[]>;
+
+/** Changes of pieces that left the screen before they were saved. */
+const left = new Map<string, DataDraft>();
+
+/** What the user changed in the data of a piece, and its way to the books; forms come and go on it. */
+export function createDataWork(
+  docId: string,
+  detail: Accessor<DocumentDetail | undefined>,
+  /** Brings the fields into sight that weren't taken. */
+  show: () => void,
+) {
+  const database = useDatabase();
+  const saving = createTask();
+  const [entered, setEntered] = createSignal<DataDraft>(left.get(docId) ?? new Map());
+  const [refused, setRefused] = createSignal<Messages>(new Map());
+  const [error, setError] = createSignal<string>();
+  const [isSaved, setSaved] = createSignal(false);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const stored = () => detail()?.source_file?.extract_json ?? {};
+  const draft = createMemo(() => (detail() ? unsaved(entered(), stored()) : entered()));
+  onCleanup(() => {
+    clearTimeout(timer);
+    left.delete(docId);
+    if (draft().size > 0) left.set(docId, draft());
+  });
+
+  function refuse(reasons: Messages) {
+    setRefused(reasons);
+    show();
+  }
+
+  async function save() {
+    const { document, source_file: file } = detail() ?? {};
+    if (!document || !file || draft().size === 0) return;
+    const wrong = unreadableNumbers(await loadDataFields(database, document.nature), draft());
+    if (wrong.size > 0) return refuse(wrong);
+    // Held back once, so that nobody's correction is written over unseen.
+    const conflicts = conflictsOf(draft(), stored());
+    const held = new Set(conflicts.map(({ path }) => draftPathKey(path)));
+    const sent: DataDraft = new Map([...draft()].filter(([key]) => !held.has(key)));
+    const notes = conflicts.map(({ path }) => {
+      const there = annotationValueLabel(valueAt(stored(), path));
+      return [draftPathKey(path), [`Modifié entre-temps : ${there}`]] as const;
+    });
+    setEntered(insisted(draft(), stored()));
+    if (notes.length > 0) refuse(new Map(notes));
+    if (sent.size === 0) return;
+    const result = await database.patchEntity("source_file", file.id, {
+      extract_json: patchOf(sent),
+    });
+    if (!result.ok) return place(result.error, result.validationErrors);
+    setEntered((now) => withoutSaved(now, sent));
+    setSaved(true);
+    clearTimeout(timer);
+    timer = setTimeout(() => setSaved(false), SAVED_SHOWN);
+  }
+
+  /** A refusal stands beside the field that it names, or that alone was changed. */
+  function place(reason: string, problems: readonly ValidationError[] = []) {
+    const [only] = draft().size === 1 ? [...draft().keys()] : [];
+    const named = problems.filter(({ loc }) => loc.length > 0);
+    if (named.length > 0) refuse(new Map(named.map(({ loc, msg }) => [loc.join("."), [msg]])));
+    else if (only) refuse(new Map([[only, [reason]]]));
+    else setError(reason);
+  }
+
+  const controller: DraftController = {
+    dirtyCount: () => draft().size,
+    isSaving: saving.running,
+    isSaved,
+    error,
+    save: () => void saving.start(save),
+    cancel() {
+      if (saving.running()) return;
+      setEntered(new Map());
+      setRefused(new Map());
+      setError(undefined);
+    },
+  };
+  return {
+    controller,
+    refused,
+    /** The data as they stand on screen. */
+    data: createMemo(() => draftData(stored(), draft())),
+    change(path: FieldPath, value: unknown) {
+      setEntered(changeField(draft(), stored(), path, value));
+      setRefused((now) => withoutMessages(now, path));
+      setError(undefined);
+      setSaved(false);
+    },
+  };
+}
+
+export type DataWork = ReturnType<typeof createDataWork>;

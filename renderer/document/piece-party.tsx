@@ -1,0 +1,36 @@
+import { Show } from "solid-js";
+import type { ThirdPartyRecord } from "../../platform/accounting/records/third-parties";
+import { THIRD_PARTY_CONFIG } from "../forms/entities/entity-configs";
+import { EntityFieldRows } from "../forms/entities/entity-rows";
+import type { PieceDesk } from "./piece-desk";
+
+/** Who stands on the other side. A name that other pieces bear too isn't changed from one of them. */
+export function PieceParty(props: {
+  readonly desk: PieceDesk;
+  readonly party: ThirdPartyRecord | null;
+}) {
+  const others = () => (props.party?.piece_count ?? 1) - 1;
+  const isEditable = () => props.desk.capability("annotation-tiers").editable;
+  return (
+    <Show when={props.party} fallback={<p>Aucun tiers rattaché.</p>}>
+      {(party) => (
+        <>
+          <Show when={isEditable() && others() > 0}>
+            <p class="piece-reason">
+              {others() > 1 ? `${others()} autres pièces portent` : "Une autre pièce porte"} ce nom.
+              Si celle-ci vient d'un autre tiers, corrigez-le dans ses données.
+            </p>
+          </Show>
+          <EntityFieldRows
+            config={THIRD_PARTY_CONFIG}
+            entityId={party().id}
+            record={{ ...party() }}
+            readOnly={!isEditable()}
+            fixed={others() > 0 ? ["name"] : []}
+            onSaved={props.desk.refresh}
+          />
+        </>
+      )}
+    </Show>
+  );
+}

@@ -1,0 +1,19 @@
+import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import { documentStageLabel, documentStageVariant } from "../../forms/document-values";
+import type { Tone } from "../../kit/tone";
+import { statementAccountingProgress } from "../../ledger/records/statement";
+
+/** How far a piece is. A statement is booked before each of its movements is. */
+export function stageChip({
+  document: { nature, stage },
+  bank_transactions,
+}: Pick<DocumentDetail, "bank_transactions"> & {
+  readonly document: Pick<DocumentDetail["document"], "nature" | "stage">;
+}): { readonly label: string; readonly tone: Tone } {
+  if (nature === "RELEVE_BANCAIRE" && (stage === "posted" || stage === "done")) {
+    const { total, posted, approved } = statementAccountingProgress(bank_transactions);
+    if (posted < total) return { label: "À comptabiliser", tone: "warning" };
+    if (approved < posted) return { label: "À valider", tone: "warning" };
+  }
+  return { label: documentStageLabel(stage), tone: documentStageVariant(stage) };
+}
