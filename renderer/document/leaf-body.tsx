@@ -95,6 +95,12 @@ function LeafContent(props: LeafProps): JSX.Element {
       [...all].map(([key, own]) => [key, own.map((text) => (said.includes(text) ? "" : text))]),
     );
   };
+  const facts = () => {
+    const data = props.detail.source_file?.extract_json ?? {};
+    if (props.leaf !== "annotation-banque") return data;
+    const { iban, banque } = bankFields(props.detail).fallback;
+    return { iban: data.iban || iban, banque: data.banque || banque };
+  };
   return (
     <Switch>
       <Match when={props.leaf === "annotation-tiers"}>
@@ -103,7 +109,7 @@ function LeafContent(props: LeafProps): JSX.Element {
       <Match when={props.leaf === "annotation-document" || props.leaf === "annotation-banque"}>
         <Show
           when={isEditable() && props.detail.source_file}
-          fallback={<ExtractedFacts detail={props.detail} />}
+          fallback={<ExtractedFacts nature={props.detail.document.nature} data={facts()} />}
         >
           <DataEditor
             nature={props.detail.document.nature}

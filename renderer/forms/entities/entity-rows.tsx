@@ -1,14 +1,12 @@
 import { createEffect, createSignal, For, on, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { type Fields, listOf } from "../../foundation/values";
-import { useSDK } from "../../sync/bundles/contexts";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { formatDisplay } from "../../tables/date-field/days";
 import type { CompanySearchResult } from "../company-search/search";
 import { DeleteButton } from "../delete-button";
 import { tellFailure } from "../failure";
 import { CompanySelector } from "./company-selector";
-import { createDynamicOptions } from "./dynamic-options";
 import type { EntityConfig, EntityFieldConfig } from "./entity-config";
 import { FieldRow } from "./field-row";
 import { addressFields, flattenInitial, hasEntityFieldValue } from "./form-values";
@@ -119,10 +117,9 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
 
 /** A value of the books; of another record one reads its name. */
 function StoredRow(props: { readonly field: EntityFieldConfig; readonly value: unknown }) {
-  const sdk = useSDK();
-  const known = createDynamicOptions(sdk.directory, () => props.field.source);
+  const known = useDatabase().rows(() => props.field.source);
   const shown = () =>
-    props.field.source ? findSelectOption(known.options(), props.value)?.label : props.value;
+    props.field.source ? findSelectOption(known.value() ?? [], props.value)?.label : props.value;
   return <ReadOnlyRow field={props.field} value={shown()} />;
 }
 
