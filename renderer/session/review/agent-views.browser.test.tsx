@@ -45,7 +45,7 @@ test("the piece that the user reads stays while the agent works on", async () =>
   const piece = call("prt_1", { component: "document-detail", name: "piece", params });
   const { emit } = await open(piece, {
     "/database/document/d1": () => ({
-      document: { id: "d1", nature: "FRAIS", amount: null, blocking_reasons: [] },
+      document: { id: "d1", nature: "AUTRE", amount: null, blocking_reasons: [] },
       source_file: { filename: "Reçu.csv", storage_url: "pieces/recu.csv", type: "CSV" },
     }),
     "file.read": () => ({ type: "text", content: "Date;Montant\n01/02/2026;12,50" }),

@@ -10,6 +10,7 @@ import type { FindHandle } from "../../viewers/find/file-find";
 import { useSessionDesk } from "../desk";
 import { createFileComments } from "./file-comments";
 import { createScrollKeeper } from "./scroll-keeper";
+import { createShownFile } from "./shown-file";
 
 /** A text file. What one says about its lines goes to the agent with the next prompt. */
 export function FileTab(props: { tab: string; path: string }) {
@@ -17,8 +18,8 @@ export function FileTab(props: { tab: string; path: string }) {
   const Viewer = useFileComponent();
   const { t } = useLanguage();
   const { panelTabs } = useSessionDesk();
-  const state = () => file.get(props.path);
-  const text = () => state()?.content?.content ?? "";
+  const { state, content } = createShownFile(() => props.path);
+  const text = () => content()?.content ?? "";
   const isShown = () => panelTabs.activeFileTab() === props.tab;
   const { controller, selection, commented, revealed, goOn } = createFileComments(
     props.path,
@@ -30,13 +31,9 @@ export function FileTab(props: { tab: string; path: string }) {
     () => revealed() !== undefined,
   );
 
-  // A file that wasn't shown for long may have left the memory.
-  createEffect(() => {
-    if (isShown()) void file.load(props.path);
-  });
   createEffect(
-    on([isShown, () => state()?.loaded, file.ready], ([shown, loaded]) => {
-      if (shown && loaded) keeper.restoreSoon();
+    on([isShown, content, file.ready], ([shown, read]) => {
+      if (shown && read) keeper.restoreSoon();
     }),
   );
 
@@ -53,7 +50,7 @@ export function FileTab(props: { tab: string; path: string }) {
 
   return (
     <Switch fallback={<PlaceState state="waiting" message={`${t("common.loading")}...`} />}>
-      <Match when={state()?.loaded}>
+      <Match when={content()}>
         <ScrollView
           viewportRef={keeper.setViewport}
           onScroll={keeper.onScroll}
@@ -84,7 +81,7 @@ export function FileTab(props: { tab: string; path: string }) {
             media={{
               mode: "auto",
               path: props.path,
-              current: state()?.content,
+              current: content(),
               onLoad: keeper.restoreSoon,
               onError: ({ kind }) => {
                 if (kind !== "svg") return;

@@ -49,25 +49,25 @@ function neededWidth(cell: HTMLElement): number {
 interface Measures {
   /** In the table as it is. */
   readonly usual: readonly number[];
-  /** As narrow as the drawn cells let them be, and how many of the rows these are. */
+  /** As narrow as the drawn cells let them be. */
   readonly needed: readonly number[];
-  readonly drawn: number;
+  /** How many signs the longest amount among these cells takes. */
+  readonly signs: readonly number[];
 }
 
-const nothing: Measures = { usual: [], needed: [], drawn: 0 };
+const nothing: Measures = { usual: [], needed: [], signs: [] };
 
-function measureColumns(scroller: HTMLElement): Measures {
+function measureHeads(scroller: HTMLElement) {
   const heads = [...scroller.querySelectorAll<HTMLElement>("th[data-column]")];
   // Rounded up: a hair less would cut the last sign.
   const widths = () => heads.map((head) => Math.ceil(head.getBoundingClientRect().width));
   const usual = widths();
-  const table = scroller.querySelector("table");
-  const sized = [table, ...heads].filter((element) => element !== null);
+  const sized = [scroller.querySelector("table"), ...heads].filter((element) => element !== null);
   const before = sized.map(({ style }) => style.width);
   for (const { style } of sized) style.width = "0";
   const needed = widths();
   for (const [index, { style }] of sized.entries()) style.width = before[index] ?? "";
-  return { usual, needed, drawn: scroller.querySelectorAll("[data-index]").length };
+  return { usual, needed };
 }
 
 /** Measures the columns once, fits them into the table, and keeps the widths that the user set. */
@@ -82,19 +82,14 @@ export function useColumnWidths(options: {
   const { scroller } = options;
   const [measures, setMeasures] = createSignal(nothing);
   const measured = () => measures().usual;
-  const shownAmounts = createMemo(
-    on(measures, ({ drawn }) => {
-      const rows = untrack(options.rows).slice(0, drawn);
-      return options.columns().map(({ key }) => longestAmount(rows, key));
-    }),
-  );
   const columns = createMemo(() => {
     const rows = options.allRows();
+    const { needed, signs } = measures();
     return options.columns().map((column, index) => {
-      const width = measures().needed[index];
+      const width = needed[index];
       if (!rows || width === undefined || !isNumericColumn(column)) return column;
       // Longer amounts may come into sight later, and none may be cut.
-      const more = longestAmount(rows, column.key) - (shownAmounts()[index] ?? 0);
+      const more = longestAmount(rows, column.key) - (signs[index] ?? 0);
       return { ...column, needed: width + SIGN_WIDTH * Math.max(0, more) };
     });
   });
@@ -114,8 +109,10 @@ export function useColumnWidths(options: {
       setLocks(new Map());
       // The table is laid out by then, and not yet painted.
       const frame = requestAnimationFrame(() => {
+        const drawn = options.rows().slice(0, cells("[data-index]").length);
+        const signs = options.columns().map(({ key }) => longestAmount(drawn, key));
         const element = scroller();
-        if (element) setMeasures(measureColumns(element));
+        if (element) setMeasures({ ...measureHeads(element), signs });
       });
       onCleanup(() => cancelAnimationFrame(frame));
     }),
