@@ -1,5 +1,4 @@
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
-import type { ToolRefusal } from "../../platform/accounting/records/refusals";
 import { useDatabase } from "../data/context";
 import { tellFailure } from "../forms/failure";
 import { createTask } from "../forms/task";
@@ -20,7 +19,6 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
     const what = isStatement ? "du relevé bancaire validé" : "des écritures validées";
     const answer = await database.runMutation({
       key: ["mutation", "accounting", "reverse", document.id],
-      invalidate: [["document"], ["view"], ...database.workflowInvalidationKeys()],
       run: () =>
         database.mcpAction(
           "accounting_action",
@@ -32,7 +30,7 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
           },
         ),
     });
-    if (!answer.ok) return tellFailure(reasonOf(answer));
+    if (!answer.ok) return tellFailure(answer.error);
     showToast({
       variant: "success",
       title: isStatement ? "Relevé contre-passé" : "Contre-passation créée",
@@ -83,8 +81,6 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
     },
   };
 }
-
-const reasonOf = ({ message, error }: Partial<ToolRefusal>) => message ?? error ?? "Échec";
 
 /** What is left to look at, as the tool says it. */
 const remarksOf = (answer: object) => {

@@ -72,7 +72,6 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
     const context = { reason, blocking_ref: `document:${document_id}:${props.blocking.code}` };
     return database.runMutation({
       key: ["mutation", "document_action", document_id],
-      invalidate: [["document", document_id], ["view"], ...database.workflowInvalidationKeys()],
       run: () =>
         isRejected
           ? database.callAction(

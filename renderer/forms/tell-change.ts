@@ -28,7 +28,6 @@ export async function tellChange<Told extends object>(
   try {
     const answer = await books.runMutation({
       key: ["mutation"],
-      invalidate: [["view"]],
       run: () => change(books),
     });
     if (!isMcpError(answer)) {

@@ -17,7 +17,7 @@ import { pause } from "../../foundation/pause";
 import type { Platform } from "../../foundation/platform/platform";
 import type { Sql } from "../../foundation/sql";
 import { isRecord } from "../../foundation/values";
-import { isMcpError, type McpToolResult, toldOrThrow } from "./answers";
+import { isMcpError, type McpToolResult, mcpErrorText, toldOrThrow } from "./answers";
 import type { AuthFetcher } from "./auth-fetcher";
 import { isDbConnectionError } from "./failures";
 
@@ -175,7 +175,9 @@ export function createToolCalls(
       try {
         const known = params as ToolParams<typeof tool, typeof action>;
         const answer = await callAction(tool, action, known, context);
-        return isMcpError(answer) ? { ...answer, ok: false } : { ...answer, ok: true };
+        return isMcpError(answer)
+          ? { ...answer, ok: false, error: mcpErrorText(answer) }
+          : { ...answer, ok: true };
       } catch (error) {
         return { ok: false, error: String(error) };
       }

@@ -52,18 +52,13 @@ const refused = (refusal: ToolRefusal): Failed => ({
 export function createAccountingActions(desk: Desk) {
   const { calls, runMutation, workflowInvalidationKey } = desk;
 
-  const touched = (periodId?: string | null, ...more: QueryKey[]): QueryKey[] => [
-    ["document"],
-    ["view"],
-    workflowInvalidationKey(periodId),
-    ...more,
-  ];
-  const withPeriods = (periodId?: string | null) => touched(periodId, ["work-contexts"]);
+  const workOf = (periodId?: string | null): QueryKey[] => [workflowInvalidationKey(periodId)];
+  const withPeriods = (periodId?: string | null) => [...workOf(periodId), ["work-contexts"]];
 
   const change = <Answer extends object>(
     key: readonly unknown[],
     run: () => Promise<Answer>,
-    invalidate = touched(),
+    invalidate?: readonly QueryKey[],
   ) => runMutation({ key: ["mutation", ...key], invalidate, run });
 
   /** Answers, skips or asks again what a blocking is about. */
@@ -86,7 +81,7 @@ export function createAccountingActions(desk: Desk) {
       type === "document"
         ? calls.callAction("document_action", action, { document_id: id, code, ...params }, context)
         : calls.callAction("period_action", action, { period_id: id, code, ...params }, context);
-    return change(["blocking", type, id, code, word], run, touched(periodId));
+    return change(["blocking", type, id, code, word], run, workOf(periodId));
   }
 
   return {
@@ -216,14 +211,14 @@ export function createAccountingActions(desk: Desk) {
         const answer = await change(
           ["undo", correlationId],
           () => calls.callAction("undo_action", "UNDO", { correlation_id: correlationId }),
-          touched(target),
+          workOf(target),
         );
         if (isMcpError(answer)) {
           const { suggested_alternative: advice } = answer;
           return { ok: false, error: [mcpErrorText(answer), advice].filter(Boolean).join("\n") };
         }
         const { period_id: changed } = answer;
-        if (changed && changed !== target) await desk.revalidateQueries(touched(changed));
+        if (changed && changed !== target) await desk.revalidateQueries(workOf(changed));
         return { ok: true };
       } catch (error) {
         return failed(error);

@@ -62,7 +62,7 @@ test("a change of which only a part went out is news after all", async () => {
       isOwnNews(requests.map(({ change = "" }) => change));
       await database.mcpCall("period_action", { action: "CLOSE", params: { period_id: "P1" } });
     };
-    const mutation = database.runMutation({ key: ["mutation"], run, invalidate: [["view"]] });
+    const mutation = database.runMutation({ key: ["mutation"], run });
     await expect(mutation).rejects.toThrow("offline");
   });
   expect(news).toEqual([{}]);

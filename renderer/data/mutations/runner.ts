@@ -12,7 +12,7 @@ interface MutationOptions<Result> {
   /** Names the change, for screens that show it under way. */
   readonly key: QueryKey;
   readonly run: () => Promise<Result>;
-  /** Beginnings of the keys of what is read again. Without any, the server's news has it read. */
+  /** Beginnings of the keys of what is read again besides pieces, views and the work that is shown. */
   readonly invalidate?: readonly QueryKey[];
   /** Titles of the toasts that tell how it goes. */
   readonly feedback?: {
@@ -51,7 +51,7 @@ export function createMutationRunner(
     });
 
   /** Calls made later than at once have no name: their news reads everything once more. */
-  function start<Result>(run: () => Promise<Result>, change: string | undefined) {
+  function start<Result>(run: () => Promise<Result>, change: string) {
     currentChange = change;
     try {
       return keepBooksOpen(run());
@@ -63,7 +63,7 @@ export function createMutationRunner(
   async function runMutation<Result>(options: MutationOptions<Result>): Promise<Result> {
     const { key, run, invalidate = [], feedback = {} } = options;
     const id = JSON.stringify(key);
-    const change = invalidate.length > 0 ? followOwnChange() : undefined;
+    const change = followOwnChange();
     const { loading } = feedback;
     const toast = loading && showToast({ variant: "loading", title: loading, persistent: true });
     count(id, 1);
@@ -72,13 +72,13 @@ export function createMutationRunner(
       const refusal = refusalOf(result);
       if (refusal === undefined) tell("success", feedback.success);
       else tell("error", feedback.error, refusal);
-      if (change) await revalidateQueries([...invalidate, ...page.followedKeys()]);
+      await revalidateQueries([...invalidate, ...page.followedKeys()]);
       announce("tolvo-db-changed", page.closed() ? {} : { source: "mutation" });
       return result;
     } catch (error) {
       tell("error", feedback.error, String(error));
       // A part of it may have been carried out.
-      if (change && leaveOwnChange(change)) announce("tolvo-db-changed", {});
+      if (leaveOwnChange(change)) announce("tolvo-db-changed", {});
       throw error;
     } finally {
       count(id, -1);

@@ -97,7 +97,6 @@ export function QualificationSection(props: QualificationSectionProps) {
           })
         : await database.runMutation({
             key: ["mutation", "qualification", id],
-            invalidate: [["document"], ["view"], ...database.workflowInvalidationKeys()],
             run: () =>
               database.callAction("qualification_action", "SET_RATE", { doc_id: id, ...choice }),
           });

@@ -39,7 +39,6 @@ export async function saveEntity(
   if (action) {
     const answer = await database.runMutation({
       key: ["mutation", "action", action],
-      invalidate: [["document"], ["view"], ...database.workflowInvalidationKeys()],
       run: () =>
         database.mcpAction(
           action,
