@@ -20,6 +20,11 @@ export type ActionToolName = {
   [Name in ToolName]: [ActionName<Name>] extends [never] ? never : Name;
 }[Exclude<ToolName, "entity_action">];
 
+/** An action as configurations name it. */
+export type NamedAction = {
+  [Name in ActionToolName]: { readonly action: Name; readonly method: ActionName<Name> };
+}[ActionToolName];
+
 type Operation<Name extends ToolName, Action> = Tools[Name] extends { operation: infer Only }
   ? Only
   : Actions<Name>[Action & keyof Actions<Name>];

@@ -1,6 +1,6 @@
 import { createRoot, createSignal, getOwner, onCleanup } from "solid-js";
 import { createEntityCreateDraft, type EntityCreateDraft } from "../forms/entities/create-draft";
-import type { EntityConfig } from "../forms/entities/entity-config";
+import type { RecordConfig } from "../forms/entities/entity-config";
 import { COMMITMENT_CONFIG, FIXED_ASSET_CONFIG } from "../forms/entities/entity-configs";
 import type { Fields } from "../foundation/values";
 
@@ -8,7 +8,7 @@ export type RecordsLeaf = "annotation-engagements" | "qualification-immobilisati
 
 interface RecordKind {
   readonly entity: "commitment" | "fixed_asset";
-  readonly config: EntityConfig;
+  readonly config: RecordConfig;
   readonly newLabel: string;
   readonly add: string;
   readonly remove: string;

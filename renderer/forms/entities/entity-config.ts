@@ -1,19 +1,20 @@
 import type { JSX } from "solid-js";
-import type { ActionToolName, EntityName } from "../../../platform/accounting/calls";
+import type { EntityName, NamedAction } from "../../../platform/accounting/calls";
 import type { Sql } from "../../foundation/sql";
 import type { Fields } from "../../foundation/values";
 
-/** What a form of one kind of record asks for, and where its answers go. */
-export interface EntityConfig {
-  /** None for a form that belongs to no record. */
+/** What a form asks for, and where its answers go: to a kind of record, or to a tool of their own. */
+export type EntityConfig = FormConfig &
+  (NamedAction | { readonly action?: undefined; readonly method?: undefined });
+
+/** Of records that have a kind of their own. */
+export type RecordConfig = EntityConfig & { readonly entityType: EntityName };
+
+interface FormConfig {
   readonly entityType?: EntityName;
   /** "Tiers", "Engagement": in titles and notices. */
   readonly label: string;
   readonly fields: readonly EntityFieldConfig[];
-  /** An accounting tool of its own takes the answers. */
-  readonly action?: ActionToolName;
-  /** Its action for a new record; "CREATE" when absent. */
-  readonly method?: string;
   readonly deletable?: boolean;
   /** Offers the public register of companies. */
   readonly searchCompany?: boolean;
@@ -59,11 +60,7 @@ export interface EntityFieldConfig {
   /** Columns of "lines". */
   readonly fields?: readonly EntityFieldConfig[];
   /** Tool that proposes the rest once this field has a value. */
-  readonly suggest?: {
-    readonly action: ActionToolName;
-    readonly method: string;
-    readonly paramKey?: string;
-  };
+  readonly suggest?: NamedAction & { readonly paramKey?: string };
   readonly visibleWhen?: FieldCondition;
   /** False for what only helps to fill in the others. */
   readonly submit?: boolean;

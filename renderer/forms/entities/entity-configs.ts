@@ -1,4 +1,4 @@
-import type { EntityConfig, SelectOption } from "./entity-config";
+import type { RecordConfig, SelectOption } from "./entity-config";
 import {
   COMMITMENT_SOURCES_SQL,
   EXISTING_COMMITMENTS_SQL,
@@ -12,7 +12,7 @@ import { THIRD_PARTIES_SQL } from "./record-options-sql";
 const choices = (labels: Readonly<Record<string, string>>): readonly SelectOption[] =>
   Object.entries(labels).map(([value, label]) => ({ value, label }));
 
-export const COMMITMENT_CONFIG: EntityConfig = {
+export const COMMITMENT_CONFIG: RecordConfig = {
   entityType: "commitment",
   label: "Engagement",
   deletable: true,
@@ -73,7 +73,7 @@ export const COMMITMENT_CONFIG: EntityConfig = {
 
 const years = Array.from({ length: 10 }, (_, index) => index + 1);
 
-export const FIXED_ASSET_CONFIG: EntityConfig = {
+export const FIXED_ASSET_CONFIG: RecordConfig = {
   entityType: "fixed_asset",
   label: "Immobilisation",
   deletable: true,
@@ -129,7 +129,7 @@ export const FIXED_ASSET_CONFIG: EntityConfig = {
   ],
 };
 
-export const THIRD_PARTY_CONFIG: EntityConfig = {
+export const THIRD_PARTY_CONFIG: RecordConfig = {
   entityType: "third_party",
   label: "Tiers",
   deletable: true,

@@ -42,7 +42,7 @@ export async function saveEntity(
       run: () =>
         database.mcpAction(
           action,
-          (stored ? "UPDATE" : (method ?? "CREATE")) as AnyEntity,
+          (stored ? "UPDATE" : method) as AnyEntity,
           (stored ? { ...data, id: stored.id } : data) as AnyEntity,
         ) as Promise<{ readonly ok: true } | ({ readonly ok: false } & Partial<ToolRefusal>)>,
     });

@@ -7,13 +7,13 @@ import type { CompanySearchResult } from "../company-search/search";
 import { DeleteButton } from "../delete-button";
 import { tellFailure } from "../failure";
 import { CompanySelector } from "./company-selector";
-import type { EntityConfig, EntityFieldConfig } from "./entity-config";
+import type { EntityFieldConfig, RecordConfig } from "./entity-config";
 import { FieldRow } from "./field-row";
 import { addressFields, flattenInitial, hasEntityFieldValue } from "./form-values";
 import { findSelectOption } from "./select-option";
 
 interface EntityFieldRowsProps {
-  readonly config: EntityConfig;
+  readonly config: RecordConfig;
   readonly entityId: string;
   readonly record: Fields;
   readonly title?: string | undefined;
@@ -48,11 +48,7 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
     const next = { ...before, ...Object.fromEntries(news) };
     setValues((now) => ({ ...now, ...Object.fromEntries(news) }));
     const patch = Object.fromEntries(news.map(([key]) => patchOf(key, next)));
-    const result = await database.patchEntity(
-      props.config.entityType as never,
-      props.entityId,
-      patch as never,
-    );
+    const result = await database.patchEntity(props.config.entityType, props.entityId, patch);
     if (result.ok) props.onSaved?.();
     else tellFailure(result.error);
   }
@@ -71,7 +67,7 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
     });
 
   async function remove() {
-    const result = await database.deleteEntity(props.config.entityType as never, props.entityId);
+    const result = await database.deleteEntity(props.config.entityType, props.entityId);
     if (result.ok) props.onDeleted?.();
     else tellFailure(result.error);
     return result.ok;
