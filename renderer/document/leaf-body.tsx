@@ -14,6 +14,7 @@ import { resolveBlockingContentSpec } from "../forms/schema/resolution";
 import { JournalEntriesSection } from "../ledger/entries/journal-entries";
 import { ReconciliationSection } from "../ledger/reconciliation/reconciliation-section";
 import { OperationsTable, type StatementView } from "../ledger/statements/operations-table";
+import { ReconciliationTable } from "../ledger/statements/reconciliation-table";
 import { DocumentCurrencySection } from "./currency-section";
 import { DataEditor } from "./data-editor/data-editor";
 import { ExtractedFacts } from "./extracted-facts";
@@ -30,7 +31,6 @@ import { SkipBanner } from "./skip-banner";
 /** What the rows of a statement say of its movements. */
 const statementViews: Readonly<Partial<Record<LeafId, StatementView>>> = {
   "annotation-operations": "reconciliation",
-  "reconciliation-overview": "reconciliation",
   "comptabilisation-entries": "accounting",
 };
 
@@ -154,6 +154,9 @@ function LeafContent(props: LeafProps): JSX.Element {
             />
           )}
         </Show>
+      </Match>
+      <Match when={isStatement() && props.leaf === "reconciliation-overview"}>
+        <ReconciliationTable detail={props.detail} isEditable={isEditable()} />
       </Match>
       <Match when={isStatement() && statementViews[props.leaf]}>
         {(view) => <OperationsTable movements={props.detail.bank_transactions} view={view()} />}

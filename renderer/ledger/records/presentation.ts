@@ -155,3 +155,17 @@ export function documentReconciledAmount(
   const items = groups.flatMap(({ items }) => items).filter((item) => settlesPiece(item, docId));
   return items.reduce((cents, { amount }) => cents + Math.abs(amountCents(amount)), 0) / 100;
 }
+
+/** What a movement was for, in a few words, and the piece behind them. */
+export function counterpartOf(group: ReconciliationGroup): {
+  readonly label: string;
+  readonly doc_id?: string | undefined;
+} {
+  const pieces = new Map(
+    group.items.flatMap(({ doc_id, doc_label }) => (doc_id ? [[doc_id, doc_label]] : [])),
+  );
+  const [first] = pieces;
+  if (first && pieces.size === 1) return { label: first[1] || shortId(first[0]), doc_id: first[0] };
+  if (first) return { label: `${pieces.size} pièces` };
+  return { label: directReconciliationText(group) };
+}

@@ -100,3 +100,35 @@ export function statementAnnotationLockedOperationIndices(
       .map(({ extract_index }) => extract_index),
   );
 }
+
+/** How far a movement is explained. */
+export function statementReconciliationState(
+  transaction: BankTransactionRecord,
+  group: ReconciliationGroup | undefined,
+): readonly [text: string, tone?: "warning" | "critical"] {
+  if (group?.metadata.mode === "LOST_DOC" || group?.metadata.lost_document) {
+    return ["Pièce perdue", "critical"];
+  }
+  if (group || transaction.group_id) return ["Rapproché"];
+  if (statementTransactionPendingReconciliation(transaction)) return ["En attente"];
+  return ["À rapprocher", "warning"];
+}
+
+/** Movements that nobody explained yet, for those who want to go on without. */
+export const statementOpenTransactions = (
+  transactions: readonly BankTransactionRecord[],
+  groups: readonly ReconciliationGroup[],
+  linked: readonly LinkedPiece[],
+): readonly BankTransactionRecord[] => {
+  const settled = new Set(groups.map(({ txn_id }) => txn_id));
+  const reversed = statementApprovedReversalHeaderIds(linked);
+  return transactions.filter(
+    (one) =>
+      one.amount !== 0 &&
+      !one.group_id &&
+      !settled.has(one.id) &&
+      !statementTransactionPendingReconciliation(one) &&
+      !hasActiveApprovedAccounting(one, reversed) &&
+      ["unposted", "approved"].includes(statementTransactionAccountingStatus(one)),
+  );
+};

@@ -1,0 +1,76 @@
+import { expect, test } from "vitest";
+import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import { counterpartItems, counterpartKinds, counterpartLines, likelyPieces } from "./counterparts";
+import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
+
+const movement = {
+  id: "m",
+  amount: -120,
+  label: "PRLV SCI DES QUAIS",
+  operation_date: "2026-03-10",
+};
+const piece = (id: string, more: Partial<PayablePiece>): PayablePiece => ({
+  ...{ id, nature: "FACTURE_FOURNISSEUR", date: "2026-03-01", party: null, number: null },
+  ...{ file: null, open: 120, is_foreign: false, sign: -1, ...more },
+});
+
+test("pieces are proposed by amount, then by name, and only those that this money can pay", () => {
+  const pieces = [
+    piece("named", { party: "SCI des Quais", open: 500 }),
+    piece("late", { date: "2026-09-01" }),
+    piece("near", {}),
+    piece("sale", { sign: 1 }),
+    piece("paid", { open: 0, party: "SCI des Quais" }),
+  ];
+  const found = likelyPieces(pieces, movement);
+  expect(found.map(({ value, amount }) => [value, amount])).toEqual([
+    ["near", 120],
+    ["late", 120],
+    ["named", 120],
+  ]);
+});
+
+test.each<[string, Partial<PayablePiece>, number | undefined]>([
+  ["no more than is open", { open: 80 }, 80],
+  ["no more than was moved", { open: 300 }, 120],
+  ["all of it for a foreign piece, whose rate it tells", { open: 118, is_foreign: true }, 120],
+  ["all of it when the piece is paid twice", { open: 0 }, 120],
+])("a chosen piece gets %s", (_, more, amount) => {
+  const [pieces] = counterpartKinds({ pieces: [piece("a", more)] }, movement);
+  expect(pieces?.choices?.[0]?.amount).toBe(amount);
+});
+
+test("a transfer has its other side on another account, within three days", () => {
+  const other = (id: string, more: Partial<OpenMovement>): OpenMovement => ({
+    ...{ id, date: "2026-03-12", label: "VIR", amount: 120, place: "b", bank: "Livret" },
+    ...{ waits: false, ...more },
+  });
+  const movements = [
+    other("m", { amount: -120, place: "a", date: "2026-03-10" }),
+    other("yes", {}),
+    other("same account", { place: "a" }),
+    other("late", { date: "2026-03-14" }),
+    other("other amount", { amount: 119.99 }),
+  ];
+  const transfer = counterpartKinds({ movements }, movement).find(({ isAlone }) => isAlone);
+  expect(transfer?.choices?.map(({ value }) => value)).toEqual(["yes"]);
+});
+
+test("what was stored goes back as it was", () => {
+  const item = (role: string, amount: number, doc_id: string | null, metadata = {}) => ({
+    ...{ role, amount, doc_id, metadata },
+  });
+  const items = [
+    item("ADVANCE", 90, "a"),
+    item("FX_DIFF", -2, null),
+    item("DIRECT", 5, null, { direct_category: "urssaf" }),
+    item("DIRECT", 27, null),
+  ];
+  const group = { items } as unknown as ReconciliationGroup;
+  expect(counterpartItems(counterpartLines(group), [], group)).toEqual([
+    { role: "ADVANCE", amount_eur: 90, document_id: "a" },
+    { role: "FX_DIFF", amount_eur: -2 },
+    { role: "DIRECT", amount_eur: 5, metadata: { direct_category: "urssaf" } },
+    { role: "DIRECT", amount_eur: 27 },
+  ]);
+});

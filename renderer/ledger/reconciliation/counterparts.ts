@@ -1,0 +1,207 @@
+import type { ToolParams } from "../../../platform/accounting/calls";
+import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
+import { daysBetween } from "../../../platform/accounting/records/days";
+import type {
+  DirectCategory,
+  ReconciliationGroup,
+} from "../../../platform/accounting/records/reconciliation";
+import { formatDate } from "../../forms/document-values";
+import { plainText } from "../../kit/plain-text";
+import { formatAmount, parseTypedAmount } from "../../tables/amount";
+import { amountToReconciliationInput } from "../records/amounts";
+import { directReconciliationText } from "../records/presentation";
+import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
+import type { SettlementChoice, SettlementKind, SettlementLine } from "./settlement-lines";
+
+type CounterpartItem = ToolParams<"reconciliation_action", "CREATE_GROUP">["items"][number];
+
+const adjustments = [
+  ["FEE", "Frais"],
+  ["ROUNDING", "Arrondi"],
+  ["FX_DIFF", "Écart de change"],
+] as const;
+
+type Movement = Pick<BankTransactionRecord, "id" | "amount" | "label" | "operation_date">;
+
+/** What can be chosen for a movement, as far as it was read. */
+export interface Known {
+  readonly pieces?: readonly PayablePiece[] | undefined;
+  readonly movements?: readonly OpenMovement[] | undefined;
+  readonly categories?: readonly DirectCategory[] | undefined;
+}
+
+const pieceName = ({ party, number, file, id }: PayablePiece) =>
+  [party, number ?? file].filter(Boolean).join(" · ") || id;
+
+function pieceChoice(piece: PayablePiece, { amount }: Movement): SettlementChoice {
+  const moved = Math.abs(amount);
+  // What a foreign piece comes to is only known from its payment.
+  const takesAll = piece.is_foreign || piece.open === 0;
+  return {
+    value: piece.id,
+    label: [
+      pieceName(piece),
+      piece.date && formatDate(piece.date),
+      piece.open === 0 ? "déjà réglée" : formatAmount(piece.open),
+    ]
+      .filter(Boolean)
+      .join(" · "),
+    amount: takesAll ? moved : Math.min(piece.open, moved),
+    isAgainst: piece.sign * amount < 0,
+  };
+}
+
+/** In days; what has no date is far away. */
+const distance = (one: string | null | undefined, other: string | null | undefined) =>
+  one && other ? Math.abs(daysBetween(one, other)) : 10_000;
+
+/** The other side of a transfer: as much the other way, within three days, on another account. */
+function transferChoices(movements: readonly OpenMovement[], { id, amount }: Movement) {
+  const own = movements.find((one) => one.id === id);
+  return movements
+    .filter(
+      (one) =>
+        one.id !== id &&
+        !one.waits &&
+        one.amount === -amount &&
+        one.place !== own?.place &&
+        distance(one.date, own?.date) <= 3,
+    )
+    .map(({ id: value, date, label, bank }) => ({
+      value,
+      label: [date && formatDate(date), label, bank].filter(Boolean).join(" · "),
+      amount: Math.abs(amount),
+    }));
+}
+
+/** The pieces that a movement most likely pays: those of its amount, then those whose party it names. */
+export function likelyPieces(pieces: readonly PayablePiece[], movement: Movement) {
+  const said = plainText(movement.label);
+  const isNamed = ({ party }: PayablePiece) =>
+    plainText(party ?? "")
+      .split(/\W+/)
+      .some((word) => word.length > 3 && said.includes(word));
+  const isExact = ({ open }: PayablePiece) => open === Math.abs(movement.amount);
+  const rank = (piece: PayablePiece) => Number(isExact(piece)) * 2 + Number(isNamed(piece));
+  const age = ({ date }: PayablePiece) => distance(date, movement.operation_date);
+  return pieces
+    .filter((piece) => piece.open > 0 && piece.sign * movement.amount > 0 && rank(piece) > 0)
+    .toSorted((a, b) => rank(b) - rank(a) || age(a) - age(b))
+    .slice(0, 3)
+    .map((piece) => ({
+      ...pieceChoice(piece, movement),
+      label: pieceName(piece),
+      description: [
+        piece.date && formatDate(piece.date),
+        formatAmount(piece.open),
+        isExact(piece) && "Montant exact",
+        isNamed(piece) && "Nom reconnu",
+      ]
+        .filter(Boolean)
+        .join(" · "),
+    }));
+}
+
+/** All that can explain a movement. A transfer has two sides: it is only taken back. */
+export function counterpartKinds(
+  known: Known,
+  movement: Movement,
+  group?: ReconciliationGroup,
+): readonly SettlementKind[] {
+  const waiting = "Chargement...";
+  const transfer = {
+    value: "TXN_TO_TXN",
+    label: "Virement entre comptes",
+    isAlone: true,
+    placeholder: known.movements ? "Choisir l'autre mouvement" : waiting,
+  };
+  const pair = group?.items.find(({ role }) => role === "TXN_TO_TXN")?.metadata.paired_txn_id;
+  if (pair) return [{ ...transfer, choices: [{ value: pair, label: "Mouvement lié" }] }];
+
+  const pieces = (known.pieces ?? []).map((piece) => pieceChoice(piece, movement));
+  const stored = (group?.items ?? []).flatMap(({ doc_id, doc_label }) =>
+    doc_id && !pieces.some(({ value }) => value === doc_id)
+      ? { value: doc_id, label: doc_label ?? doc_id }
+      : [],
+  );
+  const kept = group?.items.some((item) => kindOfItem(item) === "KEPT");
+  return [
+    {
+      value: "PIECE",
+      label: "Pièce",
+      addLabel: "Pièce",
+      choices: [...stored, ...pieces],
+      placeholder: known.pieces ? "Choisir une pièce" : waiting,
+    },
+    {
+      value: "DIRECT",
+      label: "Sans pièce",
+      addLabel: "Sans pièce",
+      choices: (known.categories ?? []).map(({ category, label }) => ({ value: category, label })),
+      placeholder: known.categories ? "Choisir une catégorie" : waiting,
+    },
+    ...(group
+      ? []
+      : [
+          {
+            ...transfer,
+            addLabel: "Virement",
+            choices: transferChoices(known.movements ?? [], movement),
+          },
+        ]),
+    ...adjustments.map(([value, label]) => ({
+      value,
+      label,
+      addLabel: label,
+      isAdjustment: true,
+    })),
+    ...(group && kept ? [{ value: "KEPT", label: directReconciliationText(group) }] : []),
+  ];
+}
+
+type StoredItem = ReconciliationGroup["items"][number];
+
+function kindOfItem({ role, doc_id, metadata }: StoredItem): string {
+  if (doc_id) return "PIECE";
+  // A lost piece, or one that is waited for: explained by the group alone.
+  return role === "DIRECT" && !metadata.direct_category ? "KEPT" : role;
+}
+
+export const counterpartLines = (group: ReconciliationGroup): readonly SettlementLine[] =>
+  group.items.map((item) => ({
+    kind: kindOfItem(item),
+    choice: item.doc_id ?? item.metadata.direct_category ?? item.metadata.paired_txn_id ?? "",
+    amount: amountToReconciliationInput(item.amount),
+  }));
+
+function roleOfPiece({ nature }: Pick<PayablePiece, "nature">) {
+  if (nature.startsWith("AVOIR")) return "CREDIT_NOTE";
+  return nature.startsWith("ACOMPTE") ? "ADVANCE" : "PAYMENT";
+}
+
+/** The lines as the books take them; a piece that stays keeps its role. */
+export function counterpartItems(
+  lines: readonly SettlementLine[],
+  pieces: readonly PayablePiece[],
+  group?: ReconciliationGroup,
+): CounterpartItem[] {
+  return lines.map(({ kind, choice, amount }) => {
+    const amount_eur = parseTypedAmount(amount) ?? 0;
+    switch (kind) {
+      case "PIECE": {
+        const stored = group?.items.find(({ doc_id }) => doc_id === choice)?.role;
+        const piece = pieces.find(({ id }) => id === choice);
+        const role = (stored ?? (piece ? roleOfPiece(piece) : "PAYMENT")) as "PAYMENT";
+        return { role, amount_eur, document_id: choice };
+      }
+      case "DIRECT":
+        return { role: "DIRECT", amount_eur, metadata: { direct_category: choice } };
+      case "TXN_TO_TXN":
+        return { role: "TXN_TO_TXN", amount_eur, metadata: { paired_txn_id: choice } };
+      case "KEPT":
+        return { role: "DIRECT", amount_eur };
+      default:
+        return { role: kind as "FEE", amount_eur };
+    }
+  });
+}

@@ -1,0 +1,109 @@
+import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
+import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import { toldOrThrow } from "../../data/calls/answers";
+import { useDatabase } from "../../data/context";
+import { tellChange } from "../../forms/tell-change";
+import { listOf } from "../../foundation/values";
+import { useDialog } from "../../kit/dialog/stack";
+import { TolvoDialog, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
+import { showToast } from "../../kit/toast/toast";
+import { formatAmount, parseTypedAmount } from "../../tables/amount";
+import { counterpartItems, counterpartKinds, counterpartLines, likelyPieces } from "./counterparts";
+import { OPEN_MOVEMENTS_SQL, payablePiecesSql } from "./reconciliation-sql";
+import { SettlementForm } from "./settlement-form";
+import type { SettlementLine } from "./settlement-lines";
+
+/** Says what a movement of a statement was for, or says it anew. */
+export function MovementDialog(props: {
+  readonly movement: BankTransactionRecord;
+  readonly group?: ReconciliationGroup | undefined;
+}) {
+  const database = useDatabase();
+  const dialog = useDialog();
+  const { movement, group } = props;
+  const pieces = database.rows(payablePiecesSql(movement.amount));
+  const movements = database.rows(OPEN_MOVEMENTS_SQL);
+  const categories = database.reading(
+    "categories without piece",
+    async () =>
+      toldOrThrow(await database.callAction("reconciliation_action", "LIST_DIRECT_CATEGORIES", {}))
+        .categories,
+  );
+  const kinds = () =>
+    counterpartKinds(
+      { pieces: pieces.value(), movements: movements.value(), categories: categories.value() },
+      movement,
+      group,
+    );
+
+  const send = (lines: readonly SettlementLine[], justification: string) =>
+    tellChange(database, async ({ callAction }) => {
+      const items = counterpartItems(lines, pieces.value() ?? [], group);
+      const [only, ...others] = items;
+      if (group) {
+        return only
+          ? callAction("reconciliation_action", "UPDATE_ITEMS", {
+              group_id: group.id,
+              items,
+              justification,
+            })
+          : callAction("reconciliation_action", "CANCEL_GROUP", {
+              group_id: group.id,
+              reason: justification,
+            });
+      }
+      const txn_id = movement.id;
+      const pair = only?.metadata?.paired_txn_id;
+      if (pair) {
+        const sides = { txn_id_1: txn_id, txn_id_2: String(pair), justification };
+        return callAction("reconciliation_action", "MATCH_TXN_TO_TXN", sides);
+      }
+      // A piece alone also gets its difference in rates.
+      if (only?.document_id && others.length === 0) {
+        const amount = parseTypedAmount(lines[0]?.amount ?? "") ?? 0;
+        return callAction("reconciliation_action", "RECONCILE_DOC", {
+          doc_id: String(only.document_id),
+          lignes: [{ type: "TXN", txn_id, amount }],
+          justification,
+        });
+      }
+      return callAction("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
+    });
+
+  async function submit(lines: readonly SettlementLine[], typed: string) {
+    const usual = `${group ? "Modifié" : "Confirmé"} depuis le relevé bancaire`;
+    const answer = await send(lines, typed || usual);
+    if (!answer) return;
+    const changed = lines.length > 0 ? "Contreparties mises à jour" : "Rapprochement supprimé";
+    showToast({
+      variant: "success",
+      title: group ? changed : "Opération rapprochée",
+      description: "to_check" in answer ? listOf<string>(answer.to_check).join("\n") : undefined,
+    });
+    dialog.close();
+  }
+  return (
+    <TolvoDialog
+      title={group ? "Gérer le rapprochement" : "Rapprocher l'opération"}
+      description={`${movement.label} · ${formatAmount(movement.amount)}`}
+      variant="form"
+      size="large"
+      focus="dialog"
+    >
+      <TolvoDialogBody>
+        <SettlementForm
+          kinds={kinds()}
+          initialLines={
+            group ? counterpartLines(group) : [{ kind: "PIECE", choice: "", amount: "" }]
+          }
+          isStored={group !== undefined}
+          expected={Math.abs(movement.amount)}
+          expectedLabel="Mouvement"
+          suggestions={group ? [] : likelyPieces(pieces.value() ?? [], movement)}
+          onSubmit={submit}
+          onBack={dialog.close}
+        />
+      </TolvoDialogBody>
+    </TolvoDialog>
+  );
+}
