@@ -45,7 +45,13 @@ export const commitment = entityKind({
   create: async ({ echeances, ...fields }, { tx }) => {
     await check(tx, fields);
     refuseReversed(fields.start_date, fields.end_date);
-    const id = await tx.insert("commitment", fields);
+    // That of a loan is there as soon as its contract was read: whoever records it completes that one.
+    const known = await tx.first<{ id: string }>(
+      `SELECT id FROM commitment WHERE source_doc_id = $1 AND type = $2 AND metadata ? 'automatic'`,
+      [fields.source_doc_id, fields.type],
+    );
+    const id = known?.id ?? (await tx.insert("commitment", fields));
+    if (known) await tx.update("commitment", id, { ...fields, metadata: {} });
     // A form that lists none leaves them to the terms.
     await planInstalments(tx, id, echeances?.length ? echeances : undefined);
     return id;

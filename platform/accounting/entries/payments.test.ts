@@ -50,6 +50,22 @@ test("a loan is paid back with interest and insurance, as soon as its contract t
     [approved],
   );
   expect(await linesOf(late?.id ?? "")).toEqual([["164 -42.34", "661 32.34", "616 10"]]);
+
+  // What is owed follows from the contract; whoever records it too completes that.
+  const owed = () =>
+    desk.books.rows(
+      `SELECT label, count(*)::int AS due, count(paid_at)::int AS paid
+       FROM commitment JOIN commitment_schedule ON commitment_id = commitment.id
+       GROUP BY commitment.id, label`,
+    );
+  expect(await owed()).toEqual([{ label: "Prêt four", due: 3, paid: 2 }]);
+  const params = {
+    ...{ type: "LOAN", label: "Four à verre", start_date: `${desk.year}-01-05` },
+    source_doc_id: contract,
+    echeances: [{ due_date: `${desk.year}-05-15`, amount: 512.34 }],
+  };
+  await desk.books.done("entity_action", { entity: "commitment", action: "CREATE", params });
+  expect(await owed()).toEqual([{ label: "Four à verre", due: 3, paid: 2 }]);
 });
 
 test("a credit note takes a charge back where nothing of the supplier was an asset", async () => {

@@ -18,6 +18,7 @@ import {
   statementQuestions,
 } from "../reconciliation/settlement";
 import type { Day } from "../records/days";
+import { recordLoan } from "./loans";
 import { settleOutsideBank } from "./outside-bank";
 import { dataQuestions, duplicateQuestion, isReadable } from "./questions";
 import { type FiledStatement, fileStatement } from "./statement";
@@ -83,6 +84,7 @@ export async function examine(
   const qualification = qualifyPiece(piece, other?.name ?? null, context.company, context.book);
   const found: Piece = { ...piece, thirdPartyId, qualification };
   await changeMetadata(tx, found);
+  if (onData.length === 0) await recordLoan(tx, found);
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
     async () => [

@@ -64,7 +64,17 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
   };
   const id = await saveWithReversal(call, written, known, needs_reversal);
   call.detail(given.libelle);
-  return { id };
+  const nameless = written.lignes.findIndex(
+    ({ compte, tiers_name }) => /^4[01]/.test(compte) && !tiers_name,
+  );
+  return {
+    id,
+    ...(nameless >= 0 && {
+      to_check: [
+        `Ligne ${nameless + 1}\u00a0: indiquez le tiers du compte ${written.lignes[nameless]?.compte}, sinon son solde reste à part.`,
+      ],
+    }),
+  };
 }
 
 async function suggest(tx: Reader, type: string) {

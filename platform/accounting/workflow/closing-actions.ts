@@ -144,7 +144,7 @@ function vatSettlement(year: Year): Operation[] {
 function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[] {
   // What was sold left the books at the price that it still had.
   const nothingLeft = !balances.some(({ account }) => /^(657|675)/.test(account));
-  const accounts = balances.flatMap(({ account, amount, moved }) => {
+  const accounts = balances.flatMap(({ account, amount, moved, nameless }) => {
     const about = (text: string) => ({
       text: `Compte ${account} : ${text}`,
       view_name: "grand-livre" as const,
@@ -159,6 +159,10 @@ function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[
     if (isOdd) return about(`solde de ${size}`);
     if (amount !== 0 && !moved && /^(408|418|486|487|1688)/.test(account)) {
       return about(`${size} inchangés depuis l’ouverture`);
+    }
+    // Beside those of clients and suppliers it would stand on both sides of the balance sheet.
+    if (/^4[01]/.test(account) && nameless !== 0 && nameless !== amount) {
+      return about(`${formatAmount(total([nameless]))} sans tiers`);
     }
     const isRecorded = facts.assetAccounts.some((code) => sameAccount(code, account));
     return amount > 0 && losesValue.test(account) && !isRecorded

@@ -73,6 +73,8 @@ export interface AccountBalance {
   readonly amount: number;
   /** More than what the exercise began with. */
   readonly moved: boolean;
+  /** The part that belongs to no third party. */
+  readonly nameless: number;
 }
 
 /** Everything that the plan follows from. */

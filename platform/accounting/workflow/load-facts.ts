@@ -22,7 +22,8 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
   const missing = await loadMissingWork(tx);
   const forms = await tx.all<Form>("SELECT code, label, form_type FROM ref_fiscal_form");
   const day = await tx.first<{ today: Day; books_begin: Day | null }>(
-    "SELECT current_date AS today, nullif(books_begin(), '-infinity') AS books_begin",
+    `SELECT current_date AS today, nullif(greatest(books_begin(), (${firstKept})), '-infinity')
+       AS books_begin`,
   );
   const blocked = new Set(missing.map(({ id }) => id));
   const soft = await tx.all<Matter>(openQuestions);
@@ -70,6 +71,16 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     ),
   };
 }
+
+/** The first exercise in which anything happened here: an older one stands there for the calendar only. */
+const firstKept = `
+  SELECT min(start_date) FROM period exercise
+  WHERE type = 'EXERCICE' AND NOT managed_externally AND (
+    stage = 'closed' OR end_date >= current_date
+    OR EXISTS (SELECT 1 FROM journal_entry_header WHERE exercise_id = exercise.id)
+    OR EXISTS (SELECT 1 FROM document WHERE doc_date BETWEEN start_date AND end_date)
+    OR EXISTS (SELECT 1 FROM fiscal_declaration JOIN period declared ON declared.id = period_id
+      WHERE declared.end_date BETWEEN exercise.start_date AND exercise.end_date))`;
 
 /**
  * What is asked about pieces and movements that are booked already. Entries to approve and
@@ -160,13 +171,13 @@ const accounts = `
 /** Accounts of other programs are filled up with zeros: 455000 is 455. */
 const balances = `
   WITH counted AS (
-    SELECT exercise_id, account_code, debit - credit AS amount, journal_code
+    SELECT exercise_id, account_code, debit - credit AS amount, journal_code, third_party_id
     FROM period JOIN journal_entry_header header ON exercise_id = period.id
     JOIN journal_entry_line ON header_id = header.id
     WHERE period.stage = 'open' AND end_date < current_date AND decision <> 'REJECTED'
     UNION ALL
     -- Of a year in work only what reminders look at: large books are slow to sum up.
-    SELECT exercise_id, account_code, debit - credit, journal_code
+    SELECT exercise_id, account_code, debit - credit, journal_code, third_party_id
     FROM unnest('{12,4452,44571,70}'::text[]) AS first
     -- These operators let a search by first digits use its index.
     JOIN journal_entry_line ON account_code ~>=~ first AND account_code ~<~ (first || '~')
@@ -174,7 +185,8 @@ const balances = `
     JOIN period ON period.id = exercise_id
     WHERE period.stage = 'open' AND end_date >= current_date AND decision <> 'REJECTED')
   SELECT exercise_id, min(account_code) AS account, sum(amount) AS amount,
-    bool_or(journal_code <> 'AN') AS moved
+    bool_or(journal_code <> 'AN') AS moved,
+    coalesce(sum(amount) FILTER (WHERE third_party_id IS NULL), 0) AS nameless
   FROM counted GROUP BY exercise_id, rtrim(account_code, '0')`;
 
 /** What the last statement of an ended year said, where the books say something else on that day. */
@@ -198,7 +210,10 @@ const bankGaps = `
     SELECT coalesce(sum(debit - credit), 0) AS booked
     FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
     WHERE exercise_id = period.id AND decision <> 'REJECTED' AND entry_date <= day
-      AND account_code LIKE '512%' AND bank_account_id = account.id) ledger
+      AND account_code LIKE '512%' AND (bank_account_id = account.id
+        -- Opening balances name an account of the books alone.
+        OR bank_account_id IS NULL AND (rtrim(account_code, '0') = coalesce(fec_account, '512')
+          OR (SELECT count(*) FROM bank_account) = 1))) ledger
   WHERE type = 'EXERCICE' AND period.stage = 'open' AND end_date < current_date
     AND told <> booked`;
 

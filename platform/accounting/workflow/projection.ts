@@ -31,7 +31,7 @@ export function projectPlan(
     .map((alike) => alike.filter(isFree).sort((one, other) => byPriority(one.action, other.action)))
     .sort((some, others) => {
       const [one, other] = [some[0], others[0]];
-      const [late, later] = [overdueSince(some, facts), overdueSince(others, facts)];
+      const [late, later] = [dueSince(some, facts), dueSince(others, facts)];
       return late.localeCompare(later) || (one && other ? byPriority(one.action, other.action) : 0);
     });
   const blocked = subjects.filter((alike) =>
@@ -57,10 +57,10 @@ export function projectPlan(
   };
 }
 
-/** The earliest deadline that has passed; what isn't late comes after all that is. */
-function overdueSince(alike: readonly PlannedAction[], { today }: WorkFacts): string {
+/** The earliest deadline that has come; all others follow. */
+function dueSince(alike: readonly PlannedAction[], { today }: WorkFacts): string {
   const deadline = alike.flatMap(({ action }) => action.due_date ?? []).sort()[0];
-  return deadline && deadline < today ? deadline : "none";
+  return deadline && deadline <= today ? deadline : "none";
 }
 
 function nameOf([first]: readonly PlannedAction[]): ProjectionSubject {

@@ -112,7 +112,9 @@ test("a yearly return waits until the year before is closed, a monthly one doesn
     period("2024", { start_date: "2024-01-01", end_date: "2024-12-31" }),
     period("tva-12", { ...year, start_date: "2025-12-01", obligations: due("CA3") }),
   ];
-  const balances = [{ exercise_id: "2024", account: "512", amount: 100, moved: true }];
+  const balances = [
+    { exercise_id: "2024", account: "512", amount: 100, ...{ moved: true, nameless: 0 } },
+  ];
   const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
   const subjects = (bucket: "soon" | "blocked") =>
     action_plan[bucket].map(({ subject_key }) => subject_key);
@@ -134,7 +136,9 @@ test.each([
       },
       accounts: [],
       periods: [period("2026", { start_date })],
-      balances: [{ exercise_id: "2026", account: "706", amount: -sold, moved: true }],
+      balances: [
+        { exercise_id: "2026", account: "706", amount: -sold, ...{ moved: true, nameless: 0 } },
+      ],
     }),
     undefined,
   );
@@ -157,7 +161,9 @@ test.each([
       obligations: [{ ...filed, status: isAsked ? "FILED" : "PENDING" }],
     }),
   ];
-  const balances = [{ exercise_id: "2026", account: "44571", amount: -300, moved: true }];
+  const balances = [
+    { exercise_id: "2026", account: "44571", amount: -300, ...{ moved: true, nameless: 0 } },
+  ];
   const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
   const families = Object.values(action_plan).flatMap((bucket) =>
     Array.isArray(bucket) ? bucket.map(({ family }) => family) : [],
@@ -232,22 +238,32 @@ test.each<
   expect(declarationStatus(obligation, declaration)).toBe(status);
 });
 
-test.each([
+test.each<[held: Record<string, number>, expected: string[], more?: object]>([
   [{ 580: 200 }, ["580"]],
   [{ 530: -36 }, ["530"]],
   [{ 530: 36, 4561: 0 }, []],
   // Sold equipment leaves the books with what was left of its price.
   [{ 757: -4500 }, ["757"]],
   [{ 757: -4500, 657: 5400 }, []],
-])("at the end of a year %j leaves %j to check", (held, expected) => {
+  // What was taken over is written off, or taken back.
+  [{ 2154: 6000, 2183: 900, 211: 50_000 }, ["2154"]],
+  [{ 486: 600 }, []],
+  [{ 486: 600 }, ["486"], { moved: false }],
+  // A debt without its debtor stands beside the claim that it settled.
+  [{ 411: 0 }, ["411"], { nameless: -1800 }],
+])("at the end of a year %j leaves %j to check", (held, expected, more) => {
   const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
   const balances = Object.entries({ 512: 900, ...held }).map(([account, amount]) => ({
     exercise_id: "2025",
     account,
     amount,
-    moved: true,
+    ...{ moved: true, nameless: 0 },
+    ...more,
   }));
-  const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
-  const told = JSON.stringify(action_plan).matchAll(/Compte (\d+) : solde/g);
+  const { action_plan } = snapshotOf(
+    facts({ periods, balances, assetAccounts: ["218300"] }),
+    undefined,
+  );
+  const told = JSON.stringify(action_plan).matchAll(/Compte (\d+) :/g);
   expect([...new Set([...told].map(([, account]) => account))]).toEqual(expected);
 });

@@ -143,7 +143,7 @@ test("nothing is demanded for a year that somebody else kept", async () => {
     ...{ adresse: "3 quai des Verriers", forme_juridique: "SARL" },
   });
   const start = (await plan()).filter((title) => title.includes("soldes de départ"));
-  expect(start).toEqual([`Exercice ${desk.year} | Saisir les soldes de départ`]);
+  expect(start).toEqual([`Exercice ${begin} | Saisir les soldes de départ`]);
   const opening = await desk.bring("OPENING_BALANCES", {
     date_piece: `${begin}-01-01`,
     lignes: [

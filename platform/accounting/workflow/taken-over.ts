@@ -4,7 +4,7 @@ import { formatDay } from "../records/days";
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
 
-/** Another program, or an accountant, kept it: its balances came as opening balances. */
+/** Another program, or an accountant, kept it: the books here begin later. */
 export function isBeforeBooks(
   { end_date, stage, managed_externally }: PeriodRecord,
   { booksBegin }: WorkFacts,
