@@ -53,7 +53,7 @@ export async function loadPeriods(
             'prep_offset_days', form.prep_offset_days,
             -- What a paid instalment lacks is paid with the balance.
             'to_correct', coalesce(
-              newest.state = 'NEEDS_REVISION' AND form.code NOT IN ('2571', '3514'), false))
+              newest.state IN ('NEEDS_REVISION', 'PREPARED') AND form.code NOT IN ('2571', '3514'), false))
           ORDER BY due_date, obligation.form_code), '[]')
         FROM fiscal_obligation obligation JOIN ref_fiscal_form form ON form.code = form_code
         LEFT JOIN LATERAL (

@@ -7,7 +7,7 @@ export interface ObligationState {
   readonly status: "PENDING" | "FILED" | "LATE" | "EXEMPT";
   /** The form can be prepared from this many days after the period's end. */
   readonly prep_offset_days: number;
-  /** It was filed, and the books say something else now. */
+  /** It was filed, and its correction was not. */
   readonly to_correct?: boolean;
 }
 

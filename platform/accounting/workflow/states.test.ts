@@ -67,6 +67,9 @@ test("a filed return that the books no longer say is in the plan until it is cor
   expect(toCorrect(await plan())).toEqual([`${quarter} | Rouvrir «\u00a0${quarter}\u00a0»\u00a0?`]);
   await desk.done("period_action", "REOPEN", { period_id, reason: "Facture tardive" });
   expect(toCorrect(await plan(period_id))).toEqual([correction]);
+  const prepared = { period_id, form_code: "CA3", regenerate: true };
+  await desk.done("fiscal_action", "PREPARE", prepared);
+  expect(await plan(period_id)).toContain(`${quarter} | Déposer la déclaration de TVA (CA3)`);
   await file(quarter, "CA3");
   expect(toCorrect(await plan())).toEqual([]);
 
