@@ -46,6 +46,7 @@ export async function loadFacts(
          WHERE period_id = $1 AND form_code = $4 AND submitted_at IS NOT NULL AND state <> 'ARCHIVED'
          ORDER BY created_at DESC LIMIT 1) END AS vat_paid_before,
        vat_instalments($1) IS NOT NULL AS instalments_declared,
+       (SELECT end_date < books_begin() FROM period WHERE id = $1) AS precedes_books,
        CASE WHEN $3 = 'LIASSE' THEN (
          SELECT (return_cells(balance.id, '2572')->'119'->>'amount')::numeric
          FROM period exercise JOIN period balance ON balance.end_date = exercise.end_date

@@ -21,6 +21,8 @@ export interface ReturnFacts {
   readonly credit_in_books: number;
   /** What was to pay by the version that this one corrects; null without one. */
   readonly vat_paid_before: number | null;
+  /** The books began later, with the balances of another program. */
+  readonly precedes_books: boolean;
   /** The instalments that the yearly VAT return takes off are all declared here. */
   readonly instalments_declared: boolean;
   /** Corporate tax of the exercise, as its own return tells; of annual returns alone. */
@@ -35,7 +37,11 @@ export interface ReturnFacts {
 export function remarksOn(facts: ReturnFacts): string[] {
   const { form_code, cells } = facts;
   const amount = (ref: string, form?: string) => amountIn(cells, ref, form);
-  const remarks: (string | false)[] = [unfiledBefore(facts)];
+  const remarks: (string | false)[] = [
+    facts.precedes_books &&
+      "Les comptes tenus ici commencent après cette période\u00a0: cette déclaration a sans doute été faite ailleurs.",
+    unfiledBefore(facts),
+  ];
   switch (form_code) {
     case "CA3":
       remarks.push(

@@ -81,6 +81,34 @@ test("a filed return that the books no longer say is in the plan until it is cor
   expect(toCorrect(await plan())).toEqual([]);
 });
 
+test("one annual return is due, and the bank's own balance is compared with the books", async () => {
+  const { year } = desk;
+  const label = `Exercice ${year}`;
+  const period_id = await periodOf(label);
+  const choose = (regime_fiscal: string) =>
+    desk.done("fiscal_action", "CONFIRM_LIASSE_REGIME", { period_id, regime_fiscal });
+  await choose("RN");
+  await desk.done("fiscal_action", "PREPARE", { period_id, form_code: "LIASSE_RN" });
+  await choose("RSI");
+  expect((await plan()).filter((title) => title.includes("liasse"))).toEqual([
+    `${label} | Préparer la liasse fiscale simplifiée`,
+  ]);
+
+  const balance = (day: string, montant: number) => ({
+    ...{ type: "SOLDE", date_operation: `${year}-${day}`, libelle: "Solde", sens: "CREDIT" },
+    montant,
+  });
+  const iban = "FR7630006000011234567890189";
+  await desk.bring("RELEVE_BANCAIRE", {
+    iban,
+    operations: [balance("12-01", 395), balance("12-31", 395)],
+  });
+  const { presentation } = await desk.books.done("workflow_status", { period_id });
+  expect(JSON.stringify(presentation)).toContain(
+    `la banque indique 395,00\u00a0€ au 31/12/${year}, les comptes 0,00\u00a0€`,
+  );
+});
+
 test("a payment told after its month was closed asks for that month, with its VAT", async () => {
   const { year } = desk;
   const month = `TVA mars ${year}`;
