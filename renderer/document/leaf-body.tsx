@@ -13,6 +13,7 @@ import {
 import { resolveBlockingContentSpec } from "../forms/schema/resolution";
 import { JournalEntriesSection } from "../ledger/entries/journal-entries";
 import { ReconciliationSection } from "../ledger/reconciliation/reconciliation-section";
+import { statementApprovedReversalHeaderIds } from "../ledger/records/statement";
 import { OperationsTable, type StatementView } from "../ledger/statements/operations-table";
 import { ReconciliationTable } from "../ledger/statements/reconciliation-table";
 import { DocumentCurrencySection } from "./currency-section";
@@ -39,6 +40,7 @@ const answeredByFields: readonly Blocking["code"][] = ["tva_treatment_undetermin
 
 /** What an opened row shows: its open questions with their answers, then what stands in it. */
 export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafId }) {
+  const questions = () => props.desk.leafBlockings(props.leaf);
   const skippedCodes = () =>
     props.desk
       .navigation()
@@ -48,16 +50,21 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
     <Show when={props.desk.detail()}>
       {(detail) => (
         <>
-          <For each={props.desk.leafBlockings(props.leaf)}>
-            {(blocking) => (
-              <SectionBlockingBanner
-                blocking={blocking}
-                entityType="document"
-                entityId={props.desk.docId}
-                onResolved={props.desk.refresh}
-              >
-                <BlockingAnswer desk={props.desk} detail={detail()} blocking={blocking} />
-              </SectionBlockingBanner>
+          {/* By code: an answer that is being typed stays while the piece is read anew. */}
+          <For each={questions().map(({ code }) => code)}>
+            {(code) => (
+              <Show when={questions().find((one) => one.code === code)}>
+                {(blocking) => (
+                  <SectionBlockingBanner
+                    blocking={blocking()}
+                    entityType="document"
+                    entityId={props.desk.docId}
+                    onResolved={props.desk.refresh}
+                  >
+                    <BlockingAnswer desk={props.desk} detail={detail()} blocking={blocking()} />
+                  </SectionBlockingBanner>
+                )}
+              </Show>
             )}
           </For>
           <Show when={skippedCodes().length > 0}>
@@ -169,7 +176,10 @@ function LeafContent(props: LeafProps): JSX.Element {
         />
       </Match>
       <Match when={props.leaf === "comptabilisation-entries"}>
-        <JournalEntriesSection entries={props.detail.journal_entries} />
+        <JournalEntriesSection
+          entries={props.detail.journal_entries}
+          reversed={statementApprovedReversalHeaderIds(props.detail.linked_ods.children)}
+        />
       </Match>
       <Match when={props.leaf === "ecritures-liees-list"}>
         <LinkedPieces detail={props.detail} />

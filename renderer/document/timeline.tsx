@@ -1,4 +1,4 @@
-import { createMemo, createUniqueId, For, type JSX, Show } from "solid-js";
+import { createMemo, createUniqueId, For, type JSX, Show, untrack } from "solid-js";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import type { PieceDesk } from "./piece-desk";
 import { groupState, type LeafState, leafState, stateText, stateTone } from "./rules/leaf-state";
@@ -113,23 +113,24 @@ function LeafRow(props: {
   readonly renderBody: (leaf: LeafId) => JSX.Element;
 }) {
   const bodyId = createUniqueId();
-  const id = () => props.leaf.id;
+  // A row stays that of its step: read once, what is typed below it outlives each reading of the piece.
+  const id = untrack(() => props.leaf.id);
   const state = () => leafState(props.leaf);
-  const isOpen = () => props.desk.opened().has(id());
+  const isOpen = () => props.desk.opened().has(id);
   const lines = () => {
     const detail = props.desk.detail();
-    const known = detail ? leafSummary(detail, props.desk.blockings(), id()) : [];
+    const known = detail ? leafSummary(detail, props.desk.blockings(), id) : [];
     return known.length > 0 ? known : [props.prerequisite ?? "Aucune information renseignée"];
   };
   const badge = () => {
-    if (id() === "reconciliation-overview" || state() === "partial") return undefined;
+    if (id === "reconciliation-overview" || state() === "partial") return undefined;
     return state() === "rejected" ? "Rejeté" : stateText[state()];
   };
   return (
     <div
       class="piece-leaf"
-      data-document-section-id={id()}
-      data-focused={props.desk.focused() === id() ? "true" : undefined}
+      data-document-section-id={id}
+      data-focused={props.desk.focused() === id ? "true" : undefined}
     >
       <button
         type="button"
@@ -137,11 +138,11 @@ function LeafRow(props: {
         aria-label={`${props.leaf.label} : ${lines().join(", ")}`}
         aria-expanded={isOpen()}
         aria-controls={bodyId}
-        onClick={() => props.desk.toggle(id())}
+        onClick={() => props.desk.toggle(id)}
       >
         <Dot state={state()} />
         <span class="tolvo-canon-actionicon">
-          <OutlineIcon name={icons[id()]} size={14} />
+          <OutlineIcon name={icons[id]} size={14} />
         </span>
         <span class="piece-leaf-lines">
           <For each={lines()}>{(line) => <span>{line}</span>}</For>
@@ -157,7 +158,7 @@ function LeafRow(props: {
       </button>
       <Show when={isOpen()}>
         <div id={bodyId} class="piece-leaf-body">
-          {props.renderBody(id())}
+          {props.renderBody(id)}
         </div>
       </Show>
     </div>

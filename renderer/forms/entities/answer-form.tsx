@@ -13,9 +13,11 @@ export function AnswerForm(props: {
   /** Gives why it wasn't taken, if so. */
   readonly onSubmit: (data: Fields) => Promise<string | undefined>;
 }) {
-  const [values, setValues] = createSignal(
-    buildInitialValues(props.config.fields, props.initialValues),
-  );
+  const [typed, setTyped] = createSignal<Fields>({});
+  const values = () => ({
+    ...buildInitialValues(props.config.fields, props.initialValues),
+    ...typed(),
+  });
   const [isSending, setSending] = createSignal(false);
   const [error, setError] = createSignal<string>();
 
@@ -39,7 +41,7 @@ export function AnswerForm(props: {
       <FormFields
         config={props.config}
         values={values()}
-        setValue={(key, value) => setValues((now) => ({ ...now, [key]: value }))}
+        setValue={(key, value) => setTyped((now) => ({ ...now, [key]: value }))}
       />
       <div class="entity-form-actions">
         <Show when={error()}>

@@ -11,7 +11,17 @@ const total = (amounts: readonly number[]) =>
   amounts.reduce((cents, amount) => cents + Math.round(amount * 100), 0) / 100;
 
 /** The entries of a piece, as lists or as T accounts. */
-export function JournalEntriesSection(props: { readonly entries: readonly JournalEntry[] }) {
+export function JournalEntriesSection(props: {
+  readonly entries: readonly JournalEntry[];
+  /** Ids of those that another entry took back. */
+  readonly reversed: ReadonlySet<string>;
+}) {
+  const decisionOf = ({ id, decision }: JournalEntry["header"]) => {
+    if (props.reversed.has(id)) return ["Contrepassée", "neutral"] as const;
+    return decision === "APPROVED"
+      ? (["Approuvé", "success"] as const)
+      : (["Rejeté", "critical"] as const);
+  };
   const [isT, setT] = createSignal(false);
   return (
     <div class="journal-entries">
@@ -27,11 +37,7 @@ export function JournalEntriesSection(props: { readonly entries: readonly Journa
               <TolvoTag class="journal-entries-code">{header.journal_code}</TolvoTag>
               <span title={header.label}>{header.label}</span>
               <Show when={header.decision}>
-                {(decision) => (
-                  <TolvoTag variant={decision() === "APPROVED" ? "success" : "critical"}>
-                    {decision() === "APPROVED" ? "Approuvé" : "Rejeté"}
-                  </TolvoTag>
-                )}
+                <TolvoTag variant={decisionOf(header)[1]}>{decisionOf(header)[0]}</TolvoTag>
               </Show>
             </header>
             <Show when={isT()} fallback={<EntryTable lines={lines} />}>
