@@ -4,6 +4,7 @@ import { page } from "vitest/browser";
 import type { ToolPart } from "../../../platform/agent-server/client";
 import { FileComponentProvider } from "../../foundation/file-component";
 import "../../kit/styles/base.css";
+import { madePiece } from "../testing/made-piece";
 import { openDesk } from "../testing/open-desk";
 import { AgentViews } from "./agent-views";
 
@@ -44,10 +45,7 @@ test("the piece that the user reads stays while the agent works on", async () =>
   const params = { doc_id: "d1" };
   const piece = call("prt_1", { component: "document-detail", name: "piece", params });
   const { emit } = await open(piece, {
-    "/database/document/d1": () => ({
-      document: { id: "d1", nature: "AUTRE", amount: null, blocking_reasons: [] },
-      source_file: { filename: "Reçu.csv", storage_url: "pieces/recu.csv", type: "CSV" },
-    }),
+    "/database/document/d1": () => madePiece("pieces/recu.csv"),
     "file.read": () => ({ type: "text", content: "Date;Montant\n01/02/2026;12,50" }),
   });
   await expect.element(page.getByText("12,50")).toBeVisible();

@@ -5,6 +5,7 @@ import { docTab } from "../../data/tabs";
 import { FileComponentProvider } from "../../foundation/file-component";
 import { announce } from "../../foundation/window-events";
 import "../../kit/styles/base.css";
+import { madePiece } from "../testing/made-piece";
 import { addressOf, openDesk } from "../testing/open-desk";
 import { SessionSidePanel } from "./side-panel";
 
@@ -46,20 +47,8 @@ test("a piece that is filed elsewhere stays open under its new path; a deleted o
         const isPiece = (args as { name?: string }).name === "document-by-path";
         return { rows: isPiece ? [{ id: "d1" }] : [], presentation: {} };
       },
-      "/database/document/d1": () => {
-        if (!place) return new Response("Document introuvable", { status: 404 });
-        return {
-          document: {
-            id: "d1",
-            nature: "RELEVE_BANCAIRE",
-            stage: "extracted",
-            amount: null,
-            metadata: {},
-            blocking_reasons: [],
-          },
-          source_file: { filename: "releve.csv", storage_url: place, type: "CSV", metadata: {} },
-        };
-      },
+      "/database/document/d1": () =>
+        place ? madePiece(place) : new Response("Document introuvable", { status: 404 }),
       "file.read": () => ({ type: "text", content: "Date;Montant\n01/02/2026;12,50" }),
     },
   });
