@@ -137,7 +137,7 @@ export function registerShellIpc(context: ShellIpcContext): void {
   });
 }
 
-const choosing = new Set<ShellWindow>();
+const choosing = new WeakSet<ShellWindow>();
 
 /** Choosers are programs of their own: until one shows, its window goes on taking clicks. */
 async function pickOnce<Picked>(

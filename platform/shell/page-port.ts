@@ -144,7 +144,8 @@ function reportZoomGestures(post: (message: PageMessage) => void): void {
 
 /**
  * Keys by which the browser would open windows and lists of its own, print, ask about a caret, close
- * the window or reload what was typed away. Where the page has no use for one at the moment, nothing happens.
+ * the window or reload what was typed away. Where the page has no use for one at the moment, nothing
+ * happens.
  */
 function withholdBrowserKeys(): void {
   const keys = new Set(["d", "f4", "h", "j", "n", "o", "p", "s", "t", "u", "w"]);

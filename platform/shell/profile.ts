@@ -31,9 +31,9 @@ function withOwn(stored: unknown, own: Preferences): Preferences {
 /** To be called while no browser uses the profile. */
 export function prepareProfile(profile: string): void {
   const file = join(profile, "Default", "Preferences");
-  const stored = existsSync(file) ? readFileSync(file, "utf8") : "";
-  const next = JSON.stringify(withOwn(parsed(stored), preferences));
-  if (next === stored) return;
+  const stored = existsSync(file) ? parsed(readFileSync(file, "utf8")) : undefined;
+  const next = JSON.stringify(withOwn(stored, preferences));
+  if (next === JSON.stringify(stored)) return;
   mkdirSync(dirname(file), { recursive: true });
   // Half a file, left by a full disk, would make the browser complain at every later start.
   writeFileSync(`${file}.new`, next);

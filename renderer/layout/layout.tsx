@@ -73,7 +73,7 @@ function Frame(props: ParentProps) {
       <Titlebar />
       <TolvoUpdateNav />
       <TolvoCompanyNav />
-      {/* The overlay stops the pointer only: what is typed would go to the company that is being left. */}
+      {/* The overlay stops the pointer only: what is typed would go to the company that is left. */}
       <div data-slot="app-work" inert={scope.switching()}>
         <Show when={!isWithoutCompany()}>
           <Sidebar isNarrow={isNarrow()} />

@@ -10,7 +10,7 @@ import type { Place } from "../navigation/place";
 import type { CompanyList } from "./company-list";
 import type { CompanyScope } from "./company-scope";
 
-/** Opens the companies' working folders as the only projects, once, and never leaves the window on none. */
+/** Opens the companies' folders as the only projects, once, and never leaves the window on none. */
 export function openCompanyFolders(
   companies: CompanyList,
   scope: CompanyScope,

@@ -115,10 +115,6 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     if (hasLeft && !previous) navigation.navigateWithSidebarReset("/");
   }
 
-  onMount(() => {
-    started = resolveAtStart();
-  });
-
   function startAgain() {
     batch(() => {
       setFailure(undefined);
@@ -127,6 +123,10 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     started = resolveAtStart();
     announce("companies-changed");
   }
+
+  onMount(() => {
+    started = resolveAtStart();
+  });
   onCleanup(
     listen("tolvo-work-session-switch", (detail) => {
       if (detail?.mode === "company" && detail.siren) void switchToCompany(detail.siren);
