@@ -80,7 +80,7 @@ test("the panel follows the agent, and each session keeps its tabs, scope and dr
     "Facture",
   );
   await ask("Montre la facture", { tool: "document_detail", input: { doc_id: id } });
-  await panel().getByRole("heading", { name: "nouvelle.pdf" }).waitFor();
+  await panel().locator("header").getByText("nouvelle.pdf").waitFor();
   await ask("Montre la balance", { tool: "view", input: { name: "balance" } });
   await panel().getByRole("heading", { name: "Balance générale" }).waitFor();
 

@@ -216,7 +216,7 @@ function TopBar(props: {
         <header class="document-view-head">
           <div>
             <h2>
-              {natureLabel(detail().document.nature)}
+              <span>{natureLabel(detail().document.nature)}</span>
               <TolvoTag variant={stageChip(detail()).tone}>{stageChip(detail()).label}</TolvoTag>
             </h2>
             <p>{detail().source_file?.filename}</p>

@@ -94,6 +94,12 @@ export async function measureGrowth(): Promise<boolean> {
       whole: async () =>
         call("document_action", { action: "IMPORT", params: { path: await scan() } }),
     },
+    {
+      name: "state of work",
+      most: 5,
+      whole: () => call("workflow_status", { read_only: true, scope: "global" }),
+    },
+    { name: "opening", most: 5, whole: () => call("set_database", { dsn: books.address }) },
     { name: "dump", most: 3, whole: () => dump(), bare: () => dump("-T", "audit_*") },
   ];
 

@@ -13,6 +13,11 @@ interface Copied {
 }
 
 const identity = { place: "id", top: "max(id) OVER ()", changed: "'id', place + n * top" };
+/** Each copy has amounts of its own, so that none settles what another owes. */
+const ownAmounts = (...columns: readonly string[]) =>
+  columns.map((column) => `'${column}', (row::jsonb->>'${column}')::numeric * (n + 1)`).join(", ");
+const approved = "SELECT id FROM journal_entry_header WHERE decision = 'APPROVED'";
+const booked = `SELECT id FROM bank_transaction WHERE header_id IN (${approved})`;
 const moment = (column: string) => ({
   place: `extract(epoch FROM ${column})`,
   top: `extract(epoch FROM max(${column}) OVER () - min(${column}) OVER ()) + 1`,
@@ -23,25 +28,42 @@ const tables: readonly Copied[] = [
   { table: "bank_account" },
   { table: "third_party" },
   { table: "source_file" },
-  { table: "document" },
+  // Settled work alone: 80 times the open questions would be no larger company, but a worse one.
+  {
+    table: "document",
+    changed: `'stage', 'done', 'blocking_reasons', '[]'::jsonb, ${ownAmounts("amount")}`,
+  },
   {
     table: "journal_entry_header",
     place: "ecriture_num::bigint",
     top: "max(ecriture_num::bigint) OVER (PARTITION BY exercise_id)",
-    changed: "'ecriture_num', (place + n * top)::bigint::text",
+    changed: `'ecriture_num', (place + n * top)::bigint::text, ${ownAmounts("total_debit", "total_credit")}`,
+    where: "decision = 'APPROVED'",
   },
-  { table: "journal_entry_line" },
-  { table: "bank_transaction" },
+  {
+    table: "journal_entry_line",
+    changed: ownAmounts("debit", "credit"),
+    where: `header_id IN (${approved})`,
+  },
+  { table: "bank_transaction", changed: ownAmounts("amount"), where: `header_id IN (${approved})` },
   { table: "document_link", ...identity },
-  { table: "reconciliation_group" },
-  { table: "reconciliation_item" },
+  { table: "reconciliation_group", where: `txn_id IN (${booked})` },
+  {
+    table: "reconciliation_item",
+    changed: ownAmounts("amount"),
+    where: `group_id IN (SELECT id FROM reconciliation_group WHERE txn_id IN (${booked}))`,
+  },
   {
     table: "lettering_group",
     place: "pg_temp.number_of(code)",
     top: "max(pg_temp.number_of(code)) OVER (PARTITION BY account_code)",
     changed: "'code', pg_temp.code_of((place + n * top)::integer)",
   },
-  { table: "lettering_item", ...identity },
+  {
+    table: "lettering_item",
+    ...identity,
+    where: `entry_line_id IN (SELECT id FROM journal_entry_line WHERE header_id IN (${approved}))`,
+  },
   {
     table: "audit_action",
     ...moment("action_at"),
@@ -85,8 +107,8 @@ const marks: readonly (readonly [pattern: string, replacement: string])[] = [
 
 /**
  * Copies everything that the tools wrote, so many times, straight in the database: 50,000 pieces
- * would take them hours. The copies have the same days and amounts, with third parties, a bank
- * account and numbers of their own, and the files of the originals under new names.
+ * would take them hours. The copies have the same days, with amounts, third parties, a bank account
+ * and numbers of their own, and the files of the originals under new names.
  */
 export async function multiplyBooks(address: string, folder: string, times: number): Promise<void> {
   const client = new pg.Client(address);
