@@ -135,6 +135,11 @@ test("a preview shows a theme until it is left or made the choice", async () => 
   theme.previewTheme("dracula");
   theme.commitPreview();
   await vi.waitFor(() => expect(stored(THEME_ID)).toBe("dracula"));
+
+  theme.previewTheme("monokai");
+  theme.setTheme("nord");
+  await theme.loadThemes();
+  await shows("nord");
 });
 
 test("the pages stay light whatever is asked", async () => {

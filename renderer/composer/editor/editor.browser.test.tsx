@@ -78,6 +78,14 @@ test("lines are broken and joined by one key each, also beside pills", async () 
   expect(text()).toBe("");
 });
 
+test("several lines that a program types at once stay lines", async () => {
+  const { text } = await open();
+  const input = cdp() as { send(method: string, params: object): Promise<void> };
+  await input.send("Input.insertText", { text: "un\ndeux\ntrois" });
+  await userEvent.keyboard("!");
+  expect(text()).toBe("un\ndeux\ntrois!");
+});
+
 test("one undo takes back a word with its first letter", async () => {
   const { text } = await open();
   await userEvent.keyboard("abcd");

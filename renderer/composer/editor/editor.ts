@@ -168,11 +168,15 @@ export function createPromptEditor(input: { onEdit: () => void }) {
       onCompositionEnd: () => requestAnimationFrame(() => setComposing(false)),
       onBeforeInput(event: InputEvent) {
         const editor = field();
-        const { inputType } = event;
+        const { inputType, data } = event;
         // A prompt has no formats, and one that is still being read must not be written over.
         if (inputType.startsWith("format") || !prompt.ready()()) event.preventDefault();
         else if (inputType === "insertFromDrop") takeDrop(event);
-        else if (editor && inputType === "deleteContentForward" && isCaret(editor)) {
+        else if (inputType === "insertText" && data?.includes("\n")) {
+          // Dictated, or typed by a program: browsers would make a block of each line.
+          event.preventDefault();
+          insertText(data);
+        } else if (editor && inputType === "deleteContentForward" && isCaret(editor)) {
           if (deleteLineFeed(editor, event.getTargetRanges())) event.preventDefault();
         }
       },

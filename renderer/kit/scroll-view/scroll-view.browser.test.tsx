@@ -1,4 +1,4 @@
-import { createSignal } from "solid-js";
+import { createSignal, Show } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../testing";
@@ -35,6 +35,22 @@ test("keys scroll the view, but not while a text has the focus", async () => {
     await userEvent.keyboard("{End}");
     expect(onKeyDown.mock.lastCall?.[0]).toHaveProperty("defaultPrevented", false);
   }
+});
+
+test("the thumb follows what comes later, and grows without a scroll", async () => {
+  const [height, setHeight] = createSignal(0);
+  show(() => (
+    <ScrollView style={{ height: "200px" }}>
+      <h2>Conversation</h2>
+      <Show when={height() > 0}>
+        <div style={{ height: `${height()}px` }} />
+      </Show>
+    </ScrollView>
+  ));
+  setHeight(300);
+  await expect.poll(thumb).not.toBeNull();
+  setHeight(9000);
+  await expect.poll(() => thumb()?.offsetHeight).toBeLessThan(40);
 });
 
 test("the thumb follows the content and can be dragged", async () => {

@@ -83,10 +83,24 @@ export function ScrollView(props: ScrollViewProps) {
   onMount(() => {
     if (!viewport) return;
     local.viewportRef?.(viewport);
-    const observer = new ResizeObserver(updateThumb);
-    observer.observe(viewport);
-    if (viewport.firstElementChild) observer.observe(viewport.firstElementChild);
-    onCleanup(() => observer.disconnect());
+    const pane = viewport;
+    let frame = 0;
+    const sizes = new ResizeObserver(() => {
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(updateThumb);
+    });
+    const observe = () => {
+      for (const part of [pane, ...pane.children]) sizes.observe(part);
+    };
+    // What the pane is for may come after its head.
+    const parts = new MutationObserver(observe);
+    parts.observe(pane, { childList: true });
+    observe();
+    onCleanup(() => {
+      sizes.disconnect();
+      parts.disconnect();
+      cancelAnimationFrame(frame);
+    });
   });
 
   function onKeyDown(event: KeyboardEvent) {
@@ -119,11 +133,7 @@ export function ScrollView(props: ScrollViewProps) {
     <div
       {...root}
       classList={mergedClasses(local, "scroll-view")}
-      onPointerEnter={() => {
-        // What it holds may have grown without a scroll.
-        updateThumb();
-        setHovered(true);
-      }}
+      onPointerEnter={() => setHovered(true)}
       onPointerLeave={() => setHovered(false)}
     >
       {/* biome-ignore lint/a11y/useSemanticElements: a section would be one more landmark in the page's outline */}
