@@ -10,6 +10,9 @@ interface KeysInput {
   readonly attachments: PromptAttachments;
   readonly submit: () => void;
   readonly abort: () => void;
+  /** Whether the prompt was sent and waits for its files. */
+  readonly isHeld: () => boolean;
+  readonly holdBack: () => void;
   readonly isMac: boolean;
 }
 
@@ -20,6 +23,7 @@ export function createPromptKeys(input: KeysInput) {
   /** True when the field takes the key. */
   function leave(): boolean {
     if (state.mode() === "shell") state.setMode("normal");
+    else if (input.isHeld()) input.holdBack();
     else if (state.isWorking()) input.abort();
     else if (input.isMac) editor.field()?.blur();
     else return false;

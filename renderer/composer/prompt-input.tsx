@@ -52,7 +52,7 @@ export function PromptInput(props: PromptInputProps) {
   const history = createPromptHistory(state.mode);
   const editor = createPromptEditor({ onEdit: history.leave });
   const attachments = createPromptAttachments(editor);
-  const { submit, abort, isHeld } = createPromptSubmit({
+  const { submit, abort, isHeld, holdBack } = createPromptSubmit({
     ...state,
     history,
     onSubmit: () => props.onSubmit?.(),
@@ -69,6 +69,8 @@ export function PromptInput(props: PromptInputProps) {
     attachments,
     submit: send,
     abort: () => void abort(),
+    isHeld,
+    holdBack,
     isMac: platform.os === "macos",
   });
   const switchTo = (mode: ComposerMode) => {

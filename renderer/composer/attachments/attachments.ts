@@ -55,7 +55,9 @@ export function createPromptAttachments(editor: PromptEditor) {
     if (references.length > 0) {
       // All at once: the more files a field shows, the longer each of its edits takes.
       const lines = references.join("\n");
-      const next = appendTolvoChatDropReference(draft.current(), lines, editor.caret());
+      const isOnScreen = draft === prompt.at({ dir: params.dir, id: params.id });
+      const caret = isOnScreen ? editor.caret() : (draft.cursor() ?? 0);
+      const next = appendTolvoChatDropReference(draft.current(), lines, caret);
       draft.set(next.prompt, next.caret);
     }
     if (refused.length === 0) return;

@@ -118,12 +118,16 @@ export function createPromptEditor(input: { onEdit: () => void }) {
     insertText(event.dataTransfer?.getData("text/plain") ?? "");
   }
 
-  /** Files among the words go along, which browsers leave out. */
-  function copy(event: ClipboardEvent) {
+  /** Takes the files among the selected words along, which browsers leave out. */
+  function take(target: DataTransfer | null): boolean {
     const editor = field();
-    if (!editor || isCaret(editor)) return;
+    if (!editor || isCaret(editor)) return false;
+    target?.setData("text/plain", selectedText(editor));
+    return true;
+  }
+  function copy(event: ClipboardEvent) {
+    if (!take(event.clipboardData)) return;
     event.preventDefault();
-    event.clipboardData?.setData("text/plain", selectedText(editor));
     if (event.type === "cut") document.execCommand("delete");
   }
 
@@ -164,6 +168,7 @@ export function createPromptEditor(input: { onEdit: () => void }) {
       onInput,
       onCopy: copy,
       onCut: copy,
+      onDragStart: (event: DragEvent) => void take(event.dataTransfer),
       onCompositionStart: () => setComposing(true),
       onCompositionEnd: () => requestAnimationFrame(() => setComposing(false)),
       onBeforeInput(event: InputEvent) {

@@ -144,7 +144,7 @@ test.each(["ses_1", undefined])(
     const dataTransfer = new DataTransfer();
     for (const name of ["a.pdf", "b.pdf"]) dataTransfer.items.add(new File([], name));
     document.dispatchEvent(new DragEvent("drop", { dataTransfer, cancelable: true }));
-    await userEvent.keyboard("{Enter}Merci");
+    await userEvent.keyboard("{Enter}{Escape}{Enter}Merci");
     await pause(50);
     expect(sent()).toEqual([]);
     letStore();

@@ -73,8 +73,14 @@ export function createPromptSubmit(input: SubmitInput) {
   const navigate = useNavigate();
   const params = useParams<{ dir: string; id?: string }>();
   const beginSession = useNewSession();
-  /** The fields whose prompt was sent, and waits for its files, its session or to know who can answer. */
-  const [held, setHeld] = createSignal<readonly PromptSession[]>([]);
+  /** Prompts that were sent, and wait for their files, their session or to know who can answer. */
+  const [held, setHeld] = createSignal<readonly { readonly draft: PromptSession }[]>([]);
+  const heldHere = () => {
+    const here = prompt.at({ dir: params.dir, id: params.id });
+    return held().find(({ draft }) => draft === here);
+  };
+  const release = (hold: ReturnType<typeof heldHere>) =>
+    void setHeld((all) => all.filter((other) => other !== hold));
   settleSentPrompts();
 
   const tell = (title: TextKey, description: string) =>
@@ -171,7 +177,7 @@ export function createPromptSubmit(input: SubmitInput) {
   }
 
   /** Waits for all that the prompt needs, takes it out of its field and gives the way to send it. */
-  async function prepare(place: Place, here: PromptSession) {
+  async function prepare(place: Place, here: PromptSession, isHeld: () => boolean) {
     const isOnScreen = () => params.dir === place.dir && params.id === place.id;
     const written = clonePrompt(here.current());
     // A window that has just opened doesn't know yet who can answer.
@@ -186,8 +192,8 @@ export function createPromptSubmit(input: SubmitInput) {
 
     await here.arrivals.done();
     const arrived = divide(written, here.current());
-    // Whoever changes it meanwhile sends it when they are done.
-    if (!arrived || isBlankPrompt(arrived.sent, context)) return undefined;
+    // Whoever changes it meanwhile, or presses Escape, sends it when they are done.
+    if (!arrived || !isHeld() || isBlankPrompt(arrived.sent, context)) return undefined;
     input.history.add(arrived.sent, remarks);
     input.history.leave();
 
@@ -226,12 +232,12 @@ export function createPromptSubmit(input: SubmitInput) {
       if (input.isWorking()) await abort();
       return;
     }
+    if (heldHere()) return;
     const place = { dir: params.dir, id: params.id };
-    const here = prompt.at(place);
-    if (held().includes(here)) return;
-    setHeld((all) => [...all, here]);
-    const leave = await prepare(place, here).finally(() =>
-      setHeld((all) => all.filter((other) => other !== here)),
+    const hold = { draft: prompt.at(place) };
+    setHeld((all) => [...all, hold]);
+    const leave = await prepare(place, hold.draft, () => held().includes(hold)).finally(() =>
+      release(hold),
     );
     await leave?.();
   }
@@ -240,6 +246,8 @@ export function createPromptSubmit(input: SubmitInput) {
     submit,
     abort,
     /** Whether the prompt on screen was sent and still waits. */
-    isHeld: () => held().includes(prompt.at({ dir: params.dir, id: params.id })),
+    isHeld: () => heldHere() !== undefined,
+    /** Keeps it in its field. */
+    holdBack: () => release(heldHere()),
   };
 }
