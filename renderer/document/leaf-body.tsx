@@ -14,7 +14,8 @@ import { resolveBlockingContentSpec } from "../forms/schema/resolution";
 import { JournalEntriesSection } from "../ledger/entries/journal-entries";
 import { ReconciliationSection } from "../ledger/reconciliation/reconciliation-section";
 import { statementApprovedReversalHeaderIds } from "../ledger/records/statement";
-import { OperationsTable, type StatementView } from "../ledger/statements/operations-table";
+import { AccountingTable } from "../ledger/statements/accounting-table";
+import { OperationsTable } from "../ledger/statements/operations-table";
 import { ReconciliationTable } from "../ledger/statements/reconciliation-table";
 import { DocumentCurrencySection } from "./currency-section";
 import { DataEditor } from "./data-editor/data-editor";
@@ -28,12 +29,6 @@ import { RecordsList } from "./records-list";
 import type { LeafId } from "./rules/navigation";
 import { documentReconciliation } from "./rules/piece-navigation";
 import { SkipBanner } from "./skip-banner";
-
-/** What the rows of a statement say of its movements. */
-const statementViews: Readonly<Partial<Record<LeafId, StatementView>>> = {
-  "annotation-operations": "reconciliation",
-  "comptabilisation-entries": "accounting",
-};
 
 /** Shown in another form by its row: the reading of several VAT treatments at once. */
 const answeredByFields: readonly Blocking["code"][] = ["tva_treatment_undetermined"];
@@ -165,8 +160,11 @@ function LeafContent(props: LeafProps): JSX.Element {
       <Match when={isStatement() && props.leaf === "reconciliation-overview"}>
         <ReconciliationTable detail={props.detail} isEditable={isEditable()} />
       </Match>
-      <Match when={isStatement() && statementViews[props.leaf]}>
-        {(view) => <OperationsTable movements={props.detail.bank_transactions} view={view()} />}
+      <Match when={isStatement() && props.leaf === "comptabilisation-entries"}>
+        <AccountingTable detail={props.detail} />
+      </Match>
+      <Match when={props.leaf === "annotation-operations"}>
+        <OperationsTable detail={props.detail} isEditable={isEditable()} />
       </Match>
       <Match when={props.leaf === "reconciliation-overview"}>
         <ReconciliationSection

@@ -39,13 +39,11 @@ function pieceChoice(piece: PayablePiece, { amount }: Movement): SettlementChoic
   const takesAll = piece.is_foreign || piece.open === 0;
   return {
     value: piece.id,
-    label: [
-      pieceName(piece),
-      piece.date && formatDate(piece.date),
-      piece.open === 0 ? "déjà réglée" : formatAmount(piece.open),
-    ]
+    label: pieceName(piece),
+    detail: [piece.date && formatDate(piece.date), piece.open === 0 && "déjà réglée"]
       .filter(Boolean)
       .join(" · "),
+    figure: piece.open || undefined,
     amount: takesAll ? moved : Math.min(piece.open, moved),
     isAgainst: piece.sign * amount < 0,
   };
@@ -68,8 +66,8 @@ function transferChoices(movements: readonly OpenMovement[], { id, amount }: Mov
         distance(one.date, own?.date) <= 3,
     )
     .map(({ id: value, date, label, bank }) => ({
-      value,
-      label: [date && formatDate(date), label, bank].filter(Boolean).join(" · "),
+      ...{ value, label, figure: -amount },
+      detail: [date && formatDate(date), bank].filter(Boolean).join(" · "),
       amount: Math.abs(amount),
     }));
 }
@@ -90,7 +88,6 @@ export function likelyPieces(pieces: readonly PayablePiece[], movement: Movement
     .slice(0, 3)
     .map((piece) => ({
       ...pieceChoice(piece, movement),
-      label: pieceName(piece),
       description: [
         piece.date && formatDate(piece.date),
         formatAmount(piece.open),

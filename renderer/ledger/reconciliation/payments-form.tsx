@@ -9,15 +9,24 @@ import { showToast } from "../../kit/toast/toast";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
 import { documentReconciledAmount } from "../records/presentation";
-import { OPEN_MOVEMENTS_SQL, OUTSIDE_BALANCES_SQL } from "./reconciliation-sql";
+import { OPEN_MOVEMENTS_SQL, type OpenMovement, OUTSIDE_BALANCES_SQL } from "./reconciliation-sql";
 import { SettlementForm, type Suggestion } from "./settlement-form";
 import type { SettlementChoice, SettlementKind, SettlementLine } from "./settlement-lines";
 
 const sources = { BANK: "TXN", CASH: "CASH", CCA: "PERSO" } as const;
 
-/** A movement in a list: "24/11/2026 · CB STATION · −62,40". */
-const movementLabel = (date: string | null | undefined, label: string, amount: number) =>
-  [date && formatDate(date), label, formatAmount(amount)].filter(Boolean).join(" · ");
+const movementChoice = ({
+  id,
+  date,
+  label,
+  amount,
+  waits,
+}: Pick<OpenMovement, "id" | "date" | "label" | "amount"> & {
+  readonly waits?: boolean;
+}): SettlementChoice => ({
+  ...{ value: id, label, figure: amount, amount: Math.abs(amount) },
+  detail: [date && formatDate(date), waits && "en attente de sa pièce"].filter(Boolean).join(" · "),
+});
 
 const paymentOf = ({ kind, choice, amount }: SettlementLine) => {
   const euros = parseTypedAmount(amount) ?? 0;
@@ -67,17 +76,8 @@ export function PaymentsForm(props: {
     }));
   const choices = (): readonly SettlementChoice[] => {
     const own = replaced?.transaction;
-    const stored = own &&
-      replaced.txn_id && {
-        value: replaced.txn_id,
-        label: movementLabel(own.date, own.label, own.amount),
-        amount: Math.abs(own.amount),
-      };
-    const open = (movements.value() ?? []).map(({ id, date, label, amount, waits }) => ({
-      value: id,
-      label: movementLabel(date, waits ? `En attente · ${label}` : label, amount),
-      amount: Math.abs(amount),
-    }));
+    const stored = own && replaced.txn_id && movementChoice({ ...own, id: replaced.txn_id });
+    const open = (movements.value() ?? []).map(movementChoice);
     return stored ? [stored, ...open.filter(({ value }) => value !== stored.value)] : open;
   };
   const kinds = (): readonly SettlementKind[] => [

@@ -3,13 +3,13 @@ import { createTask } from "../../forms/task";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { SectionActionBar } from "../../kit/section/section";
-import { Combobox } from "../../kit/select/combobox";
 import { Select } from "../../kit/select/select";
 import { TolvoTag } from "../../kit/tag/tag";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { formatAmount } from "../../tables/amount";
 import {
   balanceOf,
+  choiceText,
   isAmountRight,
   isBlank,
   isLineComplete,
@@ -200,19 +200,28 @@ function LineFields(props: {
       </button>
       <Show when={choices()}>
         {(options) => (
-          <Combobox
+          <Select
             class="settlement-choice"
+            search
             options={[...options()]}
             current={options().find(({ value }) => value === props.line.choice)}
-            onSelect={(option) => {
-              const next = options().find(({ value }) => value === option?.value);
-              if (next) props.onChange(withChosen(props.line, next, props.rest));
-            }}
+            value={({ value }) => value}
+            label={choiceText}
+            onSelect={(next) => next && props.onChange(withChosen(props.line, next, props.rest))}
             placeholder={kind()?.placeholder}
             variant="secondary"
+            size="small"
             triggerVariant="settings"
             triggerProps={{ "aria-label": name(kind()?.label ?? "") }}
-          />
+          >
+            {({ label, detail, figure }) => (
+              <span class="settlement-option">
+                <span>{label}</span>
+                <span>{figure === undefined ? "" : formatAmount(figure)}</span>
+                <small>{detail}</small>
+              </span>
+            )}
+          </Select>
         )}
       </Show>
     </div>

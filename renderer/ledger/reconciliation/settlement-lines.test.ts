@@ -42,13 +42,13 @@ test("a line is complete once it says what and how much", () => {
 });
 
 test("what is missing is proposed, and never over what was typed", () => {
-  expect(newLine(fee, -1.5).amount).toBe("-1,5");
+  expect(newLine(fee, -1.5).amount).toBe("-1,50");
   const blank = newLine(piece, 50);
   expect(blank.amount).toBe("");
   const category = { value: "urssaf", label: "URSSAF" };
-  expect(withChosen(blank, category, 50).amount).toBe("50");
+  expect(withChosen(blank, category, 50).amount).toBe("50,00");
   expect(withChosen(line("PIECE", "7"), category, 50).amount).toBe("7");
   expect(withChoice([blank], "PIECE", { value: "a", label: "", amount: 120.1 })).toEqual([
-    line("PIECE", "120,1", "a"),
+    line("PIECE", "120,10", "a"),
   ]);
 });

@@ -13,6 +13,10 @@ export interface SettlementLine {
 export interface SettlementChoice {
   readonly value: string;
   readonly label: string;
+  /** What else tells it from others: its date, its bank. */
+  readonly detail?: string | undefined;
+  /** Its own amount, as it is shown. */
+  readonly figure?: number | undefined;
   /** What it would bring or take. */
   readonly amount?: number | undefined;
   /** Takes money off the sum, as a credit note among invoices does. */
@@ -31,6 +35,10 @@ export interface SettlementKind {
   /** Explains all of a movement, or nothing. */
   readonly isAlone?: boolean | undefined;
 }
+
+/** All that is known of a choice, to be searched and shown in one line. */
+export const choiceText = ({ label, detail, figure }: SettlementChoice) =>
+  [label, detail, figure !== undefined && formatAmount(figure)].filter(Boolean).join(" · ");
 
 const centsOf = ({ amount }: SettlementLine) => amountCents(parseTypedAmount(amount) ?? 0);
 

@@ -21,9 +21,9 @@ export function formatCurrencyAmount(
 export const formatFxRate = (rate: number | null | undefined) =>
   rate && rate > 0 ? rates.format(rate) : undefined;
 
-/** An amount as one would type it: "1234,5". */
+/** An amount as one would type it: "1234,50". */
 export const amountToReconciliationInput = (amount: number | null | undefined) =>
-  typeof amount === "number" ? String(amount).replace(".", ",") : "";
+  typeof amount === "number" ? amount.toFixed(2).replace(".", ",") : "";
 
 /** Whole cents; sums of these are exact. */
 export const amountCents = (amount: number) => Math.round(amount * 100);

@@ -1,5 +1,7 @@
 import { numberOrNull } from "../../forms/document-values";
 import { type Fields, listOf, recordOf, textOf } from "../../foundation/values";
+import { parseTypedAmount } from "../../tables/amount";
+import { amountToReconciliationInput } from "./amounts";
 
 /** One line as it was read from a statement. */
 export type StatementOperation = Fields;
@@ -36,4 +38,63 @@ export function operationRow(operation: StatementOperation, operationIndex: numb
     amount: numberOrNull(operation.montant),
     sens: textOf(operation.sens).toUpperCase() === "DEBIT" ? "DEBIT" : "CREDIT",
   };
+}
+
+/** A line while it is being corrected. It knows what it came from, wherever it moves in the list. */
+export interface EditedOperation {
+  readonly stored?: StatementOperation | undefined;
+  /** An approved entry rests on it. */
+  readonly isLocked: boolean;
+  readonly isBalance: boolean;
+  readonly date: string;
+  readonly label: string;
+  /** As typed, below zero for a debit. */
+  readonly amount: string;
+  readonly poste: string;
+}
+
+export const newOperation = (poste: string): EditedOperation => ({
+  ...{ isLocked: false, isBalance: false, date: "", label: "", amount: "", poste },
+});
+
+function editedOperation(stored: StatementOperation, isLocked = false): EditedOperation {
+  const { type, date, label, amount, sens, poste } = operationRow(stored, 0);
+  const signed = amount !== null && sens === "DEBIT" ? -amount : amount;
+  return {
+    ...{ stored, isLocked, isBalance: type === "SOLDE", date, label, poste },
+    amount: amountToReconciliationInput(signed),
+  };
+}
+
+export const editedOperations = (operations: unknown, locked: ReadonlySet<number>) =>
+  listOf(operations).map((one, index) => editedOperation(recordOf(one), locked.has(index)));
+
+const isFilled = ({ date, label, amount }: EditedOperation) =>
+  date !== "" && label.trim() !== "" && parseTypedAmount(amount) !== undefined;
+
+/** What was read but can't be shown stays as it is; what was typed has to be whole. */
+export const isOperationRight = (row: EditedOperation) =>
+  isFilled(row) || (row.stored !== undefined && writtenOperation(row) === row.stored);
+
+/** Other names that a statement's own columns gave to the same thing. */
+const dateKeys = ["date_valeur", "value_date", "operation_date", "date"];
+const labelKeys = ["libellé", "label", "description"];
+
+/** The line as the books keep it: only what was changed is written over. */
+export function writtenOperation(row: EditedOperation): StatementOperation {
+  const { stored = {}, isBalance, date, label, poste } = row;
+  const before = row.stored && editedOperation(row.stored);
+  const alike = (keys: readonly string[], value: string) =>
+    Object.fromEntries(keys.filter((key) => key in stored).map((key) => [key, value]));
+  const amount = parseTypedAmount(row.amount) ?? 0;
+  const changes = {
+    ...(!before && { type: isBalance ? "SOLDE" : "MOUVEMENT", poste }),
+    ...(date !== before?.date && { date_operation: date, ...alike(dateKeys, date) }),
+    ...(label !== before?.label && { libelle: label, ...alike(labelKeys, label) }),
+    ...(row.amount !== before?.amount && {
+      montant: Math.abs(amount),
+      sens: amount < 0 ? "DEBIT" : "CREDIT",
+    }),
+  };
+  return Object.keys(changes).length > 0 ? { ...stored, ...changes } : stored;
 }

@@ -132,3 +132,45 @@ export const statementOpenTransactions = (
       ["unposted", "approved"].includes(statementTransactionAccountingStatus(one)),
   );
 };
+
+const accountingStates: Readonly<
+  Record<
+    BankTransactionRecord["accounting_workflow_status"],
+    readonly [text: string, tone?: "warning" | "critical"]
+  >
+> = {
+  unposted: ["À générer", "warning"],
+  direct_posted_pending_approval: ["À valider", "warning"],
+  waiting_471_pending_repostable: ["Attente 471", "warning"],
+  waiting_471_approved_clearable: ["471 à apurer", "warning"],
+  approved: ["Validée"],
+  rejected: ["Rejetée", "critical"],
+};
+
+/** What became of a movement's entry, and what can be done with it. */
+export function statementAccountingRow(
+  transaction: BankTransactionRecord,
+  entry: JournalEntry | undefined,
+  linked: readonly LinkedPiece[],
+) {
+  const headerId = entry?.header.id ?? transaction.accounting_header_id;
+  const reversal = linked.find(
+    ({ kind, reversal_of_header_id, decision, stage }) =>
+      kind === "REVERSAL" &&
+      headerId !== null &&
+      reversal_of_header_id === headerId &&
+      decision !== "REJECTED" &&
+      stage !== "rejected",
+  );
+  const status = transaction.accounting_workflow_status;
+  const [state, tone] = reversal
+    ? (["Contrepassée", "critical"] as const)
+    : accountingStates[status];
+  const kindOfAction = (): "approve" | "reverse" | undefined => {
+    if (status === "direct_posted_pending_approval") return "approve";
+    return entry?.header.decision === "APPROVED" ? "reverse" : undefined;
+  };
+  const kind = reversal ? undefined : kindOfAction();
+  const action = headerId && kind ? { headerId, kind } : undefined;
+  return { state, tone, reversalId: reversal?.id, action } as const;
+}

@@ -1,62 +1,74 @@
-import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
-import { TolvoTag } from "../../kit/tag/tag";
-import type { Tone } from "../../kit/tone";
+import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import { formatDate } from "../../forms/document-values";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { useDialog } from "../../kit/dialog/stack";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { formatAmount } from "../../tables/amount";
-import { formatDisplay } from "../../tables/date-field/days";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
-import {
-  statementTransactionAccountingStatus,
-  statementTransactionPendingReconciliation,
-} from "../records/statement";
+import { operationRows } from "../records/operations";
+import { statementAnnotationLockedOperationIndices } from "../records/statement";
+import { OperationsDialog } from "./operations-dialog";
+import "./statement-tables.css";
 
-/** Which question about a statement's movements is asked. */
-export type StatementView = "reconciliation" | "accounting";
-
-const bookings = {
-  unposted: ["À comptabiliser", "warning"],
-  pending: ["À valider", "warning"],
-  approved: ["Validée", "success"],
-  rejected: ["Refusée", "critical"],
-} as const satisfies Readonly<Record<string, readonly [string, Tone]>>;
-
-/** Whether a movement is explained, or what became of its entry. */
-function stateOf(movement: BankTransactionRecord, view: StatementView): readonly [string, Tone] {
-  if (view === "accounting") return bookings[statementTransactionAccountingStatus(movement)];
-  if (statementTransactionPendingReconciliation(movement)) return ["À justifier", "warning"];
-  return movement.group_id ? ["Rapproché", "success"] : ["À rapprocher", "warning"];
-}
-
-/** The movements of a statement, each with its state. */
+/** All lines that were read in a statement, and the way to correct them. */
 export function OperationsTable(props: {
-  readonly movements: readonly BankTransactionRecord[];
-  readonly view: StatementView;
+  readonly detail: DocumentDetail;
+  readonly isEditable: boolean;
 }) {
+  const dialog = useDialog();
+  const file = () => props.detail.source_file;
   const rows = () =>
-    props.movements.map((movement) => {
-      const [state, tone] = stateOf(movement, props.view);
-      const { id, operation_date: date, label, amount } = movement;
-      return { id, date, label, amount, state, tone };
-    });
+    operationRows(file()?.extract_json?.operations).map(({ date, label, amount, sens, type }) => ({
+      ...{ date, label, type },
+      amount: amount !== null && sens === "DEBIT" ? -amount : amount,
+    }));
   type Row = ReturnType<typeof rows>[number];
+  function edit() {
+    const { linked_ods, bank_transactions } = props.detail;
+    const known = file();
+    if (!known) return;
+    const linked = [...linked_ods.parents, ...linked_ods.children];
+    const locked = statementAnnotationLockedOperationIndices(bank_transactions, linked);
+    dialog.show(() => <OperationsDialog file={known} locked={locked} />);
+  }
   return (
-    <TolvoLocalDataTable<Row>
-      rows={rows()}
-      countLabel="opération"
-      columns={[
-        { key: "date", label: "Date", render: ({ date }) => formatDisplay(date ?? "") },
-        { key: "label", label: "Libellé" },
-        {
-          key: "amount",
-          label: "Montant",
-          align: "right",
-          render: ({ amount }) => formatAmount(amount),
-        },
-        {
-          key: "state",
-          label: "État",
-          render: ({ state, tone }) => <TolvoTag variant={tone}>{state}</TolvoTag>,
-        },
-      ]}
-    />
+    <div class="statement-table">
+      <TolvoLocalDataTable<Row>
+        rows={rows()}
+        countLabel="ligne"
+        searchPlaceholder="Rechercher dans l'annotation..."
+        emptyMessage={rows().length > 0 ? "Aucun résultat" : "Aucune opération annotée"}
+        toolbarRight={
+          <TolvoButton size="small" disabled={!props.isEditable || !file()} onClick={edit}>
+            <OutlineIcon name="pencil" />
+            Éditer le tableau
+          </TolvoButton>
+        }
+        columns={[
+          {
+            key: "date",
+            class: "statement-date",
+            label: "Date",
+            filter: { type: "date" },
+            render: ({ date }) => date && formatDate(date),
+          },
+          {
+            key: "label",
+            class: "statement-label",
+            label: "Libellé",
+            grow: true,
+            filter: { type: "text" },
+          },
+          {
+            key: "amount",
+            class: "statement-amount",
+            label: "Montant",
+            align: "right",
+            filter: { type: "number" },
+            render: ({ amount }) => amount !== null && formatAmount(amount),
+          },
+        ]}
+      />
+    </div>
   );
 }

@@ -1,0 +1,203 @@
+import { Show } from "solid-js";
+import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import type { EntryLine } from "../../../platform/accounting/records/entries";
+import { natureLabel } from "../../../platform/accounting/records/labels";
+import { useDatabase } from "../../data/context";
+import { formatDate } from "../../forms/document-values";
+import { createTask } from "../../forms/task";
+import { tellChange } from "../../forms/tell-change";
+import { announce } from "../../foundation/window-events";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { TolvoTag } from "../../kit/tag/tag";
+import { showToast } from "../../kit/toast/toast";
+import { formatAmount } from "../../tables/amount";
+import { todayIso } from "../../tables/date-field/days";
+import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
+import {
+  statementAccountingProgress,
+  statementAccountingRow,
+  statementBankEntryForTransaction,
+  statementTransactionAccountingStatus,
+} from "../records/statement";
+import { StatementFigures } from "./statement-figures";
+
+const actions = {
+  approve: { label: "Valider l'écriture", icon: "check", done: "Écriture validée" },
+  reverse: { label: "Contrepasser l'écriture", icon: "rotate-ccw", done: "Écriture contre-passée" },
+} as const;
+
+/** The entries of a statement's movements, each with its lines, to be approved or taken back alone. */
+export function AccountingTable(props: { readonly detail: DocumentDetail }) {
+  const database = useDatabase();
+  const task = createTask();
+  const movements = () => props.detail.bank_transactions;
+  const rows = () => {
+    const { journal_entries, linked_ods } = props.detail;
+    const linked = [...linked_ods.parents, ...linked_ods.children];
+    return movements().map((movement) => {
+      const entry = statementBankEntryForTransaction(movement, journal_entries);
+      const { id, operation_date: date, label, amount, clearing_doc } = movement;
+      const lines = entry?.lines ?? [];
+      return {
+        ...{ id, date, label, amount, lines, clearing_doc },
+        ...statementAccountingRow(movement, entry, linked),
+      };
+    });
+  };
+  type Row = ReturnType<typeof rows>[number];
+  const progress = () => statementAccountingProgress(movements());
+  const posted = () =>
+    movements()
+      .filter((one) => statementTransactionAccountingStatus(one) !== "unposted")
+      .reduce((cents, { amount }) => cents + Math.round(Math.abs(amount) * 100), 0) / 100;
+
+  const act = ({ headerId: header_id, kind }: NonNullable<Row["action"]>) =>
+    task.start(async () => {
+      const answer = await tellChange(database, async ({ callAction }) =>
+        kind === "approve"
+          ? callAction("accounting_action", "APPROVE_ENTRY", { header_id })
+          : callAction("accounting_action", "REVERSE_ENTRY", { header_id, date_piece: todayIso() }),
+      );
+      if (answer) showToast({ variant: "success", title: actions[kind].done });
+    });
+  const figure = (amount: number) => amount > 0 && formatAmount(amount);
+  return (
+    <div class="statement-table">
+      <TolvoLocalDataTable<Row, EntryLine>
+        rows={rows()}
+        defaultSort="state"
+        countLabel="opération"
+        searchPlaceholder="Rechercher dans la comptabilité..."
+        emptyMessage={
+          movements().length > 0 ? "Aucun résultat" : "Aucune opération bancaire sur ce relevé"
+        }
+        searchText={({ date, label, amount, state, lines }) =>
+          [
+            ...[date, label, amount, formatAmount(amount), state],
+            ...lines.flatMap((line) => [line.account_code, line.label]),
+          ].join(" ")
+        }
+        summary={
+          <StatementFigures
+            figures={[
+              ["Comptabilisées", `${progress().posted}/${progress().total}`],
+              ["Validées", `${progress().approved}/${progress().posted}`],
+              ["Écritures BQ", formatAmount(posted())],
+            ]}
+          />
+        }
+        groupedRows={(shown) =>
+          shown.map((row) => ({ key: row.id, parent: row, children: row.lines, level: 0 }))
+        }
+        childColumns={[
+          [
+            { key: "account_code", label: "Compte" },
+            { key: "label", label: "Libellé", grow: true, shrink: true },
+            {
+              key: "debit",
+              label: "Débit",
+              align: "right",
+              render: ({ debit }) => figure(debit),
+            },
+            {
+              key: "credit",
+              label: "Crédit",
+              align: "right",
+              render: ({ credit }) => figure(credit),
+            },
+          ],
+        ]}
+        columns={[
+          {
+            key: "date",
+            class: "statement-date",
+            label: "Date",
+            filter: { type: "date" },
+            render: ({ date }) => date && formatDate(date),
+          },
+          {
+            key: "label",
+            class: "statement-label",
+            label: "Libellé",
+            grow: true,
+            filter: { type: "text" },
+          },
+          {
+            key: "amount",
+            class: "statement-amount",
+            label: "Montant",
+            align: "right",
+            filter: { type: "number" },
+            render: ({ amount }) => formatAmount(amount),
+          },
+          {
+            key: "state",
+            class: "statement-state",
+            label: "Statut",
+            tag: true,
+            filter: { type: "select-auto" },
+            render: ({ state, tone }) => (
+              <Show when={tone} fallback={<span class="statement-quiet">{state}</span>}>
+                <TolvoTag variant={tone}>{state}</TolvoTag>
+              </Show>
+            ),
+          },
+          {
+            key: "reversalId",
+            class: "statement-told",
+            label: "Pièce liée",
+            sortable: false,
+            render: ({ reversalId, clearing_doc }) => (
+              <Show when={reversalId ?? clearing_doc?.id}>
+                {(doc_id) => (
+                  <button
+                    type="button"
+                    class="tolvo-canon-link"
+                    onClick={() => announce("tolvo-open-document", { doc_id: doc_id() })}
+                  >
+                    {linkLabel(reversalId, clearing_doc)}
+                  </button>
+                )}
+              </Show>
+            ),
+          },
+          {
+            key: "__actions",
+            class: "statement-menu",
+            label: "",
+            align: "center",
+            sortable: false,
+            render: ({ action }) => (
+              <Show when={action}>
+                {(possible) => {
+                  const { label, icon } = actions[possible().kind];
+                  return (
+                    <button
+                      type="button"
+                      class="tolvo-canon-iconbtn"
+                      data-variant="ghost"
+                      aria-label={label}
+                      title={label}
+                      disabled={task.running()}
+                      onClick={() => void act(possible())}
+                    >
+                      <OutlineIcon name={icon} />
+                    </button>
+                  );
+                }}
+              </Show>
+            ),
+          },
+        ]}
+      />
+    </div>
+  );
+}
+
+function linkLabel(
+  reversalId: string | undefined,
+  clearing: DocumentDetail["bank_transactions"][number]["clearing_doc"],
+): string {
+  if (reversalId || !clearing) return "OD contrepassation";
+  return clearing.nature === "OD" ? "OD débouclage" : natureLabel(clearing.nature);
+}
