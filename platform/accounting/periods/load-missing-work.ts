@@ -90,10 +90,12 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
        SELECT question FROM jsonb_array_elements(blocking_reasons) AS question
        WHERE question->>'code' <> 'accounting_validation_pending' LIMIT 1) asked ON true
      LEFT JOIN bank_transaction txn ON kind = 'movement' AND txn.id = missing.id
-     LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
+     -- One whose entry was taken back has to be explained anew.
+     LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id AND txn.header_id IS NULL
      LEFT JOIN journal_entry_header header ON kind = 'entry' AND header.id = missing.id
      LEFT JOIN LATERAL (
-       SELECT document.id, doc_date, ${pieceName} AS name
+       SELECT document.id, doc_date, ${pieceName} AS name,
+         blocking_reasons @? '$[*].code ? (@ == "period_mismatch")' AS is_locked
        FROM reconciliation_item JOIN document ON document.id = doc_id
        LEFT JOIN source_file file ON file.id = source_file_id
        LEFT JOIN third_party party ON party.id = third_party_id
@@ -101,7 +103,8 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
        ORDER BY item_no LIMIT 1) unread ON true
      LEFT JOIN LATERAL (
        SELECT id, metadata FROM period
-       WHERE recon.id IS NOT NULL AND type = 'TVA' AND stage = 'closed'
+       WHERE recon.id IS NOT NULL AND (unread.id IS NULL OR unread.is_locked)
+         AND type = 'TVA' AND stage = 'closed'
          AND coalesce(unread.doc_date, first_day) BETWEEN start_date AND end_date LIMIT 1) locked ON true
      ORDER BY first_day NULLS LAST, kind DESC, missing.id`,
   );
