@@ -20,3 +20,24 @@ test("tax is paid ahead from the second instalment of the second year on", async
   ]);
   await books.close();
 });
+
+test("no instalment of VAT is due once its year is declared", async () => {
+  const books = await openTestBooks();
+  await books.done("init_company", { siren: monthlyRegime.siren, name: "Atelier" });
+  // Exercises of calendar years have no simplified regime from 2027 on.
+  const june = { ...monthlyRegime, regime_tva: "SIMPLIFIE", closing_month: 6, closing_day: 30 };
+  await books.done("init_fiscal_config", june);
+  const [year] = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' ORDER BY start_date LIMIT 1",
+  );
+  const act = (action: string, params: object) => books.done("fiscal_action", { action, params });
+  const { declaration_id } = await act("PREPARE", { period_id: year?.id, form_code: "CA12" });
+  await act("SUBMIT", { declaration_id });
+  expect(
+    await books.rows(
+      "SELECT status FROM fiscal_obligation WHERE period_id = $1 AND form_code = '3514'",
+      [year?.id],
+    ),
+  ).toEqual([{ status: "EXEMPT" }]);
+  await books.close();
+});

@@ -209,6 +209,8 @@ test("a payment settles the instalment of its commitment, until it is cancelled"
     end_date: `${desk.year}-09-15`,
     frequency: "MONTHLY",
     period_amount: 120,
+    // A form that lists no due dates leaves them to the terms.
+    echeances: [],
     ...piece,
   };
   await desk.books.done("entity_action", { entity: "commitment", action: "CREATE", params: lease });
