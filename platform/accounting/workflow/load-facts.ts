@@ -113,8 +113,9 @@ const unpaidInvoices = `
     SELECT document.id FROM document LEFT JOIN (
       SELECT doc_id, sum(amount) AS paid FROM reconciliation_item GROUP BY doc_id) item
       ON doc_id = document.id
-    WHERE (nature LIKE 'FACTURE_%' OR nature LIKE 'ACOMPTE_%') AND amount <> coalesce(paid, 0)
-      AND stage IN ('qualified', 'reconciled', 'posted', 'done'))
+    -- An index holds these, and large books are spared the others.
+    WHERE nature IN ('FACTURE_CLIENT', 'FACTURE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'ACOMPTE_FOURNISSEUR')
+      AND stage IN ('qualified', 'reconciled', 'posted', 'done') AND amount <> coalesce(paid, 0))
   SELECT 'piece' AS kind, open.id, open.id AS document_id, open.doc_date AS first_day,
     open.doc_date AS last_day,
     true AS concerns_vat,
@@ -170,20 +171,20 @@ const accounts = `
 
 /** Accounts of other programs are filled up with zeros: 455000 is 455. */
 const balances = `
-  WITH counted AS (
+  WITH exercise AS (
+    SELECT id, end_date < current_date AS has_ended FROM period
+    WHERE type = 'EXERCICE' AND stage = 'open'
+  ), counted AS (
     SELECT exercise_id, account_code, debit - credit AS amount, journal_code, third_party_id
-    FROM period JOIN journal_entry_header header ON exercise_id = period.id
-    JOIN journal_entry_line ON header_id = header.id
-    WHERE period.stage = 'open' AND end_date < current_date AND decision <> 'REJECTED'
+    FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+    WHERE exercise_id IN (SELECT id FROM exercise WHERE has_ended) AND decision <> 'REJECTED'
     UNION ALL
     -- Of a year in work only what reminders look at: large books are slow to sum up.
     SELECT exercise_id, account_code, debit - credit, journal_code, third_party_id
-    FROM unnest('{12,4452,44571,70}'::text[]) AS first
-    -- These operators let a search by first digits use its index.
-    JOIN journal_entry_line ON account_code ~>=~ first AND account_code ~<~ (first || '~')
-    JOIN journal_entry_header header ON header.id = header_id
-    JOIN period ON period.id = exercise_id
-    WHERE period.stage = 'open' AND end_date >= current_date AND decision <> 'REJECTED')
+    FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+    WHERE (account_code LIKE '12%' OR account_code LIKE '4452%' OR account_code LIKE '44571%'
+        OR account_code LIKE '70%')
+      AND exercise_id IN (SELECT id FROM exercise WHERE NOT has_ended) AND decision <> 'REJECTED')
   SELECT exercise_id, min(account_code) AS account, sum(amount) AS amount,
     bool_or(journal_code <> 'AN') AS moved,
     coalesce(sum(amount) FILTER (WHERE third_party_id IS NULL), 0) AS nameless
