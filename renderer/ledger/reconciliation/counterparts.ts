@@ -180,7 +180,7 @@ function roleOfPiece({ nature }: Pick<PayablePiece, "nature">) {
 export function counterpartItems(
   lines: readonly SettlementLine[],
   pieces: readonly PayablePiece[],
-  group?: ReconciliationGroup,
+  group?: Pick<ReconciliationGroup, "items">,
 ): CounterpartItem[] {
   return lines.map(({ kind, choice, amount }) => {
     const amount_eur = parseTypedAmount(amount) ?? 0;

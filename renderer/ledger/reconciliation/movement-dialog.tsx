@@ -7,8 +7,9 @@ import { listOf } from "../../foundation/values";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { showToast } from "../../kit/toast/toast";
-import { formatAmount, parseTypedAmount } from "../../tables/amount";
-import { counterpartItems, counterpartKinds, counterpartLines, likelyPieces } from "./counterparts";
+import { formatAmount } from "../../tables/amount";
+import { counterpartKinds, counterpartLines, likelyPieces } from "./counterparts";
+import { explain } from "./explain";
 import { OPEN_MOVEMENTS_SQL, payablePiecesSql } from "./reconciliation-sql";
 import { SettlementForm } from "./settlement-form";
 import type { SettlementLine } from "./settlement-lines";
@@ -36,43 +37,10 @@ export function MovementDialog(props: {
       group,
     );
 
-  const send = (lines: readonly SettlementLine[], justification: string) =>
-    tellChange(database, async ({ callAction }) => {
-      const items = counterpartItems(lines, pieces.value() ?? [], group);
-      const [only, ...others] = items;
-      if (group) {
-        return only
-          ? callAction("reconciliation_action", "UPDATE_ITEMS", {
-              group_id: group.id,
-              items,
-              justification,
-            })
-          : callAction("reconciliation_action", "CANCEL_GROUP", {
-              group_id: group.id,
-              reason: justification,
-            });
-      }
-      const txn_id = movement.id;
-      const pair = only?.metadata?.paired_txn_id;
-      if (pair) {
-        const sides = { txn_id_1: txn_id, txn_id_2: String(pair), justification };
-        return callAction("reconciliation_action", "MATCH_TXN_TO_TXN", sides);
-      }
-      // A piece alone also gets its difference in rates.
-      if (only?.document_id && others.length === 0) {
-        const amount = parseTypedAmount(lines[0]?.amount ?? "") ?? 0;
-        return callAction("reconciliation_action", "RECONCILE_DOC", {
-          doc_id: String(only.document_id),
-          lignes: [{ type: "TXN", txn_id, amount }],
-          justification,
-        });
-      }
-      return callAction("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
-    });
-
   async function submit(lines: readonly SettlementLine[], typed: string) {
     const usual = `${group ? "Modifié" : "Confirmé"} depuis le relevé bancaire`;
-    const answer = await send(lines, typed || usual);
+    const told = { movement, group, pieces: pieces.value() ?? [], lines };
+    const answer = await tellChange(database, (books) => explain(books, told, typed || usual));
     if (!answer) return;
     const changed = lines.length > 0 ? "Contreparties mises à jour" : "Rapprochement supprimé";
     showToast({

@@ -1,0 +1,82 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../../../platform/accounting/testing/bookkeeper";
+import type { OpenBooks } from "../../data/open-books";
+import { counterpartKinds } from "./counterparts";
+import { explain } from "./explain";
+import { type PayablePiece, payablePiecesSql } from "./reconciliation-sql";
+import { restOf, type SettlementLine, withChoice } from "./settlement-lines";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+/** Chooses pieces for a movement as one does in its form; gives what is left of the movement. */
+async function choose(txn_id: string, amount: number, chosen: readonly string[]) {
+  const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(amount));
+  const movement = { id: txn_id, amount, label: "", operation_date: null };
+  const kinds = counterpartKinds({ pieces }, movement);
+  let lines: readonly SettlementLine[] = [];
+  for (const id of chosen) {
+    const choice = kinds[0]?.choices?.find(({ value }) => value === id);
+    if (!choice) throw new Error("The piece isn't offered");
+    lines = withChoice(lines, "PIECE", choice);
+  }
+  const callAction = desk.call as unknown as OpenBooks["callAction"];
+  const answer = await explain({ callAction }, { movement, pieces, lines }, "Essai");
+  return { answer, rest: restOf(kinds, lines, Math.abs(amount)) };
+}
+
+async function openOf(id: string) {
+  const [found] = await desk.books.rows<{ open: number }>(
+    "SELECT open_balance_eur AS open FROM v_open_doc_balance WHERE id = $1",
+    [id],
+  );
+  return found?.open;
+}
+
+const foreign = {
+  ...{ sender: { nom: "Bolt Inc", country_code: "US" }, accounting_category: "achat_marchandises" },
+  ...{ devise: "USD", booking_rate: 0.92, montants: { ttc: 100, has_taxes: false } },
+  fiscal_categories: [{ category_type: "type_operation_tva", value: "autres_non_imposables" }],
+};
+
+test.each<[string, object, readonly [moved: number, open: number][]]>([
+  [
+    "paid in parts",
+    {},
+    [
+      [-50, 70],
+      [-70, 0],
+    ],
+  ],
+  ["in a foreign currency", foreign, [[-95, 0]]],
+  [
+    "paid, given back, and paid again",
+    {},
+    [
+      [-120, 0],
+      [120, 120],
+      [-120, 0],
+    ],
+  ],
+])("a piece %s owes what is left", async (_, data, payments) => {
+  const id = await desk.invoice(data);
+  for (const [moved, open] of payments) {
+    const { txn_id } = await desk.movement("05", moved);
+    expect(await choose(txn_id, moved, [id])).toMatchObject({ answer: { status: "OK" }, rest: 0 });
+    expect(await openOf(id)).toBe(open);
+  }
+});
+
+test("one payment settles two pieces, and a second charge is told as too much", async () => {
+  const [one, other] = [await desk.invoice(), await desk.invoice()];
+  const both = await desk.movement("06", -240);
+  expect(await choose(both.txn_id, -240, [one, other])).toMatchObject({ rest: 0 });
+  expect([await openOf(one), await openOf(other)]).toEqual([0, 0]);
+
+  const again = await desk.movement("07", -120);
+  const { answer } = await choose(again.txn_id, -120, [one]);
+  expect(answer).toMatchObject({ to_check: [expect.stringContaining("120,00")] });
+});

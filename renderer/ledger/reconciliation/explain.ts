@@ -1,0 +1,47 @@
+import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
+import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import type { OpenBooks } from "../../data/open-books";
+import { parseTypedAmount } from "../../tables/amount";
+import { counterpartItems } from "./counterparts";
+import type { PayablePiece } from "./reconciliation-sql";
+import type { SettlementLine } from "./settlement-lines";
+
+interface Explanation {
+  readonly movement: Pick<BankTransactionRecord, "id">;
+  /** What the movement was explained by before. */
+  readonly group?: Pick<ReconciliationGroup, "id" | "items"> | undefined;
+  readonly pieces: readonly PayablePiece[];
+  readonly lines: readonly SettlementLine[];
+}
+
+/** Tells the books what a movement was for, in one change. */
+export async function explain(
+  { callAction }: Pick<OpenBooks, "callAction">,
+  { movement, group, pieces, lines }: Explanation,
+  justification: string,
+) {
+  const items = counterpartItems(lines, pieces, group);
+  const [only, ...others] = items;
+  if (group) {
+    const group_id = group.id;
+    return only
+      ? callAction("reconciliation_action", "UPDATE_ITEMS", { group_id, items, justification })
+      : callAction("reconciliation_action", "CANCEL_GROUP", { group_id, reason: justification });
+  }
+  const txn_id = movement.id;
+  const pair = only?.metadata?.paired_txn_id;
+  if (pair) {
+    const sides = { txn_id_1: txn_id, txn_id_2: String(pair), justification };
+    return callAction("reconciliation_action", "MATCH_TXN_TO_TXN", sides);
+  }
+  // A piece alone also gets its difference in rates.
+  if (only?.document_id && others.length === 0) {
+    const amount = parseTypedAmount(lines[0]?.amount ?? "") ?? 0;
+    return callAction("reconciliation_action", "RECONCILE_DOC", {
+      doc_id: String(only.document_id),
+      lignes: [{ type: "TXN", txn_id, amount }],
+      justification,
+    });
+  }
+  return callAction("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
+}
