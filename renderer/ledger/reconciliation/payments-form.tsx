@@ -140,9 +140,16 @@ export function PaymentsForm(props: {
     if (error) throw new Error(String(error));
     return payments() !== known;
   }
+  function leave() {
+    showToast({
+      title: "Règlements à vérifier",
+      description: "Ceux de cette pièce ont changé entre-temps : la liste est à jour.",
+    });
+    props.onClose();
+  }
   async function submit(lines: readonly SettlementLine[], typed: string) {
     // An answer that was lost says nothing of the change: it may have been made.
-    if (isUnsure && (await isOutdated())) return props.onClose();
+    if (isUnsure && (await isOutdated())) return leave();
     const justification = typed || undefined;
     const answer = await tellChange(database, async ({ callAction }) =>
       replaced && lines.length === 0
@@ -159,7 +166,7 @@ export function PaymentsForm(props: {
     );
     if (!answer) {
       isUnsure = true;
-      if (await isOutdated()) props.onClose();
+      if (await isOutdated()) leave();
       return;
     }
     const remarks = "to_check" in answer ? answer.to_check : undefined;

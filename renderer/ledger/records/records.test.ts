@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
+import type { JournalEntry } from "../../../platform/accounting/records/entries";
 import type { LinkedPiece } from "../../../platform/accounting/records/pieces";
 import type {
   ReconciliationGroup,
@@ -15,8 +16,10 @@ import {
 } from "./presentation";
 import {
   statementAccountingProgress,
+  statementAccountingRow,
   statementActiveApprovedAccountingCount,
   statementAnnotationLockedOperationIndices,
+  statementOpenTransactions,
   statementReconciliationProgress,
 } from "./statement";
 
@@ -96,6 +99,40 @@ test("a statement is as far as its movements; what was reversed is open again", 
     reconciledTransactions: 2,
     reconciledAmount: 20.2,
   });
+});
+
+test("the entry of a movement is approved once, and taken back once", () => {
+  const entry = {
+    header: { id: "h1", decision: "APPROVED" },
+    lines: [],
+  } as unknown as JournalEntry;
+  const reversal = (decision: string) =>
+    [{ id: "r", kind: "REVERSAL", decision, reversal_of_header_id: "h1" }] as LinkedPiece[];
+  const told = (...given: Parameters<typeof statementAccountingRow>) => {
+    const { state, action } = statementAccountingRow(...given);
+    return [state, action?.kind];
+  };
+  const pending = movement(1, "direct_posted_pending_approval");
+  expect(told(pending, undefined, [])).toEqual(["À valider", "approve"]);
+  expect(told(movement(1, "waiting_471_pending_repostable"), undefined, [])).toEqual([
+    "Attente 471",
+    undefined,
+  ]);
+  const approved = movement(1, "approved");
+  expect(told(approved, entry, [])).toEqual(["Validée", "reverse"]);
+  expect(told(approved, entry, reversal("APPROVED"))).toEqual(["Contrepassée", undefined]);
+  expect(told(approved, entry, reversal("REJECTED"))).toEqual(["Validée", "reverse"]);
+});
+
+test("only movements that nobody decided on are passed over", () => {
+  const movements = [
+    movement(1, "unposted"),
+    movement(2, "unposted", { group_id: "g" }),
+    movement(3, "unposted", { metadata: { unreconciled_inflow: { status: "pending_review" } } }),
+    movement(4, "approved"),
+    movement(5, "unposted", { amount: 0 }),
+  ];
+  expect(statementOpenTransactions(movements, [], []).map(({ id }) => id)).toEqual(["t1"]);
 });
 
 test("lines of a statement are read however they were written", () => {

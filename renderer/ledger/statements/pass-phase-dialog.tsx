@@ -5,9 +5,10 @@ import { createTask } from "../../forms/task";
 import { tellChange } from "../../forms/tell-change";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
-import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
+import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { showToast } from "../../kit/toast/toast";
+import "../reconciliation/settlement-form.css";
 
 const many = (count: number, one: string, more: string) => `${count} ${count > 1 ? more : one}`;
 
@@ -53,34 +54,36 @@ export function PassPhaseDialog(props: { readonly movements: readonly BankTransa
       title="Passer le rapprochement"
       description={many(props.movements.length, "opération non traitée", "opérations non traitées")}
       variant="form"
+      focus="dialog"
     >
       <form
-        class="settlement-form"
         lang="fr"
         onSubmit={(event) => {
           event.preventDefault();
           void pass();
         }}
       >
-        <Show when={outflows.length > 0}>
-          <p>
-            {many(outflows.length, "sortie", "sorties")} sans pièce vers attente 471, sans
-            récupération de TVA à ce stade.
-          </p>
-        </Show>
-        <Show when={inflows.length > 0}>
-          <p>
-            {many(inflows.length, "entrée mise", "entrées mises")} en attente de revue. Les
-            encaissements restent à justifier avant la clôture.
-          </p>
-        </Show>
-        <TolvoTextInput
-          aria-label="Justification"
-          placeholder="Justification (optionnel)"
-          value={reason()}
-          disabled={task.running()}
-          onInput={({ currentTarget }) => setReason(currentTarget.value)}
-        />
+        <TolvoDialogBody class="settlement-form">
+          <Show when={outflows.length > 0}>
+            <p>
+              {many(outflows.length, "sortie", "sorties")} sans pièce vers attente 471, sans
+              récupération de TVA à ce stade.
+            </p>
+          </Show>
+          <Show when={inflows.length > 0}>
+            <p>
+              {many(inflows.length, "entrée mise", "entrées mises")} en attente de revue. Les
+              encaissements restent à justifier avant la clôture.
+            </p>
+          </Show>
+          <TolvoTextInput
+            aria-label="Justification"
+            placeholder="Justification (optionnel)"
+            value={reason()}
+            disabled={task.running()}
+            onInput={({ currentTarget }) => setReason(currentTarget.value)}
+          />
+        </TolvoDialogBody>
         <TolvoDialogActions>
           <TolvoButton variant="ghost" disabled={task.running()} onClick={dialog.close}>
             Annuler
