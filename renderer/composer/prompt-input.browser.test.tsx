@@ -146,6 +146,7 @@ test("a model is searched, chosen and asked with its effort", async () => {
   await expect.element(field).toHaveFocus();
   await pause(300);
   await expect.element(field).toHaveFocus();
+  await expect.element(page.getByRole("searchbox")).not.toBeInTheDocument();
   await userEvent.click(button(/Aide 7/));
   await userEvent.keyboard("opus{Enter}");
   await expect.element(field).toHaveFocus();

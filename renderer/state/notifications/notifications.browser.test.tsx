@@ -51,7 +51,7 @@ test("a finished turn is told by sound, notice and mark; a sub-agent's is not", 
   await vi.waitFor(() => expect(play).toHaveBeenCalledTimes(2));
   expect(notify.mock.calls.toSorted()).toEqual([
     ["Réponse prête", "Clôture", `/${dir}/session/ses_1`],
-    ["Réponse prête", "New session", `/${dir}/session/ses_2`],
+    ["Réponse prête", "Nouvelle session", `/${dir}/session/ses_2`],
   ]);
   // The session on screen has been seen.
   expect([state.session.unseenCount("ses_2"), state.project.unseenCount(folder)]).toEqual([0, 1]);

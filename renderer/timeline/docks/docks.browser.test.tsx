@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { FolderPayload } from "../../../platform/agent-server/client";
 import { pause } from "../../foundation/pause";
@@ -204,8 +204,11 @@ test("a command is allowed once it was read: to its end, and not by the press th
 
   await userEvent.click(allow);
   tell({ type: "permission.replied", properties: { sessionID: "ses", requestID: "per_1" } });
-  await expect.element(page.getByText("echo fin")).toBeVisible();
-  await userEvent.click(allow);
+  // From within the page: a press that comes late finds a command that was read.
+  await vi.waitFor(() => expect(document.querySelector("code")?.textContent).toBe("echo fin"), {
+    interval: 5,
+  });
+  (allow.element() as HTMLButtonElement).click();
   expect(callsOf("permission.respond")).toHaveLength(1);
   await read();
   await userEvent.click(allow);
