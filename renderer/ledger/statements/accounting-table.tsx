@@ -3,12 +3,10 @@ import type { DocumentDetail } from "../../../platform/accounting/records/docume
 import type { EntryLine } from "../../../platform/accounting/records/entries";
 import { natureLabel } from "../../../platform/accounting/records/labels";
 import { useDatabase } from "../../data/context";
-import { formatDate } from "../../forms/document-values";
 import { createTask } from "../../forms/task";
 import { tellChange } from "../../forms/tell-change";
 import { announce } from "../../foundation/window-events";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
-import { TolvoTag } from "../../kit/tag/tag";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { todayIso } from "../../tables/date-field/days";
@@ -19,6 +17,7 @@ import {
   statementBankEntryForTransaction,
   statementTransactionAccountingStatus,
 } from "../records/statement";
+import { stateColumn, statementColumns } from "./statement-columns";
 import { StatementFigures } from "./statement-figures";
 
 const actions = {
@@ -108,40 +107,8 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
           ],
         ]}
         columns={[
-          {
-            key: "date",
-            class: "statement-date",
-            label: "Date",
-            filter: { type: "date" },
-            render: ({ date }) => date && formatDate(date),
-          },
-          {
-            key: "label",
-            class: "statement-label",
-            label: "Libellé",
-            grow: true,
-            filter: { type: "text" },
-          },
-          {
-            key: "amount",
-            class: "statement-amount",
-            label: "Montant",
-            align: "right",
-            filter: { type: "number" },
-            render: ({ amount }) => formatAmount(amount),
-          },
-          {
-            key: "state",
-            class: "statement-state",
-            label: "Statut",
-            tag: true,
-            filter: { type: "select-auto" },
-            render: ({ state, tone }) => (
-              <Show when={tone} fallback={<span class="statement-quiet">{state}</span>}>
-                <TolvoTag variant={tone}>{state}</TolvoTag>
-              </Show>
-            ),
-          },
+          ...statementColumns,
+          stateColumn,
           {
             key: "reversalId",
             class: "statement-told",

@@ -1,14 +1,12 @@
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
-import { formatDate } from "../../forms/document-values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
-import { formatAmount } from "../../tables/amount";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { operationRows } from "../records/operations";
 import { statementAnnotationLockedOperationIndices } from "../records/statement";
 import { OperationsDialog } from "./operations-dialog";
-import "./statement-tables.css";
+import { statementColumns } from "./statement-columns";
 
 /** All lines that were read in a statement, and the way to correct them. */
 export function OperationsTable(props: {
@@ -44,30 +42,7 @@ export function OperationsTable(props: {
             Éditer le tableau
           </TolvoButton>
         }
-        columns={[
-          {
-            key: "date",
-            class: "statement-date",
-            label: "Date",
-            filter: { type: "date" },
-            render: ({ date }) => date && formatDate(date),
-          },
-          {
-            key: "label",
-            class: "statement-label",
-            label: "Libellé",
-            grow: true,
-            filter: { type: "text" },
-          },
-          {
-            key: "amount",
-            class: "statement-amount",
-            label: "Montant",
-            align: "right",
-            filter: { type: "number" },
-            render: ({ amount }) => amount !== null && formatAmount(amount),
-          },
-        ]}
+        columns={[...statementColumns]}
       />
     </div>
   );

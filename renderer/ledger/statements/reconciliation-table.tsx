@@ -3,7 +3,6 @@ import type { BankTransactionRecord } from "../../../platform/accounting/records
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { useDatabase } from "../../data/context";
-import { formatDate } from "../../forms/document-values";
 import { createTask } from "../../forms/task";
 import { tellChange } from "../../forms/tell-change";
 import { announce } from "../../foundation/window-events";
@@ -11,7 +10,6 @@ import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
-import { TolvoTag } from "../../kit/tag/tag";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
@@ -25,6 +23,7 @@ import {
   statementReconciliationState,
 } from "../records/statement";
 import { PassPhaseDialog } from "./pass-phase-dialog";
+import { stateColumn, statementColumns } from "./statement-columns";
 import { StatementFigures } from "./statement-figures";
 
 /** The movements of a statement with what they were for, and the ways to say it. */
@@ -44,7 +43,8 @@ export function ReconciliationTable(props: {
       const [state, tone] = statementReconciliationState(movement, group);
       const { operation_date: date, label, amount, reference } = movement;
       const isLocked = hasActiveApprovedAccounting(movement, reversed);
-      const counterpart = group && counterpartOf(group);
+      // That a piece is lost is said by the state.
+      const counterpart = group && tone !== "critical" ? counterpartOf(group) : undefined;
       const told = counterpart?.label ?? "";
       return {
         ...{ date, label, amount, reference, state, tone, told, counterpart },
@@ -91,40 +91,8 @@ export function ReconciliationTable(props: {
           </Show>
         }
         columns={[
-          {
-            key: "date",
-            class: "statement-date",
-            label: "Date",
-            filter: { type: "date" },
-            render: ({ date }) => date && formatDate(date),
-          },
-          {
-            key: "label",
-            class: "statement-label",
-            label: "Opération",
-            grow: true,
-            filter: { type: "text" },
-          },
-          {
-            key: "amount",
-            class: "statement-amount",
-            label: "Montant",
-            align: "right",
-            filter: { type: "number" },
-            render: ({ amount }) => formatAmount(amount),
-          },
-          {
-            key: "state",
-            class: "statement-state",
-            label: "Statut",
-            tag: true,
-            filter: { type: "select-auto" },
-            render: ({ state, tone }) => (
-              <Show when={tone} fallback={<span class="statement-quiet">{state}</span>}>
-                <TolvoTag variant={tone}>{state}</TolvoTag>
-              </Show>
-            ),
-          },
+          ...statementColumns,
+          stateColumn,
           {
             key: "told",
             class: "statement-told",
