@@ -1,14 +1,14 @@
 import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Locator, Page } from "playwright";
+import type { Page } from "playwright";
 import { glob } from "tinyglobby";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { companies } from "../scripts/company/companies";
 import { firstScreen, type RunningApplication, startApplication } from "./support/application";
+import { press, reach } from "./support/keys";
 
 const [first, second = first] = companies;
-const MOST_STEPS = 100;
 
 let home: string;
 let application: RunningApplication;
@@ -34,21 +34,6 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 const prompt = () => page.getByRole("textbox", { name: /Demandez à Tolvo/ });
 const item = (name: RegExp) => page.getByRole("menuitem", { name });
 const type = (text: string) => page.keyboard.type(text);
-
-/** Goes on with one key until the target has the focus. */
-async function reach(target: Locator, key = "Tab") {
-  await target.waitFor();
-  for (let step = 0; step < MOST_STEPS; step++) {
-    if (await target.evaluate((element) => element === document.activeElement)) return;
-    await page.keyboard.press(key);
-  }
-  throw new Error(`${key} does not lead to ${target}.`);
-}
-
-async function press(target: Locator, key?: string) {
-  await reach(target, key);
-  await page.keyboard.press("Enter");
-}
 
 async function createCompany({ siren, name }: typeof first) {
   await press(button("Continuer sans préremplissage"));

@@ -135,7 +135,13 @@ function Detail(props: { readonly desk: PieceDesk; readonly showsHistory: boolea
               <Show when={detail().document.stage === "rejected"}>
                 <RejectedBanner document={detail().document} />
               </Show>
-              <Show when={detail().linked_ods.parents.length > 0}>
+              {/* What waits for its own validation isn't sent elsewhere. */}
+              <Show
+                when={
+                  detail().linked_ods.parents.length > 0 &&
+                  detail().journal_entries.every(({ header }) => header.decision)
+                }
+              >
                 <ParentPilotedBanner parents={detail().linked_ods.parents} />
               </Show>
               <Show when={reasons().length > 0}>

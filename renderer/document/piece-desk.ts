@@ -1,4 +1,4 @@
-import { createEffect, createMemo, createSignal, on, onCleanup } from "solid-js";
+import { createEffect, createMemo, createSignal, on, onCleanup, onMount } from "solid-js";
 import type { Blocking } from "../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
 import { useDatabase } from "../data/context";
@@ -53,7 +53,7 @@ function factsOf(detail: DocumentDetail, { total, active }: AccountingCounts): P
 /** What the parts of a piece's screen share: the piece, what may be done, which rows are open. */
 export function createPieceDesk(docId: string) {
   const database = useDatabase();
-  void database.loadDocument(docId);
+  onMount(() => void database.loadDocument(docId));
 
   const state = () => database.documentDetail(docId);
   const detail = createMemo(() => {
@@ -112,7 +112,7 @@ export function createPieceDesk(docId: string) {
     on(
       () => assetToRecord() !== undefined,
       (isAsked) => {
-        if (isAsked) records.begin(assetLeaf, assetToRecord()?.details?.context);
+        if (isAsked) records.begin(assetLeaf, assetToRecord()?.details?.context ?? {});
         else if (!added().has(assetLeaf) && records.of(assetLeaf)) records.drop(assetLeaf);
       },
     ),

@@ -1,0 +1,189 @@
+import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { listen } from "../foundation/window-events";
+import { openPiece } from "./testing/open-piece";
+
+const button = (name: string | RegExp) => page.getByRole("button", { name });
+const number = () => page.getByRole("textbox", { name: "N° facture" });
+const question = (code: string, section: string, more: object = {}) => ({
+  code,
+  section,
+  kind: "hard",
+  description: "Une question",
+  created_at: "",
+  ...more,
+});
+
+test("what is typed outlives its folded row and others' changes, and writes over nobody's unseen", async () => {
+  const { changes, rewrite } = await openPiece();
+  await button(/^Document/).click();
+  await number().fill("B2");
+  await button(/^Document/).click();
+  await expect.element(page.getByText("1 modification")).toBeVisible();
+
+  rewrite({ numero_facture: "C3", montants: { ttc: 150 } });
+  await expect.element(page.getByText("150,00 TTC")).toBeVisible();
+  await button("Sauvegarder").click();
+  await expect.element(page.getByText("Modifié entre-temps : C3")).toBeVisible();
+  await expect.element(number()).toHaveValue("B2");
+  expect(changes).toEqual([]);
+
+  await button("Sauvegarder").click();
+  await vi.waitFor(() =>
+    expect(changes).toEqual([
+      {
+        name: "entity_action PATCH",
+        params: { id: "f1", patch: { extract_json: { numero_facture: "B2" } } },
+      },
+    ]),
+  );
+});
+
+test("a refusal stands at its field, and what was typed stays", async () => {
+  await openPiece({
+    tools: {
+      "entity_action PATCH": () => ({
+        status: "ERROR",
+        error: "Refusé",
+        validation_errors: [{ loc: ["montants", "ttc"], msg: "Montant trop grand" }],
+      }),
+    },
+  });
+  await button(/^Document/).click();
+  await number().fill("B2");
+  await button(/^Montants/).click();
+  const total = page.getByRole("textbox", { name: "TTC" });
+  await total.fill("1e");
+  await button("Sauvegarder").click();
+  await expect.element(page.getByText("TTC : nombre invalide")).toBeVisible();
+  await total.fill("999999");
+  await button(/^Général/).click();
+  await button("Sauvegarder").click();
+  await expect.element(page.getByText("Montant trop grand")).toBeVisible();
+  await expect.element(total).toHaveValue("999999");
+  await expect.element(page.getByText("2 modifications")).toBeVisible();
+});
+
+const choices = (...values: readonly string[]) => ({
+  layout: "choice",
+  choices: values.map((value) => ({ value, label: `Oui, ${value}` })),
+});
+const answered = (code: string, resolution?: object) => ({
+  name: "document_action RESOLVE_BLOCKING",
+  params: { document_id: "d1", code, ...(resolution && { resolution }) },
+});
+
+test.each([
+  [
+    question("date_future", "annotation", { resolution_schema: { layout: "acknowledge" } }),
+    ["Confirmer"],
+    answered("date_future"),
+  ],
+  [
+    question("accounting_validation_pending", "accounting", {
+      resolution_schema: { layout: "acknowledge" },
+    }),
+    ["Valider comptablement"],
+    answered("accounting_validation_pending"),
+  ],
+  [
+    question("duplicate_suspect", "annotation", { resolution_schema: choices("keep", "reject") }),
+    ["Oui, reject"],
+    answered("duplicate_suspect", { action: "reject" }),
+  ],
+  [
+    question("tva_mismatch", "annotation", {
+      resolution_schema: {
+        layout: "fields",
+        fields: { montant_ttc: { type: "number", label: "Montant TTC", required: true } },
+      },
+    }),
+    ["Valider"],
+    answered("tva_mismatch", { montant_ttc: 120 }),
+  ],
+  [
+    question("counterparty_ambiguous", "tiers", {
+      resolution_schema: {
+        layout: "fields",
+        fields: { third_party_id: { type: "string", label: "Tiers", required: true } },
+      },
+    }),
+    [/^Tiers\W*$/, "Moulins de Kerouzic", "Valider"],
+    answered("counterparty_ambiguous", { third_party_id: "t1" }),
+  ],
+  [
+    question("classification_autre", "annotation", {
+      resolution_schema: {
+        ...choices("reject", "reclassify"),
+        extra_fields: { new_type: { type: "enum", label: "Nature", options: ["FRAIS"] } },
+      },
+    }),
+    [/^Action\W*$/, "Oui, reclassify", /^Nature\W*$/, "Note de frais", "Valider"],
+    answered("classification_autre", { action: "reclassify", new_type: "FRAIS" }),
+  ],
+  [
+    question("partial_payment", "reconciliation", { kind: "soft" }),
+    ["Ignorer", "Confirmer"],
+    {
+      name: "document_action SKIP_BLOCKING",
+      params: { document_id: "d1", code: "partial_payment", reason: "Ignoré par l'utilisateur" },
+    },
+  ],
+  [
+    question("draft_pending_confirmation", "annotation", {
+      resolution_schema: choices("confirm", "reject"),
+    }),
+    ["Oui, confirm"],
+    { name: "document_action CONFIRM_DRAFT", params: { document_id: "d1" } },
+  ],
+] as const)("the question $code is answered beside it", async (blocking, clicks, answer) => {
+  const { changes } = await openPiece({
+    blockings: [blocking],
+    tools: { query: () => ({ rows: [{ value: "t1", label: "Moulins de Kerouzic" }] }) },
+  });
+  await button(/Une question/).click();
+  for (const name of clicks) {
+    await button(name).or(page.getByRole("option", { name })).first().click();
+  }
+  await vi.waitFor(() => expect(changes).toEqual([answer]));
+});
+
+test("equipment to record is described already; a double leads to the other piece", async () => {
+  const asked: unknown[] = [];
+  const stop = listen("tolvo-open-document", ({ doc_id }) => void asked.push(doc_id));
+  const context = {
+    label: "Pétrin",
+    account_code: "2154",
+    acquisition_date: "2026-10-14",
+    acquisition_amount: 2060,
+  };
+  const { changes } = await openPiece({
+    blockings: [
+      question("immobilisation_pending", "immobilisation", {
+        description: "Une immobilisation",
+        details: { context },
+        resolution_schema: choices("expense"),
+      }),
+      question("duplicate_suspect", "annotation", {
+        details: { context: { other_document_id: "d2" } },
+        resolution_schema: choices("keep"),
+      }),
+    ],
+    tools: {
+      query: () => ({ rows: [{ value: "2154", label: "Matériel", useful_life_months: "36" }] }),
+    },
+  });
+  await button(/Une question/).click();
+  await button("Voir l'autre pièce").click();
+  expect(asked).toEqual(["d2"]);
+  stop();
+
+  await button(/Une immobilisation/).click();
+  await expect.element(page.getByRole("textbox", { name: "Libellé" })).toHaveValue("Pétrin");
+  await button("Sauvegarder").click();
+  await vi.waitFor(() =>
+    expect(changes).toMatchObject([
+      { name: "entity_action CREATE", params: { ...context, source_doc_id: "d1" } },
+    ]),
+  );
+});

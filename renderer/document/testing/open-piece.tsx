@@ -1,0 +1,127 @@
+import type { ParentProps } from "solid-js";
+import type { SectionState } from "../../../platform/accounting/records/pieces";
+import { DatabaseProvider } from "../../data/context";
+import { base64Encode } from "../../foundation/base64";
+import { FileComponentProvider } from "../../foundation/file-component";
+import { UiI18nBridge } from "../../foundation/language/context";
+import { type Fields, recordOf } from "../../foundation/values";
+import { announce } from "../../foundation/window-events";
+import { DialogProvider } from "../../kit/dialog/stack";
+import { openState } from "../../state/testing/open-state";
+import { SDKProvider } from "../../sync/bundles/contexts";
+import { DocumentView } from "../document-view";
+import "../../kit/styles/base.css";
+
+const directory = "/books/552100554";
+const step: SectionState = {
+  status: "applicable",
+  has_data: true,
+  skipped: false,
+  skipped_codes: [],
+};
+
+/** An invoice on which nothing hangs and nothing is asked. */
+const invoice = {
+  document: {
+    id: "d1",
+    nature: "FACTURE_FOURNISSEUR",
+    stage: "qualified",
+    doc_date: "2026-11-03",
+    amount: 120,
+    metadata: {},
+    blocking_reasons: [],
+  },
+  source_file: {
+    id: "f1",
+    filename: "facture.pdf",
+    storage_url: "internal://fec/1",
+    metadata: {},
+    extract_json: { numero_facture: "A1", montants: { ttc: 120 } },
+  },
+  third_party: null,
+  bank_account: null,
+  journal_entries: [],
+  bank_transactions: [],
+  commitments: [],
+  fixed_assets: [],
+  reconciliation_groups: [],
+  source_attachments: [],
+  linked_ods: { parents: [], children: [] },
+  sections: {
+    annotation: step,
+    tiers: step,
+    commitment: step,
+    qualification: step,
+    immobilisation: step,
+    reconciliation: step,
+    accounting: step,
+  },
+};
+
+const schema = {
+  properties: {
+    numero_facture: { type: "string" },
+    montants: { type: "object", properties: { ttc: { type: "number" } } },
+  },
+};
+
+interface PieceInput {
+  readonly blockings?: readonly object[];
+  /** Answers of the accounting tools, by name and action. */
+  readonly tools?: Readonly<Record<string, (params: Fields) => object>>;
+}
+
+/** The screen of one piece, over books that answer as told. */
+export async function openPiece({ blockings = [], tools = {} }: PieceInput = {}) {
+  const host = document.createElement("div");
+  host.style.height = "800px";
+  document.body.replaceChildren(host);
+  let data: Fields = invoice.source_file.extract_json;
+  const detail = () => ({
+    ...invoice,
+    document: { ...invoice.document, blocking_reasons: blockings },
+    source_file: { ...invoice.source_file, extract_json: data },
+  });
+  const Folder = (props: ParentProps) => (
+    <SDKProvider directory={directory}>{props.children}</SDKProvider>
+  );
+  const Screen = (props: ParentProps) => (
+    <FileComponentProvider component={() => null}>
+      <DocumentView
+        docId="d1"
+        pdfDataUrl=""
+        csvSource=""
+        sourceContent={undefined}
+        sourceLoadState="ready"
+        onDeleted={() => {}}
+      />
+      {props.children}
+    </FileComponentProvider>
+  );
+  const changes: { readonly name: string; readonly params: Fields }[] = [];
+  await openState({
+    host,
+    path: `/${base64Encode(directory)}/session/ses_1`,
+    platform: { dbReady: () => true, getLastSessionSiren: async () => "552100554" },
+    providers: [UiI18nBridge, DialogProvider, Folder, DatabaseProvider, Screen],
+    use: () => undefined,
+    answers: {
+      "/database/document/d1": detail,
+      "/database/mcp-call": ({ tool, args }) => {
+        const { action, params } = recordOf(args);
+        const name = [tool, action].filter(Boolean).join(" ");
+        if (action) changes.push({ name, params: recordOf(params) });
+        if (tool === "get_annotation_schema") return schema;
+        return tools[name]?.(recordOf(params)) ?? { status: "OK", rows: [] };
+      },
+    },
+  });
+  return {
+    changes,
+    /** Somebody else changes what was read from the piece. */
+    rewrite(next: Fields) {
+      data = next;
+      announce("tolvo-db-changed", {});
+    },
+  };
+}

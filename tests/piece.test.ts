@@ -1,0 +1,102 @@
+import { execFile } from "node:child_process";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { promisify } from "node:util";
+import { Client } from "pg";
+import type { Page } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { companies } from "../scripts/company/companies";
+import { root } from "../scripts/lib/project.mjs";
+import { userFolders } from "../scripts/lib/running.mjs";
+import { type RunningApplication, startApplication } from "./support/application";
+import { press, reach } from "./support/keys";
+
+let home: string;
+let application: RunningApplication;
+let page: Page;
+let books: Client;
+
+beforeAll(async () => {
+  home = await mkdtemp(join(tmpdir(), "tolvo-piece-"));
+  const env = { ...process.env, ...userFolders(home) };
+  const make = [join(root, "scripts/company.mjs"), "--pieces", "16"];
+  await promisify(execFile)(process.execPath, make, { env });
+  application = await startApplication({ home, env: { LANG: "fr_FR.UTF-8", LANGUAGE: "fr" } });
+  page = application.page;
+  await page.getByRole("textbox", { name: /Demandez à Tolvo/ }).waitFor();
+  const siren = companies[0].siren;
+  books = new Client(await page.evaluate((id) => window.api.startPostgresServer(id), siren));
+  await books.connect();
+});
+afterAll(async () => {
+  await books?.end();
+  await application?.stop();
+  await rm(home, { recursive: true, force: true, maxRetries: 50 });
+});
+
+/** An invoice whose total was read wrongly. */
+async function misread() {
+  const { rows } = await books.query<{ id: string; number: string }>(
+    `SELECT document.id, extract_json->>'numero_facture' AS number
+     FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE blocking_reasons @> '[{"code": "tva_mismatch"}]'`,
+  );
+  const [piece] = rows;
+  if (!piece) throw new Error("No invoice was read wrongly.");
+  return piece;
+}
+
+/** What the approved entries of a piece and of what follows from it come to, account by account. */
+async function balances(id: string) {
+  const { rows } = await books.query<{ account: string; balance: string }>(
+    `SELECT left(account_code, 3) AS account, sum(debit - credit)::float AS balance
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE decision = 'APPROVED' AND (source_doc_id = $1
+       OR source_doc_id IN (SELECT child_id FROM document_link WHERE parent_id = $1))
+     GROUP BY 1 HAVING sum(debit - credit) <> 0 ORDER BY 1`,
+    [id],
+  );
+  return Object.fromEntries(rows.map(({ account, balance }) => [account, balance]));
+}
+
+const button = (name: string | RegExp) => page.getByRole("button", { name });
+const stage = (name: string) => page.getByRole("heading", { name: `Facture fournisseur ${name}` });
+
+async function write(field: string | RegExp, value: string) {
+  await press(button(/^Montants \d/));
+  await reach(page.getByRole("textbox", { name: field }));
+  await page.keyboard.press("ControlOrMeta+a");
+  await page.keyboard.type(value);
+  await press(button("Sauvegarder"));
+}
+
+async function approve() {
+  const entries = button(/^Écritures :/);
+  await entries.waitFor();
+  if ((await entries.getAttribute("aria-expanded")) === "false") await press(entries);
+  await press(button("Valider comptablement"));
+  await stage("Terminé").waitFor();
+}
+
+test("an invoice read wrongly is corrected, booked, taken back and booked anew by keys alone", async () => {
+  const { id, number } = await misread();
+  await page.keyboard.press("ControlOrMeta+k");
+  await page.keyboard.type(number);
+  await page.getByRole("option", { name: new RegExp(number) }).waitFor();
+  await page.keyboard.press("Enter");
+
+  await press(button(/^Document : Le total TTC/));
+  await write(/^TTC/, "228");
+  await approve();
+  expect(await balances(id)).toEqual({ 401: -228, 445: 38, 615: 190 });
+
+  await press(button("Actions du document"), "Shift+Tab");
+  await press(page.getByRole("menuitem", { name: "Contrepasser la pièce" }), "ArrowDown");
+  await stage("Contrepassé").waitFor();
+  expect(await balances(id)).toEqual({});
+
+  await write("Montant HT, ligne 1", "200");
+  await approve();
+  expect(await balances(id)).toEqual({ 401: -240, 445: 40, 615: 200 });
+});
