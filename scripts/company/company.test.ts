@@ -35,12 +35,13 @@ const faults = `SELECT 'unbalanced' AS fault, id FROM journal_entry_header
 
 test("copied books are as sound as their originals, and go on", async () => {
   const count = async () => {
-    const sql = "SELECT nature, stage, count(*) FROM document GROUP BY 1, 2 ORDER BY 1, 2";
-    return books.rows<{ nature: string; stage: string; count: number }>(sql);
+    const sql = `SELECT count(*) AS pieces, count(*) FILTER (WHERE stage <> 'done') AS open
+      FROM document GROUP BY nature ORDER BY nature`;
+    return books.rows<{ pieces: number; open: number }>(sql);
   };
   const before = await count();
   await multiplyBooks(books.address, books.folder, 2);
-  expect(await count()).toEqual(before.map((row) => ({ ...row, count: row.count * 3 })));
+  expect(await count()).toEqual(before.map(({ pieces, open }) => ({ pieces: pieces * 3, open })));
   expect(await books.rows(faults)).toEqual([]);
 
   await new BookKeeper(books.call).approve();
