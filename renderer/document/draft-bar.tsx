@@ -30,7 +30,8 @@ export const DraftBar = (props: { readonly controller: DraftController }) => {
         variant="primary"
         size="small"
         disabled={isAtRest()}
-        onClick={props.controller.save}
+        // The second press of a double click would insist on what the first just held back.
+        onClick={(event) => event.detail <= 1 && props.controller.save()}
       >
         {props.controller.isSaving() ? "Sauvegarde..." : "Sauvegarder"}
       </TolvoButton>

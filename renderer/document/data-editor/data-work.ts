@@ -78,6 +78,7 @@ export function createDataWork(
     });
     if (!result.ok) return place(result.error, result.validationErrors);
     setEntered((now) => withoutSaved(now, sent));
+    setRefused((now) => new Map([...now].filter(([key]) => !sent.has(key))));
     setSaved(true);
     clearTimeout(timer);
     timer = setTimeout(() => setSaved(false), SAVED_SHOWN);
