@@ -103,7 +103,14 @@ test("from an empty machine to booked pieces, and back the next day", async () =
   await prompt(page).press("End");
   await page.keyboard.type(" Enregistre ces pièces, s’il te plaît.");
   await page.keyboard.press("Enter");
-  await page.getByText("Oui, tous").click();
+  // A press that comes before anybody can have read the question doesn't count.
+  const all = page.getByRole("radio", { name: "Oui, tous" });
+  await expect
+    .poll(async () => {
+      await all.click();
+      return all.getAttribute("aria-checked");
+    })
+    .toBe("true");
   await button(page, "Envoyer").click();
   await page.getByText("Elles concernent toutes votre activité.").waitFor();
 
