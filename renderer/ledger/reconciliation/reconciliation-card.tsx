@@ -5,9 +5,9 @@ import type {
   ReconciliationItem,
 } from "../../../platform/accounting/records/reconciliation";
 import { formatDate } from "../../forms/document-values";
-import { announce } from "../../foundation/window-events";
 import { TolvoTag } from "../../kit/tag/tag";
 import { formatAmount } from "../../tables/amount";
+import { PieceLink } from "../piece-link";
 import {
   formatCurrencyAmount,
   formatFxRate,
@@ -131,15 +131,7 @@ function ItemLink(props: {
   };
   return (
     <Show when={target()}>
-      {(piece) => (
-        <button
-          type="button"
-          class="tolvo-canon-link"
-          onClick={() => announce("tolvo-open-document", { doc_id: piece().id })}
-        >
-          {piece().label}
-        </button>
-      )}
+      {(piece) => <PieceLink docId={piece().id}>{piece().label}</PieceLink>}
     </Show>
   );
 }

@@ -5,12 +5,12 @@ import { natureLabel } from "../../../platform/accounting/records/labels";
 import { useDatabase } from "../../data/context";
 import { createTask } from "../../forms/task";
 import { tellChange } from "../../forms/tell-change";
-import { announce } from "../../foundation/window-events";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { todayIso } from "../../tables/date-field/days";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
+import { PieceLink } from "../piece-link";
 import {
   statementAccountingProgress,
   statementAccountingRow,
@@ -117,13 +117,7 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
             render: ({ reversalId, clearing_doc }) => (
               <Show when={reversalId ?? clearing_doc?.id}>
                 {(doc_id) => (
-                  <button
-                    type="button"
-                    class="tolvo-canon-link"
-                    onClick={() => announce("tolvo-open-document", { doc_id: doc_id() })}
-                  >
-                    {linkLabel(reversalId, clearing_doc)}
-                  </button>
+                  <PieceLink docId={doc_id()}>{linkLabel(reversalId, clearing_doc)}</PieceLink>
                 )}
               </Show>
             ),

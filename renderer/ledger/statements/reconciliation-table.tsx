@@ -5,7 +5,6 @@ import type { ReconciliationGroup } from "../../../platform/accounting/records/r
 import { useDatabase } from "../../data/context";
 import { createTask } from "../../forms/task";
 import { tellChange } from "../../forms/tell-change";
-import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
@@ -13,6 +12,7 @@ import { DropdownMenu } from "../../kit/menu/menus";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
+import { PieceLink } from "../piece-link";
 import { MovementDialog } from "../reconciliation/movement-dialog";
 import { counterpartOf } from "../records/presentation";
 import {
@@ -100,15 +100,7 @@ export function ReconciliationTable(props: {
             filter: { type: "text" },
             render: ({ counterpart }) => (
               <Show when={counterpart?.doc_id} fallback={counterpart?.label}>
-                {(doc_id) => (
-                  <button
-                    type="button"
-                    class="tolvo-canon-link"
-                    onClick={() => announce("tolvo-open-document", { doc_id: doc_id() })}
-                  >
-                    {counterpart?.label}
-                  </button>
-                )}
+                {(doc_id) => <PieceLink docId={doc_id()}>{counterpart?.label}</PieceLink>}
               </Show>
             ),
           },
