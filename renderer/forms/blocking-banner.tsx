@@ -9,6 +9,7 @@ import { OutlineIcon } from "../kit/icons/outline-icon";
 import { SectionActionBar } from "../kit/section/section";
 import { TolvoTextInput } from "../kit/text-field/tolvo-text-input";
 import { Alert } from "./alert";
+import { decideDraft } from "./decide-draft";
 import { tellFailure } from "./failure";
 import { blockingDetailLines } from "./schema/blocking-errors";
 import { blockingDisplayMessage, blockingDisplayTitle } from "./schema/blocking-text";
@@ -61,28 +62,13 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
     );
   const choose = (value: string) =>
     isDraft() && props.entityType === "document"
-      ? settle(() => decideDraft(value === "reject"))
+      ? settle(() =>
+          database.runMutation({
+            key: ["mutation", "document_action", props.entityId],
+            run: () => decideDraft(database, props.entityId, value === "reject"),
+          }),
+        )
       : resolve({ [schema()?.choice_key ?? "action"]: value });
-
-  function decideDraft(isRejected: boolean) {
-    const document_id = props.entityId;
-    const reason = isRejected
-      ? "Rejet du brouillon depuis l'interface document."
-      : "Confirmation du brouillon depuis l'interface document.";
-    const context = { reason, blocking_ref: `document:${document_id}:${props.blocking.code}` };
-    return database.runMutation({
-      key: ["mutation", "document_action", document_id],
-      run: () =>
-        isRejected
-          ? database.callAction(
-              "document_action",
-              "REJECT_DRAFT",
-              { document_id, rejection_reason: reason },
-              context,
-            )
-          : database.callAction("document_action", "CONFIRM_DRAFT", { document_id }, context),
-    });
-  }
   const skip = (reason: string) => {
     const { entityType, entityId, blocking } = props;
     // A piece that no movement pays is an answer, not a question put aside.

@@ -36,7 +36,7 @@ export async function rejectPiece(call: ChangeCall, id: string, reason: string):
   await refuseLocked(tx, id);
   await deleteStatementMovements(tx, id);
   await tx.run("DELETE FROM journal_entry_header WHERE source_doc_id = $1", [id]);
-  await releasePiece(tx, id);
+  await releasePiece(call, id);
   await tx.run(
     `UPDATE document SET stage = 'rejected',
        metadata = metadata - 'settled_through' || jsonb_build_object('rejection_reason', $2::text)

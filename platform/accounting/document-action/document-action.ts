@@ -5,6 +5,7 @@ import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { evaluatePieces } from "../evaluation/evaluate";
 import { askAgain, skipQuestion } from "../open-questions";
 import { annotate, findPiece, refuseLocked } from "../pieces/data";
+import { cancelGroup, findCleared } from "../reconciliation/groups";
 import { type Nature, natureLabels } from "../records/labels";
 import { answerQuestion, rejectPiece } from "./answers";
 import { importPiece } from "./import";
@@ -52,7 +53,10 @@ export const documentAction = {
       params: z.object({ document_id: text, rejection_reason: text }),
       run: async ({ document_id, rejection_reason }, call) => {
         await findDraft(call, document_id);
-        await rejectPiece(call, document_id, rejection_reason);
+        const cleared = await findCleared(call.tx, document_id);
+        // Made from a reconciliation, it goes with it.
+        if (cleared) await cancelGroup(call, cleared);
+        else await rejectPiece(call, document_id, rejection_reason);
         call.detail("Brouillon → Rejeté");
       },
     }),

@@ -33,7 +33,7 @@ async function remove(id: string, call: ChangeCall): Promise<void> {
   for (const mirror of mirrors) await remove(mirror.id, call);
   await deleteStatementMovements(tx, id);
   await tx.run("DELETE FROM journal_entry_header WHERE source_doc_id = $1", [id]);
-  await releasePiece(tx, id);
+  await releasePiece(call, id);
   await tx.run("DELETE FROM document WHERE id = $1", [id]);
   if (source_file_id) await removeFile(call, source_file_id);
 }

@@ -87,6 +87,20 @@ test("a movement approved on 471 leaves it when its piece comes", async () => {
   const payment = { doc_id: id, lignes: [{ type: "TXN", txn_id, amount: 120 }] };
   const first = await desk.done("reconciliation_action", "RECONCILE_DOC", payment);
   expect(await undo(desk.books, correlationOf(first))).toMatchObject({ status: "OK" });
+  const { group_id } = await desk.done("reconciliation_action", "RECONCILE_DOC", payment);
+  // The wrong piece is taken back, and the movement waits again.
+  await desk.done("reconciliation_action", "CANCEL_GROUP", { group_id, reason: "Erreur" });
+  expect(await desk.entriesOf(statement)).toMatchObject([{ lines: ["512 -120", "471 120"] }]);
+  expect(await desk.stageOf(id)).toBe("qualified");
+  await desk.done("reconciliation_action", "RECONCILE_DOC", payment);
+  const detail = await desk.books.done("database_document", { id });
+  const [draft] = (detail.linked_ods as { children: { id: string }[] }).children;
+  await desk.books.prepare("UPDATE document SET stage = 'draft' WHERE id = $1", [draft?.id]);
+  await desk.done("document_action", "REJECT_DRAFT", {
+    document_id: draft?.id,
+    rejection_reason: "Erreur",
+  });
+  expect(await desk.stageOf(id)).toBe("qualified");
   await desk.done("reconciliation_action", "RECONCILE_DOC", payment);
   const { reconciliation_groups, linked_ods } = await desk.books.done("database_document", { id });
   expect(reconciliation_groups).toMatchObject([

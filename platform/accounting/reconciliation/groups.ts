@@ -1,3 +1,4 @@
+import { accounts } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
@@ -141,39 +142,54 @@ interface Group {
   readonly direct_category: string | null;
   readonly paired_txn_id: string | null;
   readonly entry_id: string | null;
-  readonly has_piece: boolean;
 }
 
+const groupFields = `id, txn_id, metadata->>'mode' AS mode,
+  metadata->>'direct_category' AS direct_category, metadata->>'paired_txn_id' AS paired_txn_id,
+  metadata->>'entry_id' AS entry_id`;
+
 export async function findGroup(tx: Transaction, id: string): Promise<Group> {
-  const group = await tx.first<Group>(
-    `SELECT id, txn_id, metadata->>'mode' AS mode, metadata->>'direct_category' AS direct_category,
-       metadata->>'paired_txn_id' AS paired_txn_id, metadata->>'entry_id' AS entry_id,
-       EXISTS (SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL)
-         AS has_piece
-     FROM reconciliation_group recon WHERE id = $1`,
-    [id],
-  );
+  const sql = `SELECT ${groupFields} FROM reconciliation_group WHERE id = $1`;
+  const group = await tx.first<Group>(sql, [id]);
   if (!group) throw notFound("Ce rapprochement n’existe pas, ou n’existe plus.");
   return group;
 }
 
-/** What an approved entry rests on stays; a reversed one no longer counts. */
-export async function refuseBooked(tx: Transaction, { txn_id, entry_id }: Group): Promise<void> {
-  const booked = await tx.first(
-    `SELECT 1 FROM journal_entry_header header
-     WHERE (source_txn_id = $1 OR id = $2) AND decision = 'APPROVED'
+/** The reconciliation that a piece took off the suspense account. */
+export const findCleared = (tx: Transaction, documentId: string) =>
+  tx.first<Group>(`SELECT ${groupFields} FROM reconciliation_group WHERE clearing_doc_id = $1`, [
+    documentId,
+  ]);
+
+/** What the approved entries of a movement say of it; reversed ones no longer count. */
+async function bookedAs(
+  tx: Transaction,
+  { txn_id, entry_id }: Pick<Group, "txn_id" | "entry_id">,
+): Promise<"waiting" | "explained" | undefined> {
+  const booked = await tx.first<{ waits: boolean | null }>(
+    `SELECT bool_and(account_code = $3 OR account_code LIKE $4 || '%') AS waits
+     FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
+     WHERE (source_txn_id = $1 OR header.id = $2) AND decision = 'APPROVED'
        AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}`,
-    [txn_id, entry_id],
+    [txn_id, entry_id, accounts.waiting, accounts.bank],
   );
-  if (!booked) return;
-  throw new Refusal(
-    "L’écriture de ce rapprochement est déjà validée. Contrepasser d’abord l’écriture.",
-    { suggested_alternative: "Contrepasser l’écriture" },
-  );
+  if (typeof booked?.waits !== "boolean") return undefined;
+  return booked.waits ? "waiting" : "explained";
+}
+
+const isBooked = () =>
+  new Refusal("L’écriture de ce rapprochement est déjà validée. Contrepasser d’abord l’écriture.", {
+    suggested_alternative: "Contrepasser l’écriture",
+  });
+
+/** What an approved entry rests on stays. On the suspense account it rests on nothing yet. */
+export async function refuseBooked(tx: Transaction, group: Group): Promise<void> {
+  if ((await bookedAs(tx, group)) === "explained") throw isBooked();
 }
 
 /** Removes a reconciliation with what was prepared from it; a transfer goes on both sides. */
-export async function cancelGroup(tx: Transaction, group: Group): Promise<void> {
+export async function cancelGroup(call: Pick<ChangeCall, "tx" | "caller">, group: Group) {
+  const { tx } = call;
   const other = group.paired_txn_id
     ? await tx.first<{ id: string }>(
         `SELECT id FROM reconciliation_group
@@ -181,26 +197,39 @@ export async function cancelGroup(tx: Transaction, group: Group): Promise<void> 
         [group.paired_txn_id, group.txn_id],
       )
     : undefined;
-  const groups = other ? [group, await findGroup(tx, other.id)] : [group];
-  for (const one of groups) await refuseBooked(tx, one);
-  for (const { id, txn_id, entry_id } of groups) {
-    await allowNewEntry(tx, id);
-    await tx.run(
-      `DELETE FROM journal_entry_header
-       WHERE (source_txn_id = $1 OR id = $2) AND decision <> 'APPROVED'`,
-      [txn_id, entry_id],
-    );
-    await tx.run("DELETE FROM reconciliation_group WHERE id = $1", [id]);
+  for (const one of other ? [group, await findGroup(tx, other.id)] : [group]) {
+    await emptyGroup(call, one);
   }
 }
 
+/** A movement that was approved on the suspense account waits there again, any other is open. */
+async function emptyGroup(call: Pick<ChangeCall, "tx" | "caller">, group: Group): Promise<void> {
+  const { tx } = call;
+  const { id, txn_id, entry_id } = group;
+  const booked = await bookedAs(tx, group);
+  if (booked === "explained" || (booked && group.mode === "WAITING_471")) throw isBooked();
+  if (booked && txn_id) {
+    const { amount } = await findMovement(tx, txn_id);
+    const items = [{ role: "DIRECT", amount: Math.abs(amount) }] as const;
+    return replaceItems(call, id, items, { mode: "WAITING_471" });
+  }
+  await allowNewEntry(tx, id);
+  await tx.run(
+    `DELETE FROM journal_entry_header
+     WHERE (source_txn_id = $1 OR id = $2) AND decision <> 'APPROVED'`,
+    [txn_id, entry_id],
+  );
+  await tx.run("DELETE FROM reconciliation_group WHERE id = $1", [id]);
+}
+
 /** Takes a piece that goes out of its reconciliations: a movement without any other is open again. */
-export async function releasePiece(tx: Transaction, documentId: string): Promise<void> {
-  const groups = await tx.all<{ id: string; booked: boolean; empty: boolean }>(
+export async function releasePiece(
+  call: Pick<ChangeCall, "tx" | "caller">,
+  documentId: string,
+): Promise<void> {
+  const { tx } = call;
+  const groups = await tx.all<{ id: string; empty: boolean }>(
     `SELECT id,
-       EXISTS (SELECT 1 FROM journal_entry_header header
-               WHERE source_txn_id = recon.txn_id AND decision = 'APPROVED'
-                 AND NOT ${isReversed("header.id")}) AS booked,
        NOT EXISTS (SELECT 1 FROM reconciliation_item WHERE group_id = recon.id
                    AND doc_id IS DISTINCT FROM $1 AND role NOT IN ('FEE', 'ROUNDING', 'FX_DIFF'))
          AS empty
@@ -208,14 +237,15 @@ export async function releasePiece(tx: Transaction, documentId: string): Promise
      WHERE id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = $1)`,
     [documentId],
   );
-  if (groups.some(({ booked }) => booked)) {
-    throw new Refusal(
-      "Le règlement de cette pièce a une écriture approuvée. Contrepassez-la d’abord.",
-    );
-  }
   for (const { id, empty } of groups) {
-    await allowNewEntry(tx, id);
-    if (empty) await tx.run("DELETE FROM reconciliation_group WHERE id = $1", [id]);
+    const group = await findGroup(tx, id);
+    if ((await bookedAs(tx, group)) === "explained") {
+      throw new Refusal(
+        "Le règlement de cette pièce a une écriture approuvée. Contrepassez-la d’abord.",
+      );
+    }
+    if (empty) await emptyGroup(call, group);
+    else await allowNewEntry(tx, id);
   }
   await tx.run("DELETE FROM reconciliation_item WHERE doc_id = $1", [documentId]);
 }

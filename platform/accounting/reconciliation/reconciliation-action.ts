@@ -96,9 +96,7 @@ export const reconciliationAction = {
         if (group.txn_id) {
           await refuseTooMuch(call.tx, await findMovement(call.tx, group.txn_id), checked);
         }
-        // A movement that waits may be explained after its entry was approved.
-        const waits = group.mode === "WAITING_471" && !group.has_piece;
-        if (!waits) await refuseBooked(call.tx, group);
+        await refuseBooked(call.tx, group);
         await replaceItems(call, group_id, checked, {
           ...keptTerms(group.mode, checked),
           ...directTerms(checked),
@@ -110,8 +108,8 @@ export const reconciliationAction = {
     CANCEL_GROUP: changes({
       label: "Rapprochement supprimé",
       params: z.object({ group_id: text, reason: text }),
-      run: async ({ group_id }, { tx }) => {
-        await cancelGroup(tx, await findGroup(tx, group_id));
+      run: async ({ group_id }, call) => {
+        await cancelGroup(call, await findGroup(call.tx, group_id));
         return { group_id };
       },
     }),

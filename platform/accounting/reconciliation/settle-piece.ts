@@ -98,7 +98,7 @@ export async function replacePayment(
   const same = payments.find((one) => one.type === "TXN" && one.txn_id === group.txn_id);
   // A difference in rates belongs to the amount that was paid: it is found anew.
   if (!same || kept.every(({ role }) => role === "FX_DIFF")) {
-    await cancelGroup(tx, group);
+    await cancelGroup(call, group);
     return payments;
   }
   await refuseBooked(tx, group);

@@ -13,7 +13,9 @@ function rankOf(account: string): number {
 const inOrder = (a: string, b: string) => rankOf(a) - rankOf(b) || a.localeCompare(b, "fr");
 
 /** Debits before credits. */
-export const sortLinesForDisplay = (lines: readonly EntryLine[]): readonly EntryLine[] =>
+export const sortLinesForDisplay = <Line extends Pick<EntryLine, "account_code" | "debit">>(
+  lines: readonly Line[],
+): readonly Line[] =>
   lines.toSorted(
     (a, b) => Number(b.debit > 0) - Number(a.debit > 0) || inOrder(a.account_code, b.account_code),
   );

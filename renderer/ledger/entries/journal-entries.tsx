@@ -1,9 +1,10 @@
 import { createSignal, For, Show } from "solid-js";
-import type { EntryLine, JournalEntry } from "../../../platform/accounting/records/entries";
+import type { JournalEntry } from "../../../platform/accounting/records/entries";
 import { Switch } from "../../kit/switch/switch";
 import { TolvoTag } from "../../kit/tag/tag";
 import { formatAmount } from "../../tables/amount";
-import { groupLinesByAccount, sortLinesForDisplay } from "./entry-lines";
+import { groupLinesByAccount } from "./entry-lines";
+import { EntryTable } from "./entry-table";
 import "./journal-entries.css";
 
 const written = (amount: number | undefined) => (amount && amount > 0 ? formatAmount(amount) : "");
@@ -53,33 +54,6 @@ export function JournalEntriesSection(props: {
     </div>
   );
 }
-
-const EntryTable = (props: { readonly lines: readonly EntryLine[] }) => (
-  <table class="tolvo-table" data-density="compact">
-    <thead>
-      <tr>
-        <th>Compte</th>
-        <th>Libellé</th>
-        <th data-align="right">Débit</th>
-        <th data-align="right">Crédit</th>
-      </tr>
-    </thead>
-    <tbody>
-      <For each={sortLinesForDisplay(props.lines)}>
-        {(line) => (
-          <tr>
-            <td title={line.account_label}>{line.account_code}</td>
-            <td class="journal-entries-label" title={line.label}>
-              {line.label}
-            </td>
-            <td data-align="right">{written(line.debit)}</td>
-            <td data-align="right">{written(line.credit)}</td>
-          </tr>
-        )}
-      </For>
-    </tbody>
-  </table>
-);
 
 function TAccount(props: ReturnType<typeof groupLinesByAccount>[number]) {
   const rows = () => Math.max(props.debits.length, props.credits.length, 1);

@@ -20,6 +20,7 @@ import {
   roleLabel,
   settlesPiece,
 } from "../records/presentation";
+import { ClearingEntry } from "./clearing-entry";
 import "./reconciliation-card.css";
 
 interface ReconciliationCardProps {
@@ -101,14 +102,7 @@ export function ReconciliationCard(props: ReconciliationCardProps) {
         </Show>
       </ul>
       <Show when={props.group.clearing_doc}>
-        {(clearing) => (
-          <p>
-            OD d'apurement{" "}
-            <TolvoTag variant={clearing().stage === "done" ? "success" : "warning"}>
-              {clearing().stage === "done" ? "Validée" : "À valider"}
-            </TolvoTag>
-          </p>
-        )}
+        {(clearing) => <ClearingEntry document={clearing()} />}
       </Show>
       {props.children}
     </article>

@@ -1,0 +1,38 @@
+import { For } from "solid-js";
+import type { EntryLine } from "../../../platform/accounting/records/entries";
+import { formatAmount } from "../../tables/amount";
+import { sortLinesForDisplay } from "./entry-lines";
+import "./entry-table.css";
+
+export type ShownLine = Pick<EntryLine, "account_code" | "label" | "debit" | "credit"> &
+  Partial<Pick<EntryLine, "account_label">>;
+
+const written = (amount: number) => (amount > 0 ? formatAmount(amount) : "");
+
+/** The lines of one entry. */
+export const EntryTable = (props: { readonly lines: readonly ShownLine[] }) => (
+  <table class="tolvo-table" data-density="compact">
+    <thead>
+      <tr>
+        <th>Compte</th>
+        <th>Libellé</th>
+        <th data-align="right">Débit</th>
+        <th data-align="right">Crédit</th>
+      </tr>
+    </thead>
+    <tbody>
+      <For each={sortLinesForDisplay(props.lines)}>
+        {(line) => (
+          <tr>
+            <td title={line.account_label}>{line.account_code}</td>
+            <td class="entry-table-label" title={line.label}>
+              {line.label}
+            </td>
+            <td data-align="right">{written(line.debit)}</td>
+            <td data-align="right">{written(line.credit)}</td>
+          </tr>
+        )}
+      </For>
+    </tbody>
+  </table>
+);
