@@ -1,9 +1,10 @@
+import type { ViewHeader } from "../../../platform/accounting/records/view-header";
 import type { Platform } from "../../foundation/platform/platform";
 import { errorText, isRecord } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { showToast } from "../../kit/toast/toast";
 import { type AnalyticsDirectory, type FactoryRow, getFactoryList } from "../factory/factory";
-import { type Frontmatter, readFrontmatter, setFrontmatterField } from "./frontmatter";
+import { readFrontmatter, setFrontmatterField } from "./frontmatter";
 import type { AnalyticsOrder } from "./order";
 
 /** A view or report of a company, as lists show it. */
@@ -12,7 +13,7 @@ export interface AnalyticsEntry {
   readonly path: string;
   readonly name: string;
   readonly title: string;
-  readonly mdxType?: Frontmatter["type"];
+  readonly mdxType?: ViewHeader["type"];
   /** Empty for none. */
   readonly folder: string;
   readonly icon?: string;

@@ -1,31 +1,11 @@
-import { isRecord } from "../../foundation/values";
+import type { ViewHeader } from "../../../platform/accounting/records/view-header";
 
 const HEADER = /^---\r?\n([\s\S]*?)\r?\n---(?:\r?\n|$)/;
 
-/** What a view's header says of it in lists. */
-export interface Frontmatter {
-  readonly title: string;
-  readonly type: "view" | "report" | "template";
-  readonly folder?: string;
-  readonly icon?: string;
-}
-
-const textOf = (value: unknown) =>
-  value === undefined || value === null ? undefined : String(value);
-
-export async function readFrontmatter(content: string): Promise<Frontmatter> {
-  const source = HEADER.exec(content)?.[1];
-  // The reader is large, and a window's start does without it.
-  const parsed: unknown = source === undefined ? {} : (await import("yaml")).parse(source);
-  const header = isRecord(parsed) ? parsed : {};
-  const { type } = header;
-  const [folder, icon] = [textOf(header.folder), textOf(header.icon)];
-  return {
-    title: textOf(header.title) ?? "Sans titre",
-    type: type === "report" || type === "template" ? type : "view",
-    ...(folder !== undefined && { folder }),
-    ...(icon !== undefined && { icon }),
-  };
+/** What a view's header says of it; its reader is large, and a window's start does without it. */
+export async function readFrontmatter(content: string): Promise<ViewHeader> {
+  const { readHeader } = await import("../../../platform/accounting/records/view-header");
+  return readHeader(HEADER.exec(content)?.[1] ?? "");
 }
 
 /** The file's text with one line of its header changed or added; all other lines stay. */

@@ -1,5 +1,6 @@
 import { createEffect, createSignal, Show } from "solid-js";
-import { type Frontmatter, readFrontmatter } from "../../analytics/files/frontmatter";
+import type { ViewHeader } from "../../../platform/accounting/records/view-header";
+import { readFrontmatter } from "../../analytics/files/frontmatter";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { useFile } from "../../state/files/context";
 import { getFilename } from "../../sync/requests/path-names";
@@ -15,7 +16,7 @@ export function AnalyticsFacts(props: AnalyticsScreenProps) {
   const file = useFile();
   createEffect(() => void file.load(props.path));
   const state = () => file.get(props.path);
-  const [header, setHeader] = createSignal<Pick<Frontmatter, "title" | "folder">>();
+  const [header, setHeader] = createSignal<Pick<ViewHeader, "title" | "folder">>();
   createEffect(() => {
     const content = state()?.content?.content;
     if (content === undefined) return;

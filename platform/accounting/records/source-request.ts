@@ -1,0 +1,272 @@
+import { localDay } from "./days";
+import {
+  dateColumn,
+  fill,
+  fillSql,
+  filtersIn,
+  isBetween,
+  isEqual,
+  placeholdersIn,
+  plainStatement,
+  restrict,
+  type Values,
+} from "./source-sql";
+
+/** What a `<Source>` of a view file is written with. */
+export interface SourceAttributes {
+  readonly sql?: string;
+  readonly view?: string;
+  readonly tool?: string;
+  readonly action?: string;
+  readonly params?: string;
+  /** Filters without which nothing is asked. */
+  readonly required?: string;
+  /** The column that its period restricts; with ":all" behind it, it has no period. */
+  readonly exercice?: string;
+  readonly scope?: string;
+}
+
+/** A period, as sessions and lists know it. */
+export interface KnownPeriod {
+  readonly periodId: string;
+  readonly label?: string;
+  readonly periodType?: string | null;
+  readonly exerciseId?: string | null;
+  readonly startDate?: string | null;
+  readonly endDate?: string | null;
+  readonly stage?: "open" | "closed";
+}
+
+/** What the session, or a report, works on. */
+export type SourceContext =
+  { readonly kind: "global" } | (KnownPeriod & { readonly kind: "period" });
+
+/** What a source looks at. */
+export interface SourceScope {
+  readonly kind: "period" | "global";
+  readonly label: string;
+  readonly periodId?: string;
+  readonly dateFrom?: string;
+  readonly dateTo?: string;
+  /** What was asked for, when another scope had to be taken. */
+  readonly fallbackFromLabel?: string;
+}
+
+const everything: SourceScope = { kind: "global", label: "Global" };
+
+const scopeOfPeriod = (period: KnownPeriod, fallbackFromLabel?: string): SourceScope => ({
+  kind: "period",
+  label: period.label ?? period.periodId,
+  periodId: period.periodId,
+  ...(period.startDate && { dateFrom: period.startDate }),
+  ...(period.endDate && { dateTo: period.endDate }),
+  ...(fallbackFromLabel && { fallbackFromLabel }),
+});
+
+function latestExercise(periods: readonly KnownPeriod[]): KnownPeriod | undefined {
+  return periods
+    .filter(({ periodType }) => periodType === "EXERCICE")
+    .reduce<KnownPeriod | undefined>(
+      (latest, one) => (latest && (latest.endDate ?? "") >= (one.endDate ?? "") ? latest : one),
+      undefined,
+    );
+}
+
+/** The exercise of what is worked on; of the whole company, the latest that is open. */
+function exerciseScope(context: SourceContext, periods: readonly KnownPeriod[]): SourceScope {
+  if (context.kind === "global") {
+    const open = periods.filter(({ stage }) => stage !== "closed");
+    const exercise = latestExercise(open) ?? latestExercise(periods);
+    return exercise ? scopeOfPeriod(exercise, everything.label) : everything;
+  }
+  const { exerciseId, periodId, periodType } = context;
+  if (!exerciseId || exerciseId === periodId || periodType === "EXERCICE") {
+    return scopeOfPeriod(context);
+  }
+  const exercise = periods.find((one) => one.periodId === exerciseId);
+  return scopeOfPeriod(exercise ?? { periodId: exerciseId }, context.label ?? periodId);
+}
+
+export interface SourceScoping {
+  readonly scope: SourceScope;
+  /** The column that the author named. */
+  readonly named?: string;
+  /** Whether another context gives other rows. */
+  readonly followsContext: boolean;
+  /** Whether the scope is worth telling above the rows. */
+  readonly isShown: boolean;
+  /** Whether the rows of all periods are one step away. */
+  readonly canShowAll: boolean;
+}
+
+/** By which days a source reads, when the session works on this. */
+export function scopingOf(
+  { sql = "", tool, params = "", exercice = "", scope }: SourceAttributes,
+  context: SourceContext,
+  periods: readonly KnownPeriod[],
+): SourceScoping {
+  const isOff = exercice.endsWith(":all");
+  const named = (!isOff && exercice) || undefined;
+  const hasDay = !isOff && Boolean(named ?? dateColumn(sql));
+  const isPeriod = context.kind === "period";
+  const own = isPeriod ? scopeOfPeriod(context) : everything;
+  return {
+    scope: named && scope !== "period" ? exerciseScope(context, periods) : own,
+    ...(named && { named }),
+    followsContext: Boolean(tool) || hasDay || placeholdersIn(sql + params).length > 0,
+    isShown: Boolean(tool ?? named) || (hasDay && isPeriod),
+    canShowAll: !tool && !named && hasDay && isPeriod,
+  };
+}
+
+export type ParameterValue = string | number | boolean;
+
+/** Texts of view files and filters, as tools want them. */
+export function readValue(text: string): ParameterValue {
+  const value = text.trim();
+  if (value === "true" || value === "false") return value === "true";
+  return /^-?\d+(\.\d+)?$/.test(value) ? Number(value) : value;
+}
+
+/** "months=12,all" */
+export function readParams(text: string): Record<string, ParameterValue> {
+  const pairs = text.split(",").flatMap((piece): [string, ParameterValue][] => {
+    const [key = "", ...value] = piece.split("=");
+    return key.trim() ? [[key.trim(), value.length === 0 || readValue(value.join("="))]] : [];
+  });
+  return Object.fromEntries(pairs);
+}
+
+/** What a source asks of the books; nothing while a filter that it needs is empty. */
+export type SourceRequest =
+  | { readonly kind: "waiting" }
+  | { readonly kind: "refused"; readonly reason: string }
+  | { readonly kind: "query"; readonly sql: string }
+  | { readonly kind: "view"; readonly name: string; readonly params: Values }
+  | {
+      readonly kind: "tool";
+      readonly tool: string;
+      readonly action?: string;
+      readonly params: Readonly<Record<string, ParameterValue>>;
+    };
+
+/**
+ * Views are drawn again whenever the books change, and anybody may have written them: they call what
+ * only reads.
+ */
+export const readingTools: Readonly<Record<string, readonly string[]>> = {
+  workflow_status: [],
+  work_contexts: [],
+  treasury_action: ["PROJECT"],
+  ik_action: ["LIST_VEHICLES"],
+};
+
+const mayCall = (tool: string, action: string | undefined) => {
+  const actions = Object.hasOwn(readingTools, tool) ? readingTools[tool] : undefined;
+  return action ? actions?.includes(action) : actions?.length === 0;
+};
+
+const refused = (reason: string): SourceRequest => ({ kind: "refused", reason });
+
+export interface SourceSurroundings {
+  readonly context: SourceContext;
+  readonly periods: readonly KnownPeriod[];
+  readonly filters: Values;
+  /** A report tells of its own period, whatever the session works on. */
+  readonly isReport?: boolean;
+}
+
+/** The values of what a report calls `{{name}}`; those without a period have fewer. */
+export function placeholderValues(scope: SourceScope): Values {
+  const { label, periodId, dateFrom, dateTo } = scope.kind === "period" ? scope : {};
+  return {
+    generated_date: localDay(new Date()),
+    ...(label && { exercice_label: label }),
+    ...(periodId && { period_id: periodId }),
+    ...(dateFrom && { start_date: dateFrom }),
+    ...(dateTo && { end_date: dateTo }),
+  };
+}
+
+const knownPlaceholders = [
+  "start_date",
+  "end_date",
+  "exercice_label",
+  "period_id",
+  "generated_date",
+];
+
+function missingPlaceholder(text: string, values: Values): string | undefined {
+  const missing = placeholdersIn(text).filter((name) => !Object.hasOwn(values, name));
+  const unknown = missing.find((name) => !knownPlaceholders.includes(name));
+  if (unknown) {
+    const known = knownPlaceholders.map((name) => `{{${name}}}`).join(", ");
+    return `{{${unknown}}} n’existe pas. Une vue connaît ${known}.`;
+  }
+  if (missing.length === 0) return undefined;
+  return "Placeholders {{…}} non résolus — sélectionnez une période de travail pour prévisualiser ce template.";
+}
+
+/** Pages, reports and the agent's checks ask by this alone, so that all show the same rows. */
+export function sourceRequest(
+  attributes: SourceAttributes,
+  { context, periods, filters, isReport = false }: SourceSurroundings,
+): SourceRequest {
+  const { sql = "", view, tool, action, required = "" } = attributes;
+  const needed = required.split(",").map((name) => name.trim());
+  if (needed.some((name) => name && !filters[name])) return { kind: "waiting" };
+  const { scope, named } = scopingOf(attributes, context, periods);
+  const values = placeholderValues(scope);
+  const missing = missingPlaceholder(`${sql} ${attributes.params ?? ""}`, values);
+  if (missing) return refused(missing);
+  const params = readParams(fill(attributes.params ?? "", values));
+  const filled = Object.entries(filters).filter(([, value]) => value !== "");
+
+  if (tool) {
+    if (!mayCall(tool, action)) {
+      return refused("Cette action ne peut pas être lancée depuis une vue.");
+    }
+    const given = {
+      ...params,
+      ...Object.fromEntries(filled.map(([name, value]) => [name, readValue(value)])),
+    };
+    return { kind: "tool", tool, ...(action && { action }), params: inPeriod(given, context) };
+  }
+  if (view) {
+    const texts = Object.entries(params).map(([name, value]) => [name, String(value)]);
+    const given: Values = Object.fromEntries([...texts, ...filled]);
+    const own = named || isReport ? inPeriod(given, scope) : given;
+    return { kind: "view", name: view, params: own };
+  }
+  const explicit = (name: string) => String(params[name] || filters[name] || "");
+  const statement = fillSql(plainStatement(sql), values, filters);
+  const condition = conditionOf(scope, named, explicit);
+  if (!condition || attributes.exercice?.endsWith(":all")) return { kind: "query", sql: statement };
+  return { kind: "query", sql: restrict(statement, condition, named) };
+}
+
+/** Unless its parameters name a period themselves. */
+function inPeriod<Given extends Readonly<Record<string, ParameterValue>>>(
+  given: Given,
+  { kind, periodId }: { readonly kind: "period" | "global"; readonly periodId?: string },
+): Given {
+  if (given.period_id || given.period_mode) return given;
+  if (kind === "global") return { ...given, period_mode: "all" };
+  return periodId ? { ...given, period_id: periodId } : given;
+}
+
+function conditionOf(
+  { kind, dateFrom, dateTo }: SourceScope,
+  named: string | undefined,
+  explicit: (name: string) => string,
+) {
+  if (kind === "period" && dateFrom && dateTo) return isBetween(dateFrom, dateTo);
+  if (!named) return undefined;
+  const [value, from, to] = [named, `${named}_from`, `${named}_to`].map(explicit);
+  if (value) return isEqual(value);
+  return from && to ? isBetween(from, to) : undefined;
+}
+
+/** A source begins with every filter that its statement names. */
+export const emptyFilters = ({ sql = "" }: SourceAttributes): Values =>
+  Object.fromEntries(filtersIn(sql).map((name) => [name, ""]));

@@ -1,0 +1,63 @@
+import type { Paragraph, Root, RootContent } from "mdast";
+import { fromMarkdown } from "mdast-util-from-markdown";
+import { frontmatterFromMarkdown } from "mdast-util-frontmatter";
+import { gfmTableFromMarkdown } from "mdast-util-gfm-table";
+import { mdxExpressionFromMarkdown } from "mdast-util-mdx-expression";
+import {
+  type MdxJsxFlowElement,
+  type MdxJsxTextElement,
+  mdxJsxFromMarkdown,
+} from "mdast-util-mdx-jsx";
+import { frontmatter } from "micromark-extension-frontmatter";
+import { gfmTable } from "micromark-extension-gfm-table";
+import { mdxExpression } from "micromark-extension-mdx-expression";
+import { mdxJsx } from "micromark-extension-mdx-jsx";
+import { mdxMd } from "micromark-extension-mdx-md";
+import { readHeader, type ViewHeader } from "./view-header";
+
+/** A view file: its header, and its text as a tree. Nothing of it is ever run. */
+export interface MdxDocument {
+  readonly ast: Root;
+  readonly frontmatter: ViewHeader;
+}
+
+export type MdxNode = Root | RootContent;
+export type MdxElement = MdxJsxFlowElement | MdxJsxTextElement;
+
+/** Fails with the place and the reason when it can't be read. */
+export function parseMdx(text: string): MdxDocument {
+  const ast = fromMarkdown(text, {
+    extensions: [mdxMd(), mdxJsx(), mdxExpression(), gfmTable(), frontmatter()],
+    mdastExtensions: [
+      mdxJsxFromMarkdown(),
+      mdxExpressionFromMarkdown(),
+      gfmTableFromMarkdown(),
+      frontmatterFromMarkdown(),
+    ],
+  });
+  const [first] = ast.children;
+  return {
+    ast: { ...ast, children: ast.children.filter((node) => !isModuleLine(node)) },
+    frontmatter: readHeader(first?.type === "yaml" ? first.value : ""),
+  };
+}
+
+/** Agents write such lines out of habit; there is nothing to bring in. */
+const isModuleLine = (node: RootContent) =>
+  node.type === "paragraph" &&
+  /^(import\s[\s\S]*["']|export\s+(default|const|let|function)\b)/.test(firstText(node));
+
+const firstText = ({ children: [first] }: Paragraph) => (first?.type === "text" ? first.value : "");
+
+export const isElement = (node: MdxNode): node is MdxElement =>
+  node.type === "mdxJsxFlowElement" || node.type === "mdxJsxTextElement";
+
+/** What an element is written with: an expression is its own text, and a bare name is an empty one. */
+export const attributesOf = (element: MdxElement): Readonly<Record<string, string>> =>
+  Object.fromEntries(
+    element.attributes.flatMap((attribute): [string, string][] => {
+      if (attribute.type !== "mdxJsxAttribute") return [];
+      const { name, value } = attribute;
+      return [[name, typeof value === "string" ? value : (value?.value ?? "")]];
+    }),
+  );
