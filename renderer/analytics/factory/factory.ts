@@ -1,3 +1,5 @@
+import type { Platform } from "../../foundation/platform/platform";
+
 /** A view or report that ships with the application and is written into every company's folder. */
 export interface FactoryRow {
   /** Its file's name without the ending. */
@@ -7,11 +9,26 @@ export interface FactoryRow {
   readonly content: string;
 }
 
+/** How pages reach the files of a company's folder. */
+export type FilePlatform = Pick<
+  Platform,
+  "readTextFile" | "writeTextFile" | "deleteFile" | "listDir"
+>;
+
 export type AnalyticsDirectory = "views" | "reports";
 
-const factory: Readonly<Record<AnalyticsDirectory, readonly FactoryRow[]>> = {
-  views: [],
-  reports: [],
-};
+/** Of the views, as a new company's list shows them. */
+export const FACTORY_FOLDER_ORDER = [
+  "Pilotage",
+  "Pièces & Saisie",
+  "Comptabilité",
+  "Fiscal",
+] as const;
 
-export const getFactoryList = (directory: AnalyticsDirectory) => factory[directory];
+/** Their texts are long, and a window's first picture does without them. */
+export async function loadFactoryRows(
+  directory: AnalyticsDirectory,
+): Promise<readonly FactoryRow[]> {
+  const { FACTORY_REPORTS, FACTORY_VIEWS } = await import("./documents");
+  return directory === "views" ? FACTORY_VIEWS : FACTORY_REPORTS;
+}

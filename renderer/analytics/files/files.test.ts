@@ -1,31 +1,11 @@
 import { expect, test, vi } from "vitest";
-import { AnalyticsFiles, analyticsDisplayTitle, type FilePlatform } from "./files";
+import { folderInMemory } from "../testing/folder";
+import { AnalyticsFiles, analyticsDisplayTitle } from "./files";
 import { readFrontmatter, setFrontmatterField } from "./frontmatter";
 import { applyFolderOrder, applyOrder, byFolder, moveEntryInOrder } from "./order";
 
 const { showToast } = vi.hoisted(() => ({ showToast: vi.fn() }));
 vi.mock("../../kit/toast/toast", () => ({ showToast }));
-
-/** A working folder in memory. */
-function folderOf(files: Record<string, string>) {
-  const platform: FilePlatform = {
-    readTextFile: async (path) => files[path] ?? null,
-    writeTextFile: async (path, text) => {
-      files[path] = text;
-    },
-    deleteFile: async (path) => {
-      delete files[path];
-    },
-    listDir: async (folder) => {
-      const names = Object.keys(files)
-        .filter((path) => path.startsWith(`${folder}/`))
-        .map((path) => path.slice(folder.length + 1).split("/"));
-      const kinds = new Map(names.map(([name = "", ...rest]) => [name, rest.length > 0]));
-      return [...kinds].map(([name, is_dir]) => ({ name, path: `${folder}/${name}`, is_dir }));
-    },
-  };
-  return platform;
-}
 
 test("files are listed with their folder, renamed and moved without touching their text", async () => {
   const files: Record<string, string> = {
@@ -33,7 +13,7 @@ test("files are listed with their folder, renamed and moved without touching the
     "/c/views/Pilotage/b.mdx": "---\ntitle: [\n---\nabîmé",
     "/c/views/.order.json": '{"files":["views/Pilotage/b.mdx"],"folders":["Vide"],"own":1}',
   };
-  const views = new AnalyticsFiles(folderOf(files), "/c", "views");
+  const views = new AnalyticsFiles(folderInMemory(files), "/c", "views");
   const { entries, folders } = await views.scan();
   expect(entries.map(({ title, folder }) => [title, folder])).toEqual([
     ["Balance", ""],
@@ -64,7 +44,7 @@ test("a view that was written since it was listed keeps its new text when it is 
     "/c/views/a.mdx": "---\ntitle: A\n---\nAvant",
     "/c/views/b.mdx": "---\ntitle: B\n---\n",
   };
-  const views = new AnalyticsFiles(folderOf(files), "/c", "views");
+  const views = new AnalyticsFiles(folderInMemory(files), "/c", "views");
   const [a, b] = (await views.scan()).entries;
   if (!a || !b) throw new Error("No view was found.");
   files["/c/views/a.mdx"] = "---\ntitle: A\n---\nAprès";
@@ -75,13 +55,16 @@ test("a view that was written since it was listed keeps its new text when it is 
 
 test("orders that are changed at the same time are both kept", async () => {
   const files: Record<string, string> = {};
-  const views = new AnalyticsFiles(folderOf(files), "/c", "views");
+  const views = new AnalyticsFiles(folderInMemory(files), "/c", "views");
   await Promise.all([views.saveOrder({ files: ["a"] }), views.saveOrder({ folders: ["F"] })]);
   expect(await views.order()).toEqual({ files: ["a"], folders: ["F"] });
 });
 
 test("a folder that can't be kept is no silence", async () => {
-  const full = { ...folderOf({}), writeTextFile: () => Promise.reject(new Error("Disque plein")) };
+  const full = {
+    ...folderInMemory({}),
+    writeTextFile: () => Promise.reject(new Error("Disque plein")),
+  };
   await new AnalyticsFiles(full, "/c", "views").createFolder("Suivi");
   expect(showToast).toHaveBeenCalledWith(expect.objectContaining({ description: "Disque plein" }));
 });

@@ -1,9 +1,13 @@
 import type { ViewHeader } from "../../../platform/accounting/records/view-header";
-import type { Platform } from "../../foundation/platform/platform";
 import { errorText, isRecord } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { showToast } from "../../kit/toast/toast";
-import { type AnalyticsDirectory, type FactoryRow, getFactoryList } from "../factory/factory";
+import {
+  type AnalyticsDirectory,
+  type FactoryRow,
+  type FilePlatform,
+  loadFactoryRows,
+} from "../factory/factory";
 import { readFrontmatter, setFrontmatterField } from "./frontmatter";
 import type { AnalyticsOrder } from "./order";
 
@@ -20,11 +24,6 @@ export interface AnalyticsEntry {
   readonly content: string;
   readonly factory?: FactoryRow;
 }
-
-export type FilePlatform = Pick<
-  Platform,
-  "readTextFile" | "writeTextFile" | "deleteFile" | "listDir"
->;
 
 /** The files of one directory of a company: every change tells the screens that show them. */
 export class AnalyticsFiles {
@@ -129,7 +128,7 @@ export class AnalyticsFiles {
     const name = file.slice(0, -".mdx".length);
     const content =
       (await this.platform.readTextFile(`${this.workdir}/${path}`).catch(() => "")) ?? "";
-    const factory = getFactoryList(this.directory).find((row) => row.name === name);
+    const factory = (await loadFactoryRows(this.directory)).find((row) => row.name === name);
     const header = content ? await readFrontmatter(content).catch(() => undefined) : undefined;
     // A report whose text the agent still has to write isn't there yet.
     const isUnfinished = header?.type === "report" && /\{\/\*\s*placeholder:/.test(content);

@@ -1,4 +1,5 @@
 import { createResource, createSignal, onCleanup, onMount, Show } from "solid-js";
+import { provisionFactoryAnalyses } from "../../analytics/factory/provision";
 import type { Locale } from "../../foundation/language/locales";
 import { PlatformProvider } from "../../foundation/platform/context";
 import { createPlatform } from "../../foundation/platform/create-platform";
@@ -19,7 +20,7 @@ async function openLastBooks(platform: Platform) {
 /** Starts a window: the base at once, the interface when the desktop has answered. */
 export function Boot(props: { zoom: ReturnType<typeof createPageZoom> }) {
   const { api } = window;
-  const platform = createPlatform(api, props.zoom);
+  const platform = createPlatform(api, props.zoom, provisionFactoryAnalyses);
   const [locale, setLocale] = createSignal<Locale>();
 
   const [answers] = createResource(async (): Promise<BootAnswers> => {

@@ -46,12 +46,13 @@ beforeEach(() => {
 });
 
 /** A page's database service, and the companies whose pieces it watches. */
-function open() {
+function open(furnish = async (_directory: string) => {}) {
   const watched: string[] = [];
   const listeners: ((event: PostgresHealthEvent) => void)[] = [];
   const database = createCompanyDatabase({
     getCompanyWorkingDir: async (siren) => `/books/${siren}`,
     startPostgresServer: async () => "postgres://a",
+    furnish,
     checkAutoBackup: async () => false,
     startPiecesWatcher: async (siren) => {
       watched.push(siren);
@@ -87,6 +88,17 @@ test("a company's books open behind the tools of its folder", async () => {
     undefined,
     ["1"],
   ]);
+});
+
+test("a folder gets what ships before its books are told ready, which open without it too", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const seen: unknown[] = [];
+  const database = open(async (directory) => {
+    seen.push(directory, database.dbReady());
+    throw new Error("read-only");
+  });
+  await database.bootDatabase("1");
+  expect([...seen, database.dbReady()]).toEqual(["/books/1", undefined, true]);
 });
 
 test("books that don't answer are told in the signals, a missing server to the caller too", async () => {

@@ -21,7 +21,11 @@ const READY_LIMIT = 30_000;
 type DatabaseBridge = Pick<
   Api,
   "getCompanyWorkingDir" | "startPiecesWatcher" | "checkAutoBackup" | "onTolvoPostgresHealth"
-> & { startPostgresServer: Platform["startPostgresServer"] };
+> & {
+  startPostgresServer: Platform["startPostgresServer"];
+  /** Puts into a company's folder what ships with the application. */
+  furnish(directory: string): Promise<void>;
+};
 
 type CompanyDatabase = Pick<
   Platform,
@@ -83,7 +87,12 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     const told = setDatabase(dsn, directory);
     onStarted?.();
     await told;
-    return troubleOf(directory);
+    const trouble = await troubleOf(directory);
+    if (trouble !== undefined) return trouble;
+    await api.furnish(directory).catch((error) => {
+      console.warn("[bootDatabase] Failed to provision factory views:", error);
+    });
+    return undefined;
   }
 
   async function troubleOf(directory: string): Promise<string | undefined> {

@@ -25,7 +25,7 @@ function open(userAgent: string, answers: Partial<Api>, settings: Record<string,
     onTolvoPostgresHealth: () => () => {},
     ...answers,
   };
-  return createPlatform(api as Api, {} as ReturnType<typeof createPageZoom>);
+  return createPlatform(api as Api, {} as ReturnType<typeof createPageZoom>, async () => {});
 }
 
 test("the company worked on last is known, also from older releases, until it is deleted", async () => {

@@ -27,8 +27,11 @@ const toCompany = ({ workdir, ...entry }: CompanyEntry): Company => ({
 
 type Zoom = ReturnType<typeof createPageZoom>;
 
+/** Puts into the folder of a company that opens what ships with the application. */
+type Furnish = (api: Api, directory: string) => Promise<void>;
+
 /** The page's one road to the desktop; most members are the bridge's own. */
-export function createPlatform(api: Api, zoom: Zoom): Platform {
+export function createPlatform(api: Api, zoom: Zoom, furnish: Furnish): Platform {
   const os = detectOs(navigator.userAgent);
   const storage = createNamedStorages(api);
   const pickers = createPickers(api, os);
@@ -49,6 +52,7 @@ export function createPlatform(api: Api, zoom: Zoom): Platform {
     checkAutoBackup: api.checkAutoBackup,
     onTolvoPostgresHealth: api.onTolvoPostgresHealth,
     startPostgresServer,
+    furnish: (directory) => furnish(api, directory),
   });
 
   const updaterEnabled = () =>

@@ -1,4 +1,4 @@
-import { getFactoryList } from "../../../analytics/factory/factory";
+import type { FactoryRow } from "../../../analytics/factory/factory";
 import {
   type AnalyticsEntry,
   type AnalyticsFiles,
@@ -14,11 +14,11 @@ import { analyticsSections } from "./sections";
 export function DialogRestoreFactory(props: {
   files: AnalyticsFiles;
   entries: readonly AnalyticsEntry[];
+  factory: readonly FactoryRow[];
 }) {
   const dialog = useDialog();
-  const { directory } = props.files;
-  const { restore } = analyticsSections[directory];
-  const items = getFactoryList(directory)
+  const { restore } = analyticsSections[props.files.directory];
+  const items = props.factory
     .map((factory) => {
       const entry = props.entries.find(({ name }) => name === factory.name);
       return { factory, entry, status: entry ? entryStatus({ ...entry, factory }) : "deleted" };

@@ -1,5 +1,5 @@
 import { For, Show } from "solid-js";
-import type { AnalyticsDirectory } from "../../../analytics/factory/factory";
+import { type AnalyticsDirectory, loadFactoryRows } from "../../../analytics/factory/factory";
 import { type AnalyticsEntry, analyticsDisplayTitle } from "../../../analytics/files/files";
 import { IconPicker } from "../../../analytics/files/icon-picker";
 import { analyticsTab } from "../../../data/tabs";
@@ -173,9 +173,13 @@ export function createAnalyticsRows(input: {
             Nouveau dossier
           </DropdownMenu.Item>
           <DropdownMenu.Item
-            onSelect={() =>
-              dialog.show(() => <DialogRestoreFactory files={files} entries={listed().entries} />)
-            }
+            onSelect={async () => {
+              const factory = await loadFactoryRows(directory);
+              const { entries } = listed();
+              dialog.show(() => (
+                <DialogRestoreFactory files={files} entries={entries} factory={factory} />
+              ));
+            }}
           >
             {section.restore.menu}
           </DropdownMenu.Item>
