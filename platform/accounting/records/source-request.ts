@@ -3,7 +3,6 @@ import {
   dateColumn,
   fill,
   fillSql,
-  filtersIn,
   isBetween,
   isEqual,
   placeholdersIn,
@@ -87,35 +86,38 @@ function exerciseScope(context: SourceContext, periods: readonly KnownPeriod[]):
   return scopeOfPeriod(exercise ?? { periodId: exerciseId }, context.label ?? periodId);
 }
 
-export interface SourceScoping {
+interface SourceScoping {
   readonly scope: SourceScope;
   /** The column that the author named. */
   readonly named?: string;
-  /** Whether another context gives other rows. */
-  readonly followsContext: boolean;
   /** Whether the scope is worth telling above the rows. */
   readonly isShown: boolean;
   /** Whether the rows of all periods are one step away. */
   readonly canShowAll: boolean;
 }
 
+/** Whether a source looks at the exercise of what is worked on, which has to be known first. */
+export const readsExercise = ({ exercice = "", scope }: SourceAttributes): boolean =>
+  exercice !== "" && !exercice.endsWith(":all") && scope !== "period";
+
 /** By which days a source reads, when the session works on this. */
 export function scopingOf(
-  { sql = "", tool, params = "", exercice = "", scope }: SourceAttributes,
+  attributes: SourceAttributes,
   context: SourceContext,
   periods: readonly KnownPeriod[],
 ): SourceScoping {
-  const isOff = exercice.endsWith(":all");
-  const named = (!isOff && exercice) || undefined;
-  const hasDay = !isOff && Boolean(named ?? dateColumn(sql));
+  const { sql = "", tool, exercice = "" } = attributes;
   const isPeriod = context.kind === "period";
+  if (exercice.endsWith(":all")) {
+    return { scope: everything, isShown: Boolean(tool), canShowAll: false };
+  }
+  const isFound = !exercice && isPeriod && dateColumn(sql) !== undefined;
   const own = isPeriod ? scopeOfPeriod(context) : everything;
   return {
-    scope: named && scope !== "period" ? exerciseScope(context, periods) : own,
-    ...(named && { named }),
-    followsContext: Boolean(tool) || hasDay || placeholdersIn(sql + params).length > 0,
-    isShown: Boolean(tool ?? named) || (hasDay && isPeriod),
-    canShowAll: !tool && !named && hasDay && isPeriod,
+    scope: readsExercise(attributes) ? exerciseScope(context, periods) : own,
+    ...(exercice && { named: exercice }),
+    isShown: Boolean(tool || exercice) || isFound,
+    canShowAll: !tool && isFound,
   };
 }
 
@@ -150,20 +152,22 @@ export type SourceRequest =
       readonly params: Readonly<Record<string, ParameterValue>>;
     };
 
-/**
- * Views are drawn again whenever the books change, and anybody may have written them: they call what
- * only reads.
- */
+/** Tools that only read, with their actions. */
 export const readingTools: Readonly<Record<string, readonly string[]>> = {
   workflow_status: [],
   work_contexts: [],
   treasury_action: ["PROJECT"],
   ik_action: ["LIST_VEHICLES"],
+  od_manual_action: ["SUGGEST"],
 };
 
-const mayCall = (tool: string, action: string | undefined) => {
+/**
+ * Whether a view may call this by itself: anybody may have written it, and it is drawn again whenever the
+ * books change.
+ */
+export const isReading = (tool: string, action?: string): boolean => {
   const actions = Object.hasOwn(readingTools, tool) ? readingTools[tool] : undefined;
-  return action ? actions?.includes(action) : actions?.length === 0;
+  return (action ? actions?.includes(action) : actions?.length === 0) ?? false;
 };
 
 const refused = (reason: string): SourceRequest => ({ kind: "refused", reason });
@@ -172,8 +176,6 @@ export interface SourceSurroundings {
   readonly context: SourceContext;
   readonly periods: readonly KnownPeriod[];
   readonly filters: Values;
-  /** A report tells of its own period, whatever the session works on. */
-  readonly isReport?: boolean;
 }
 
 /** The values of what a report calls `{{name}}`; those without a period have fewer. */
@@ -207,23 +209,24 @@ function missingPlaceholder(text: string, values: Values): string | undefined {
   return "Placeholders {{…}} non résolus — sélectionnez une période de travail pour prévisualiser ce template.";
 }
 
-/** Pages, reports and the agent's checks ask by this alone, so that all show the same rows. */
+/** Pages and reports ask by this alone, so that both show the same rows. */
 export function sourceRequest(
   attributes: SourceAttributes,
-  { context, periods, filters, isReport = false }: SourceSurroundings,
+  { context, periods, filters }: SourceSurroundings,
 ): SourceRequest {
   const { sql = "", view, tool, action, required = "" } = attributes;
   const needed = required.split(",").map((name) => name.trim());
   if (needed.some((name) => name && !filters[name])) return { kind: "waiting" };
   const { scope, named } = scopingOf(attributes, context, periods);
-  const values = placeholderValues(scope);
+  const isUnscoped = attributes.exercice?.endsWith(":all") ?? false;
+  const values = placeholderValues(named ? scope : scopingOf({}, context, periods).scope);
   const missing = missingPlaceholder(`${sql} ${attributes.params ?? ""}`, values);
   if (missing) return refused(missing);
   const params = readParams(fill(attributes.params ?? "", values));
   const filled = Object.entries(filters).filter(([, value]) => value !== "");
 
   if (tool) {
-    if (!mayCall(tool, action)) {
+    if (!isReading(tool, action)) {
       return refused("Cette action ne peut pas être lancée depuis une vue.");
     }
     const given = {
@@ -235,14 +238,17 @@ export function sourceRequest(
   if (view) {
     const texts = Object.entries(params).map(([name, value]) => [name, String(value)]);
     const given: Values = Object.fromEntries([...texts, ...filled]);
-    const own = named || isReport ? inPeriod(given, scope) : given;
-    return { kind: "view", name: view, params: own };
+    // Without a name the tool chooses: in the whole company that is the latest exercise.
+    const isChosen = named || isUnscoped || scope.kind === "period";
+    return { kind: "view", name: view, params: isChosen ? inPeriod(given, scope) : given };
   }
   const explicit = (name: string) => String(params[name] || filters[name] || "");
   const statement = fillSql(plainStatement(sql), values, filters);
   const condition = conditionOf(scope, named, explicit);
-  if (!condition || attributes.exercice?.endsWith(":all")) return { kind: "query", sql: statement };
-  return { kind: "query", sql: restrict(statement, condition, named) };
+  return {
+    kind: "query",
+    sql: condition ? restrict(statement, condition, named) : statement,
+  };
 }
 
 /** Unless its parameters name a period themselves. */
@@ -266,7 +272,3 @@ function conditionOf(
   if (value) return isEqual(value);
   return from && to ? isBetween(from, to) : undefined;
 }
-
-/** A source begins with every filter that its statement names. */
-export const emptyFilters = ({ sql = "" }: SourceAttributes): Values =>
-  Object.fromEntries(filtersIn(sql).map((name) => [name, ""]));

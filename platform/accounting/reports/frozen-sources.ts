@@ -79,7 +79,7 @@ async function runSource(
   work: Work,
 ): Promise<Omit<DataBlock, "id">> {
   const filters = filtersOf(source);
-  const request = sourceRequest(attributesOf(source), { ...work, filters, isReport: true });
+  const request = sourceRequest(attributesOf(source), { ...work, filters });
   switch (request.kind) {
     case "waiting":
       return { columns: [], rows: [] };

@@ -1,4 +1,5 @@
 import { type Accessor, createContext, useContext } from "solid-js";
+import type { SourceContext } from "../../../platform/accounting/records/source-request";
 import type { ColumnKinds } from "../../../platform/accounting/records/table-page";
 import type { EntityConfig } from "../../forms/entities/entity-config";
 import type { Fields } from "../../foundation/values";
@@ -16,6 +17,7 @@ export interface MdxSourceData {
   readonly kinds: Accessor<ColumnKinds>;
   /** True for every run, and before the first one has ended: then there are no columns yet. */
   readonly loading: Accessor<boolean>;
+  /** Why it couldn't be read; the source says so itself, above its tags. */
   readonly error: Accessor<string | undefined>;
   readonly scopeInfo: Accessor<MdxScopeInfo | undefined>;
   readonly filters: Accessor<Readonly<Record<string, string>>>;
@@ -74,6 +76,8 @@ export const ReportDataCtx = createContext<ReportDataRegistry>();
 export const SourceStatusCtx = createContext<SourceStatusRegistry>();
 export const SourceScopeCtx = createContext<SourceScopeRegistry>();
 export const CrudCtx = createContext<MdxCrudContext>();
+/** What a template tells of, where that isn't what the session works on. */
+export const SourceWorkCtx = createContext<Accessor<SourceContext>>();
 
 export const useOptionalSource = () => useContext(SourceCtx);
 export const useOptionalReportData = () => useContext(ReportDataCtx);

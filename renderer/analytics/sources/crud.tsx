@@ -1,0 +1,97 @@
+import { isReading } from "../../../platform/accounting/records/source-request";
+import type {
+  EntityConfig,
+  EntityFieldConfig,
+  FieldWidget,
+  SelectOption,
+} from "../../forms/entities/entity-config";
+import { FIXED_ASSET_DEFAULTS_SQL } from "../../forms/entities/entity-configs-sql";
+import { EntityCrudDialog } from "../../forms/entities/entity-dialog";
+import type { Fields } from "../../foundation/values";
+import { isRecord, listOf, textOf } from "../../foundation/values";
+import { useDialog } from "../../kit/dialog/stack";
+import type { MdxCrudContext } from "./contexts";
+
+const widgets: readonly string[] = [
+  "text",
+  "number",
+  "date",
+  "select",
+  "select-dynamic",
+  "boolean",
+  "lines",
+] satisfies readonly FieldWidget[];
+
+const optionOf = (option: unknown): SelectOption => {
+  const { value, label } = isRecord(option) ? option : { value: option };
+  return { value: textOf(value), label: textOf(label, textOf(value)) };
+};
+
+/** A field as the view's author wrote it. */
+function fieldOf(field: Fields): EntityFieldConfig {
+  const { key, label, type, required, placeholder, mono, options, source, fields, min } = field;
+  const suggest = isRecord(field.suggest) ? field.suggest : undefined;
+  const { action = "", method } = suggest ?? {};
+  return {
+    key: textOf(key),
+    label: textOf(label, textOf(key)),
+    type: widgets.includes(String(type)) ? (type as FieldWidget) : "text",
+    required: Boolean(required),
+    mono: Boolean(mono),
+    ...(placeholder !== undefined && { placeholder: String(placeholder) }),
+    ...(Array.isArray(options) && { options: options.map(optionOf) }),
+    ...(source !== undefined && { source: String(source) }),
+    ...(Array.isArray(fields) && { fields: fields.filter(isRecord).map(fieldOf) }),
+    ...(typeof min === "number" && { min }),
+    // It is asked while one types: nothing that changes the books may answer.
+    ...(isReading(String(action), textOf(method)) && {
+      suggest: suggest as unknown as NonNullable<EntityFieldConfig["suggest"]>,
+    }),
+  };
+}
+
+/** The form of a view's records, from the header of its file; the tools check what it names. */
+export function buildEntityConfig(crud: Fields): EntityConfig {
+  const { entity, action, label, deletable, searchCompany } = crud;
+  const name = textOf(entity ?? action);
+  const defaults =
+    crud.defaultsQuery ?? (entity === "fixed_asset" ? FIXED_ASSET_DEFAULTS_SQL : undefined);
+  const config = {
+    ...(entity !== undefined && { entityType: String(entity) }),
+    ...(action !== undefined && { action: String(action), method: "CREATE" }),
+    label: textOf(
+      label,
+      name.replaceAll("_", " ").replace(/\b\w/g, (letter) => letter.toUpperCase()),
+    ),
+    fields: listOf(crud.fields).filter(isRecord).map(fieldOf),
+    deletable: deletable === true,
+    searchCompany: searchCompany === true,
+    ...((crud.preview ?? entity) === (crud.preview ? "depreciation" : "fixed_asset") && {
+      preview: "depreciation",
+    }),
+    ...(defaults !== undefined && { defaultsQuery: String(defaults) }),
+  };
+  return config as EntityConfig;
+}
+
+/** Tools that keep records written by hand: no other action may hide behind a view's form. */
+const formTools: readonly unknown[] = ["od_manual_action", "invoice_action", "ik_action"];
+
+/** Opens the forms of a source's records, when its view describes them. */
+export function createCrud(
+  crud: Fields | undefined,
+  refresh: () => void,
+): MdxCrudContext | undefined {
+  if (!crud || (crud.action !== undefined && !formTools.includes(crud.action))) return undefined;
+  const dialog = useDialog();
+  const config = buildEntityConfig(crud);
+  const open = (row?: Fields) =>
+    dialog.show(() => (
+      <EntityCrudDialog
+        config={config}
+        {...(row && { entityId: textOf(row.id), initialValues: row })}
+        onSuccess={refresh}
+      />
+    ));
+  return { config, openCreate: () => open(), openEdit: open, refresh };
+}

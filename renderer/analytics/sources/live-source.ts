@@ -1,0 +1,110 @@
+import { createMemo, createSignal, untrack, useContext } from "solid-js";
+import {
+  readsExercise,
+  type SourceAttributes,
+  type SourceRequest,
+  scopingOf,
+  sourceRequest,
+} from "../../../platform/accounting/records/source-request";
+import { filtersIn } from "../../../platform/accounting/records/source-sql";
+import { toldOrThrow } from "../../data/calls/answers";
+import { useDatabase } from "../../data/context";
+import type { Database } from "../../data/database";
+import { createReading } from "../../data/reading";
+import { type Fields, textOf } from "../../foundation/values";
+import { type MdxSourceData, SourceWorkCtx } from "./contexts";
+import { EXERCISES_SQL } from "./periods-sql";
+import { noTable, type SourceTable, tableOf } from "./source-table";
+
+interface LiveSource extends SourceAttributes {
+  readonly resultPath?: string;
+  readonly initialFilters?: Fields;
+}
+
+type Asked = Exclude<SourceRequest, { kind: "waiting" | "refused" }>;
+
+/** Configurations name tools and parameters that only the tools themselves can check. */
+type Any = never;
+
+async function ask({ mcpCall, callAction }: Database, request: Asked): Promise<object> {
+  switch (request.kind) {
+    case "query":
+      return toldOrThrow(await mcpCall("query", { sql: request.sql, limit: 0 }));
+    case "view":
+      return toldOrThrow(
+        await mcpCall("view", { name: request.name, params: request.params, limit: 0 }),
+      );
+    case "tool": {
+      const { tool, action, params } = request;
+      const answer = action
+        ? callAction(tool as Any, action as Any, params as Any)
+        : mcpCall(tool as Any, params as Any);
+      return toldOrThrow(await answer);
+    }
+  }
+}
+
+/** Asks the books what a source is written for, and again when they or its filters change. */
+export function createLiveSource(source: LiveSource) {
+  const database = useDatabase();
+  const ownWork = useContext(SourceWorkCtx);
+  const context = () => ownWork?.() ?? database.currentWorkContext();
+  const exercises = database.rows(() => (readsExercise(source) ? EXERCISES_SQL : undefined));
+  const scoping = createMemo(() => scopingOf(source, context(), exercises.value() ?? []));
+
+  const names = filtersIn(source.sql ?? "").map((name) => [name, ""]);
+  const given = Object.entries(source.initialFilters ?? {});
+  const [filters, setFilters] = createSignal<Readonly<Record<string, string>>>(
+    Object.fromEntries([...names, ...given.map(([name, value]) => [name, textOf(value)])]),
+  );
+  const request = createMemo((): SourceRequest => {
+    if (exercises.isWaiting()) return { kind: "waiting" };
+    return sourceRequest(source, {
+      context: context(),
+      periods: exercises.value() ?? [],
+      filters: filters(),
+    });
+  });
+  const asked = () => {
+    const wanted = request();
+    return wanted.kind === "waiting" || wanted.kind === "refused" ? undefined : wanted;
+  };
+  const { resultPath } = source;
+  const name = createMemo(() => asked() && JSON.stringify([asked(), resultPath]));
+  const reading = createReading(
+    () => database,
+    name,
+    async (books) => tableOf(await ask(books, untrack(asked) as Asked), resultPath),
+  );
+  // Former rows stay on show while others are read.
+  const table = createMemo<SourceTable>(
+    (before) => (asked() ? (reading.value() ?? before) : noTable),
+    noTable,
+  );
+  const data: MdxSourceData = {
+    columns: () => table().columns,
+    kinds: () => table().kinds,
+    rows: () => table().rows,
+    loading: () => exercises.isWaiting() || reading.isWaiting(),
+    error() {
+      const wanted = request();
+      return wanted.kind === "refused" ? wanted.reason : reading.failure();
+    },
+    scopeInfo() {
+      const { scope, isShown } = scoping();
+      const told = table().scope;
+      const { fallbackFromLabel } = scope;
+      if (told) return { ...(fallbackFromLabel && { fallbackFromLabel }), ...told };
+      return isShown ? scope : undefined;
+    },
+    filters,
+    setFilter: (key, value) => void setFilters((now) => ({ ...now, [key]: value })),
+    refresh: reading.retry,
+    initialFilters: Object.fromEntries(given.map(([key, value]) => [key, textOf(value)])),
+  };
+  return {
+    data,
+    isReady: () => request().kind !== "waiting" || exercises.isWaiting(),
+    canShowAll: () => scoping().canShowAll,
+  };
+}

@@ -1,0 +1,58 @@
+import { createMemo, createUniqueId, onCleanup, Show } from "solid-js";
+import { announce } from "../../foundation/window-events";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { type MdxScopeInfo, useOptionalSourceScope } from "./contexts";
+import { mdxSourceScopeKey } from "./scope-registry";
+import "./scope-banner.css";
+
+/** Tells what the rows below are limited to, once for all sources that share it. */
+export function ScopeBanner(props: {
+  readonly scope: MdxScopeInfo | undefined;
+  readonly canShowAll?: boolean;
+}) {
+  const registry = useOptionalSourceScope();
+  const owner = createUniqueId();
+  const shown = createMemo(() => {
+    const { scope } = props;
+    if (!scope) registry?.releaseSourceScope(owner);
+    const isOurs =
+      !registry || (scope && registry.claimSourceScope(mdxSourceScopeKey(scope), owner));
+    return isOurs ? scope : undefined;
+  });
+  onCleanup(() => registry?.releaseSourceScope(owner));
+  return (
+    <Show when={shown()}>
+      {(scope) => (
+        <p data-component="scope-banner">
+          <OutlineIcon name="circle-dot" size={14} />
+          <strong>
+            {scope().kind === "agent-snapshot"
+              ? "Instantané — données reçues par l'agent lors de cette recherche"
+              : "Scope"}
+          </strong>
+          <span>
+            {textOf(scope())}
+            <Show when={props.canShowAll}>
+              {" · "}
+              <button
+                type="button"
+                onClick={() => announce("tolvo-work-scope-switch", { kind: "global" })}
+              >
+                passer en contexte de travail global pour tout afficher
+              </button>
+            </Show>
+          </span>
+        </p>
+      )}
+    </Show>
+  );
+}
+
+const textOf = ({ label, dateFrom, dateTo, fallbackFromLabel }: MdxScopeInfo) =>
+  [
+    label,
+    dateFrom && dateTo && `${dateFrom} → ${dateTo}`,
+    fallbackFromLabel && `fallback depuis ${fallbackFromLabel}`,
+  ]
+    .filter(Boolean)
+    .join(" · ");

@@ -1,0 +1,75 @@
+import type { ColumnKinds } from "../../../platform/accounting/records/table-page";
+import { isRecord, listOf, recordOf, textOf } from "../../foundation/values";
+import type { CellValue, MdxScopeInfo, SourceRow } from "./contexts";
+
+/** What a source shows of an answer. */
+export interface SourceTable {
+  readonly columns: readonly string[];
+  readonly kinds: ColumnKinds;
+  readonly rows: readonly SourceRow[];
+  /** The scope that the tool says it used. */
+  readonly scope?: MdxScopeInfo;
+}
+
+export const noTable: SourceTable = { columns: [], kinds: {}, rows: [] };
+
+/** A list or a record inside a row is its own text. */
+const cellOf = (value: unknown): CellValue => {
+  if (value === undefined || value === null) return null;
+  return typeof value === "object" ? JSON.stringify(value) : (value as CellValue);
+};
+
+/** The part of an answer that a dotted path names: "arrears_summary.items". */
+const partAt = (answer: unknown, path: string): unknown =>
+  path
+    .split(".")
+    .filter((key) => key.trim())
+    .reduce((part, key) => {
+      const parts = Array.isArray(part) ? part : recordOf(part);
+      return Object.hasOwn(parts, key) ? (parts as Record<string, unknown>)[key] : undefined;
+    }, answer);
+
+export function tableOf(answer: object, path = ""): SourceTable {
+  const scope = scopeOf(recordOf(recordOf(answer).presentation));
+  return { ...noTable, ...readPart(partAt(answer, path)), ...(scope && { scope }) };
+}
+
+function readPart(part: unknown): Partial<SourceTable> {
+  if (part === undefined) return noTable;
+  if (Array.isArray(part)) return readRows(part);
+  if (!isRecord(part)) return { columns: ["value"], rows: [[cellOf(part)]] };
+  if (!Array.isArray(part.rows)) return readRows([part]);
+  const columns = listOf(part.columns).map(String);
+  return { ...readRows(part.rows, columns), kinds: recordOf(part.column_kinds) as ColumnKinds };
+}
+
+function readRows(rows: readonly unknown[], told: readonly string[] = []): Partial<SourceTable> {
+  const [first] = rows;
+  if (rows.length === 0) return { columns: told, rows: [] };
+  if (Array.isArray(first)) {
+    return { columns: told, rows: rows.map((row) => listOf(row).map(cellOf)) };
+  }
+  if (!isRecord(first)) return { columns: ["value"], rows: rows.map((value) => [cellOf(value)]) };
+  const records = rows.map(recordOf);
+  const columns = told.length > 0 ? told : [...new Set(records.flatMap(Object.keys))];
+  return { columns, rows: records.map((row) => columns.map((name) => cellOf(row[name]))) };
+}
+
+function scopeOf(presentation: Readonly<Record<string, unknown>>): MdxScopeInfo | undefined {
+  const { scope_label, scope_kind, scope_date_from, scope_date_to } = presentation;
+  if (!scope_label) return undefined;
+  const fallback = presentation.scope_fallback_from_label;
+  return {
+    kind: textOf(scope_kind, "period"),
+    label: String(scope_label),
+    ...(scope_date_from ? { dateFrom: String(scope_date_from) } : {}),
+    ...(scope_date_to ? { dateTo: String(scope_date_to) } : {}),
+    ...(fallback ? { fallbackFromLabel: String(fallback) } : {}),
+  };
+}
+
+/** Whether a cell tells something: zeros, blanks and "no" don't. */
+export function isMeaningfulCell(cell: unknown): boolean {
+  if (typeof cell !== "string") return Boolean(cell);
+  return cell.trim() !== "" && Number(cell) !== 0;
+}

@@ -1,0 +1,144 @@
+import { createEffect, createSignal, onCleanup, type ParentProps, Show } from "solid-js";
+import type { SourceAttributes } from "../../../platform/accounting/records/source-request";
+import type { ViewStepSnapshot } from "../../data/agent-views";
+import { Alert } from "../../forms/alert";
+import type { Fields } from "../../foundation/values";
+import {
+  CrudCtx,
+  type MdxCrudContext,
+  type MdxScopeInfo,
+  type MdxSourceData,
+  SourceCtx,
+  useOptionalReportData,
+  useOptionalSourceStatus,
+} from "./contexts";
+import { createCrud } from "./crud";
+import { createLiveSource } from "./live-source";
+import { ScopeBanner } from "./scope-banner";
+import { isMeaningfulCell, type SourceTable, tableOf } from "./source-table";
+
+interface SourceProps extends SourceAttributes {
+  /** The part of a tool's answer that holds the rows. */
+  readonly resultPath?: string;
+  /** How the records below are written, by the view's header. */
+  readonly crud?: Fields;
+  /** What whoever opened the view wants to see of it. */
+  readonly initialFilters?: Fields;
+  /** What the agent received: shown in place of the books. */
+  readonly agentSnapshot?: ViewStepSnapshot;
+  /** Its place among the sources of the view. */
+  readonly sourceIndex?: number;
+}
+
+/** Rows of the books for the tags inside. What it is written with stays as it is. */
+export function MdxSource(props: ParentProps<SourceProps>) {
+  const { agentSnapshot: snapshot } = props;
+  if (snapshot) {
+    const scope = { kind: "agent-snapshot", label: agentSnapshotCaption(snapshot) };
+    return (
+      <MdxStaticSource
+        data={tableOf(snapshot)}
+        scopeInfo={scope}
+        sourceIndex={props.sourceIndex}
+        isSnapshot
+      >
+        {props.children}
+      </MdxStaticSource>
+    );
+  }
+  const source = createLiveSource(props);
+  const crud = createCrud(props.crud, source.data.refresh);
+  return (
+    <SourceFrame {...source} crud={crud} sourceIndex={props.sourceIndex}>
+      {props.children}
+    </SourceFrame>
+  );
+}
+
+interface StaticSourceProps {
+  readonly data: Pick<SourceTable, "columns" | "rows"> & Partial<SourceTable>;
+  readonly scopeInfo?: MdxScopeInfo;
+  readonly sourceIndex?: number;
+  /** Rows that someone received are worth showing, whatever they hold. */
+  readonly isSnapshot?: boolean;
+}
+
+/** Rows that stand in the view itself. */
+export function MdxStaticSource(props: ParentProps<StaticSourceProps>) {
+  const [filters, setFilters] = createSignal<Readonly<Record<string, string>>>({});
+  const data: MdxSourceData = {
+    columns: () => props.data.columns,
+    rows: () => props.data.rows,
+    kinds: () => props.data.kinds ?? {},
+    loading: () => false,
+    error: () => undefined,
+    scopeInfo: () => props.scopeInfo,
+    filters,
+    setFilter: (name, value) => void setFilters((now) => ({ ...now, [name]: value })),
+    refresh: () => {},
+  };
+  return (
+    <SourceFrame data={data} isSnapshot={props.isSnapshot} sourceIndex={props.sourceIndex}>
+      {props.children}
+    </SourceFrame>
+  );
+}
+
+interface FrameProps {
+  readonly data: MdxSourceData;
+  readonly sourceIndex: number | undefined;
+  readonly isReady?: () => boolean;
+  readonly canShowAll?: () => boolean;
+  readonly isSnapshot?: boolean | undefined;
+  readonly crud?: MdxCrudContext | undefined;
+}
+
+function SourceFrame(props: ParentProps<FrameProps>) {
+  const { data, crud } = props;
+  publish(props);
+  return (
+    <CrudCtx.Provider value={crud}>
+      <SourceCtx.Provider value={data}>
+        <ScopeBanner scope={data.scopeInfo()} canShowAll={props.canShowAll?.() ?? false} />
+        <Show when={data.error()}>
+          {(error) => (
+            <Alert icon="triangle-alert" tone="critical" title="Erreur source">
+              {error()}
+            </Alert>
+          )}
+        </Show>
+        {props.children}
+      </SourceCtx.Provider>
+    </CrudCtx.Provider>
+  );
+}
+
+/** Tells the view how the source is doing, and leaves its rows for a PDF. */
+function publish({ data, sourceIndex: index, isReady = () => true, isSnapshot }: FrameProps) {
+  const report = useOptionalReportData();
+  const statuses = useOptionalSourceStatus();
+  if (index === undefined) return;
+  createEffect(() => {
+    const [columns, rows] = [data.columns(), data.rows()];
+    report?.register(index, columns.length > 0 ? { columns, rows } : undefined);
+  });
+  createEffect(() => {
+    const [loading, ready, error] = [data.loading(), isReady(), data.error()];
+    const isEmpty = () => !data.rows().some((row) => row.some(isMeaningfulCell));
+    statuses?.setSourceStatus(index, {
+      loading,
+      ready,
+      empty: !isSnapshot && !loading && !error && ready && isEmpty(),
+      ...(error && { error }),
+    });
+  });
+  onCleanup(() => statuses?.removeSourceStatus(index));
+}
+
+/** "Extrait : 50 lignes sur 120" */
+function agentSnapshotCaption({ rows, total, hasMore }: ViewStepSnapshot): string {
+  const count = rows.length;
+  const plural = count > 1 ? "s" : "";
+  if (!hasMore && (total ?? 0) <= count) return `${count} ligne${plural} reçue${plural}`;
+  return `Extrait : ${count} ligne${plural}${total === undefined ? "" : ` sur ${total}`}`;
+}
