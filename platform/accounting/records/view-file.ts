@@ -61,3 +61,9 @@ export const attributesOf = (element: MdxElement): Readonly<Record<string, strin
       return [[name, typeof value === "string" ? value : (value?.value ?? "")]];
     }),
   );
+
+/** Where a template waits for a text of the agent, with what it asks for. */
+export const markerPattern = /\{\/\*\s*placeholder:(\S+)\s*([\s\S]*?)\*\/\}/g;
+
+export const markersIn = (text: string): readonly string[] =>
+  Array.from(text.matchAll(markerPattern), ([, name = ""]) => name);

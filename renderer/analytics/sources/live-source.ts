@@ -10,7 +10,7 @@ import { filtersIn } from "../../../platform/accounting/records/source-sql";
 import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import type { Database } from "../../data/database";
-import { createReading } from "../../data/reading";
+import { createReading, readOnce } from "../../data/reading";
 import { type Fields, textOf } from "../../foundation/values";
 import { type MdxSourceData, SourceWorkCtx } from "./contexts";
 import { EXERCISES_SQL } from "./periods-sql";
@@ -74,7 +74,14 @@ export function createLiveSource(source: LiveSource) {
   const reading = createReading(
     () => database,
     name,
-    async (books) => tableOf(await ask(books, untrack(asked) as Asked), resultPath),
+    async (books) => {
+      const wanted = untrack(asked) as Asked;
+      const answer = () => ask(books, wanted);
+      // Views show one answer of a tool part by part.
+      const isShared = wanted.kind === "tool";
+      const told = isShared ? readOnce(books.directory, JSON.stringify(wanted), answer) : answer();
+      return tableOf(await told, resultPath);
+    },
   );
   // Former rows stay on show while others are read.
   const table = createMemo<SourceTable>(

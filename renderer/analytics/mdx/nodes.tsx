@@ -1,0 +1,253 @@
+import { ErrorBoundary, For, type JSX, Show } from "solid-js";
+import { fill } from "../../../platform/accounting/records/source-sql";
+import {
+  attributesOf,
+  isElement,
+  type MdxElement,
+  type MdxNode,
+  markerPattern,
+} from "../../../platform/accounting/records/view-file";
+import { Alert } from "../../forms/alert";
+import { errorText } from "../../foundation/values";
+import { announce } from "../../foundation/window-events";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { TolvoTag } from "../../kit/tag/tag";
+import { textOf, type ViewDrawing } from "./drawing";
+import { tags } from "./tags";
+
+interface Drawn<Node extends MdxNode = MdxNode> {
+  readonly node: Node;
+  readonly view: ViewDrawing;
+}
+
+type NodeOf<Type extends MdxNode["type"]> = Extract<MdxNode, { type: Type }>;
+
+/** Draws a view's text, with the tags in it. Nothing there is run, and only links lead out. */
+export const MdxNodes = (props: {
+  readonly nodes: readonly MdxNode[];
+  readonly view: ViewDrawing;
+}) => <For each={props.nodes}>{(node) => draw({ node, view: props.view })}</For>;
+
+function draw({ node, view }: Drawn): JSX.Element {
+  const inner = () => "children" in node && <MdxNodes nodes={node.children} view={view} />;
+  if (isElement(node)) return <Tag node={node} view={view} />;
+  switch (node.type) {
+    case "text":
+      return node.value;
+    case "heading":
+      return <Heading node={node} view={view} />;
+    case "paragraph":
+      return <p>{inner()}</p>;
+    case "strong":
+      return <strong>{inner()}</strong>;
+    case "emphasis":
+      return <em>{inner()}</em>;
+    case "inlineCode":
+      return <code>{node.value}</code>;
+    case "code":
+      return <pre>{node.value}</pre>;
+    case "blockquote":
+      return <blockquote>{inner()}</blockquote>;
+    case "list":
+      return node.ordered ? <ol start={node.start ?? 1}>{inner()}</ol> : <ul>{inner()}</ul>;
+    case "listItem":
+      return <li>{inner()}</li>;
+    case "break":
+      return <br />;
+    case "thematicBreak":
+      return <hr />;
+    case "table":
+      return <TextTable node={node} view={view} />;
+    case "link":
+      return <TextLink url={node.url}>{inner()}</TextLink>;
+    case "image":
+      // Others would tell somebody outside when the view is looked at.
+      return node.url.startsWith("data:image/") ? (
+        <img src={node.url} alt={node.alt ?? ""} />
+      ) : (
+        node.alt
+      );
+    case "mdxTextExpression":
+      return <>{placeholder(node.value, view)}</>;
+    case "mdxFlowExpression":
+      return <Marker text={`{${node.value}}`} view={view} />;
+    case "fault":
+      return (
+        <Alert icon="triangle-alert" tone="critical" title="Erreur de parsing">
+          {node.reason}
+        </Alert>
+      );
+    default:
+      return inner();
+  }
+}
+
+/** The value of `{{name}}`; any other expression says nothing. */
+function placeholder(expression: string, { values }: ViewDrawing): string {
+  const written = `{${expression}}`;
+  const text = fill(written, values());
+  return text === written ? "" : text;
+}
+
+function Heading(props: Drawn<NodeOf<"heading">>) {
+  const { node, view } = props;
+  const isInfo = (child: MdxNode) => isElement(child) && child.name === "Info";
+  const told = node.children.flatMap((child) =>
+    isElement(child) && child.name === "Info" ? [attributesOf(child)] : [],
+  );
+  const content = () => (
+    <MdxNodes nodes={node.children.filter((child) => !isInfo(child))} view={view} />
+  );
+  const isExplained =
+    view.header.type === "view" &&
+    (node.depth === 2 || node.depth === 3) &&
+    !told.some((info) => "hide" in info);
+  const prompt = () =>
+    told.find((info) => info.prompt)?.prompt ??
+    `Explique-moi la section « ${textOf(node)} » de la vue « ${view.header.title} ».`;
+  const more = () => (
+    <Show when={isExplained}>
+      <InfoButton prompt={prompt()} />
+    </Show>
+  );
+  switch (node.depth) {
+    case 1:
+      return <h1 class="tolvo-canon-page-title">{content()}</h1>;
+    case 2:
+      return (
+        <h2 class="tolvo-canon-section-title">
+          {content()}
+          {more()}
+        </h2>
+      );
+    case 3:
+      return (
+        <h3 class="tolvo-canon-section-title">
+          {content()}
+          {more()}
+        </h3>
+      );
+    case 4:
+      return <h4>{content()}</h4>;
+    case 5:
+      return <h5>{content()}</h5>;
+    case 6:
+      return <h6>{content()}</h6>;
+  }
+}
+
+const InfoButton = (props: { readonly prompt: string }) => (
+  <button
+    type="button"
+    data-slot="mdx-info"
+    title="Demander une explication à l'agent"
+    aria-label="Demander une explication à l'agent"
+    onClick={() => announce("tolvo-inject-prompt", { prompt: props.prompt })}
+  >
+    <OutlineIcon name="info" size={14} />
+  </button>
+);
+
+function TextTable(props: Drawn<NodeOf<"table">>) {
+  const { node, view } = props;
+  const [head, ...rows] = node.children;
+  return (
+    <div class="tolvo-table-container">
+      <table class="tolvo-table">
+        <thead>
+          <tr>
+            <For each={head?.children}>
+              {(cell) => (
+                <th>
+                  <MdxNodes nodes={cell.children} view={view} />
+                </th>
+              )}
+            </For>
+          </tr>
+        </thead>
+        <tbody>
+          <For each={rows}>
+            {(row) => (
+              <tr>
+                <For each={row.children}>
+                  {(cell) => (
+                    <td>
+                      <MdxNodes nodes={cell.children} view={view} />
+                    </td>
+                  )}
+                </For>
+              </tr>
+            )}
+          </For>
+        </tbody>
+      </table>
+    </div>
+  );
+}
+
+/** Agents write these files: an address of another kind could do more than lead somewhere. */
+const TextLink = (props: { readonly url: string; readonly children: JSX.Element }) => (
+  <Show when={/^(https?|mailto):/i.test(props.url)} fallback={props.children}>
+    <a
+      class="tolvo-canon-link external-link"
+      href={props.url}
+      target="_blank"
+      rel="noopener noreferrer"
+    >
+      {props.children}
+    </a>
+  </Show>
+);
+
+/** Where a template waits for a text of the agent. */
+function Marker(props: { readonly text: string; readonly view: ViewDrawing }) {
+  const [marker] = Array.from(props.text.matchAll(markerPattern));
+  const [, name, prompt = ""] = marker ?? [];
+  return (
+    <Show
+      when={name && props.view.header.type === "template"}
+      fallback={placeholder(props.text.slice(1, -1), props.view)}
+    >
+      <div class="tolvo-canon-alert" data-slot="mdx-marker" data-tone="warning">
+        <TolvoTag variant="warning">{`placeholder:${name}`}</TolvoTag>
+        <pre>{prompt.trim()}</pre>
+      </div>
+    </Show>
+  );
+}
+
+/** An attribute follows what its `{{name}}` stand for; a source fills in its own. */
+function liveAttributes(node: MdxElement, { values }: ViewDrawing) {
+  const written = attributesOf(node);
+  if (node.name === "Source") return written;
+  const live = Object.entries(written).map(([name, value]) => {
+    const get = () => fill(value, values());
+    return [name, value.includes("{{") ? { enumerable: true, get } : { enumerable: true, value }];
+  });
+  return Object.defineProperties({}, Object.fromEntries(live)) as typeof written;
+}
+
+function Tag(props: Drawn<MdxElement>) {
+  const { node, view } = props;
+  const inner = () => <MdxNodes nodes={node.children} view={view} />;
+  if (!node.name) return inner();
+  const tag = tags.get(node.name);
+  if (!tag) {
+    return (
+      <Alert icon="triangle-alert" tone="warning" title="Composant inconnu">
+        {`<${node.name}>`}
+      </Alert>
+    );
+  }
+  // One that fails leaves the others alone.
+  const failed = (error: unknown) => (
+    <Alert icon="triangle-alert" tone="critical" title={`<${node.name}> ne peut pas être affiché`}>
+      {errorText(error)}
+    </Alert>
+  );
+  return (
+    <ErrorBoundary fallback={failed}>
+      {tag({ element: node, attributes: liveAttributes(node, view), inner, view })}
+    </ErrorBoundary>
+  );
+}
