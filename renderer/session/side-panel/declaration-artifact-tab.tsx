@@ -7,9 +7,9 @@ import { DropdownMenu } from "../../kit/menu/menus";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { TolvoTag } from "../../kit/tag/tag";
 import { useFile } from "../../state/files/context";
+import { createShownFile } from "../../state/files/shown-file";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import { type Artifact, nextStep, readArtifact, stateBadge } from "./declaration-artifact";
-import { createShownFile } from "./shown-file";
 import "./declaration-artifact-tab.css";
 
 const steps = {

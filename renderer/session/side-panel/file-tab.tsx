@@ -5,12 +5,12 @@ import { PlaceState } from "../../kit/place-state/place-state";
 import { ScrollView } from "../../kit/scroll-view/scroll-view";
 import { showToast } from "../../kit/toast/toast";
 import { useFile } from "../../state/files/context";
+import { createShownFile } from "../../state/files/shown-file";
 import { sampledChecksum } from "../../viewers/file/cache-key";
 import type { FindHandle } from "../../viewers/find/file-find";
 import { useSessionDesk } from "../desk";
 import { createFileComments } from "./file-comments";
 import { createScrollKeeper } from "./scroll-keeper";
-import { createShownFile } from "./shown-file";
 
 /** A text file. What one says about its lines goes to the agent with the next prompt. */
 export function FileTab(props: { tab: string; path: string }) {

@@ -1,12 +1,12 @@
 import { createSignal, type JSX, Match, onMount, Switch } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { PlaceState } from "../../kit/place-state/place-state";
+import { createShownFile } from "../../state/files/shown-file";
 import { CsvViewer } from "../../viewers/csv/csv-viewer";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import { DeclarationArtifactTab } from "./declaration-artifact-tab";
 import type { OpenTab } from "./panel-tabs";
 import { PieceTab } from "./piece-tab";
-import { createShownFile } from "./shown-file";
 
 /** What the books know a file as. */
 type Record =

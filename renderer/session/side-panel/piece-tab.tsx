@@ -3,10 +3,10 @@ import { previewOf } from "../../../platform/agent-server/client/previews";
 import { useDatabase } from "../../data/context";
 import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
 import { docTab } from "../../data/tabs";
+import { createShownFile } from "../../state/files/shown-file";
 import { getFilename } from "../../sync/requests/path-names";
 import type { OpenTab } from "./panel-tabs";
 import { screens } from "./screens";
-import { createShownFile } from "./shown-file";
 
 /** Sources that were drawn from the legal entries file have no file of their own. */
 const WITHOUT_FILE = "internal://fec/";

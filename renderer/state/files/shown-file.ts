@@ -1,6 +1,6 @@
 import { createEffect, createMemo } from "solid-js";
 import type { FileContents } from "../../../platform/agent-server/client";
-import { useFile } from "../../state/files/context";
+import { useFile } from "./context";
 
 /**
  * A file as a screen shows it. What is shown stays while the file is read anew, when it is filed
