@@ -1,5 +1,9 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Answer } from "../../platform/accounting/core/tool";
+import type { ToolPresentation } from "../../platform/accounting/records/presentation";
 import { openTestBooks, type TestBooks } from "../../platform/accounting/testing/books";
+import { buildEpisodes } from "../../renderer/activity/episodes/episodes";
+import { collectEvents } from "../../renderer/activity/events/collect";
 import { companies } from "./companies";
 import { fillBooks } from "./index";
 import { BookKeeper } from "./keep-books";
@@ -8,9 +12,15 @@ import { tellStory } from "./story";
 
 const [company] = companies;
 let books: TestBooks;
+const answers: Answer[] = [];
 beforeAll(async () => {
   books = await openTestBooks(company.siren);
-  await fillBooks(books.call, { company, pieces: 36 });
+  const callTool: TestBooks["call"] = async (...call) => {
+    const answer = await books.call(...call);
+    if (answer.status === "OK") answers.push(answer);
+    return answer;
+  };
+  await fillBooks(callTool, { company, pieces: 36 });
 });
 afterAll(() => books.close());
 
@@ -22,6 +32,32 @@ test("the same number tells the same story, of as many pieces as asked", () => {
   for (const pieces of [12, 40, 900]) {
     expect(tell(pieces, 1).flatMap((month) => month.pieces)).toHaveLength(pieces);
   }
+});
+
+test("the activity tells every change in words that an owner knows", () => {
+  const calls = answers.map((answer) => {
+    const presentation = answer.presentation as ToolPresentation | undefined;
+    return {
+      ...{ status: "completed" as const, presentation },
+      mutations: presentation?._db_mutations ?? [],
+    };
+  });
+  const events = collectEvents(calls, () => undefined);
+  const changes = calls.flatMap(({ presentation }) => presentation?._correlation_id ?? []);
+  const told = events.flatMap((event) => event.changes.map(({ correlationId }) => correlationId));
+  expect(new Set(told)).toEqual(new Set(changes));
+
+  const lines = [
+    ...events.flatMap(({ title, done, detail, facts, effects }) => [
+      ...[title, done, detail ?? ""],
+      ...facts.map(({ text }) => text),
+      ...effects.map(({ label }) => label),
+    ]),
+    ...buildEpisodes(events).flatMap(({ title, summary }) => [title, summary]),
+  ];
+  const odd = /_|undefined|null|\[object|NaN|\b[A-Z]+_[A-Z]+|\b(pending|done|draft|open|closed)\b/;
+  expect(lines.filter((line) => odd.test(line) || line !== line.trim())).toEqual([]);
+  expect(lines.length).toBeGreaterThan(200);
 });
 
 const faults = `SELECT 'unbalanced' AS fault, id FROM journal_entry_header

@@ -2,7 +2,7 @@ import type { Request } from "../core/arguments";
 import type { Reader } from "../core/database";
 import type { Answer, Tool } from "../core/tool";
 import type { Activity, ActivityDomain, ActivityItem, ChangeAnswer } from "../records/changes";
-import { formatPlainAmount, toCents } from "../records/money";
+import { formatAmount, toCents } from "../records/money";
 import type { Effects } from "./effects";
 import type { Action } from "./history";
 import { mutationsOf } from "./mutations";
@@ -78,7 +78,7 @@ function activityOf(action: Action): Activity {
   const items = subjects.map((subject) => ({
     ...common,
     key: `${key}:${subject.entity_id}`,
-    detail: [subject.label, subject.detail, subject.amount && plainAmount(subject.amount)]
+    detail: [subject.label, subject.detail, subject.amount && formatAmount(toCents(subject.amount))]
       .filter(Boolean)
       .join(" · "),
     ...(subject.target && { target: subject.target }),
@@ -88,8 +88,4 @@ function activityOf(action: Action): Activity {
     label: domainLabels[domain],
     items: items.length > 0 ? items : [{ ...common, key: `${key}:` }],
   };
-}
-
-function plainAmount(decimal: string): string {
-  return formatPlainAmount(toCents(decimal));
 }

@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import type { Row } from "../core/recorded";
+import { monthLabel } from "../periods/calendar";
 import type { ActivityDomain } from "../records/changes";
 import { natureLabel } from "../records/labels";
 import { type Entity, withRows } from "./entities";
@@ -26,7 +27,7 @@ const principal: Readonly<Record<ActivityDomain, readonly string[]>> = {
   fiscal: ["fiscal_declaration", "qualification_rule", "fiscal_settings", "company"],
   workflow: ["period"],
   engagements: ["commitment", "fixed_asset"],
-  declarations: ["fiscal_declaration", "period"],
+  declarations: ["fiscal_declaration"],
 };
 
 const mostSubjects = 50;
@@ -47,6 +48,15 @@ export async function subjectsOf(
   });
 }
 
+/** A statement only has its bank's name, month after month. */
+function pieceName({ label, nature, doc_date }: Row): string {
+  const name = text(label) ?? natureLabel(nature);
+  const month = text(doc_date);
+  return nature === "RELEVE_BANCAIRE" && label && month
+    ? `Relevé ${name}, ${monthLabel(month)}`
+    : name;
+}
+
 type Description = Omit<Subject, "entity_type" | "entity_id">;
 
 interface Names {
@@ -56,7 +66,7 @@ interface Names {
 
 const describers: Readonly<Record<string, (row: Row, names: Names) => Description>> = {
   document: (row, { thirdParties }) => ({
-    label: text(row.label) ?? natureLabel(row.nature),
+    label: pieceName(row),
     ...optional("detail", thirdParties.get(row.third_party_id)),
     ...optional("amount", decimal(row.amount)),
     ...optional("date", text(row.doc_date)),

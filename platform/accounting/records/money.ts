@@ -53,18 +53,8 @@ const grouped = new Intl.NumberFormat("fr-FR", {
   minimumFractionDigits: 2,
   maximumFractionDigits: 2,
 });
-const ungrouped = new Intl.NumberFormat("fr-FR", {
-  minimumFractionDigits: 2,
-  maximumFractionDigits: 2,
-  useGrouping: false,
-});
 
 /** "1 234,56 €", for sentences. */
 export function formatAmount(amount: Cents): string {
   return `${grouped.format(toEuros(amount))}\u00a0€`;
-}
-
-/** "1234,56 €": the activity list cuts its texts at grouping blanks. */
-export function formatPlainAmount(amount: Cents): string {
-  return `${ungrouped.format(toEuros(amount))}\u00a0€`;
 }

@@ -460,7 +460,7 @@ const activityItem = z.object({
   label: text,
   detail: z
     .string()
-    .regex(/^(?!.*(?:[a-z]{2,4}_[0-9a-f]{32}|\d[ \u00a0\u202f]\d{3},))/)
+    .regex(/^(?!.*[a-z]{2,4}_[0-9a-f]{32})/)
     .optional(),
   status: z.enum(["ok", "warning", "blocked", "error"]),
   target: z

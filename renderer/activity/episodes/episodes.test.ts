@@ -1,0 +1,82 @@
+import { expect, test } from "vitest";
+import { collectEvents } from "../events/collect";
+import { type MadeCall, madeCalls } from "../testing/made-calls";
+import { buildEpisodes } from "./episodes";
+import { fiscalScopeOf } from "./scope";
+
+const piece = (id: number, more: Partial<MadeCall> = {}): MadeCall => ({
+  ...{ key: `document_action:IMPORT:doc_${id}`, label: "Pièce importée", detail: `Achat ${id}` },
+  ...{ target: `document://doc_${id}`, ...more },
+});
+const payment = (id: number, more: Partial<MadeCall> = {}): MadeCall => ({
+  ...{ key: `reconciliation_action:MATCH:rg_${id}`, label: "Rapprochement effectué" },
+  ...{ domain: "rapprochement", detail: `PRLV ${id} · -12,00 €`, target: "document://doc_9" },
+  ...more,
+});
+const ca3: MadeCall = {
+  ...{ key: "fiscal_action:PREPARE:decl_1", domain: "declarations", label: "Déclaration préparée" },
+  ...{ detail: "CA3", target: "declaration://per_10/CA3" },
+};
+
+const episodesOf = (...calls: readonly MadeCall[]) =>
+  buildEpisodes(collectEvents(madeCalls(...calls), (id) => id && "TVA octobre 2026"));
+
+test("a day's work is a few lines: the return first, then what is left to check", () => {
+  const open = { added: [["doc_2", "no_match"]] } as const;
+  const day = episodesOf(piece(1), piece(2, open), piece(3), payment(1), payment(2), ca3);
+  expect(day.map(({ title, summary, tone }) => [title, summary, tone])).toEqual([
+    ["Déclaration préparée", "CA3 — TVA octobre 2026 · mise à jour effectuée", "success"],
+    ["Pièces traitées", "Achat 2 · Achat 1 · 3 pièces traitées · 1 point à vérifier", "warning"],
+    [
+      "Rapprochements bancaires effectués",
+      "PRLV 1 · PRLV 2 · 2 rapprochements · mise à jour effectuée",
+      "success",
+    ],
+  ]);
+  expect(day.map(({ scope, target }) => [scope?.label, target])).toEqual([
+    ["CA3 octobre 2026", "declaration://per_10/CA3"],
+    [undefined, undefined],
+    [undefined, "document://doc_9"],
+  ]);
+});
+
+test.each<[string, MadeCall[], (readonly [title: string, events: number])[]]>([
+  [
+    "one purpose, whatever the records",
+    [
+      piece(1, { reason: "Achat du fonds" }),
+      { ...payment(1), domain: "banque", reason: "achat du fonds" },
+    ],
+    [["Dossier comptable traité", 2]],
+  ],
+  [
+    "reasons of one piece each",
+    [piece(1, { reason: "Facture de mars" }), piece(2, { reason: "Facture d’avril" })],
+    [["Pièces traitées", 2]],
+  ],
+  [
+    "expenses without receipt",
+    [piece(1), payment(2, { reason: "Justificatif perdu, accord du client" })],
+    [
+      ["Dépenses sans pièce traitées", 1],
+      ["Achat 1", 1],
+    ],
+  ],
+])("%s", (_, calls, episodes) => {
+  expect(episodesOf(...calls).map(({ title, events }) => [title, events.length])).toEqual(episodes);
+});
+
+test("a fault comes before all that went well", () => {
+  const [first] = episodesOf(payment(1), piece(1, { status: "blocked" }));
+  expect(first).toMatchObject({ tone: "critical", summary: "Pièce importée · point bloquant" });
+});
+
+test.each([
+  ["CA3 — TVA octobre 2026", "CA3 octobre 2026"],
+  ["Liquidation de TVA d’août 2026", "TVA août 2026"],
+  ["TVA de décembre 2024 et de janvier 2025", "TVA janvier 2025"],
+  ["Loyer d’octobre 2026", undefined],
+  ["TVA de l’atelier", undefined],
+])("%s is for %s", (text, label) => {
+  expect(fiscalScopeOf(text)?.label).toBe(label);
+});

@@ -1,0 +1,126 @@
+import { expect, test } from "vitest";
+import { type MadeCall, madeCalls } from "../testing/made-calls";
+import { collectEvents } from "./collect";
+
+const periodLabel = (id: string) => (id === "per_10" ? "TVA octobre 2026" : undefined);
+const eventsOf = (...calls: readonly MadeCall[]) => collectEvents(madeCalls(...calls), periodLabel);
+
+const piece = { id: "doc_1", label: "Forfait mobile", nature: "FACTURE_FOURNISSEUR" };
+const entry = { id: "jeh_1", label: "Mobile du Littoral", total_debit: 1236, document_id: "doc_1" };
+const target = "document://doc_1";
+const imported: MadeCall = {
+  ...{
+    key: "document_action:IMPORT:doc_1",
+    label: "Pièce importée",
+    detail: "Facture fournisseur",
+  },
+  ...{ target, reason: "Import des pièces déposées" },
+  rows: { document: [{ type: "insert", data: { id: "doc_1", stage: "pending" } }] },
+};
+const read: MadeCall = {
+  ...{ key: "document_action:ANNOTATE:doc_1", label: "Pièce annotée", target },
+  detail: "Forfait mobile · Mobile du Littoral · 1 236,00 €",
+  reason: "Import des pièces déposées",
+  rows: {
+    document: [{ type: "update", before: { id: "doc_1" }, data: { ...piece, amount: 1236 } }],
+    journal_entry_header: [{ type: "insert", data: { ...entry, decision: "PENDING" } }],
+  },
+  added: [
+    ["doc_1", "accounting_validation_pending"],
+    ["doc_1", "no_match"],
+  ],
+};
+const approved: MadeCall = {
+  ...{ key: "document_action:RESOLVE_BLOCKING:doc_1", label: "Pièce modifiée", target },
+  ...{ detail: "Forfait mobile · Mobile du Littoral · 1 236,00 €", reason: "Accord du gérant" },
+  rows: {
+    journal_entry_header: [{ type: "update", data: { ...entry, decision: "APPROVED" } }],
+  },
+  resolved: [["doc_1", "accounting_validation_pending"]],
+};
+
+test("all that was done to a piece is one event, which tells how it is now", () => {
+  expect(eventsOf(imported, read, approved)).toEqual([
+    {
+      ...{ key: "documents:doc_1", typology: "documents", target, isBlocked: false },
+      title: "Forfait mobile",
+      done: "Pièce importée, annotée, modifiée",
+      detail: "Mobile du Littoral · 1 236,00 €",
+      reasons: ["Import des pièces déposées", "Accord du gérant"],
+      facts: [
+        {
+          text: expect.stringMatching(/^Écriture validée · Mobile du Littoral · 1\s236,00\s€$/),
+          target: "document://doc_1#comptabilisation",
+        },
+      ],
+      effects: [expect.objectContaining({ kind: "added", label: "Aucune correspondance" })],
+      changes: ["act_0", "act_1", "act_2"].map((correlationId) => ({
+        ...{ correlationId, periodId: "per_1" },
+      })),
+    },
+  ]);
+});
+
+test("a payment leads to its statement, and to the piece that it pays", () => {
+  const statement = { id: "doc_9", label: "Banque du Port" };
+  const [, payment] = eventsOf(read, {
+    ...{ key: "reconciliation_action:MATCH:rg_1", domain: "rapprochement" },
+    ...{ label: "Rapprochement effectué", detail: "PRLV MOBILE · -1 236,00 €" },
+    target: "document://doc_9",
+    rows: {
+      document: [
+        { type: "update", before: { stage: "qualified" }, data: { ...piece, stage: "reconciled" } },
+        {
+          type: "update",
+          before: { stage: "pending" },
+          data: { ...statement, stage: "extracted" },
+        },
+      ],
+    },
+    resolved: [["doc_1", "no_match"]],
+  });
+  expect(payment).toMatchObject({
+    ...{ title: "PRLV MOBILE", detail: "−1 236,00 €", target: "document://doc_9", effects: [] },
+    facts: [
+      {
+        target,
+        text: expect.stringMatching(/^Forfait mobile · .*Statut : qualifiée → rapprochée$/),
+      },
+    ],
+  });
+});
+
+test.each<[string, Partial<MadeCall>, object]>([
+  [
+    "a return is named with its period and tells what is due",
+    {
+      ...{ key: "fiscal_action:PREPARE:decl_1", domain: "declarations", detail: "CA3" },
+      target: "declaration://per_10/CA3",
+      rows: { fiscal_declaration: [{ type: "insert", data: { id: "decl_1", payable: 1195 } }] },
+    },
+    {
+      title: "CA3 — TVA octobre 2026",
+      facts: [{ text: expect.stringMatching(/^1\s195,00\s€ à payer$/) }],
+    },
+  ],
+  [
+    "a change without a record is named by what was done",
+    { key: "period_action:CLOSE:", domain: "workflow", label: "Période clôturée" },
+    { title: "Période clôturée", detail: undefined },
+  ],
+  [
+    "a reason for machines is left out",
+    { reason: "Corrige third_party_id du document" },
+    { reasons: [] },
+  ],
+])("%s", (_, call, told) => {
+  const [event] = eventsOf({ key: "x:Y:1", label: "Fait", ...call });
+  expect(event).toMatchObject(told);
+});
+
+test("rows that were too many to list are counted", () => {
+  const [call] = madeCalls({ key: "document_action:ANNOTATE:doc_9", label: "Pièce annotée" });
+  const mutations = [{ table: "bank_transaction", inserts: 23, updates: 0, deletes: 0 }];
+  const [event] = collectEvents(call ? [{ ...call, mutations }] : [], periodLabel);
+  expect(event?.facts).toEqual([{ text: "23 mouvements bancaires ajoutés" }]);
+});

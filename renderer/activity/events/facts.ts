@@ -1,0 +1,131 @@
+import type { RowMutation, TableMutations } from "../../../platform/accounting/records/changes";
+import { formatDay, isDay } from "../../../platform/accounting/records/days";
+import { natureLabels } from "../../../platform/accounting/records/labels";
+import { type Fields, groupBy } from "../../foundation/values";
+import { formatAmount } from "../../tables/amount";
+import type { ActivityFact } from "../records";
+import { counted, joinParts, type Text } from "./text";
+
+type Show = (value: unknown) => Text;
+
+const text: Show = (value) => (value ? String(value) : undefined);
+const day: Show = (value) => (isDay(String(value)) ? formatDay(String(value)) : undefined);
+const money: Show = (value) =>
+  value === null || value === undefined ? undefined : `${formatAmount(value)}\u00a0€`;
+const words =
+  (labels: Fields): Show =>
+  (code) =>
+    text(labels[String(code)]);
+
+const nature = words(natureLabels);
+const stage = words({
+  draft: "brouillon",
+  pending: "à extraire",
+  extracted: "extraite",
+  qualified: "qualifiée",
+  validated: "validée",
+  accounting: "comptabilisée",
+  reconciled: "rapprochée",
+  posted: "comptabilisée",
+  done: "validée",
+  rejected: "rejetée",
+  reversed: "annulée",
+  cancelled: "annulée",
+});
+
+/** What people follow of a piece. */
+const pieceColumns: readonly (readonly [column: string, label: string, show: Show])[] = [
+  ["label", "Libellé", text],
+  ["nature", "Nature", nature],
+  ["doc_date", "Date", day],
+  ["due_date", "Échéance", day],
+  ["amount", "Montant", money],
+  ["stage", "Statut", stage],
+];
+
+const comparison = ({ before = {}, data }: RowMutation) =>
+  joinParts(
+    pieceColumns.map(([column, label, show]) => {
+      const [former, present] = [show(before[column]), show(data[column])];
+      return former !== present && `${label} : ${former ?? "vide"} → ${present ?? "vide"}`;
+    }),
+  );
+
+function entryVerb({ type, data }: RowMutation) {
+  if (type === "delete") return "Écriture supprimée";
+  if (data.decision === "APPROVED") return "Écriture validée";
+  return type === "insert" ? "Écriture préparée" : "Écriture modifiée";
+}
+
+function payable(amount: number) {
+  if (amount === 0) return undefined;
+  return amount > 0 ? `${money(amount)} à payer` : `Crédit de ${money(-amount)}`;
+}
+
+interface Table {
+  /** For rows that were too many to be listed. */
+  readonly added?: readonly [one: string, several: string];
+  tell?(change: RowMutation, isOwn: boolean): Text;
+  target?(row: Fields): Text;
+}
+
+/** The tables that people think of; what happened in the others follows from these. */
+const tables: Readonly<Record<string, Table>> = {
+  document: {
+    added: ["pièce ajoutée", "pièces ajoutées"],
+    tell: (change, isOwn) => {
+      const { label, nature: code } = change.data;
+      const changed = change.type === "update" && comparison(change);
+      return joinParts([!isOwn && (text(label) ?? nature(code)), changed]);
+    },
+    target: ({ id }) => `document://${id}`,
+  },
+  bank_transaction: { added: ["mouvement bancaire ajouté", "mouvements bancaires ajoutés"] },
+  journal_entry_header: {
+    added: ["écriture préparée", "écritures préparées"],
+    tell: (change, isOwn) => {
+      const { label, total_debit } = change.data;
+      return isOwn ? undefined : joinParts([entryVerb(change), text(label), money(total_debit)]);
+    },
+    target: ({ document_id: id }) => (id ? `document://${id}#comptabilisation` : undefined),
+  },
+  third_party: {
+    added: ["tiers ajouté", "tiers ajoutés"],
+    tell: ({ type, data }, isOwn) =>
+      type === "insert" && !isOwn ? `Tiers ajouté · ${data.name}` : undefined,
+  },
+  fiscal_declaration: { tell: ({ data }) => payable(Number(data.payable ?? 0)) },
+};
+
+/** From the first state of a row to its last one, over several calls. */
+function netChange(changes: readonly RowMutation[]): RowMutation | undefined {
+  const [first, last] = [changes[0], changes.at(-1)];
+  if (!first || !last || (first.type === "insert" && last.type === "delete")) return undefined;
+  if (first.type === "insert") return { type: "insert", data: last.data };
+  return { ...last, ...(first.before && { before: first.before }) };
+}
+
+/** What became of the rows that calls changed, beside the record that they were about. */
+export function factsOf(
+  mutations: readonly TableMutations[],
+  own: { readonly recordId: string; readonly target: Text },
+): ActivityFact[] {
+  const byTable = groupBy(mutations, ({ table }) => table);
+  return Object.entries(tables).flatMap(([name, { added, tell, target }]) => {
+    const told = byTable.get(name) ?? [];
+    const many = told.reduce((sum, { inserts, changes }) => sum + (changes ? 0 : inserts), 0);
+    const rows = groupBy(
+      told.flatMap(({ changes = [] }) => changes),
+      ({ data }) => String(data.id),
+    );
+    const facts = [...rows].flatMap(([id, changes]): ActivityFact[] => {
+      const change = netChange(changes);
+      const place = change && target?.(change.data);
+      // A payment opens its statement, which needn't be named again.
+      if (!change || (id !== own.recordId && place === own.target)) return [];
+      const line = tell?.(change, id === own.recordId);
+      return line ? [{ text: line, target: place === own.target ? undefined : place }] : [];
+    });
+    return added && many > 0 ? [{ text: counted(many, ...added) }, ...facts] : facts;
+  });
+}

@@ -1,0 +1,21 @@
+export type Text = string | undefined;
+
+/** Parts of one line; empty ones are left out. */
+export const joinParts = (parts: readonly (string | false | null | undefined)[]): Text =>
+  parts.filter(Boolean).join(" · ") || undefined;
+
+/** "1 pièce", "3 pièces". */
+export const counted = (count: number, one: string, several = `${one}s`) =>
+  `${count} ${count > 1 ? several : one}`;
+
+export const compact = (text: string) => text.replace(/\s+/g, " ").trim();
+
+/** For comparisons: no accents, no capitals, no double blanks. */
+export const plain = (text: string) =>
+  compact(text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase());
+
+const recordId = /\b[a-z]{2,5}_[\da-f]{32}\b/i;
+const columnName = /\b[a-z]+(?:_[a-z]+)+\b/;
+
+/** What agents write about the books' inside: ids of records, names of tables and columns. */
+export const isTechnical = (text: string) => recordId.test(text) || columnName.test(text);
