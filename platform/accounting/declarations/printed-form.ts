@@ -1,10 +1,11 @@
 import type { Section, Table, TableRow } from "../printing/document";
-import { columnLabel, inPrintedOrder, writtenAmount } from "../printing/form-columns";
+import { columnLabel, inPrintedOrder, writtenAmount } from "../records/form-columns";
 import { type FormCell, isFilled } from "./cells";
 
 function written({ amount, text_value, column }: FormCell): string {
   if (text_value) return text_value;
-  return column === "CHECKBOX" ? (amount ? "Oui" : "") : writtenAmount(amount);
+  if (column === "CHECKBOX") return amount ? "Oui" : "";
+  return writtenAmount(amount, column === "TAUX");
 }
 
 interface Line {
@@ -117,7 +118,7 @@ function tableOf(columns: readonly string[], rows: readonly TableRow[]): Table {
         (column) =>
           [
             { label: "", align: "right", quiet: true },
-            { label: column && columnLabel(column), align: "right" },
+            { label: guests.has(column) ? "" : columnLabel(column), align: "right" },
           ] as const,
       ),
     ],

@@ -1,6 +1,6 @@
 import type { Section, Table, TableRow } from "../printing/document";
-import { columnLabel, writtenAmount } from "../printing/form-columns";
 import { formatDay, isDay } from "../records/days";
+import { columnLabel, writtenAmount } from "../records/form-columns";
 import { add, noCents, toCents, toEuros } from "../records/money";
 import type { FormRow, PayloadSection } from "./pdf-payload";
 
@@ -127,7 +127,7 @@ function formLines(row: FormRow, columns: readonly string[], showCodes: boolean)
   const cells = columns.flatMap((column, index) => {
     const alone =
       index === columns.length - 1 ? (text_field?.value ?? (checkbox?.checked ? "Oui" : "")) : "";
-    const value = text_values[column] || writtenAmount(amounts[column]) || alone;
+    const value = text_values[column] || writtenAmount(amounts[column], column === "TAUX") || alone;
     return showCodes ? [pdf_codes[column] ?? "", value] : [value];
   });
   const parts = (row.sub_rows ?? []).map(({ label, pdf_code, amount, text_value, column }) => ({

@@ -1,0 +1,141 @@
+import { createMemo, createSignal, createUniqueId, For, type ParentProps, Show } from "solid-js";
+import { createStore } from "solid-js/store";
+import { persisted } from "../../foundation/storage/persisted";
+import { Persist } from "../../foundation/storage/targets";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { useSource } from "../sources/contexts";
+import { SourceContent } from "../sources/source-content";
+import { toFormBlocks } from "./blocks";
+import { FootnotesCtx } from "./form-label";
+import { applyFormOptions, type FormAttributes, formOptions } from "./form-options";
+import { FormPanelTable } from "./form-panel";
+import { groupFormRows } from "./form-rows";
+import { toPanels } from "./panels";
+import { countLines, findBlocks, footnotesIn } from "./visible-blocks";
+import "./form-table.css";
+
+export interface FormTableProps extends ParentProps<FormAttributes> {
+  /** "false" leaves the search out. */
+  readonly search?: string | undefined;
+  /** False leaves it to `hideEmpty` alone whether empty lines are shown. */
+  readonly hideEmptyToggle?: boolean | undefined;
+}
+
+/** An official form as it is printed, from the cells of the source around it. */
+export function MdxFormTable(props: FormTableProps) {
+  const source = useSource();
+  const id = createUniqueId();
+  const [search, setSearch] = createSignal("");
+  // One choice for all forms.
+  const [display, setDisplay] = persisted(
+    Persist.global("tolvo.form-table.display.v1"),
+    createStore<{ hideEmpty: boolean | null }>({ hideEmpty: null }),
+  );
+  const hasToggle = () => props.hideEmptyToggle !== false;
+  const options = createMemo(() => {
+    const given = formOptions(props);
+    const chosen = hasToggle() ? display.hideEmpty : null;
+    return { ...given, hidesEmpty: chosen ?? given.hidesEmpty };
+  });
+
+  // Most changes of the books don't touch this form: it isn't drawn again then.
+  const cells = createMemo(() => [source.columns(), source.rows()] as const, undefined, {
+    equals: (one, other) => JSON.stringify(one) === JSON.stringify(other),
+  });
+  const form = createMemo(() => groupFormRows(...cells()));
+  const blocksOf = (hidesEmpty: boolean) =>
+    toFormBlocks(applyFormOptions(form(), { ...options(), hidesEmpty }).rows);
+  const blocks = createMemo(() => findBlocks(blocksOf(options().hidesEmpty), search()));
+  const allFootnotes = createMemo(() => footnotesIn(blocksOf(false)));
+  const footnotes = createMemo(() => {
+    const shown = footnotesIn(blocks());
+    return {
+      shown,
+      hidden: new Set([...allFootnotes()].filter((number) => !shown.has(number))),
+      anchorOf: (number: number) => `${id}-renvoi-${number}`,
+    };
+  });
+  const panels = createMemo(() => toPanels(blocks()));
+  const count = createMemo(() => countLines(blocks()));
+  const mostColumns = () =>
+    Math.max(1, ...panels().map(({ block }) => ("columns" in block ? block.columns.length : 1)));
+
+  const showsSearch = () => props.search !== "false";
+  const isSearching = () => search().trim() !== "";
+  const message = () => {
+    if (isSearching()) return "Aucun résultat";
+    return source.rows().length === 0 ? "Sélectionnez un formulaire ci-dessus" : "Aucune donnée";
+  };
+
+  return (
+    <div class="form-table" data-form-table-root lang="fr">
+      <SourceContent source={source}>
+        <Show when={showsSearch() || hasToggle() || props.children}>
+          <div class="form-table-toolbar">
+            <Show when={showsSearch()}>
+              <OutlineIcon name="search" />
+              <input
+                type="search"
+                placeholder="Rechercher..."
+                aria-label="Rechercher..."
+                value={search()}
+                onInput={(event) => setSearch(event.currentTarget.value)}
+              />
+            </Show>
+            <output>
+              {count()} ligne{count() === 1 ? "" : "s"}
+            </output>
+            <Show when={isSearching()}>
+              <button
+                type="button"
+                class="tolvo-canon-btn"
+                data-variant="ghost"
+                data-size="compact"
+                onClick={() => setSearch("")}
+              >
+                Réinitialiser
+              </button>
+            </Show>
+            <Show when={hasToggle()}>
+              <button
+                type="button"
+                class="tolvo-canon-btn"
+                data-variant={options().hidesEmpty ? "secondary" : "ghost"}
+                data-size="compact"
+                aria-pressed={options().hidesEmpty}
+                onClick={() => setDisplay("hideEmpty", !options().hidesEmpty)}
+              >
+                Masquer les lignes vides
+              </button>
+            </Show>
+            {props.children}
+          </div>
+        </Show>
+        <Show
+          when={panels().length > 0}
+          fallback={
+            <p class="form-table-message" role="status">
+              {message()}
+            </p>
+          }
+        >
+          <div class="form-table-scroll tolvo-scroll-fade">
+            <div style={{ "--columns": mostColumns() }}>
+              <FootnotesCtx.Provider value={footnotes}>
+                <For each={panels()}>
+                  {(panel) => (
+                    <FormPanelTable
+                      panel={panel}
+                      showsBoxes={options().showsBoxes}
+                      hasAmounts={form().hasAmounts}
+                    />
+                  )}
+                </For>
+              </FootnotesCtx.Provider>
+            </div>
+          </div>
+        </Show>
+      </SourceContent>
+    </div>
+  );
+}
