@@ -40,6 +40,15 @@ test("a session keeps its period when the user goes on to another company", asyn
   expect(scope.context()).toMatchObject({ label: "TVA novembre 2026" });
 });
 
+test("the next session keeps the period that was chosen for it", async () => {
+  const { state } = await openDesk("");
+  const { scope } = state;
+  await vi.waitFor(() => expect(scope.restoring()).toBe(false));
+  await scope.switchTo({ kind: "period", periodId: "november" });
+  await vi.waitFor(() => expect(scope.restoring()).toBe(false));
+  expect(scope.selectedPeriodId()).toBe("november");
+});
+
 test.each([
   ["november", "the period that its record holds", "november"],
   ["december", "the whole company where its period is gone, which its record then says", null],

@@ -49,7 +49,7 @@ export function createSessionScope(
     return sessionID ? stored.read(sessionID) : { status: "resolved" as const, context: forNext() };
   });
   /** The record of a session, or of its parent, takes a moment to be known. */
-  const isKnown = () => kept().status !== "pending";
+  const isKnown = createMemo(() => kept().status !== "pending");
   const context = createMemo<WorkContext>(
     () => {
       const found = kept();
