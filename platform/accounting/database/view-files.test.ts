@@ -1,0 +1,304 @@
+/// <reference types="vite/client" />
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { FACTORY_REPORTS, FACTORY_VIEWS } from "../../../renderer/analytics/factory/documents";
+import { parseMdxBadgeSpec } from "../../../renderer/analytics/sources/badges";
+import {
+  toWorkContextOptions,
+  type WorkContextOption,
+} from "../../../renderer/data/work-context/options";
+import { companies } from "../../../scripts/company/companies";
+import { fillBooks } from "../../../scripts/company/index";
+import { Database } from "../core/database";
+import { toCents, toEuros, total } from "../records/money";
+import { type SourceContext, sourceRequest } from "../records/source-request";
+import { attributesOf, isElement, type MdxNode, parseMdx } from "../records/view-file";
+import { openTestBooks, type TestBooks } from "../testing/books";
+import { book } from "./testing/ledger";
+
+// Each company gets these files. No type check sees their SQL, nor the columns that their tables,
+// figures and charts name.
+const files = [...FACTORY_VIEWS, ...FACTORY_REPORTS].map((file) => ({
+  name: file.name,
+  ...parseMdx(file.content),
+}));
+const documents = new Map(files.map(({ name, ast }) => [name, tagsIn(ast.children)]));
+
+interface Tag {
+  readonly name: string;
+  readonly attributes: Readonly<Record<string, string>>;
+  readonly inner: readonly Tag[];
+}
+
+function tagsIn(nodes: readonly MdxNode[]): Tag[] {
+  return nodes.flatMap((node): Tag[] => {
+    const inner = "children" in node ? tagsIn(node.children) : [];
+    if (!isElement(node)) return inner;
+    return [{ name: node.name ?? "", attributes: attributesOf(node), inner }];
+  });
+}
+const withInner = (tags: readonly Tag[]): Tag[] =>
+  tags.flatMap((tag) => [tag, ...withInner(tag.inner)]);
+
+type Row = Readonly<Record<string, unknown>>;
+interface Answered {
+  readonly source: Tag;
+  readonly columns: readonly string[];
+  readonly rows: readonly Row[];
+}
+
+let books: TestBooks;
+let periods: WorkContextOption[];
+const open = async () => {
+  books = await openTestBooks(companies[0].siren);
+};
+const close = () => books.close();
+
+async function readPeriods() {
+  const { contexts } = await books.done("work_contexts", { include_closed: true });
+  periods = toWorkContextOptions(contexts as unknown[]);
+}
+
+/** Everything that a file shows to a session which works on this. */
+async function read(name: string, context: SourceContext): Promise<Answered[]> {
+  const sources = withInner(documents.get(name) ?? []).filter((tag) => tag.name === "Source");
+  const filters = { form_code: "2033B" };
+  return Promise.all(
+    sources.map(async (source): Promise<Answered> => {
+      const request = sourceRequest(source.attributes, { context, periods, filters });
+      switch (request.kind) {
+        case "query": {
+          const { columns, rows } = await books.done("query", { sql: request.sql, limit: 0 });
+          return { source, columns: columns as string[], rows: rows as Row[] };
+        }
+        case "view": {
+          const { columns, rows } = await books.done("view", { ...request, limit: 0 });
+          return { source, columns: columns as string[], rows: rows as Row[] };
+        }
+        case "tool": {
+          const { action, params } = request;
+          const answer: unknown = await books.done(request.tool, { action, params });
+          const path = source.attributes.resultPath?.split(".") ?? [];
+          const found = path.reduce((part, key) => (part as Row)[key], answer);
+          const rows = [found].flat() as Row[];
+          return { source, columns: Object.keys(rows[0] ?? {}), rows };
+        }
+        default:
+          throw new Error(`${name}: ${JSON.stringify(request)}`);
+      }
+    }),
+  );
+}
+
+/** Attributes that name columns, by tag. */
+const reading: Readonly<Record<string, readonly string[]>> = {
+  Metric: ["value", "compareValue"],
+  Alert: ["value"],
+  Progress: ["value", "max"],
+  Timeline: ["date", "title", "value", "status"],
+  PivotTable: ["rows", "columns", "values"],
+  BarChart: ["x", "y"],
+  LineChart: ["x", "y"],
+  PieChart: ["x", "y"],
+  Table: ["columns", "childColumns", "sort", "groupBy", "groupAgg", "footer"],
+};
+
+function columnsNamedIn({ name, attributes }: Tag): string[] {
+  const { link = "", rules = "" } = attributes;
+  const lists = (reading[name] ?? []).flatMap((key) =>
+    (attributes[key] ?? "").replace(/^(sum|prefix):/, "").split(/[,+]/),
+  );
+  return [
+    ...lists.map((one) => one.split(":")[0]?.trim() ?? ""),
+    ...Array.from(link.matchAll(/\{(\w+)\}/g), ([, column = ""]) => column),
+    ...rules.split(";").map((rule) => rule.split(/[<>=!]/)[0]?.trim() ?? ""),
+  ].filter(Boolean);
+}
+
+/** Columns that a file shows and its books don't have, and codes that no badge gives a name. */
+function faultsOf({ source, columns, rows }: Answered): string[] {
+  // What a tool answers has columns only with its rows.
+  if (columns.length === 0) return [];
+  return withInner(source.inner).flatMap((tag) => {
+    const badges = parseMdxBadgeSpec(tag.attributes.badges ?? "");
+    const { columns: shown = "", childColumns = "" } = tag.attributes;
+    const coded = Array.from(`${shown},${childColumns}`.matchAll(/(\w+):[^:,+]*:badge/g));
+    return [
+      ...columnsNamedIn(tag).filter((column) => !columns.includes(column)),
+      ...coded.flatMap(([, column = ""]) => {
+        const codes = new Set(rows.map((row) => String(row[column] ?? "")));
+        codes.delete("");
+        return [...codes].filter((code) => !badges.get(column)?.has(code));
+      }),
+    ];
+  });
+}
+
+async function checkAll(context: SourceContext) {
+  const found: string[] = [];
+  for (const name of documents.keys()) {
+    // Templates are filled for a period.
+    if (context.kind === "global" && name.endsWith(".template")) continue;
+    for (const answered of await read(name, context)) {
+      found.push(...faultsOf(answered).map((fault) => `${name}: ${fault}`));
+    }
+  }
+  expect(found).toEqual([]);
+}
+
+const everything: SourceContext = { kind: "global" };
+const contextOf = (period: WorkContextOption | undefined): SourceContext => {
+  if (!period) throw new Error("There is no such period.");
+  return { ...period, kind: "period" };
+};
+
+/** The statements behind the choices of a form. */
+const choicesIn = (form: unknown): string[] =>
+  typeof form !== "object" || form === null
+    ? []
+    : Object.entries(form).flatMap(([key, part]) =>
+        key === "source" ? [String(part)] : choicesIn(part),
+      );
+
+/** The first row of the first source that has this column. */
+async function figures(name: string, column: string, context: SourceContext): Promise<Row> {
+  const answers = await read(name, context);
+  return answers.find(({ columns }) => columns.includes(column))?.rows[0] ?? {};
+}
+
+describe("in the books that the tools keep", () => {
+  beforeAll(open);
+  afterAll(close);
+
+  test("every file opens before anything is there", async () => {
+    await readPeriods();
+    await checkAll(everything);
+  });
+
+  test("forms and filters find their choices", async () => {
+    const filters = [...documents.values()]
+      .flatMap(withInner)
+      .filter(({ name }) => name === "Filter");
+    const statements = [
+      ...filters.map(({ attributes }) => attributes.sql),
+      ...files.flatMap(({ frontmatter }) => choicesIn(frontmatter.crud)),
+    ];
+    expect(statements).toHaveLength(9);
+    for (const sql of statements) {
+      expect((await books.done("query", { sql })).columns).toEqual(["value", "label"]);
+    }
+  });
+
+  test("every file finds its columns, names its codes and agrees with the balance", async () => {
+    await fillBooks(books.call, { company: companies[0], pieces: 14 });
+    await readPeriods();
+    const exercise = contextOf(periods.find(({ periodType }) => periodType === "EXERCICE"));
+    const month = contextOf(periods.find(({ periodType }) => periodType === "TVA"));
+    for (const context of [everything, exercise, month]) await checkAll(context);
+
+    const [balance] = await read("balance", exercise);
+    const held = (accounts: RegExp) =>
+      toEuros(
+        total(
+          balance?.rows.map(({ code, solde }) =>
+            accounts.test(String(code)) ? Number(solde) : 0,
+          ) ?? [],
+        ),
+      );
+    const earned = -held(/^[67]/);
+    expect(earned).not.toBe(0);
+    const told = await Promise.all([
+      figures("sante-entreprise", "ca", exercise),
+      figures("rentabilite-marge", "marge_brute", exercise),
+      figures("remuneration-dirigeant", "compte_courant", exercise),
+      figures("is-resultat-fiscal", "dette_is", exercise),
+      figures("prevision-impots-charges", "dette_sociale", exercise),
+      figures("situation.template", "tresorerie", exercise),
+    ]);
+    expect(told).toMatchObject([
+      { ca: -held(/^7/), charges: held(/^6/), resultat: earned, tresorerie: held(/^512/) },
+      { ventes: -held(/^70/), achats_directs: held(/^60/), resultat: earned },
+      { tresorerie: held(/^512/), remuneration_versee: held(/^64[14]/), resultat: earned },
+      { produits: -held(/^7/), charges: held(/^6/), dette_is: 0 - held(/^444/) },
+      { dette_fiscale: -held(/^44/), dette_sociale: 0 - held(/^43/) },
+      { ca: -held(/^7/), resultat: earned, tresorerie: held(/^512/) },
+    ]);
+  });
+});
+
+describe("in books of ten years", () => {
+  const now = new Date().getFullYear();
+  const years = Array.from({ length: 10 }, (_, index) => now - 9 + index);
+
+  beforeAll(async () => {
+    await open();
+    const database = new Database(books.address);
+    await database.write(async (tx) => {
+      for (const year of years) {
+        const exercise = `per_${year}`;
+        await tx.run(
+          `INSERT INTO period (id, type, start_date, end_date) VALUES
+             ($1, 'EXERCICE', ($2 || '-01-01')::date, ($2 || '-12-31')::date),
+             ('tva_' || $2, 'TVA', ($2 || '-03-01')::date, ($2 || '-03-31')::date)`,
+          [exercise, `${year}`],
+        );
+        const document = await tx.insert("document", {
+          nature: "OD",
+          stage: "done",
+          metadata: { type_od: "tva_liquidation" },
+        });
+        const enter = (day: string, lines: string, more: object = {}) =>
+          book(tx, { day: `${year}-${day}`, lines, exercise, ...more });
+        const before = 50 * years.indexOf(year);
+        // The last exercise has begun, and the one before it isn't closed yet.
+        if (before && year < now) {
+          await enter("01-01", `512 ${before}, 120 -${before}`, { journal: "AN" });
+        }
+        await enter("03-10", "411 120, 706 -100, 44571 -20");
+        await enter("03-12", "606 50, 44566 10, 401 -60");
+        await enter("03-31", "44571 20, 44566 -10, 44551 -10", { document });
+        await enter("04-02", "401 60, 512 60, 411 -120");
+        if (year < now) await enter("04-20", "44551 10, 512 -10");
+      }
+    });
+    await database.close();
+    await readPeriods();
+  });
+  afterAll(close);
+
+  const period = (id: string) => contextOf(periods.find(({ periodId }) => periodId === id));
+
+  test("every file opens", async () => {
+    await checkAll(everything);
+    await checkAll(period(`per_${now - 1}`));
+  });
+
+  test("balances count once, whatever was closed", async () => {
+    const told = await Promise.all([
+      figures("sante-entreprise", "tresorerie", everything),
+      figures("remuneration-dirigeant", "tresorerie", everything),
+      figures("remuneration-dirigeant", "tresorerie", period(`per_${now - 1}`)),
+      figures("prevision-impots-charges", "dette_fiscale", everything),
+      figures("situation.template", "tresorerie", period(`tva_${now - 1}`)),
+    ]);
+    expect(told).toMatchObject([
+      { ca: 100, tresorerie: 510, ca_n_1: 100, tresorerie_n_1: 450 },
+      { tresorerie: 510, resultat: 50 },
+      { tresorerie: 450, resultat: 50 },
+      { dette_fiscale: 10, tva_a_decaisser: 10 },
+      { ca: 100, tresorerie: 400 },
+    ]);
+  });
+
+  test("the tax of a month stays on show once it was settled", async () => {
+    const month = await figures("tva", "a_decaisser", period(`tva_${now}`));
+    expect(month).toEqual({ collectee: 20, deductible: 10, nette: 10, a_decaisser: 10 });
+  });
+
+  test("both sides of the balance sheet are equal", async () => {
+    const answers = await read("bilan-cr.template", period(`per_${now - 1}`));
+    const sides = answers
+      .slice(-2)
+      .map(({ rows }) => total(rows.map(({ solde }) => Number(solde))));
+    expect(sides).toEqual([toCents(450), toCents(450)]);
+  });
+});
