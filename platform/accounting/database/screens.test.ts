@@ -23,6 +23,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   buildTolvoPiecesQuery: [quarter],
   buildTolvoPiecesNavigatorQuery: [quarter, { kind: "global" }],
   payablePiecesSql: [120.5],
+  usualCategorySql: ["btx_1"],
   importedPiecesSql: [[{ sha256: "a".repeat(64) }]],
 };
 

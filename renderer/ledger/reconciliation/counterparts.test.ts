@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
-import { counterpartItems, counterpartKinds, counterpartLines, likelyPieces } from "./counterparts";
+import { counterpartItems, counterpartKinds, counterpartLines } from "./counterparts";
 import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
 
 const movement = {
@@ -12,22 +12,6 @@ const movement = {
 const piece = (id: string, more: Partial<PayablePiece>): PayablePiece => ({
   ...{ id, nature: "FACTURE_FOURNISSEUR", date: "2026-03-01", party: null, number: null },
   ...{ file: null, open: 120, is_foreign: false, sign: -1, ...more },
-});
-
-test("pieces are proposed by amount, then by name, and only those that this money can pay", () => {
-  const pieces = [
-    piece("named", { party: "SCI des Quais", open: 500 }),
-    piece("late", { date: "2026-09-01" }),
-    piece("near", {}),
-    piece("sale", { sign: 1 }),
-    piece("paid", { open: 0, party: "SCI des Quais" }),
-  ];
-  const found = likelyPieces(pieces, movement);
-  expect(found.map(({ value, amount }) => [value, amount])).toEqual([
-    ["near", 120],
-    ["late", 120],
-    ["named", 120],
-  ]);
 });
 
 test.each<[string, Partial<PayablePiece>, number | undefined]>([

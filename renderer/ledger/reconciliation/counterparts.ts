@@ -6,11 +6,10 @@ import type {
   ReconciliationGroup,
 } from "../../../platform/accounting/records/reconciliation";
 import { formatDate } from "../../forms/document-values";
-import { plainText } from "../../kit/plain-text";
-import { formatAmount, parseTypedAmount } from "../../tables/amount";
+import { parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
 import { directReconciliationText } from "../records/presentation";
-import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
+import type { OpenMovement, PayablePiece, UsualCategory } from "./reconciliation-sql";
 import type { SettlementChoice, SettlementKind, SettlementLine } from "./settlement-lines";
 
 type CounterpartItem = ToolParams<"reconciliation_action", "CREATE_GROUP">["items"][number];
@@ -21,26 +20,32 @@ const adjustments = [
   ["FX_DIFF", "Écart de change"],
 ] as const;
 
-type Movement = Pick<BankTransactionRecord, "id" | "amount" | "label" | "operation_date">;
+export type Movement = Pick<BankTransactionRecord, "id" | "amount" | "label" | "operation_date">;
 
 /** What can be chosen for a movement, as far as it was read. */
 export interface Known {
   readonly pieces?: readonly PayablePiece[] | undefined;
   readonly movements?: readonly OpenMovement[] | undefined;
   readonly categories?: readonly DirectCategory[] | undefined;
+  /** What movements of the same text were explained by. */
+  readonly usual?: readonly UsualCategory[] | undefined;
 }
 
-const pieceName = ({ party, number, file, id }: PayablePiece) =>
+export const pieceName = ({ party, number, file, id }: PayablePiece) =>
   [party, number ?? file].filter(Boolean).join(" · ") || id;
 
-function pieceChoice(piece: PayablePiece, { amount }: Movement): SettlementChoice {
+export function pieceChoice(piece: PayablePiece, { amount }: Movement): SettlementChoice {
   const moved = Math.abs(amount);
   // What a foreign piece comes to is only known from its payment.
   const takesAll = piece.is_foreign || piece.open === 0;
   return {
     value: piece.id,
-    label: pieceName(piece),
-    detail: [piece.date && formatDate(piece.date), piece.open === 0 && "déjà réglée"]
+    label: piece.party ?? pieceName(piece),
+    detail: [
+      piece.party && (piece.number ?? piece.file),
+      piece.date && formatDate(piece.date),
+      piece.open === 0 && "déjà réglée",
+    ]
       .filter(Boolean)
       .join(" · "),
     figure: piece.open || undefined,
@@ -50,11 +55,11 @@ function pieceChoice(piece: PayablePiece, { amount }: Movement): SettlementChoic
 }
 
 /** In days; what has no date is far away. */
-const distance = (one: string | null | undefined, other: string | null | undefined) =>
+export const distance = (one: string | null | undefined, other: string | null | undefined) =>
   one && other ? Math.abs(daysBetween(one, other)) : 10_000;
 
 /** The other side of a transfer: as much the other way, within three days, on another account. */
-function transferChoices(movements: readonly OpenMovement[], { id, amount }: Movement) {
+export function transferChoices(movements: readonly OpenMovement[], { id, amount }: Movement) {
   const own = movements.find((one) => one.id === id);
   return movements
     .filter(
@@ -69,33 +74,6 @@ function transferChoices(movements: readonly OpenMovement[], { id, amount }: Mov
       ...{ value, label, figure: -amount },
       detail: [date && formatDate(date), bank].filter(Boolean).join(" · "),
       amount: Math.abs(amount),
-    }));
-}
-
-/** The pieces that a movement most likely pays: those of its amount, then those whose party it names. */
-export function likelyPieces(pieces: readonly PayablePiece[], movement: Movement) {
-  const said = plainText(movement.label);
-  const isNamed = ({ party }: PayablePiece) =>
-    plainText(party ?? "")
-      .split(/\W+/)
-      .some((word) => word.length > 3 && said.includes(word));
-  const isExact = ({ open }: PayablePiece) => open === Math.abs(movement.amount);
-  const rank = (piece: PayablePiece) => Number(isExact(piece)) * 2 + Number(isNamed(piece));
-  const age = ({ date }: PayablePiece) => distance(date, movement.operation_date);
-  return pieces
-    .filter((piece) => piece.open > 0 && piece.sign * movement.amount > 0 && rank(piece) > 0)
-    .toSorted((a, b) => rank(b) - rank(a) || age(a) - age(b))
-    .slice(0, 3)
-    .map((piece) => ({
-      ...pieceChoice(piece, movement),
-      description: [
-        piece.date && formatDate(piece.date),
-        formatAmount(piece.open),
-        isExact(piece) && "Montant exact",
-        isNamed(piece) && "Nom reconnu",
-      ]
-        .filter(Boolean)
-        .join(" · "),
     }));
 }
 

@@ -4,7 +4,7 @@ import type { OpenBooks } from "../../data/open-books";
 import { counterpartKinds } from "./counterparts";
 import { explain } from "./explain";
 import { type PayablePiece, payablePiecesSql } from "./reconciliation-sql";
-import { restOf, type SettlementLine, withChoice } from "./settlement-lines";
+import { newLine, restOf, withChosen } from "./settlement-lines";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -17,12 +17,11 @@ async function choose(txn_id: string, amount: number, chosen: readonly string[])
   const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(amount));
   const movement = { id: txn_id, amount, label: "", operation_date: null };
   const kinds = counterpartKinds({ pieces }, movement);
-  let lines: readonly SettlementLine[] = [];
-  for (const id of chosen) {
+  const lines = chosen.map((id) => {
     const choice = kinds[0]?.choices?.find(({ value }) => value === id);
-    if (!choice) throw new Error("The piece isn't offered");
-    lines = withChoice(lines, "PIECE", choice);
-  }
+    if (!kinds[0] || !choice) throw new Error("The piece isn't offered");
+    return withChosen(newLine(kinds[0]), choice, 0);
+  });
   const callAction = desk.call as unknown as OpenBooks["callAction"];
   const answer = await explain({ callAction }, { movement, pieces, lines }, "Essai");
   return { answer, rest: restOf(kinds, lines, Math.abs(amount)) };

@@ -8,11 +8,12 @@ import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
-import { counterpartKinds, counterpartLines, likelyPieces } from "./counterparts";
+import { counterpartKinds, counterpartLines, type Known } from "./counterparts";
 import { explain } from "./explain";
-import { OPEN_MOVEMENTS_SQL, payablePiecesSql } from "./reconciliation-sql";
+import { OPEN_MOVEMENTS_SQL, payablePiecesSql, usualCategorySql } from "./reconciliation-sql";
 import { SettlementForm } from "./settlement-form";
 import type { SettlementLine } from "./settlement-lines";
+import { suggestionsFor } from "./suggestions";
 
 /** Says what a movement of a statement was for, or says it anew. */
 export function MovementDialog(props: {
@@ -30,12 +31,16 @@ export function MovementDialog(props: {
       toldOrThrow(await database.callAction("reconciliation_action", "LIST_DIRECT_CATEGORIES", {}))
         .categories,
   );
-  const kinds = () =>
-    counterpartKinds(
-      { pieces: pieces.value(), movements: movements.value(), categories: categories.value() },
-      movement,
-      group,
-    );
+  const usual = database.rows(usualCategorySql(movement.id));
+  const known = (): Known => ({
+    pieces: pieces.value(),
+    movements: movements.value(),
+    categories: categories.value(),
+    usual: usual.value(),
+  });
+  /** All at once, or the likeliest would come last and push the others away. */
+  const suggestions = () =>
+    group || Object.values(known()).includes(undefined) ? [] : suggestionsFor(known(), movement);
 
   async function submit(lines: readonly SettlementLine[], typed: string) {
     const usual = `${group ? "Modifié" : "Confirmé"} depuis le relevé bancaire`;
@@ -60,14 +65,14 @@ export function MovementDialog(props: {
     >
       <TolvoDialogBody>
         <SettlementForm
-          kinds={kinds()}
+          kinds={counterpartKinds(known(), movement, group)}
           initialLines={
             group ? counterpartLines(group) : [{ kind: "PIECE", choice: "", amount: "" }]
           }
           isStored={group !== undefined}
           expected={Math.abs(movement.amount)}
           expectedLabel="Mouvement"
-          suggestions={group ? [] : likelyPieces(pieces.value() ?? [], movement)}
+          suggestions={suggestions()}
           onSubmit={submit}
           onBack={dialog.close}
         />

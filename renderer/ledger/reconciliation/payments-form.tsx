@@ -10,8 +10,9 @@ import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
 import { documentReconciledAmount } from "../records/presentation";
 import { OPEN_MOVEMENTS_SQL, type OpenMovement, OUTSIDE_BALANCES_SQL } from "./reconciliation-sql";
-import { SettlementForm, type Suggestion } from "./settlement-form";
+import { SettlementForm } from "./settlement-form";
 import type { SettlementChoice, SettlementKind, SettlementLine } from "./settlement-lines";
+import type { Suggestion } from "./suggestions";
 
 const sources = { BANK: "TXN", CASH: "CASH", CCA: "PERSO" } as const;
 
@@ -62,9 +63,15 @@ export function PaymentsForm(props: {
   );
   const suggestions = (): readonly Suggestion[] =>
     (replaced ? [] : (candidates.value() ?? [])).map((one) => ({
-      value: one.txn_id,
       label: one.label,
-      amount: Math.abs(one.amount_eur),
+      lines: [
+        {
+          kind: "TXN",
+          choice: one.txn_id,
+          amount: amountToReconciliationInput(Math.abs(one.amount_eur)),
+        },
+      ],
+      isSure: one.exact && one.evidence_ok,
       description: [
         formatDate(one.value_date),
         formatAmount(one.amount_eur),

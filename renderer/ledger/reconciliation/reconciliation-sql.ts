@@ -68,3 +68,18 @@ export const payablePiecesSql = (amount: number) => sql<PayablePiece>`SELECT doc
     AND (abs(balance.open_balance_eur) > 0.005
       OR abs(abs(document.amount) - ${Math.abs(amount)}) < 0.005)
   ORDER BY document.doc_date DESC NULLS LAST, document.created_at DESC`;
+
+export interface UsualCategory {
+  readonly category: string;
+  readonly date: string;
+}
+
+/** What the last movement with the same words was recorded as: fees and taxes come back each month. */
+export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH told AS (
+    SELECT id, sign(amount) AS way, coalesce(operation_date, value_date)::text AS date,
+      regexp_replace(lower(label), '[^[:alpha:]]+', ' ', 'g') AS words FROM bank_transaction)
+  SELECT recon.metadata->>'direct_category' AS category, other.date
+  FROM told own JOIN told other ON other.words = own.words AND other.way = own.way
+  JOIN reconciliation_group recon ON recon.txn_id = other.id
+  WHERE own.id = '${txnId}' AND other.id <> own.id AND recon.metadata ? 'direct_category'
+  ORDER BY other.date DESC LIMIT 1`;

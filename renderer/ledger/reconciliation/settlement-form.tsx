@@ -1,4 +1,13 @@
-import { createMemo, createSignal, For, Index, type JSX, Show } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  Index,
+  type JSX,
+  Show,
+  untrack,
+} from "solid-js";
 import { createTask } from "../../forms/task";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
@@ -16,19 +25,13 @@ import {
   kindOf,
   newLine,
   restOf,
-  type SettlementChoice,
   type SettlementKind,
   type SettlementLine,
   totalOf,
-  withChoice,
   withChosen,
 } from "./settlement-lines";
+import type { Suggestion } from "./suggestions";
 import "./settlement-form.css";
-
-/** A likely choice, with the reasons for it. */
-export interface Suggestion extends SettlementChoice {
-  readonly description: string;
-}
 
 interface SettlementFormProps {
   readonly kinds: readonly SettlementKind[];
@@ -38,7 +41,7 @@ interface SettlementFormProps {
   readonly expected: number;
   /** "Document" or "Mouvement": whose amount is expected. */
   readonly expectedLabel: string;
-  /** Choices of the first kind, offered before all others. */
+  /** Offered before all else; one that is sure is filled in. */
   readonly suggestions?: readonly Suggestion[] | undefined;
   /** Tells more of what was filled in. */
   readonly remark?: ((lines: readonly SettlementLine[]) => JSX.Element) | undefined;
@@ -70,6 +73,19 @@ export function SettlementForm(props: SettlementFormProps) {
     const line = newLine(kind, rest());
     setLines(kind.isAlone ? [line] : [...lines(), line]);
   };
+  const isTaken = ({ lines }: Suggestion) => lines.every(({ choice }) => chosen().has(choice));
+  /** What still waits for a choice gives way, and so does what explains all or nothing. */
+  function take({ lines: next }: Suggestion) {
+    const isAlone = (line: SettlementLine) => kindOf(props.kinds, line)?.isAlone;
+    const kept = lines().filter(
+      (line) => !isAlone(line) && (line.choice || !kindOf(props.kinds, line)?.choices),
+    );
+    setLines(next.some(isAlone) ? next : [...kept, ...next]);
+  }
+  createEffect(() => {
+    const [first] = props.suggestions ?? [];
+    if (first?.isSure && untrack(lines) === initial) take(first);
+  });
   return (
     <form
       class="settlement-form"
@@ -86,10 +102,10 @@ export function SettlementForm(props: SettlementFormProps) {
             <small>{suggestion.description}</small>
             <TolvoButton
               size="small"
-              disabled={chosen().has(suggestion.value)}
-              onClick={() => setLines(withChoice(lines(), props.kinds[0]?.value ?? "", suggestion))}
+              disabled={isTaken(suggestion)}
+              onClick={() => take(suggestion)}
             >
-              {chosen().has(suggestion.value) ? "Ajouté" : "Ajouter"}
+              {isTaken(suggestion) ? "Ajouté" : "Ajouter"}
             </TolvoButton>
           </div>
         )}

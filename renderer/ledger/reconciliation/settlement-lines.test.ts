@@ -4,7 +4,6 @@ import {
   newLine,
   restOf,
   type SettlementLine,
-  withChoice,
   withChosen,
 } from "./settlement-lines";
 
@@ -48,7 +47,4 @@ test("what is missing is proposed, and never over what was typed", () => {
   const category = { value: "urssaf", label: "URSSAF" };
   expect(withChosen(blank, category, 50).amount).toBe("50,00");
   expect(withChosen(line("PIECE", "7"), category, 50).amount).toBe("7");
-  expect(withChoice([blank], "PIECE", { value: "a", label: "", amount: 120.1 })).toEqual([
-    line("PIECE", "120,10", "a"),
-  ]);
 });

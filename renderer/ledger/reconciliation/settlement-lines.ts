@@ -36,9 +36,12 @@ export interface SettlementKind {
   readonly isAlone?: boolean | undefined;
 }
 
-/** All that is known of a choice, to be searched and shown in one line. */
+/**
+ * All that is known of a choice, to be searched and shown in one line. What tells it from others comes
+ * first: long names are cut.
+ */
 export const choiceText = ({ label, detail, figure }: SettlementChoice) =>
-  [label, detail, figure !== undefined && formatAmount(figure)].filter(Boolean).join(" · ");
+  [detail, label, figure !== undefined && formatAmount(figure)].filter(Boolean).join(" · ");
 
 const centsOf = ({ amount }: SettlementLine) => amountCents(parseTypedAmount(amount) ?? 0);
 
@@ -106,15 +109,4 @@ export function withChosen(
     choice: value,
     amount: proposed === undefined ? line.amount : amountToReconciliationInput(proposed),
   };
-}
-
-/** The lines with one more choice, in the first place that still waits for one. */
-export function withChoice(
-  lines: readonly SettlementLine[],
-  kind: string,
-  { value, amount }: SettlementChoice,
-): readonly SettlementLine[] {
-  const line = { kind, choice: value, amount: amountToReconciliationInput(amount) };
-  const place = lines.findIndex((one) => one.kind === kind && one.choice === "");
-  return place < 0 ? [...lines, line] : lines.with(place, line);
 }

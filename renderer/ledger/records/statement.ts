@@ -101,6 +101,10 @@ export function statementAnnotationLockedOperationIndices(
   );
 }
 
+/** On the suspense account until its piece comes: nothing explains it yet. */
+export const isWaitingForPiece = (group: ReconciliationGroup | undefined) =>
+  group?.metadata.mode === "WAITING_471";
+
 /** How far a movement is explained. */
 export function statementReconciliationState(
   transaction: BankTransactionRecord,
@@ -109,6 +113,7 @@ export function statementReconciliationState(
   if (group?.metadata.mode === "LOST_DOC" || group?.metadata.lost_document) {
     return ["Pièce perdue", "critical"];
   }
+  if (isWaitingForPiece(group)) return ["En attente"];
   if (group || transaction.group_id) return ["Rapproché"];
   if (statementTransactionPendingReconciliation(transaction)) return ["En attente"];
   return ["À rapprocher", "warning"];

@@ -17,6 +17,7 @@ import { MovementDialog } from "../reconciliation/movement-dialog";
 import { counterpartOf } from "../records/presentation";
 import {
   hasActiveApprovedAccounting,
+  isWaitingForPiece,
   statementApprovedReversalHeaderIds,
   statementOpenTransactions,
   statementReconciliationProgress,
@@ -42,17 +43,20 @@ export function ReconciliationTable(props: {
       const group = byMovement.get(movement.id);
       const [state, tone] = statementReconciliationState(movement, group);
       const { operation_date: date, label, amount, reference } = movement;
-      const isLocked = hasActiveApprovedAccounting(movement, reversed);
+      const waits = isWaitingForPiece(group);
+      const isLocked = !waits && hasActiveApprovedAccounting(movement, reversed);
       // That a piece is lost is said by the state.
       const counterpart = group && tone !== "critical" ? counterpartOf(group) : undefined;
       const told = counterpart?.label ?? "";
       return {
         ...{ date, label, amount, reference, state, tone, told, counterpart },
-        ...{ movement, group, isLocked },
+        ...{ movement, isLocked, waits, group: waits ? undefined : group },
       };
     });
   };
   type Row = ReturnType<typeof rows>[number];
+  const openMovement = ({ movement, group }: Row) =>
+    dialog.show(() => <MovementDialog movement={movement} group={group} />);
   const open = () => statementOpenTransactions(movements(), groups(), linked());
   const progress = () => statementReconciliationProgress(movements(), groups());
   return (
@@ -92,7 +96,19 @@ export function ReconciliationTable(props: {
         }
         columns={[
           ...statementColumns,
-          stateColumn,
+          {
+            ...stateColumn,
+            render: (row) => (
+              <Show
+                when={props.isEditable && !row.isLocked && !row.group}
+                fallback={stateColumn.render(row)}
+              >
+                <button type="button" onClick={() => openMovement(row)}>
+                  {stateColumn.render(row)}
+                </button>
+              </Show>
+            ),
+          },
           {
             key: "told",
             class: "statement-told",
@@ -110,7 +126,13 @@ export function ReconciliationTable(props: {
             label: "",
             align: "center",
             sortable: false,
-            render: (row) => <MovementMenu {...row} isEditable={props.isEditable} />,
+            render: (row) => (
+              <MovementMenu
+                {...row}
+                isEditable={props.isEditable}
+                onOpen={() => openMovement(row)}
+              />
+            ),
           },
         ]}
       />
@@ -122,20 +144,17 @@ function MovementMenu(props: {
   readonly movement: BankTransactionRecord;
   readonly group: ReconciliationGroup | undefined;
   readonly isLocked: boolean;
+  readonly waits: boolean;
   readonly isEditable: boolean;
+  readonly onOpen: () => void;
 }) {
   const database = useDatabase();
-  const dialog = useDialog();
   const task = createTask();
   const title = () => {
     if (!props.isEditable) return "Action verrouillée";
     return props.isLocked ? "Ligne validée" : "Actions sur l'opération";
   };
   const { id: txn_id, amount } = props.movement;
-  const openDialog = () => {
-    const { movement, group } = props;
-    dialog.show(() => <MovementDialog movement={movement} group={group} />);
-  };
   const wait = () =>
     task.start(async () => {
       const answer = await tellChange(database, async ({ callAction }) =>
@@ -172,10 +191,10 @@ function MovementMenu(props: {
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal>
         <DropdownMenu.Content>
-          <DropdownMenu.Item onSelect={openDialog}>
+          <DropdownMenu.Item onSelect={props.onOpen}>
             {props.group ? "Gérer le rapprochement" : "Rapprocher"}
           </DropdownMenu.Item>
-          <Show when={!props.group && amount !== 0}>
+          <Show when={!props.group && !props.waits && amount !== 0}>
             <DropdownMenu.Item onSelect={() => void wait()}>Mettre en attente</DropdownMenu.Item>
           </Show>
           <Show when={!props.group && amount < 0}>

@@ -43,15 +43,15 @@ export const statementColumns: readonly DataTableColumn<StatementRow>[] = [
   },
 ];
 
-export const stateColumn: DataTableColumn<StateRow> = {
+export const stateColumn = {
   key: "state",
   class: "statement-state",
   label: "Statut",
   tag: true,
   filter: { type: "select-auto" },
-  render: ({ state, tone }) => (
+  render: ({ state, tone }: StateRow) => (
     <Show when={tone} fallback={<span class="statement-quiet">{state}</span>}>
       <TolvoTag variant={tone}>{state}</TolvoTag>
     </Show>
   ),
-};
+} satisfies DataTableColumn<StateRow>;

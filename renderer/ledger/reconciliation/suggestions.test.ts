@@ -1,0 +1,53 @@
+import { expect, test } from "vitest";
+import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
+import { suggestionsFor } from "./suggestions";
+
+const movement = {
+  id: "m",
+  amount: -120,
+  label: "PRLV SCI DES QUAIS",
+  operation_date: "2026-03-10",
+};
+const piece = (id: string, more: Partial<PayablePiece>): PayablePiece => ({
+  ...{ id, nature: "FACTURE_FOURNISSEUR", date: "2026-03-01", party: null, number: null },
+  ...{ file: null, open: 120, is_foreign: false, sign: -1, ...more },
+});
+const named = { party: "SCI des Quais" };
+const other: OpenMovement = {
+  ...{ id: "o", date: "2026-03-12", label: "VIR", amount: 120, place: "b", bank: "Livret" },
+  waits: false,
+};
+const own = { ...other, id: "m", date: "2026-03-10", amount: -120, place: "a" };
+const known = {
+  categories: [{ category: "interets", label: "Intérêts" }],
+  usual: [{ category: "interets", date: "2026-02-10" }],
+};
+
+test.each([
+  [
+    "its amount and its name, nearest first",
+    {
+      pieces: [
+        piece("late", { ...named, date: "2026-09-01" }),
+        piece("near", named),
+        piece("sale", { ...named, sign: 1 }),
+      ],
+    },
+    [["near"], ["late"]],
+    true,
+  ],
+  [
+    "several pieces of one party",
+    { pieces: [100, 70, 50].map((open) => piece(`${open}`, { ...named, open })) },
+    [["70", "50"], ["100"]],
+    true,
+  ],
+  ["the other side of a transfer", { movements: [own, other] }, [["o"]], true],
+  ["what the same words meant before", known, [["interets"]], true],
+  ["its amount alone", { pieces: [piece("a", {}), piece("b", { open: 119 })] }, [["a"]], false],
+  ["a piece that was paid before", { pieces: [piece("a", { ...named, open: 0 })] }, [["a"]], false],
+])("a movement is explained by %s", (_, given, choices, isSure) => {
+  const found = suggestionsFor(given, movement);
+  expect(found.map(({ lines }) => lines.map(({ choice }) => choice))).toEqual(choices);
+  expect(found[0]?.isSure ?? false).toBe(isSure);
+});

@@ -1,0 +1,119 @@
+import { formatDate } from "../../forms/document-values";
+import { groupBy } from "../../foundation/values";
+import { plainText } from "../../kit/plain-text";
+import { formatAmount } from "../../tables/amount";
+import { amountCents, amountToReconciliationInput } from "../records/amounts";
+import {
+  distance,
+  type Known,
+  type Movement,
+  pieceChoice,
+  pieceName,
+  transferChoices,
+} from "./counterparts";
+import type { PayablePiece } from "./reconciliation-sql";
+import type { SettlementLine } from "./settlement-lines";
+
+/** Lines that likely say where money went, with the reasons for it. */
+export interface Suggestion {
+  readonly label: string;
+  readonly description: string;
+  readonly lines: readonly SettlementLine[];
+  /** So likely that it is filled in at once. */
+  readonly isSure?: boolean;
+}
+
+const joined = (...parts: readonly (string | false | null)[]) => parts.filter(Boolean).join(" · ");
+
+const pieceLine = (piece: PayablePiece, movement: Movement): SettlementLine => ({
+  kind: "PIECE",
+  choice: piece.id,
+  amount: amountToReconciliationInput(pieceChoice(piece, movement).amount),
+});
+
+/** Some of these pieces that come to exactly so many cents. */
+function summingUpTo(
+  pieces: readonly PayablePiece[],
+  cents: number,
+): readonly PayablePiece[] | undefined {
+  const [first, ...others] = pieces;
+  if (cents === 0) return [];
+  if (!first || cents < 0) return undefined;
+  const rest = summingUpTo(others, cents - amountCents(first.open));
+  return rest ? [first, ...rest] : summingUpTo(others, cents);
+}
+/** Of more pieces too many sums are possible to mean anything. */
+const MOST_TOGETHER = 12;
+
+/** What a movement was most likely for. */
+export function suggestionsFor(known: Known, movement: Movement): readonly Suggestion[] {
+  const { pieces = [], movements = [], categories = [], usual = [] } = known;
+  const moved = Math.abs(movement.amount);
+  const said = plainText(movement.label);
+  const names = ({ party }: PayablePiece) =>
+    plainText(party ?? "")
+      .split(/\W+/)
+      .some((word) => word.length > 3 && said.includes(word));
+  const named = new Set(pieces.filter(names));
+  const isAlong = ({ sign }: PayablePiece) => sign * movement.amount > 0;
+  const isExact = ({ open }: PayablePiece) => open === moved;
+  const payable = pieces
+    .filter((piece) => piece.open > 0 && isAlong(piece))
+    .toSorted(
+      (a, b) =>
+        distance(a.date, movement.operation_date) - distance(b.date, movement.operation_date),
+    );
+  const suggestPiece = (piece: PayablePiece): Suggestion => ({
+    label: pieceName(piece),
+    description: joined(
+      piece.date && formatDate(piece.date),
+      piece.open > 0 ? formatAmount(piece.open) : "Déjà réglée",
+      piece.open === 0 && (isAlong(piece) ? "Payée deux fois ?" : "Remboursement ?"),
+      isExact(piece) && "Montant exact",
+      named.has(piece) && "Nom reconnu",
+    ),
+    lines: [pieceLine(piece, movement)],
+    isSure: isExact(piece) && named.has(piece),
+  });
+  const ofOneParty = groupBy(
+    payable.filter((piece) => named.has(piece)),
+    ({ party }) => party ?? "",
+  );
+  const together = [...ofOneParty].flatMap(([party, own]): Suggestion[] => {
+    const found = summingUpTo(own.slice(0, MOST_TOGETHER), amountCents(moved)) ?? [];
+    if (found.length < 2) return [];
+    return [
+      {
+        label: joined(party, `${found.length} pièces`),
+        description: joined(...found.map(({ open }) => formatAmount(open)), "Somme exacte"),
+        lines: found.map((piece) => pieceLine(piece, movement)),
+        isSure: true,
+      },
+    ];
+  });
+  const isTold = ({ id }: PayablePiece) =>
+    together.some(({ lines }) => lines.some(({ choice }) => choice === id));
+  const transfers = transferChoices(movements, movement);
+  const line = (kind: string, choice: string) => [
+    { kind, choice, amount: amountToReconciliationInput(moved) },
+  ];
+  return [
+    ...payable.filter((piece) => isExact(piece) && named.has(piece)).map(suggestPiece),
+    ...together,
+    ...transfers.map(({ value, label, detail }) => ({
+      label: joined("Virement entre comptes", label),
+      description: detail,
+      lines: line("TXN_TO_TXN", value),
+      isSure: transfers.length === 1,
+    })),
+    ...usual.flatMap(({ category, date }) => {
+      const label = categories.find((one) => one.category === category)?.label;
+      const description = `Comme le mouvement du ${formatDate(date)}`;
+      return label ? [{ label, description, lines: line("DIRECT", category), isSure: true }] : [];
+    }),
+    ...payable
+      .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece))
+      .map(suggestPiece),
+    ...pieces.filter((piece) => piece.open === 0 && named.has(piece)).map(suggestPiece),
+  ].slice(0, 3);
+}
