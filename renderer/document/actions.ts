@@ -1,4 +1,5 @@
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
+import { isStatement } from "../../platform/accounting/records/pieces";
 import { useDatabase } from "../data/context";
 import { tellFailure } from "../forms/failure";
 import { createTask } from "../forms/task";
@@ -15,8 +16,8 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
 
   /** All approved entries of the piece, each by an entry of its own. */
   async function reverse({ document }: DocumentDetail) {
-    const isStatement = document.nature === "RELEVE_BANCAIRE";
-    const what = isStatement ? "du relevé bancaire validé" : "des écritures validées";
+    const isWhole = isStatement(document.nature);
+    const what = isWhole ? "du relevé bancaire validé" : "des écritures validées";
     const answer = await database.runMutation({
       key: ["mutation", "accounting", "reverse", document.id],
       run: () =>
@@ -33,7 +34,7 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
     if (!answer.ok) return tellFailure(answer.error);
     showToast({
       variant: "success",
-      title: isStatement ? "Relevé contre-passé" : "Contre-passation créée",
+      title: isWhole ? "Relevé contre-passé" : "Contre-passation créée",
       description: remarksOf(answer),
     });
   }

@@ -1,6 +1,7 @@
 import { For, type JSX, Match, Show, Switch } from "solid-js";
 import type { Blocking } from "../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
+import { isStatement } from "../../platform/accounting/records/pieces";
 import { isMcpError, mcpErrorText } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
 import { SectionBlockingBanner } from "../forms/blocking-banner";
@@ -87,7 +88,7 @@ interface LeafProps {
 
 function LeafContent(props: LeafProps): JSX.Element {
   const isEditable = () => props.desk.capability(props.leaf).editable;
-  const isStatement = () => props.detail.document.nature === "RELEVE_BANCAIRE";
+  const hasMovements = () => isStatement(props.detail.document.nature);
   /** By field; what the banner says already only marks its fields. */
   const messages = () => {
     const open = props.desk.leafBlockings(props.leaf);
@@ -157,10 +158,10 @@ function LeafContent(props: LeafProps): JSX.Element {
           )}
         </Show>
       </Match>
-      <Match when={isStatement() && props.leaf === "reconciliation-overview"}>
+      <Match when={hasMovements() && props.leaf === "reconciliation-overview"}>
         <ReconciliationTable detail={props.detail} isEditable={isEditable()} />
       </Match>
-      <Match when={isStatement() && props.leaf === "comptabilisation-entries"}>
+      <Match when={hasMovements() && props.leaf === "comptabilisation-entries"}>
         <AccountingTable detail={props.detail} />
       </Match>
       <Match when={props.leaf === "annotation-operations"}>

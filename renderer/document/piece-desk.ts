@@ -1,6 +1,7 @@
 import { createEffect, createMemo, createSignal, on, onCleanup, onMount } from "solid-js";
 import type { Blocking } from "../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
+import { isStatement } from "../../platform/accounting/records/pieces";
 import { useDatabase } from "../data/context";
 import type { DraftController } from "../forms/draft-controller";
 import { statementActiveApprovedAccountingCount } from "../ledger/records/statement";
@@ -22,9 +23,8 @@ const assetLeaf = "qualification-immobilisation";
 /** Entries of a piece, or movements of a statement, by what became of them. */
 function countsOf({ document, bank_transactions, journal_entries, linked_ods }: DocumentDetail) {
   const linked = [...linked_ods.parents, ...linked_ods.children];
-  const isStatement = document.nature === "RELEVE_BANCAIRE";
   const approved = journal_entries.filter(({ header }) => header.decision === "APPROVED").length;
-  return isStatement
+  return isStatement(document.nature)
     ? {
         total: bank_transactions.length,
         active: statementActiveApprovedAccountingCount(bank_transactions, linked),
@@ -39,12 +39,12 @@ function countsOf({ document, bank_transactions, journal_entries, linked_ods }: 
 
 function factsOf(detail: DocumentDetail, { total, active }: AccountingCounts): PieceFacts {
   const { document, source_file, linked_ods } = detail;
-  const isStatement = document.nature === "RELEVE_BANCAIRE";
+  const hasMovements = isStatement(document.nature);
   return {
     nature: document.nature,
     stage: document.stage,
-    isLocked: isStatement ? total > 0 && active === total : active > 0,
-    isPartlyLocked: isStatement && active > 0,
+    isLocked: hasMovements ? total > 0 && active === total : active > 0,
+    isPartlyLocked: hasMovements && active > 0,
     isGenerated: source_file?.metadata.generated === true,
     hasParents: linked_ods.parents.length > 0,
   };
@@ -95,8 +95,8 @@ export function createPieceDesk(docId: string) {
   }
   const data = createDataWork(docId, detail, () =>
     setOpened((now) => {
-      const isStatement = detail()?.document.nature === "RELEVE_BANCAIRE";
-      return change(now, isStatement ? "annotation-banque" : "annotation-document", true);
+      const isBank = isStatement(detail()?.document.nature);
+      return change(now, isBank ? "annotation-banque" : "annotation-document", true);
     }),
   );
   const records = createNewRecords(docId, (leaf) => setAdded((now) => change(now, leaf, false)));
@@ -149,9 +149,9 @@ export function createPieceDesk(docId: string) {
     /** Opens the row that somebody else names by its step. */
     focusSection(section: string) {
       const leaves = navigation().flatMap(({ children }) => children);
-      const isStatement = detail()?.document.nature === "RELEVE_BANCAIRE";
+      const { nature } = detail()?.document ?? {};
       const named =
-        leaves.find(({ id }) => id === section)?.id ?? leafOfSection(section, isStatement);
+        leaves.find(({ id }) => id === section)?.id ?? leafOfSection(section, isStatement(nature));
       if (named && leaves.some(({ id }) => id === named)) focus(named);
     },
     newRecord: records.of,

@@ -3,6 +3,7 @@ import type { Row } from "../core/recorded";
 import { monthLabel } from "../periods/calendar";
 import type { ActivityDomain } from "../records/changes";
 import { natureLabel } from "../records/labels";
+import { isStatement } from "../records/pieces";
 import { type Entity, withRows } from "./entities";
 
 /** A record that an action was about, as history and activity show it. */
@@ -52,9 +53,7 @@ export async function subjectsOf(
 function pieceName({ label, nature, doc_date }: Row): string {
   const name = text(label) ?? natureLabel(nature);
   const month = text(doc_date);
-  return nature === "RELEVE_BANCAIRE" && label && month
-    ? `Relevé ${name}, ${monthLabel(month)}`
-    : name;
+  return isStatement(nature) && label && month ? `Relevé ${name}, ${monthLabel(month)}` : name;
 }
 
 type Description = Omit<Subject, "entity_type" | "entity_id">;

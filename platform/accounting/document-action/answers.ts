@@ -17,6 +17,7 @@ import { releasePiece } from "../reconciliation/groups";
 import type { Blocking, BlockingCode } from "../records/blockings";
 import { natureLabels } from "../records/labels";
 import { toEuros } from "../records/money";
+import { isStatement } from "../records/pieces";
 import { correctAmounts } from "./correct-amounts";
 import { reclassify } from "./reclassify";
 
@@ -111,7 +112,7 @@ const answerers: Partial<Record<BlockingCode, Answerer>> = {
   },
   duplicate_suspect: async (call, id, resolution) => {
     const { nature } = await findPiece(call.tx, id);
-    if (nature !== "RELEVE_BANCAIRE") {
+    if (!isStatement(nature)) {
       return keepOrReject("duplicate_suspect")(call, id, resolution);
     }
     // Of a statement only the movements that another one holds too.

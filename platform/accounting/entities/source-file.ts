@@ -3,6 +3,7 @@ import { parse, record } from "../core/fields";
 import type { ChangeCall } from "../core/tool";
 import { checkedData, type Data, givesBack, natureFor, refuseLocked } from "../pieces/data";
 import type { Nature } from "../records/labels";
+import { isStatement } from "../records/pieces";
 import { type EntityKind, unknownRecord } from "./kind";
 
 const patchFields = z.object({ extract_json: record });
@@ -26,7 +27,7 @@ async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void>
   for (const piece of pieces) {
     data = checkedData(piece.nature, data);
     // Statements are approved line by line: theirs are compared one by one. The account is that of all.
-    if (piece.nature !== "RELEVE_BANCAIRE" || ("iban" in changes && data.iban !== former.iban)) {
+    if (!isStatement(piece.nature) || ("iban" in changes && data.iban !== former.iban)) {
       await refuseLocked(tx, piece.id);
     }
   }

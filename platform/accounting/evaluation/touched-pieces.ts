@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { changedColumns, type Row, type RowChange, rowOf } from "../core/recorded";
+import { isStatement } from "../records/pieces";
 import { plainNumber } from "./twins";
 
 /** What every piece in work is judged by. */
@@ -64,7 +65,7 @@ function dropsStatement(change: RowChange): boolean {
   return (
     change.table === "document" &&
     change.op === "update" &&
-    change.after.nature === "RELEVE_BANCAIRE" &&
+    isStatement(change.after.nature) &&
     (change.before.stage === "reversed") !== (change.after.stage === "reversed")
   );
 }

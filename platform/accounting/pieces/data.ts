@@ -7,6 +7,7 @@ import type { ChangeCall } from "../core/tool";
 import { refuseClosed } from "../periods/locks";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
+import { isStatement } from "../records/pieces";
 import type { Stage } from "./facts";
 import { deleteStatementMovements } from "./movements";
 import { readFacts } from "./read-facts";
@@ -112,5 +113,5 @@ export async function changeNature(
      WHERE id = $1`,
     [id, nature, stage === "rejected" || stage === "reversed" ? "pending" : stage],
   );
-  if (nature !== "RELEVE_BANCAIRE") await deleteStatementMovements(tx, id);
+  if (!isStatement(nature)) await deleteStatementMovements(tx, id);
 }

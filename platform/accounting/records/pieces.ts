@@ -40,6 +40,9 @@ export interface DocumentRecord {
   readonly metadata: DocumentMetadata;
 }
 
+/** A bank statement: a piece of many movements, each with entries of its own. */
+export const isStatement = (nature: unknown) => nature === "RELEVE_BANCAIRE";
+
 export interface DocumentMetadata {
   readonly qualification?: Qualification;
   readonly skipped_blockings?: readonly SkippedBlocking[];

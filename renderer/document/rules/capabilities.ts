@@ -1,6 +1,7 @@
 import type { JournalEntry } from "../../../platform/accounting/records/entries";
 import type { Nature } from "../../../platform/accounting/records/labels";
 import type { DocumentStage, LinkedPiece } from "../../../platform/accounting/records/pieces";
+import { isStatement } from "../../../platform/accounting/records/pieces";
 import { statementApprovedReversalHeaderIds } from "../../ledger/records/statement";
 import type { LeafId } from "./navigation";
 
@@ -100,13 +101,13 @@ export function getAvailableActions(
   facts: PieceFacts,
   { total, active, approved }: AccountingCounts,
 ): readonly DocumentAction[] {
-  const isStatement = facts.nature === "RELEVE_BANCAIRE";
-  const leaf = isStatement ? "annotation-operations" : "annotation-document";
+  const hasMovements = isStatement(facts.nature);
+  const leaf = hasMovements ? "annotation-operations" : "annotation-document";
   const isReversible = active > 0 && approved === total && facts.stage !== "rejected";
   const offered: Readonly<Record<DocumentActionId, boolean>> = {
     reclassify: leafCapability(facts, leaf).editable,
-    reverse_entry: isReversible && !isStatement,
-    reverse_statement: isReversible && isStatement,
+    reverse_entry: isReversible && !hasMovements,
+    reverse_statement: isReversible && hasMovements,
     delete_document: approved === 0 && facts.stage !== "cancelled" && facts.stage !== "draft",
   };
   return actions.filter(({ id }) => offered[id]);

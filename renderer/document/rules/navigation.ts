@@ -1,6 +1,7 @@
 import type { Blocking, BlockingSection } from "../../../platform/accounting/records/blockings";
 import type { Nature } from "../../../platform/accounting/records/labels";
 import type { DocumentSections, SectionState } from "../../../platform/accounting/records/pieces";
+import { isStatement } from "../../../platform/accounting/records/pieces";
 import type { Tone } from "../../kit/tone";
 
 /** One aspect of a piece, as a row that opens. */
@@ -84,7 +85,7 @@ export function buildNavigation(
 
   return [
     group("annotation", "Annotation", [
-      ...(nature === "RELEVE_BANCAIRE"
+      ...(isStatement(nature)
         ? [...leaf("annotation-operations", "Opérations", "annotation"), ...bank]
         : leaf("annotation-document", "Document", "annotation")),
       ...leaf("annotation-tiers", "Tiers", "tiers"),

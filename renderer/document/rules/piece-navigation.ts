@@ -1,5 +1,6 @@
 import type { Blocking } from "../../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import { isStatement } from "../../../platform/accounting/records/pieces";
 import { amountCents } from "../../ledger/records/amounts";
 import { documentReconciledAmount } from "../../ledger/records/presentation";
 import {
@@ -34,7 +35,7 @@ export function documentReconciliation({ document, reconciliation_groups }: Docu
 
 function reconciliationProgress(detail: DocumentDetail): Progress {
   const { document, bank_transactions, reconciliation_groups } = detail;
-  if (document.nature === "RELEVE_BANCAIRE") {
+  if (isStatement(document.nature)) {
     const { reconciledTransactions, totalTransactions } = statementReconciliationProgress(
       bank_transactions,
       reconciliation_groups,
@@ -51,7 +52,7 @@ function accountingProgress({
   bank_transactions,
   journal_entries,
 }: DocumentDetail): Progress {
-  if (document.nature === "RELEVE_BANCAIRE") {
+  if (isStatement(document.nature)) {
     const { total, approved, posted } = statementAccountingProgress(bank_transactions);
     return posted > 0 && approved < total ? "partial" : progressOf(approved, total);
   }

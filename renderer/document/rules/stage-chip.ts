@@ -1,4 +1,5 @@
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import { isStatement } from "../../../platform/accounting/records/pieces";
 import { documentStageLabel, documentStageVariant } from "../../forms/document-values";
 import type { Tone } from "../../kit/tone";
 import { statementAccountingProgress } from "../../ledger/records/statement";
@@ -10,7 +11,7 @@ export function stageChip({
 }: Pick<DocumentDetail, "bank_transactions"> & {
   readonly document: Pick<DocumentDetail["document"], "nature" | "stage">;
 }): { readonly label: string; readonly tone: Tone } {
-  if (nature === "RELEVE_BANCAIRE" && (stage === "posted" || stage === "done")) {
+  if (isStatement(nature) && (stage === "posted" || stage === "done")) {
     const { total, posted, approved } = statementAccountingProgress(bank_transactions);
     if (posted < total) return { label: "À comptabiliser", tone: "warning" };
     if (approved < posted) return { label: "À valider", tone: "warning" };

@@ -1,6 +1,7 @@
 import type { Blocking } from "../../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { roleLabels } from "../../../platform/accounting/records/labels";
+import { isStatement } from "../../../platform/accounting/records/pieces";
 import { numberOrNull } from "../../forms/document-values";
 import { formatDuration } from "../../forms/entities/depreciation-rows";
 import { blockingPrimaryDetail } from "../../forms/schema/blocking-errors";
@@ -102,9 +103,9 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
     assets.length > 0 && formatDuration(Math.max(...assets.map((one) => one.useful_life_months))),
   ],
   "reconciliation-overview": (detail) =>
-    detail.document.nature === "RELEVE_BANCAIRE" ? movementsMatched(detail) : paid(detail),
+    isStatement(detail.document.nature) ? movementsMatched(detail) : paid(detail),
   "comptabilisation-entries": ({ document, bank_transactions, journal_entries: entries }) => {
-    if (document.nature === "RELEVE_BANCAIRE") {
+    if (isStatement(document.nature)) {
       const { total, posted, approved } = statementAccountingProgress(bank_transactions);
       return [
         total > 0 &&
