@@ -1,23 +1,42 @@
 import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
 import { showToast } from "../kit/toast/toast";
 
-/** Waits until a declaration was prepared or filed and tells how that went; true when it went well. */
-export async function tellDeclarationStep(
-  step: Promise<McpToolResult>,
-  done: string,
-): Promise<boolean> {
-  const refuse = (description: string) =>
-    showToast({ variant: "error", title: "Erreur", description });
+/** What a step of a declaration says: that nothing was sent, or what only the user can check. */
+interface Told {
+  readonly message?: string;
+  readonly to_check?: readonly string[];
+}
+
+type Outcome =
+  | {
+      readonly done: true;
+      readonly message: string | undefined;
+      readonly toCheck: readonly string[];
+    }
+  | { readonly done: false; readonly refusal: string };
+
+export async function outcomeOf(step: Promise<McpToolResult<Told>>): Promise<Outcome> {
   try {
     const answer = await step;
-    if (isMcpError(answer)) {
-      refuse(mcpErrorText(answer));
-      return false;
-    }
-    showToast({ variant: "success", title: done });
-    return true;
+    if (isMcpError(answer)) return { done: false, refusal: mcpErrorText(answer) };
+    return { done: true, message: answer.message, toCheck: answer.to_check ?? [] };
   } catch (error) {
-    refuse(String(error));
-    return false;
+    return { done: false, refusal: String(error) };
   }
 }
+
+/** Waits until a declaration was prepared or filed and tells how that went; true when it went well. */
+export async function tellDeclarationStep(
+  step: Promise<McpToolResult<Told>>,
+  title: string,
+): Promise<boolean> {
+  const outcome = await outcomeOf(step);
+  if (outcome.done) {
+    tellDone(title, outcome.toCheck.join("\n") || outcome.message);
+  } else showToast({ variant: "error", title: "Erreur", description: outcome.refusal });
+  return outcome.done;
+}
+
+/** Long enough to read what goes with it. */
+export const tellDone = (title: string, description: string | undefined) =>
+  showToast({ variant: "success", title, description, ...(description && { duration: 12_000 }) });

@@ -76,13 +76,13 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   const settled =
     form_code === "CA3" || form_code === "CA12" ? await settle(tx, declaration) : true;
   return {
-    message: [
-      "Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: le formulaire et son paiement se transmettent sur votre espace professionnel.",
-      !settled &&
-        "L’écriture de liquidation de TVA reste à passer à la main\u00a0: la déclaration contient des montants que les comptes ne connaissent pas.",
-    ]
-      .filter(Boolean)
-      .join(" "),
+    message:
+      "Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: déclarez et payez sur votre espace professionnel.",
+    to_check: settled
+      ? []
+      : [
+          "L’écriture de liquidation de TVA reste à passer à la main\u00a0: la déclaration contient des montants que les comptes ne connaissent pas.",
+        ],
   };
 }
 

@@ -1,30 +1,15 @@
-import type { Blocking, BlockingCode, SkippedBlocking } from "../records/blockings";
+import type { Blocking, SkippedBlocking } from "../records/blockings";
 import { addDays, type Day } from "../records/days";
+import { formalityQuestion } from "../records/declarations";
 import { isSettled, type ObligationState } from "./status";
 
-/** Formalities that close an exercise beside its tax returns, by form. */
-const formalities: Readonly<Record<string, { code: BlockingCode; description: string }>> = {
-  DAS2: {
-    code: "das2_required",
-    description: "La déclaration des honoraires versés (DAS2) reste à déposer.",
-  },
-  DECLOYER: {
-    code: "decloyer_required",
-    description: "La déclaration des loyers professionnels reste à déposer.",
-  },
-  DEPOT_COMPTES: {
-    code: "depot_comptes_required",
-    description: "Les comptes annuels restent à déposer au greffe.",
-  },
-  REVENU_DIRIGEANT: {
-    code: "revenu_dirigeant_required",
-    description: "Les revenus du dirigeant restent à déclarer.",
-  },
+/** What a formality that closes an exercise asks for. */
+const descriptions: Readonly<Record<string, string>> = {
+  DAS2: "La déclaration des honoraires versés (DAS2) reste à déposer.",
+  DECLOYER: "La déclaration des loyers professionnels reste à déposer.",
+  DEPOT_COMPTES: "Les comptes annuels restent à déposer au greffe.",
+  REVENU_DIRIGEANT: "Les revenus du dirigeant restent à déclarer.",
 };
-
-export function formalityForm(code: string): string | undefined {
-  return Object.keys(formalities).find((form) => formalities[form]?.code === code);
-}
 
 export interface ExerciseQuestions {
   readonly end_date: Day;
@@ -50,12 +35,13 @@ export function exerciseBlockings(
     });
   }
   for (const obligation of exercise.obligations) {
-    const formality = formalities[obligation.form_code];
-    if (!formality || isSettled(obligation)) continue;
+    const code = formalityQuestion(obligation.form_code);
+    if (!code || isSettled(obligation)) continue;
     if (addDays(exercise.end_date, obligation.prep_offset_days) > today) continue;
-    if (exercise.skipped.some(({ code }) => code === formality.code)) continue;
+    if (exercise.skipped.some((skipped) => skipped.code === code)) continue;
     blockings.push({
-      ...formality,
+      code,
+      description: descriptions[obligation.form_code] ?? "",
       kind: "soft",
       created_at: now,
       skip_consequence: "La formalité sera notée comme déposée en dehors de l’application.",

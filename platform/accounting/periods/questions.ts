@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { Transaction } from "../core/database";
 import { choice, parse } from "../core/fields";
 import { askAgain, findQuestion, skipQuestion } from "../open-questions";
-import { formalityForm } from "./formalities";
+import { formalityForm } from "../records/declarations";
 import { planObligations } from "./plan";
 import { loadSettings } from "./settings";
 

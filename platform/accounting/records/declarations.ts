@@ -1,3 +1,5 @@
+import type { BlockingCode } from "./blockings";
+
 export type DeclarationState =
   "PREPARED" | "SUBMITTED" | "NEEDS_REVISION" | "RECTIFIED" | "ARCHIVED";
 
@@ -54,3 +56,18 @@ export function declarationFormCodesForTab(formCode: string): readonly string[] 
 
 export const isDeclarationFormGroup = (formCode: string) =>
   declarationFormCodesForTab(formCode).length > 1;
+
+/** Formalities beside the tax returns, each with the question that its filing answers. */
+const FORMALITY_QUESTIONS: Readonly<Record<string, BlockingCode>> = {
+  DAS2: "das2_required",
+  DECLOYER: "decloyer_required",
+  DEPOT_COMPTES: "depot_comptes_required",
+  REVENU_DIRIGEANT: "revenu_dirigeant_required",
+};
+
+export const formalityQuestion = (formCode: string): BlockingCode | undefined =>
+  FORMALITY_QUESTIONS[formCode];
+export const isFormality = (formCode: string) => formalityQuestion(formCode) !== undefined;
+/** The formality that answers a question. */
+export const formalityForm = (question: string): string | undefined =>
+  Object.keys(FORMALITY_QUESTIONS).find((form) => FORMALITY_QUESTIONS[form] === question);

@@ -24,7 +24,7 @@ function Changes() {
 
 /** What there is to do in the session's scope, and what the agent has done and shown. */
 export function ReviewArea() {
-  const { shown, review, calls, scope, workflow, askAgent, openTab } = useSessionDesk();
+  const { shown, review, calls, workflow, askAgent, openTab } = useSessionDesk();
   const views = createMemo(() => collectAgentViews(calls()).filter((view) => view.shown));
   const offered = () =>
     // A sub-agent's session has no scope of its own.
@@ -35,8 +35,6 @@ export function ReviewArea() {
     const names = offered().map(([tab]) => tab);
     return names.includes(review.activityTab()) ? review.activityTab() : names[0];
   };
-  const inventory = () =>
-    (scope.viewMode() === "global" ? workflow.company() : workflow.period()).inventory;
 
   return (
     <div data-component="review-area" lang="fr">
@@ -67,10 +65,10 @@ export function ReviewArea() {
           </Match>
           <Match when={current() === "declarations"}>
             <screens.declarations
-              inventory={inventory()}
-              actionPlan={workflow.activeActionPlan()}
-              focus={review.declarationFocus()}
+              periodId={workflow.panelPeriodId()}
+              desk={review.declarations}
               openTab={openTab}
+              onOpenActions={() => review.setActivityTab("actions")}
             />
           </Match>
           <Match when={current() === "modifications"}>

@@ -1,7 +1,7 @@
+import { DeclarationWorkspace } from "../../declarations/workspace";
 import { DocumentView } from "../../document/document-view";
 import { AnalyticsFacts } from "../facts/analytics-facts";
 import { ChangeFacts } from "../facts/change-facts";
-import { DeclarationFacts } from "../facts/declaration-facts";
 import { PlanFacts } from "../facts/plan-facts";
 import { SavedViewFacts } from "../facts/saved-view-facts";
 
@@ -14,6 +14,6 @@ export const screens = {
   savedView: SavedViewFacts,
   analytics: AnalyticsFacts,
   plan: PlanFacts,
-  declarations: DeclarationFacts,
+  declarations: DeclarationWorkspace,
   changes: ChangeFacts,
 };

@@ -1,0 +1,78 @@
+import { isFormality } from "../../platform/accounting/records/declarations";
+import type { PeriodStatus } from "../data/workflow/snapshot";
+import type { Tone } from "../kit/tone";
+import { formatAmount } from "../tables/amount";
+import type { DeclarationRow, Standing } from "./rows";
+
+export interface Badge {
+  readonly label: string;
+  /** None for what asks for nothing: it stands without a ground. */
+  readonly tone?: Tone;
+}
+
+const standings: Readonly<Record<Standing, Required<Badge>>> = {
+  not_due: { label: "Non dû", tone: "success" },
+  filed: { label: "Déposé", tone: "success" },
+  to_revise: { label: "À réviser", tone: "critical" },
+  to_file: { label: "À déposer", tone: "warning" },
+  to_prepare: { label: "À préparer", tone: "planned" },
+  to_choose: { label: "À confirmer", tone: "planned" },
+  after_returns: { label: "En attente des déclarations", tone: "neutral" },
+  later: { label: "En attente", tone: "neutral" },
+};
+
+const isProof = (code: string) => isFormality(code) && code !== "DEPOT_COMPTES";
+
+export function statusBadge({
+  code,
+  standing,
+  isLate,
+  obligation,
+}: DeclarationRow): Required<Badge> {
+  const { label, tone } = standings[standing];
+  return {
+    label:
+      standing === "to_prepare" && isProof(code)
+        ? "À générer"
+        : (standing === "to_file" && obligation?.declaration_status_label) || label,
+    tone: isLate ? "critical" : tone,
+  };
+}
+
+/** What stands for a row's document as long as there is none to open. */
+export function missingDocument({ code, standing }: DeclarationRow): string {
+  if (standing === "filed") return "Hors Tolvo";
+  if (!isFormality(code)) return standing === "not_due" ? "Calculé vide" : "Aucun document";
+  switch (standing) {
+    case "not_due":
+      return "Non requis";
+    case "after_returns":
+      return "Après déclarations";
+    case "later":
+      return "En attente";
+    default:
+      return isProof(code) ? "À générer" : "À préparer";
+  }
+}
+
+/** What the company pays or gets back with a return. */
+export function balanceOf({ declaration }: DeclarationRow) {
+  const payable = declaration?.payable ?? null;
+  if (payable === null) return undefined;
+  const direction = payable > 0 ? "À payer" : payable < 0 ? "À recevoir" : "Solde nul";
+  return { direction, amount: formatAmount(Math.abs(payable)) };
+}
+
+export function periodBadge(
+  { periodState, phase, declarable }: PeriodStatus,
+  rows: readonly DeclarationRow[],
+): Badge {
+  if (periodState === "closed") return { label: "Clôturée", tone: "neutral" };
+  if (phase === "managed_externally") return { label: "Gérée hors Tolvo", tone: "neutral" };
+  if (rows.some(({ standing }) => standing === "filed")) {
+    return { label: "Déclarée", tone: "success" };
+  }
+  if (declarable) return { label: "Déclarable", tone: "success" };
+  const tone = phase === "prerequisites_pending" ? "warning" : "neutral";
+  return { label: "Non déclarable", tone };
+}

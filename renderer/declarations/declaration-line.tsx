@@ -1,0 +1,198 @@
+import { For, Show } from "solid-js";
+import { isFormality } from "../../platform/accounting/records/declarations";
+import { useDatabase } from "../data/context";
+import { declarationArtifactTab } from "../data/tabs";
+import { formatDate } from "../forms/document-values";
+import { OutlineIcon } from "../kit/icons/outline-icon";
+import { DropdownMenu } from "../kit/menu/menus";
+import { TolvoTag } from "../kit/tag/tag";
+import { balanceOf, missingDocument, statusBadge } from "./badges";
+import type { DeclarationDesk } from "./desk";
+import { type DeclarationRow, formsOf } from "./rows";
+import { stepLabel, stepsFor } from "./steps";
+
+export interface LineProps {
+  readonly row: DeclarationRow;
+  /** Formalities have none, and nothing to pay. */
+  readonly hasForms: boolean;
+  /** Whether any return of the screen tells what is to be paid. */
+  readonly hasBalance: boolean;
+  /** None for the whole company: its rows name their period. */
+  readonly periodId: string | null;
+  readonly desk: DeclarationDesk;
+  readonly openTab: (tab: string) => void;
+  readonly onOpenActions?: (() => void) | undefined;
+}
+
+/** The tab with the printed return. */
+function documentTab({ declaration }: DeclarationRow): string | undefined {
+  const { id, artifact_filename, artifact_url } = declaration ?? {};
+  return id && artifact_filename && artifact_url
+    ? declarationArtifactTab(id, artifact_filename)
+    : undefined;
+}
+
+/** One form to file, and below it what its last step said. */
+export function DeclarationLine(props: LineProps) {
+  const { workContextOptions } = useDatabase();
+  const periodLabel = () =>
+    props.periodId === null &&
+    workContextOptions().find(({ periodId }) => periodId === props.row.periodId)?.label;
+  const status = () => statusBadge(props.row);
+  /** A long state takes the place of the document, which only says the same. */
+  const spans = () => {
+    const rest = props.hasBalance && !props.hasForms ? 3 : 2;
+    const state = props.row.standing === "after_returns" ? 2 : 1;
+    return { state, document: rest - state };
+  };
+  return (
+    <>
+      <tr>
+        <td colSpan={props.hasForms ? 1 : 2}>
+          <Show when={periodLabel()}>{(label) => <small>{label()}</small>}</Show>
+          {props.row.label}
+        </td>
+        <Show when={props.hasForms}>
+          <td class="declaration-forms">
+            <Show when={!isFormality(props.row.code)}>
+              <Forms {...props} />
+            </Show>
+          </td>
+        </Show>
+        <td class="declaration-day" data-late={props.row.isLate ? "true" : undefined}>
+          {formatDate(props.row.dueDate)}
+        </td>
+        <td colSpan={spans().state}>
+          <TolvoTag variant={status().tone}>{status().label}</TolvoTag>
+        </td>
+        <Show when={spans().document > 0}>
+          <td colSpan={spans().document}>
+            <Show when={documentTab(props.row)} fallback={missingDocument(props.row)}>
+              {(tab) => (
+                <button type="button" class="tolvo-canon-link" onClick={() => props.openTab(tab())}>
+                  PDF
+                </button>
+              )}
+            </Show>
+          </td>
+        </Show>
+        <Show when={props.hasForms && props.hasBalance}>
+          <td data-align="right">
+            <Show when={balanceOf(props.row)} fallback={<span class="tolvo-table-none">-</span>}>
+              {(balance) => (
+                <>
+                  <small>{balance().direction}</small> {balance().amount}
+                </>
+              )}
+            </Show>
+          </td>
+        </Show>
+        <td>
+          <Menu {...props} />
+        </td>
+      </tr>
+      <Notes {...props} />
+    </>
+  );
+}
+
+/** The forms of a return; those that were computed can be looked at. */
+function Forms(props: LineProps) {
+  const forms = () => formsOf(props.row);
+  const planned = () => (forms().length > 1 ? `${forms()[0]} à ${forms().at(-1)}` : forms()[0]);
+  return (
+    <Show when={props.row.declaration} fallback={planned()}>
+      <For each={forms()} fallback={<span class="declaration-quiet">Aucun formulaire rempli</span>}>
+        {(code) => (
+          <button
+            type="button"
+            class="tolvo-canon-link"
+            onClick={() => props.desk.show(props.periodId, { periodId: props.row.periodId, code })}
+          >
+            {code}
+          </button>
+        )}
+      </For>
+    </Show>
+  );
+}
+
+function Menu(props: LineProps) {
+  const steps = () => stepsFor(props.row);
+  const isEmpty = () => steps().length === 0 && !documentTab(props.row);
+  const label = () => (isEmpty() ? "Aucune action disponible" : "Actions déclaratives");
+  return (
+    <DropdownMenu placement="bottom-end" gutter={4}>
+      <DropdownMenu.Trigger
+        class="tolvo-canon-iconbtn"
+        data-variant="ghost"
+        aria-label={label()}
+        title={label()}
+        disabled={isEmpty() || props.desk.stepOf(props.row)?.kind === "running"}
+      >
+        <OutlineIcon name="ellipsis" />
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Portal>
+        <DropdownMenu.Content>
+          <For each={steps()}>
+            {(step) => (
+              <DropdownMenu.Item onSelect={() => void props.desk.take(props.row, step)}>
+                {stepLabel(step, props.row.code)}
+              </DropdownMenu.Item>
+            )}
+          </For>
+          <Show when={documentTab(props.row)}>
+            {(tab) => (
+              <DropdownMenu.Item onSelect={() => props.openTab(tab())}>Ouvrir</DropdownMenu.Item>
+            )}
+          </Show>
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu>
+  );
+}
+
+/** Why a step was refused, or what is left to check: too long for a notice that goes by itself. */
+function Notes(props: LineProps) {
+  const told = () => {
+    const state = props.desk.stepOf(props.row);
+    return state && state.kind !== "running" ? state : undefined;
+  };
+  return (
+    <Show when={told()}>
+      {(state) => (
+        <tr class="declaration-notes">
+          <td colSpan={7}>
+            <div
+              class="tolvo-canon-alert"
+              role={state().kind === "refused" ? "alert" : "status"}
+              data-tone={state().kind === "refused" ? "critical" : "warning"}
+            >
+              <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
+                <For each={state().notes}>{(note) => <p>{note}</p>}</For>
+                <Show when={state().kind === "refused" && props.onOpenActions}>
+                  <button
+                    type="button"
+                    class="tolvo-canon-alert-link"
+                    onClick={() => props.onOpenActions?.()}
+                  >
+                    Voir les actions
+                  </button>
+                </Show>
+              </div>
+              <button
+                type="button"
+                class="tolvo-canon-iconbtn"
+                data-variant="ghost"
+                aria-label="Masquer"
+                onClick={() => props.desk.forgetStep(props.row)}
+              >
+                <OutlineIcon name="x" />
+              </button>
+            </div>
+          </td>
+        </tr>
+      )}
+    </Show>
+  );
+}

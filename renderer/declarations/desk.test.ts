@@ -1,0 +1,18 @@
+import { expect, test } from "vitest";
+import { openDatabase } from "../data/testing/open-database";
+import { createDeclarationDesk } from "./desk";
+import type { DeclarationRow } from "./rows";
+
+const row = { key: "november:CA3", code: "CA3", periodId: "november" } as DeclarationRow;
+
+test("a return is prepared once, however often it is clicked, and why it can't be stays below it", async () => {
+  const refusal = "Préparation impossible pour le moment.";
+  const { database, requests } = openDatabase({
+    fiscal_action: { status: "ERROR", error: refusal },
+  });
+  const desk = createDeclarationDesk(database);
+  const first = desk.take(row, "prepare");
+  await Promise.all([first, desk.take(row, "prepare")]);
+  expect(requests.filter(({ name }) => name === "fiscal_action")).toHaveLength(1);
+  expect(desk.stepOf(row)).toEqual({ kind: "refused", notes: [refusal] });
+});

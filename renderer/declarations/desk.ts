@@ -1,0 +1,86 @@
+import { ReactiveMap } from "@solid-primitives/map";
+import { formalityQuestion } from "../../platform/accounting/records/declarations";
+import type { Database } from "../data/database";
+import { outcomeOf, tellDone } from "./declaration-step";
+import type { DeclarationRow } from "./rows";
+import { type Step, stepDone } from "./steps";
+
+/** A form that was chosen, or that somebody asked for. */
+interface Place {
+  readonly periodId: string | null;
+  readonly code: string;
+}
+
+/** What the last step of a row came to. */
+type StepState =
+  | { readonly kind: "running" }
+  | { readonly kind: "refused" | "to_check"; readonly notes: readonly string[] };
+
+/** What stays of the declarations while one looks at something else: the open form, and unread answers. */
+export function createDeclarationDesk(database: Database) {
+  /** By the period that the screen shows; "" is the whole company. */
+  const places = new ReactiveMap<string, Place>();
+  const steps = new ReactiveMap<string, StepState>();
+
+  function carryOut({ code, periodId, declaration }: DeclarationRow, step: Step) {
+    switch (step) {
+      case "choose":
+        return database.runMutation({
+          key: ["declaration", periodId, "choose"],
+          invalidate: [["workflow", periodId], ["work-contexts"]],
+          run: () =>
+            database.callAction(
+              "fiscal_action",
+              "CONFIRM_LIASSE_REGIME",
+              { period_id: periodId, regime_fiscal: code === "LIASSE_RN" ? "RN" : "RSI" },
+              {
+                reason: "Régime de liasse confirmé depuis la synthèse déclarations.",
+                basis: { kind: "ui_click", ref: `declaration:confirm-regime:${code}` },
+                blocking_ref: `period:${periodId}:liasse_regime_choice`,
+              },
+            ),
+        });
+      case "submit":
+      case "file_away":
+        return database.declarationSubmit(declaration?.id ?? "", {}, periodId);
+      case "tell_filed": {
+        const reason = "Déposé depuis la synthèse déclarations";
+        const question = formalityQuestion(code) ?? "";
+        return database.skipBlocking("period", periodId, question, reason, periodId);
+      }
+      default:
+        return database.declarationPrepare(periodId, code, step === "correct");
+    }
+  }
+
+  return {
+    place: (scope: string | null) => places.get(scope ?? ""),
+    /** Without a place it shows all that there is to file. */
+    show(scope: string | null, place?: Place) {
+      if (place) places.set(scope ?? "", place);
+      else places.delete(scope ?? "");
+    },
+    reset() {
+      places.clear();
+      steps.clear();
+    },
+
+    stepOf: (row: DeclarationRow) => steps.get(row.key),
+    forgetStep: (row: DeclarationRow) => void steps.delete(row.key),
+    async take(row: DeclarationRow, step: Step): Promise<void> {
+      if (steps.get(row.key)?.kind === "running") return;
+      steps.set(row.key, { kind: "running" });
+      const outcome = await outcomeOf(carryOut(row, step));
+      if (!outcome.done) {
+        steps.set(row.key, { kind: "refused", notes: [outcome.refusal] });
+        return;
+      }
+      tellDone(stepDone[step], outcome.message);
+      if (outcome.toCheck.length > 0) {
+        steps.set(row.key, { kind: "to_check", notes: outcome.toCheck });
+      } else steps.delete(row.key);
+    },
+  };
+}
+
+export type DeclarationDesk = ReturnType<typeof createDeclarationDesk>;

@@ -1,0 +1,17 @@
+import { MdxFormTable } from "../analytics/official-forms/form-table";
+import { SourceCtx } from "../analytics/sources/contexts";
+import { createLiveSource } from "../analytics/sources/live-source";
+
+/** A return as it is printed, from the books as they stand. */
+export function OfficialForm(props: { readonly periodId: string; readonly formCode: string }) {
+  const { data } = createLiveSource({
+    view: "formulaire",
+    required: "form_code",
+    initialFilters: { period_id: props.periodId, form_code: props.formCode },
+  });
+  return (
+    <SourceCtx.Provider value={data}>
+      <MdxFormTable intent="declarative" showCases hideEmpty />
+    </SourceCtx.Provider>
+  );
+}

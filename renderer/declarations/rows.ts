@@ -1,0 +1,130 @@
+import {
+  declarationFormCodesForTab,
+  type FiscalDeclarationRow,
+  type FiscalObligationRow,
+  isDeclarationFormGroup,
+  isFormality,
+} from "../../platform/accounting/records/declarations";
+import type { WorkflowInventory } from "../../platform/accounting/records/workflow";
+import type {
+  ActionPlan,
+  WorkflowAction,
+} from "../../platform/accounting/records/workflow-actions";
+import { flattenWorkflowActions } from "../data/workflow/action-plan";
+import { getWorkflowActionFormCode, getWorkflowActionPeriodId } from "../data/workflow/actions";
+import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
+
+/** How far the filing of a form is. */
+export type Standing =
+  | "not_due"
+  | "filed"
+  | "to_revise"
+  | "to_file"
+  | "to_prepare"
+  /** One of two annual returns: the company says which. */
+  | "to_choose"
+  /** A formality that needs the tax returns. */
+  | "after_returns"
+  /** Its time hasn't come. */
+  | "later";
+
+/** A form to file for a period, with what was computed for it. */
+export interface DeclarationRow {
+  readonly key: string;
+  readonly code: string;
+  readonly periodId: string;
+  readonly label: string;
+  readonly dueDate: string | null;
+  readonly obligation: FiscalObligationRow | undefined;
+  readonly declaration: FiscalDeclarationRow | undefined;
+  readonly standing: Standing;
+  readonly isLate: boolean;
+}
+
+type Draft = Pick<DeclarationRow, "code" | "periodId" | "obligation" | "declaration">;
+
+export const isDone = (standing: Standing) => standing === "filed" || standing === "not_due";
+
+/** What is to be filed in a period, or in the whole company, as it falls due. */
+export function declarationRows(
+  { obligations, declarations }: Pick<WorkflowInventory, "obligations" | "declarations">,
+  plan: ActionPlan | null,
+  today: string,
+): DeclarationRow[] {
+  const drafts = new Map<string, Draft>();
+  function put(
+    { form_code: code, period_id }: FiscalObligationRow | FiscalDeclarationRow,
+    told: Partial<Draft>,
+  ) {
+    const periodId = period_id ?? "";
+    const key = `${periodId}:${code}`;
+    const known = drafts.get(key) ?? { obligation: undefined, declaration: undefined };
+    drafts.set(key, { ...known, ...told, code, periodId });
+  }
+  for (const obligation of obligations) put(obligation, { obligation });
+  // What a correction has replaced is history.
+  for (const declaration of declarations) {
+    if (declaration.state !== "ARCHIVED") put(declaration, { declaration });
+  }
+
+  const actions = flattenWorkflowActions(plan);
+  return [...drafts]
+    .map(([key, draft]): DeclarationRow => {
+      const standing = standingOf(draft, actions);
+      const dueDate = draft.obligation?.due_date ?? null;
+      const isLate = !isDone(standing) && dueDate !== null && dueDate < today;
+      return {
+        ...draft,
+        key,
+        label: getFiscalFormShortLabel(draft.code),
+        dueDate,
+        standing,
+        isLate,
+      };
+    })
+    .sort(byDueDate);
+}
+
+function byDueDate(one: DeclarationRow, other: DeclarationRow): number {
+  const undated = "9999";
+  return (
+    (one.dueDate ?? undated).localeCompare(other.dueDate ?? undated) ||
+    one.code.localeCompare(other.code)
+  );
+}
+
+/** The plan knows what can be done: a late return of a closed year still can. */
+function standingOf(
+  { code, periodId, obligation, declaration }: Draft,
+  actions: readonly WorkflowAction[],
+): Standing {
+  if (obligation?.declaration_status === "not_due" || obligation?.status === "EXEMPT") {
+    return "not_due";
+  }
+  if (declaration?.state === "NEEDS_REVISION") return "to_revise";
+  if (declaration?.state === "PREPARED") return "to_file";
+  if (declaration || obligation?.status === "FILED") return "filed";
+
+  const ofPeriod = actions.filter((one) => getWorkflowActionPeriodId(one) === periodId);
+  const action = ofPeriod.find((one) => getWorkflowActionFormCode(one) === code);
+  // A return whose books aren't complete is offered too: the refusal says what is missing.
+  if (action)
+    return isFormality(code) && action.blocked_by.length > 0 ? "after_returns" : "to_prepare";
+  const isAsked = ofPeriod.some(({ family }) => family === "declaration.special_cases");
+  return isAsked && isDeclarationFormGroup(code) ? "to_choose" : "later";
+}
+
+/** The forms that a row covers: of an annual return those that hold data. */
+export const formsOf = ({ code, declaration }: Pick<DeclarationRow, "code" | "declaration">) =>
+  declaration?.visible_forms ?? declarationFormCodesForTab(code);
+
+/** The returns that can be looked at form by form; one without business is filed all the same. */
+export const shownReturns = (rows: readonly DeclarationRow[], periodId: string) =>
+  rows.filter((row) => row.periodId === periodId && row.declaration && !isFormality(row.code));
+
+/** Where a form stands among the returns; a whole annual return opens on its first form. */
+export function findForm(returns: readonly DeclarationRow[], code: string) {
+  const row =
+    returns.find((one) => one.code === code) ?? returns.find((one) => formsOf(one).includes(code));
+  return row && { row, form: row.code === code ? formsOf(row)[0] : code };
+}

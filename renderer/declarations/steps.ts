@@ -1,0 +1,58 @@
+import { isFormality } from "../../platform/accounting/records/declarations";
+import type { DeclarationRow } from "./rows";
+
+/** What the user can do for a return; nothing leaves this machine by it. */
+export type Step =
+  | "choose"
+  | "prepare"
+  | "prepare_again"
+  | "correct"
+  | "submit"
+  /** Nothing is to be paid or sent: it is only noted. */
+  | "file_away"
+  /** A formality that was done elsewhere. */
+  | "tell_filed";
+
+/** The steps that a row allows, the usual one first. */
+export function stepsFor({ code, standing, declaration }: DeclarationRow): readonly Step[] {
+  switch (standing) {
+    case "to_choose":
+      return ["choose"];
+    case "to_prepare":
+      return isFormality(code) ? ["prepare", "tell_filed"] : ["prepare"];
+    case "to_revise":
+      return [declaration?.submitted_at ? "correct" : "prepare_again"];
+    case "to_file":
+      return ["submit"];
+    case "not_due":
+      return declaration?.state === "PREPARED" ? ["file_away"] : [];
+    default:
+      return [];
+  }
+}
+
+const labels: Readonly<Record<Step, string>> = {
+  choose: "Confirmer le régime",
+  prepare: "Préparer",
+  prepare_again: "Préparer à nouveau",
+  correct: "Préparer la rectificative",
+  submit: "Déposer",
+  file_away: "Classer",
+  tell_filed: "J'ai déposé",
+};
+
+export function stepLabel(step: Step, code: string): string {
+  if (step !== "prepare" || !isFormality(code)) return labels[step];
+  return code === "DEPOT_COMPTES" ? "Préparer le dossier" : "Générer la preuve";
+}
+
+/** What a notice says once it is done. */
+export const stepDone: Readonly<Record<Step, string>> = {
+  choose: "Régime confirmé",
+  prepare: "Déclaration préparée",
+  prepare_again: "Déclaration préparée",
+  correct: "Rectificative préparée",
+  submit: "Déclaration déposée",
+  file_away: "Déclaration classée",
+  tell_filed: "Dépôt enregistré",
+};

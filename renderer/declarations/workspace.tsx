@@ -1,0 +1,144 @@
+import { createMemo, Show } from "solid-js";
+import { localDay } from "../../platform/accounting/records/days";
+import { declarationFormCodesForTab } from "../../platform/accounting/records/declarations";
+import { useDatabase } from "../data/context";
+import { plainReason } from "../data/plain-reason";
+import { parseActionPlan } from "../data/workflow/action-plan";
+import { parseInventory } from "../data/workflow/inventory";
+import { GLOBAL_WORKFLOW_ID, hasTolvoWorkflowSnapshot } from "../data/workflow/snapshot";
+import { formatDate } from "../forms/document-values";
+import { PlaceState } from "../kit/place-state/place-state";
+import {
+  TolvoWorkScreen,
+  TolvoWorkScreenScroll,
+  TolvoWorkScreenSurface,
+} from "../kit/work-screen/work-screen";
+import { formatDisplay } from "../tables/date-field/days";
+import { attentionFor } from "./attention";
+import { type Badge, periodBadge, statusBadge } from "./badges";
+import type { DeclarationDesk } from "./desk";
+import { OfficialForm } from "./official-form";
+import { type DeclarationRow, declarationRows, findForm, shownReturns } from "./rows";
+import { DeclarationSummary } from "./summary";
+import { WorkspaceHead } from "./workspace-head";
+
+interface DeclarationWorkspaceProps {
+  /** None for the whole company. */
+  readonly periodId: string | null;
+  readonly desk: DeclarationDesk;
+  readonly openTab: (tab: string) => void;
+  readonly onOpenActions?: (() => void) | undefined;
+}
+
+/** What is to be filed in a period or in the whole company, and each return as its official form. */
+export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
+  const database = useDatabase();
+  const snapshot = () =>
+    props.periodId ? database.workflowDataForPeriod(props.periodId) : database.globalWorkflowData();
+  const status = () => snapshot()?.periodStatus ?? null;
+  const inventory = createMemo(() => parseInventory(snapshot()?.inventory ?? {}));
+  const plan = createMemo(() => parseActionPlan(snapshot()?.actionPlan));
+  const rows = createMemo(() => declarationRows(inventory(), plan(), localDay(new Date())));
+
+  const place = () => props.desk.place(props.periodId);
+  const shownPeriodId = createMemo(() => place()?.periodId ?? props.periodId ?? "");
+  const returns = createMemo(() => shownReturns(rows(), shownPeriodId()));
+  const shown = createMemo(() => {
+    const code = place()?.code;
+    return code ? findForm(returns(), code) : undefined;
+  });
+  const form = createMemo(() => shown()?.form);
+
+  const periodLabel = () =>
+    database.workContextOptions().find(({ periodId }) => periodId === shownPeriodId())?.label;
+  const formBadges = (row: DeclarationRow): Badge[] => [
+    ...(props.periodId ? [] : [{ label: periodLabel() ?? "" }]),
+    ...(row.dueDate ? [{ label: `Échéance ${formatDisplay(row.dueDate)}` }] : []),
+    statusBadge(row),
+  ];
+  const summaryBadges = (): Badge[] => {
+    const end = inventory().end_date;
+    const current = status();
+    const count = rows().length;
+    return [
+      ...(end ? [{ label: `Période au ${formatDate(end)}` }] : []),
+      ...(current ? [periodBadge(current, rows())] : []),
+      ...(current?.closable ? [{ label: "Clôturable", tone: "success" } as const] : []),
+      ...(count > 0 ? [{ label: `${count} élément${count > 1 ? "s" : ""}` }] : []),
+    ];
+  };
+  const badges = () => {
+    const current = shown();
+    return current ? formBadges(current.row) : summaryBadges();
+  };
+  const attention = createMemo(() => {
+    const current = status();
+    return current ? attentionFor(rows(), current, plan()) : undefined;
+  });
+
+  const failure = () =>
+    database.queryState(["workflow", props.periodId ?? GLOBAL_WORKFLOW_ID])?.error;
+  return (
+    <TolvoWorkScreen>
+      <TolvoWorkScreenSurface>
+        <Show
+          when={hasTolvoWorkflowSnapshot(snapshot())}
+          fallback={
+            <Show
+              when={failure()}
+              fallback={<PlaceState state="waiting" message="Chargement..." />}
+            >
+              {(error) => (
+                <PlaceState
+                  state="failed"
+                  title="Déclarations illisibles"
+                  message={plainReason(error())}
+                />
+              )}
+            </Show>
+          }
+        >
+          <WorkspaceHead
+            returns={returns()}
+            shown={shown()}
+            badges={badges()}
+            onSelect={(code) =>
+              props.desk.show(
+                props.periodId,
+                code ? { periodId: shownPeriodId(), code } : undefined,
+              )
+            }
+          />
+          <Show
+            when={shown()}
+            fallback={
+              <TolvoWorkScreenScroll>
+                <DeclarationSummary
+                  rows={rows()}
+                  periodId={props.periodId}
+                  attention={attention()}
+                  desk={props.desk}
+                  openTab={props.openTab}
+                  onOpenActions={props.onOpenActions}
+                />
+              </TolvoWorkScreenScroll>
+            }
+          >
+            <Show
+              when={form()}
+              keyed
+              fallback={
+                <PlaceState
+                  state="empty"
+                  message={`Aucun formulaire rempli dans ${declarationFormCodesForTab(shown()?.row.code ?? "").join(", ")}.`}
+                />
+              }
+            >
+              {(code) => <OfficialForm periodId={shownPeriodId()} formCode={code} />}
+            </Show>
+          </Show>
+        </Show>
+      </TolvoWorkScreenSurface>
+    </TolvoWorkScreen>
+  );
+}
