@@ -14,11 +14,15 @@ const question = (code: string, section: string, more: object = {}) => ({
   ...more,
 });
 
-test("what is typed outlives its folded row and others' changes, and writes over nobody's unseen", async () => {
-  const { changes, rewrite } = await openPiece();
+test("what is typed outlives its folded row, its window and others' changes, and writes over nobody's unseen", async () => {
+  const items = {};
+  const { close } = await openPiece({ items });
   await button(/^Document/).click();
   await number().fill("B2");
   await button(/^Document/).click();
+  await expect.element(page.getByText("1 modification")).toBeVisible();
+  close();
+  const { changes, rewrite } = await openPiece({ items });
   await expect.element(page.getByText("1 modification")).toBeVisible();
 
   rewrite({ numero_facture: "C3", montants: { ttc: 150 } });
@@ -147,6 +151,72 @@ test.each([
   }
   await vi.waitFor(() => expect(changes).toEqual([answer]));
 });
+
+const operations = [
+  { type: "SOLDE", sens: "CREDIT", libelle: "Solde initial", montant: 100 },
+  { type: "MOUVEMENT", sens: "DEBIT", libelle: "CB MARCHE", montant: 12.5 },
+  { type: "SOLDE", sens: "CREDIT", libelle: "Solde final", montant: 88.5 },
+].map((one) => ({ ...one, date_operation: "2026-11-03" }));
+
+test.each([
+  [
+    question("period_mismatch", "annotation", { details: { targets: [["date_facture"]] } }),
+    {},
+    async () => {
+      await expect.element(button(/^Général 1/)).toBeVisible();
+      await page.getByRole("textbox", { name: "Date facture" }).fill("03/11/2026");
+    },
+    { date_facture: "2026-11-03" },
+  ],
+  [
+    question("tva_treatment_undetermined", "qualification", {
+      details: { targets: [["fiscal_categories"], ["reverse_charge"]] },
+      resolution_schema: {
+        layout: "fields",
+        fields: { fiscal_categories: { type: "list", label: "Catégories fiscales" } },
+      },
+    }),
+    {},
+    async () => {
+      const choice = page.getByRole("switch", { name: "Autoliquidation" });
+      await expect.element(choice).toBeInTheDocument();
+      (choice.element() as HTMLElement).click();
+    },
+    { reverse_charge: true },
+  ],
+  [
+    question("posting_error", "accounting"),
+    {},
+    async () => {
+      await button("Corriger la pièce").click();
+      await number().fill("B2");
+    },
+    { numero_facture: "B2" },
+  ],
+  [
+    question("balance_mismatch", "annotation", { details: { targets: [["operations"]] } }),
+    { nature: "RELEVE_BANCAIRE", data: { operations } },
+    async () => {
+      await button("Éditer le tableau").click();
+      await page
+        .getByRole("textbox", { name: /^Montant/ })
+        .last()
+        .fill("87,5");
+    },
+    { operations: [{}, {}, { montant: 87.5 }] },
+  ],
+] as const)(
+  "the question $code is answered by correcting the piece",
+  async (blocking, piece, correct, patch) => {
+    const { changes } = await openPiece({ ...piece, blockings: [blocking] });
+    await button(/Une question/).click();
+    await correct();
+    await button(/^(Sauvegarder|Enregistrer)$/).click();
+    await vi.waitFor(() =>
+      expect(changes).toMatchObject([{ params: { patch: { extract_json: patch } } }]),
+    );
+  },
+);
 
 test("equipment to record is described already; a double leads to the other piece", async () => {
   const asked: unknown[] = [];

@@ -29,6 +29,7 @@ import { createPieceActions } from "./actions";
 import { EditLockedBanner, ParentPilotedBanner, RejectedBanner } from "./banners";
 import { DocumentHistory } from "./document-history";
 import { DraftBar } from "./draft-bar";
+import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
 import { recordsLeaves } from "./new-records";
 import { createPieceDesk, type PieceDesk } from "./piece-desk";
@@ -37,6 +38,7 @@ import { type DocumentAction, getAvailableActions } from "./rules/capabilities";
 import { stageChip } from "./rules/stage-chip";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { DocumentTimeline } from "./timeline";
+import { createUnsavedWork, type UnsavedWork } from "./unsaved-work";
 import "./document-view.css";
 
 interface DocumentViewProps extends Omit<PieceSourceProps, "filename" | "place" | "imported"> {
@@ -49,12 +51,19 @@ const COLUMN = { width: 380, min: 280, max: 600 };
 /** A piece beside all that the books make of it. */
 export const DocumentView = (props: DocumentViewProps) => (
   <Show when={props.docId} keyed>
-    {(docId) => <Piece {...props} docId={docId} />}
+    {(docId) => {
+      const unsaved = createUnsavedWork(docId);
+      return (
+        <Show when={unsaved.ready()}>
+          <Piece {...props} docId={docId} unsaved={unsaved} />
+        </Show>
+      );
+    }}
   </Show>
 );
 
-function Piece(props: DocumentViewProps) {
-  const desk = createPieceDesk(props.docId);
+function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
+  const desk = createPieceDesk(props.docId, props.unsaved);
   const [view, setView] = persisted(
     Persist.global("tolvo.document-view", ["tolvo.document-view.v1"]),
     createStore({ pdfVisible: true }),
@@ -92,6 +101,7 @@ function Piece(props: DocumentViewProps) {
         </Show>
         <div
           class="document-view-detail"
+          ref={(pane) => onCleanup(keepFocus(pane))}
           style={view.pdfVisible ? { width: `${width()}px` } : { flex: "1" }}
         >
           <Show when={view.pdfVisible}>

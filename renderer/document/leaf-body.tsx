@@ -12,6 +12,8 @@ import {
   buildMessagesByPathFromIssueOverlays,
 } from "../forms/schema/issue-overlays";
 import { resolveBlockingContentSpec } from "../forms/schema/resolution";
+import { TolvoButton } from "../kit/button/tolvo-button";
+import { SectionActionBar } from "../kit/section/section";
 import { JournalEntriesSection } from "../ledger/entries/journal-entries";
 import { ReconciliationSection } from "../ledger/reconciliation/reconciliation-section";
 import { statementApprovedReversalHeaderIds } from "../ledger/records/statement";
@@ -33,6 +35,11 @@ import { SkipBanner } from "./skip-banner";
 
 /** Shown in another form by its row: the reading of several VAT treatments at once. */
 const answeredByFields: readonly Blocking["code"][] = ["tva_treatment_undetermined"];
+/** Entries follow from what another row holds. */
+const answeredElsewhere: readonly Blocking["code"][] = [
+  "posting_error",
+  "accounting_validation_rejected",
+];
 
 /** What an opened row shows: its open questions with their answers, then what stands in it. */
 export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafId }) {
@@ -42,6 +49,10 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
       .navigation()
       .flatMap(({ children }) => children)
       .find(({ id }) => id === props.leaf)?.skippedCodes ?? [];
+  const correct = () => {
+    const isStatement = props.desk.facts()?.nature === "RELEVE_BANCAIRE";
+    props.desk.focusSection(isStatement ? "reconciliation" : "annotation");
+  };
   return (
     <Show when={props.desk.detail()}>
       {(detail) => (
@@ -57,7 +68,18 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
                     entityId={props.desk.docId}
                     onResolved={props.desk.refresh}
                   >
-                    <BlockingAnswer desk={props.desk} detail={detail()} blocking={blocking()} />
+                    <Show
+                      when={answeredElsewhere.includes(code)}
+                      fallback={<BlockingAnswer detail={detail()} blocking={blocking()} />}
+                    >
+                      <SectionActionBar
+                        right={
+                          <TolvoButton variant="primary" size="small" onClick={correct}>
+                            Corriger la pièce
+                          </TolvoButton>
+                        }
+                      />
+                    </Show>
                   </SectionBlockingBanner>
                 )}
               </Show>
@@ -194,11 +216,7 @@ const bankFields = ({ bank_account: account }: DocumentDetail) => ({
 });
 
 /** The form of a question that a click can't answer. */
-function BlockingAnswer(props: {
-  readonly desk: PieceDesk;
-  readonly detail: DocumentDetail;
-  readonly blocking: Blocking;
-}) {
+function BlockingAnswer(props: { readonly detail: DocumentDetail; readonly blocking: Blocking }) {
   const database = useDatabase();
   const form = () => {
     if (answeredByFields.includes(props.blocking.code)) return undefined;

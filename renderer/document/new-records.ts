@@ -1,8 +1,9 @@
-import { createSignal, getOwner, onCleanup, runWithOwner } from "solid-js";
+import { createEffect, createSignal, getOwner, runWithOwner } from "solid-js";
 import { createEntityCreateDraft, type EntityCreateDraft } from "../forms/entities/create-draft";
 import type { RecordConfig } from "../forms/entities/entity-config";
 import { COMMITMENT_CONFIG, FIXED_ASSET_CONFIG } from "../forms/entities/entity-configs";
 import type { Fields } from "../foundation/values";
+import type { UnsavedWork } from "./unsaved-work";
 
 export type RecordsLeaf = "annotation-engagements" | "qualification-immobilisation";
 
@@ -39,18 +40,31 @@ export const attachable: Readonly<Record<RecordsLeaf, RecordKind>> = {
 };
 export const recordsLeaves = Object.keys(attachable) as RecordsLeaf[];
 
-/** What was typed for records of pieces that left the screen before they were saved. */
-const left = new Map<string, { readonly values: Fields; readonly isOwn: boolean }>();
+interface LeftRecord {
+  readonly values: Fields;
+  readonly isOwn: boolean;
+}
 
 /** Records that are being written down for a piece; their rows may be folded meanwhile. */
-export function createNewRecords(docId: string, onEnd: (leaf: RecordsLeaf) => void) {
+export function createNewRecords(
+  docId: string,
+  unsaved: UnsavedWork,
+  onEnd: (leaf: RecordsLeaf) => void,
+) {
   const owner = getOwner();
   const [begun, setBegun] = createSignal<ReadonlyMap<RecordsLeaf, EntityCreateDraft>>(new Map());
   const own = new Set<RecordsLeaf>();
-  const keyOf = (leaf: RecordsLeaf) => `${docId}:${leaf}`;
+  /** What was typed before the piece left the screen, until its record is begun anew. */
+  const left = new Map(
+    recordsLeaves.flatMap((leaf) => {
+      const record = unsaved.read<LeftRecord>(leaf);
+      return record ? [[leaf, record] as const] : [];
+    }),
+  );
 
   function drop(leaf: RecordsLeaf) {
     own.delete(leaf);
+    left.delete(leaf);
     setBegun((now) => new Map([...now].filter(([one]) => one !== leaf)));
     onEnd(leaf);
   }
@@ -58,27 +72,32 @@ export function createNewRecords(docId: string, onEnd: (leaf: RecordsLeaf) => vo
   function begin(leaf: RecordsLeaf, known?: Fields) {
     if (begun().has(leaf)) return;
     const { config, newLabel: label } = attachable[leaf];
-    const initialValues = { source_doc_id: docId, ...known, ...left.get(keyOf(leaf))?.values };
+    const initialValues = { source_doc_id: docId, ...known };
     const end = () => drop(leaf);
     const draft = runWithOwner(owner, () =>
       createEntityCreateDraft({ config, initialValues, label, onCreated: end, onCancel: end }),
     );
     if (!known) own.add(leaf);
-    if (draft) setBegun((now) => new Map([...now, [leaf, draft]]));
-  }
-  onCleanup(() => {
-    for (const leaf of recordsLeaves) {
-      const draft = begun().get(leaf);
-      left.delete(keyOf(leaf));
-      if (!draft || draft.controller.dirtyCount() === 0) continue;
-      left.set(keyOf(leaf), { values: draft.editor.values(), isOwn: own.has(leaf) });
+    if (!draft) return;
+    for (const [key, value] of Object.entries(left.get(leaf)?.values ?? {})) {
+      draft.editor.setValue(key, value);
     }
-  });
+    left.delete(leaf);
+    setBegun((now) => new Map([...now, [leaf, draft]]));
+  }
+  for (const leaf of recordsLeaves) {
+    createEffect(() => {
+      const draft = begun().get(leaf);
+      const isTyped = draft && draft.controller.dirtyCount() > 0;
+      const typed = isTyped && { values: draft.editor.values(), isOwn: own.has(leaf) };
+      unsaved.write(leaf, typed || left.get(leaf));
+    });
+  }
   return {
     begin,
     drop,
     of: (leaf: RecordsLeaf) => begun().get(leaf),
     /** Those that the user began and left with something in them. */
-    wereLeft: recordsLeaves.filter((leaf) => left.get(keyOf(leaf))?.isOwn),
+    wereLeft: recordsLeaves.filter((leaf) => left.get(leaf)?.isOwn),
   };
 }

@@ -16,6 +16,7 @@ import {
 } from "./rules/capabilities";
 import type { LeafId } from "./rules/navigation";
 import { pieceNavigation } from "./rules/piece-navigation";
+import type { UnsavedWork } from "./unsaved-work";
 
 const FOCUS_SHOWN = 1800;
 const assetLeaf = "qualification-immobilisation";
@@ -51,7 +52,7 @@ function factsOf(detail: DocumentDetail, { total, active }: AccountingCounts): P
 }
 
 /** What the parts of a piece's screen share: the piece, what may be done, which rows are open. */
-export function createPieceDesk(docId: string) {
+export function createPieceDesk(docId: string, unsaved: UnsavedWork) {
   const database = useDatabase();
   onMount(() => void database.loadDocument(docId));
 
@@ -93,13 +94,15 @@ export function createPieceDesk(docId: string) {
     clearTimeout(focusTimer);
     focusTimer = setTimeout(() => setFocused(undefined), FOCUS_SHOWN);
   }
-  const data = createDataWork(docId, detail, () =>
+  const data = createDataWork(unsaved, detail, () =>
     setOpened((now) => {
       const isBank = isStatement(detail()?.document.nature);
       return change(now, isBank ? "annotation-banque" : "annotation-document", true);
     }),
   );
-  const records = createNewRecords(docId, (leaf) => setAdded((now) => change(now, leaf, false)));
+  const records = createNewRecords(docId, unsaved, (leaf) =>
+    setAdded((now) => change(now, leaf, false)),
+  );
   function add(leaf: RecordsLeaf) {
     records.begin(leaf);
     setAdded((now) => change(now, leaf, true));

@@ -131,6 +131,7 @@ function LeafRow(props: {
       class="piece-leaf"
       data-document-section-id={id}
       data-focused={props.desk.focused() === id ? "true" : undefined}
+      data-open-question={props.leaf.tone}
     >
       <button
         type="button"

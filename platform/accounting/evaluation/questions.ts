@@ -30,7 +30,7 @@ export function dataQuestions(piece: Piece, around: Surroundings): Raised[] {
     ...(facts.kind === "invoice" ? invoiceQuestions(facts, around) : []),
     ...(facts.kind === "statement" ? statementDataQuestions(facts, around.statement) : []),
     ...(facts.kind === "entry" ? entryQuestions(facts) : []),
-    ...dateQuestions(facts, around),
+    ...dateQuestions(piece, around),
   ];
 }
 
@@ -172,18 +172,23 @@ function entryQuestions({ lines }: Extract<Facts, { kind: "entry" }>): Raised[] 
   ];
 }
 
-function dateQuestions({ kind, date }: Facts, { today, period }: Surroundings): Raised[] {
+/** Fields that may date a piece. */
+const datingFields = ["date_facture", "date_frais", "periode", "date_emission", "date_piece"];
+
+function dateQuestions({ facts, data }: Piece, { today, period }: Surroundings): Raised[] {
+  const { kind, date } = facts;
   // A lease may begin long before the books, or next year.
   if (!date || kind === "commitment" || kind === "none") return [];
+  const field = kind === "statement" ? "operations" : datingFields.find((key) => data?.[key]);
+  const details = field ? { details: { targets: [[field]] } } : {};
   const questions: Raised[] = [];
   // Payslips bear the last day of their month and come before it.
   if (date > (kind === "payslip" ? endOfMonth(today) : today)) {
     questions.push(
-      raise(
-        "date_future",
-        `Cette pièce est datée du ${formatDay(date)}, dans le futur.`,
-        acknowledge,
-      ),
+      raise("date_future", `Cette pièce est datée du ${formatDay(date)}, dans le futur.`, {
+        ...acknowledge,
+        ...details,
+      }),
     );
   }
   if (period !== "open") {
@@ -193,6 +198,7 @@ function dateQuestions({ kind, date }: Facts, { today, period }: Surroundings): 
         period === "closed"
           ? `La date du ${formatDay(date)} appartient à une période clôturée. Corrigez la date ou rouvrez la période.`
           : `Aucun exercice ne contient la date du ${formatDay(date)}. Corrigez la date ou ajoutez l’exercice.`,
+        details,
       ),
     );
   }

@@ -3,7 +3,7 @@ import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values
 import { parseTypedAmount } from "../../tables/amount";
 
 /** One field that was changed and isn't saved yet. */
-interface Edit {
+export interface Edit {
   readonly path: FieldPath;
   readonly value: unknown;
   /** What the books held when the change began: others may have changed it since. */

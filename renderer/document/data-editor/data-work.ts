@@ -1,4 +1,4 @@
-import { type Accessor, createMemo, createSignal, onCleanup } from "solid-js";
+import { type Accessor, createEffect, createMemo, createSignal, onCleanup } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { ValidationError } from "../../../platform/accounting/records/refusals";
 import { useDatabase } from "../../data/context";
@@ -6,11 +6,13 @@ import type { DraftController } from "../../forms/draft-controller";
 import { draftPathKey, type FieldPath } from "../../forms/schema/field-path";
 import { annotationValueLabel } from "../../forms/schema/labels";
 import { createTask } from "../../forms/task";
+import type { UnsavedWork } from "../unsaved-work";
 import {
   changeField,
   conflictsOf,
   type DataDraft,
   draftData,
+  type Edit,
   insisted,
   patchOf,
   unsaved,
@@ -26,19 +28,18 @@ const SAVED_SHOWN = 1200;
 /** Messages by the key of their field. */
 export type Messages = ReadonlyMap<string, readonly string[]>;
 
-/** Changes of pieces that left the screen before they were saved. */
-const left = new Map<string, DataDraft>();
-
 /** What the user changed in the data of a piece, and its way to the books; forms come and go on it. */
 export function createDataWork(
-  docId: string,
+  unsavedWork: UnsavedWork,
   detail: Accessor<DocumentDetail | undefined>,
   /** Brings the fields into sight that weren't taken. */
   show: () => void,
 ) {
   const database = useDatabase();
   const saving = createTask();
-  const [entered, setEntered] = createSignal<DataDraft>(left.get(docId) ?? new Map());
+  const [entered, setEntered] = createSignal<DataDraft>(
+    new Map(unsavedWork.read<[string, Edit][]>("data")),
+  );
   const [refused, setRefused] = createSignal<Messages>(new Map());
   const [error, setError] = createSignal<string>();
   const [isSaved, setSaved] = createSignal(false);
@@ -46,11 +47,8 @@ export function createDataWork(
 
   const stored = () => detail()?.source_file?.extract_json ?? {};
   const draft = createMemo(() => (detail() ? unsaved(entered(), stored()) : entered()));
-  onCleanup(() => {
-    clearTimeout(timer);
-    left.delete(docId);
-    if (draft().size > 0) left.set(docId, draft());
-  });
+  createEffect(() => unsavedWork.write("data", draft().size > 0 ? [...draft()] : undefined));
+  onCleanup(() => clearTimeout(timer));
 
   function refuse(reasons: Messages) {
     setRefused(reasons);

@@ -1,4 +1,5 @@
 import type { ParentProps } from "solid-js";
+import type { Nature } from "../../../platform/accounting/records/labels";
 import type { SectionState } from "../../../platform/accounting/records/pieces";
 import { DatabaseProvider } from "../../data/context";
 import { base64Encode } from "../../foundation/base64";
@@ -61,25 +62,38 @@ const invoice = {
 const schema = {
   properties: {
     numero_facture: { type: "string" },
+    date_facture: { type: "string", format: "date" },
+    reverse_charge: { type: "boolean" },
     montants: { type: "object", properties: { ttc: { type: "number" } } },
   },
 };
 
 interface PieceInput {
+  readonly nature?: Nature;
+  /** What the desktop keeps from one window to the next. */
+  readonly items?: Record<string, string>;
+  /** What was read from it. */
+  readonly data?: Fields;
   readonly blockings?: readonly object[];
   /** Answers of the accounting tools, by name and action. */
   readonly tools?: Readonly<Record<string, (params: Fields) => object>>;
 }
 
 /** The screen of one piece, over books that answer as told. */
-export async function openPiece({ blockings = [], tools = {} }: PieceInput = {}) {
+export async function openPiece({
+  items = {},
+  nature = "FACTURE_FOURNISSEUR",
+  data: read = invoice.source_file.extract_json,
+  blockings = [],
+  tools = {},
+}: PieceInput = {}) {
   const host = document.createElement("div");
   host.style.height = "800px";
   document.body.replaceChildren(host);
-  let data: Fields = invoice.source_file.extract_json;
+  let data = read;
   const detail = () => ({
     ...invoice,
-    document: { ...invoice.document, blocking_reasons: blockings },
+    document: { ...invoice.document, nature, blocking_reasons: blockings },
     source_file: { ...invoice.source_file, extract_json: data },
   });
   const Folder = (props: ParentProps) => (
@@ -99,8 +113,9 @@ export async function openPiece({ blockings = [], tools = {} }: PieceInput = {})
     </FileComponentProvider>
   );
   const changes: { readonly name: string; readonly params: Fields }[] = [];
-  await openState({
+  const { close } = await openState({
     host,
+    items,
     path: `/${base64Encode(directory)}/session/ses_1`,
     platform: { dbReady: () => true, getLastSessionSiren: async () => "552100554" },
     providers: [UiI18nBridge, DialogProvider, Folder, DatabaseProvider, Screen],
@@ -117,6 +132,7 @@ export async function openPiece({ blockings = [], tools = {} }: PieceInput = {})
     },
   });
   return {
+    close,
     changes,
     /** Somebody else changes what was read from the piece. */
     rewrite(next: Fields) {

@@ -13,9 +13,12 @@ interface FieldRowProps extends Omit<FieldControlProps, "labelledBy" | "name"> {
 export function FieldRow(props: FieldRowProps) {
   const titleId = createUniqueId();
   const [own, control] = splitProps(props, ["messages"]);
+  const tone = () => props.tone ?? (own.messages?.length ? "critical" : undefined);
   const title = () => (
     <>
-      {props.field.label}
+      <span class="field-row-name" data-tone={tone()}>
+        {props.field.label}
+      </span>
       <Show when={props.field.required}>
         <RequiredMark />
       </Show>
@@ -23,11 +26,7 @@ export function FieldRow(props: FieldRowProps) {
   );
   return (
     <SettingsRow title={title()} titleId={titleId}>
-      <FieldControl
-        {...control}
-        labelledBy={titleId}
-        tone={props.tone ?? (own.messages?.length ? "critical" : undefined)}
-      />
+      <FieldControl {...control} labelledBy={titleId} tone={tone()} />
       <For each={own.messages?.filter(Boolean)}>
         {(message) => (
           <span class="tolvo-canon-message" data-tone="critical">

@@ -1,5 +1,6 @@
 import { For } from "solid-js";
 import type { Fields } from "../../foundation/values";
+import { fadeSideways } from "../../kit/scroll-fade";
 import { SectionFlexTable } from "../../kit/section/flex-table";
 import { SectionLabel } from "../../kit/section/section";
 import type { EntityFieldConfig, FieldWidget } from "./entity-config";
@@ -36,25 +37,27 @@ export function LinesField(props: {
         addLabel="Ajouter une ligne"
         onAdd={() => props.onChange([...props.rows, emptyLine(props.field)])}
       />
-      <SectionFlexTable
-        columns={columns()}
-        rows={props.rows}
-        minRows={props.field.min}
-        onRemove={(position) => props.onChange(props.rows.toSpliced(position, 1))}
-        rowMessages={messagesOf}
-        renderCell={({ field }, row, position) => (
-          <FieldControl
-            field={field.optionsFor ? { ...field, options: field.optionsFor(row()) } : field}
-            value={row()[field.key]}
-            name={`${field.label}, ligne ${position + 1}`}
-            density="compact"
-            tone={cellMessages(position, field.key).length > 0 ? "critical" : undefined}
-            onChange={(value) =>
-              props.onChange(props.rows.with(position, { ...row(), [field.key]: value }))
-            }
-          />
-        )}
-      />
+      <div ref={fadeSideways} class="entity-lines-scroll">
+        <SectionFlexTable
+          columns={columns()}
+          rows={props.rows}
+          minRows={props.field.min}
+          onRemove={(position) => props.onChange(props.rows.toSpliced(position, 1))}
+          rowMessages={messagesOf}
+          renderCell={({ field }, row, position) => (
+            <FieldControl
+              field={field.optionsFor ? { ...field, options: field.optionsFor(row()) } : field}
+              value={row()[field.key]}
+              name={`${field.label}, ligne ${position + 1}`}
+              density="compact"
+              tone={cellMessages(position, field.key).length > 0 ? "critical" : undefined}
+              onChange={(value) =>
+                props.onChange(props.rows.with(position, { ...row(), [field.key]: value }))
+              }
+            />
+          )}
+        />
+      </div>
       <For each={props.messages?.([]).filter(Boolean)}>
         {(message) => (
           <p class="tolvo-canon-message" data-tone="critical">

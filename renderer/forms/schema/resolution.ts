@@ -84,9 +84,9 @@ function fieldsOf(
   code: Blocking["code"],
 ): readonly EntityFieldConfig[] | undefined {
   const fields = (told: ResolutionSchema["fields"], choiceKey?: string) =>
-    Object.entries(told ?? {}).map(([key, field]) =>
-      mapResolutionField(key, field, code, choiceKey),
-    );
+    Object.entries(told ?? {})
+      .toSorted(([a], [b]) => amounts.indexOf(a) - amounts.indexOf(b))
+      .map(([key, field]) => mapResolutionField(key, field, code, choiceKey));
   if (
     schema.variant &&
     !(schema.variant === "qualification_picker" && schema.layout === "choice")
@@ -110,6 +110,9 @@ function fieldsOf(
       return undefined;
   }
 }
+
+/** As they stand on an invoice: the books keep no order. */
+const amounts = ["montant_ht", "montant_tva", "montant_ttc", "montant_non_taxable"];
 
 const widgets: Readonly<Record<string, FieldWidget>> = {
   enum: "select",
