@@ -20,7 +20,7 @@ export function DocumentHistory(props: { readonly docId: string }) {
       title: entry.summary,
       actor: entry.actor,
       at: entry.actionAt,
-      isCreation: entry.isCreation,
+      icon: entry.isCreation ? ("sparkles" as const) : undefined,
       undone: entry.undone,
       note:
         entry.otherEntitiesCount > 0 && touchesOthers(entry.entities)

@@ -1,15 +1,12 @@
 import { expect, test } from "vitest";
-import { relativeTime } from "./relative-time";
-
-const t = (key: string, values?: object) =>
-  [key.split(".")[2], ...Object.values(values ?? {})].join(" ");
+import { frenchTimeAgo } from "./relative-time";
 
 test.each([
-  [-5, "justNow"],
-  [59, "justNow"],
-  [60, "minutesAgo 1"],
-  [60 * 60, "hoursAgo 1"],
-  [47 * 60 * 60, "daysAgo 1"],
+  [-5, "à l'instant"],
+  [59, "à l'instant"],
+  [60, "il y a 1 min"],
+  [60 * 60, "il y a 1h"],
+  [47 * 60 * 60, "il y a 1j"],
 ])("%i seconds ago: %s", (seconds, told) => {
-  expect(relativeTime(1_000_000_000 - seconds * 1000, 1_000_000_000, t)).toBe(told);
+  expect(frenchTimeAgo(1_000_000_000 - seconds * 1000, 1_000_000_000)).toBe(told);
 });

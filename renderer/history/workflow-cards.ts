@@ -1,0 +1,157 @@
+import type { WorkflowHistoryEntry, WorkflowHistorySubject } from "../data/queries/histories";
+import { formatAmount } from "../tables/amount";
+import type { HistoryCard, HistoryRow } from "./history-cards";
+import { compact, detailsOf, readSummary } from "./summary";
+
+type Entries = readonly [WorkflowHistoryEntry, ...WorkflowHistoryEntry[]];
+
+const TOGETHER_MS = 30_000;
+
+/** Tools whose actions belong together whatever each of them was about. */
+const series: readonly string[] = [
+  "bank_action",
+  "reconciliation_action",
+  "accounting_action",
+  "fiscal_action",
+];
+
+function kindOf(entry: WorkflowHistoryEntry): string {
+  const { businessAction, actor, undone } = entry;
+  const { title, details, reason } = readSummary(entry);
+  const subject = series.includes(businessAction) ? [] : [title, ...details];
+  return JSON.stringify([businessAction, actor, undone, reason, subject]);
+}
+
+/** Neighbours of one kind that were done in one go. */
+function groupEntries(entries: readonly WorkflowHistoryEntry[]): Entries[] {
+  const groups: [WorkflowHistoryEntry, ...WorkflowHistoryEntry[]][] = [];
+  for (const entry of entries) {
+    const group = groups.at(-1);
+    const last = group?.at(-1);
+    const isNext =
+      last &&
+      Math.abs(last.actionAt - entry.actionAt) <= TOGETHER_MS &&
+      kindOf(last) === kindOf(entry);
+    if (group && isNext) group.push(entry);
+    else groups.push([entry]);
+  }
+  return groups;
+}
+
+const counted = (count: number, noun: string) => `${count} ${noun}${count > 1 ? "s" : ""}`;
+
+function uniqueSubjects(entries: Entries, type: string): WorkflowHistorySubject[] {
+  const subjects = entries.flatMap(({ subjects }) => subjects);
+  const own = subjects.filter(({ entityType }) => entityType === type);
+  return [...new Map(own.map((subject) => [subject.entityId, subject])).values()];
+}
+
+const euros = (amount: number) => `${formatAmount(Math.abs(amount))} €`;
+
+/** Without its sign: the words beside it say which way the money went. */
+function amountOf({ amount }: WorkflowHistorySubject): string | undefined {
+  return amount?.trim() && Number.isFinite(Number(amount)) ? euros(Number(amount)) : undefined;
+}
+
+function totalOf(subjects: readonly WorkflowHistorySubject[]): string | undefined {
+  const amounts = subjects.map(({ amount }) => Math.abs(Number(amount))).filter(Number.isFinite);
+  const total = amounts.reduce((sum, amount) => sum + amount, 0);
+  return total > 0 ? euros(total) : undefined;
+}
+
+function movementsText(count: number, reason: string): string {
+  const [verb, end] = /\b471\b/.test(reason)
+    ? ["passé", " en 471"]
+    : /sans\s+tva|no[_\s-]?vat/i.test(reason)
+      ? ["marqué", " sans TVA"]
+      : ["traité", ""];
+  const plural = count > 1 ? "s" : "";
+  return `${counted(count, "mouvement")} ${verb}${plural}${end}`;
+}
+
+function reconciliationsIn({ summary, subjects }: WorkflowHistoryEntry): number {
+  const [, told] = /(\d+)\s+rapprochement/i.exec(summary) ?? [];
+  const groups = subjects.filter(({ entityType }) => entityType === "reconciliation_group");
+  return told ? Number(told) : Math.max(groups.length, 1);
+}
+
+function documentsTitle(details: string): string {
+  if (details.includes("Brouillon → Extrait")) return "Documents confirmés";
+  if (details.includes("Brouillon → Rejeté")) return "Documents rejetés";
+  return /non[-\s]?comptable/i.test(details) ? "Documents écartés" : "Documents modifiés";
+}
+
+/** A name for several actions; that of a single one is what its tool told. */
+function titleOf(entries: Entries): string {
+  const [first] = entries;
+  const { title, details, reason } = readSummary(first);
+  if (entries.length === 1) return title;
+  switch (first.businessAction) {
+    case "bank_action": {
+      const movements = uniqueSubjects(entries, "bank_transaction");
+      const text = movementsText(movements.length || entries.length, reason);
+      return ["Décisions bancaires", text, totalOf(movements)].filter(Boolean).join(" · ");
+    }
+    case "reconciliation_action": {
+      const count = entries.reduce((sum, entry) => sum + reconciliationsIn(entry), 0);
+      const total = totalOf(uniqueSubjects(entries, "reconciliation_group"));
+      return ["Rapprochements effectués", counted(count, "rapprochement"), total]
+        .filter(Boolean)
+        .join(" · ");
+    }
+    case "document_action":
+      return documentsTitle(details.join(" · "));
+    case "qualification_action":
+      return "Qualifications validées";
+    case "accounting_action":
+      return "Validations comptables";
+    case "fiscal_action":
+      return "Décisions fiscales";
+    case "period_action":
+      return "Périodes modifiées";
+    default:
+      return title === "Entité modifiée" ? "Entités modifiées" : title;
+  }
+}
+
+/** What all actions of a card have in common; reconciliations are told by a few of their details. */
+function noteOf(entries: Entries): string | undefined {
+  const lines = new Set(entries.map((entry) => detailsOf(entry).join(" · ")).filter(Boolean));
+  if (lines.size === 1) return [...lines][0];
+  if (entries[0].businessAction !== "reconciliation_action") return undefined;
+  return [...new Set(entries.flatMap(detailsOf))].slice(0, 3).join(" · ") || undefined;
+}
+
+const rowsOf = (entry: WorkflowHistoryEntry): HistoryRow[] =>
+  entry.subjects.map((subject) => ({
+    id: `${entry.correlationId}:${subject.entityType}:${subject.entityId}`,
+    label: compact(subject.label),
+    detail: subject.detail && compact(subject.detail),
+    amount: amountOf(subject),
+    at: entry.actionAt,
+    undone: entry.undone,
+    target:
+      subject.target?.trim() ||
+      (subject.entityType === "document" ? `document://${subject.entityId}` : undefined),
+  }));
+
+const icons: Readonly<Record<string, HistoryCard["icon"]>> = {
+  bank_action: "landmark",
+  reconciliation_action: "arrow-left-right",
+};
+
+/** What was done to the books, newest first; a series of like actions is one card. */
+export const workflowCards = (entries: readonly WorkflowHistoryEntry[]): HistoryCard[] =>
+  groupEntries(entries).map((group) => ({
+    // The oldest stays while newer ones join it.
+    id: group.at(-1)?.correlationId ?? "",
+    title: titleOf(group),
+    count: group.length,
+    icon: icons[group[0].businessAction],
+    actor: group[0].actor,
+    at: group[0].actionAt,
+    undone: group[0].undone,
+    note: noteOf(group),
+    reason: readSummary(group[0]).reason,
+    rows: group.flatMap(rowsOf),
+  }));
