@@ -41,7 +41,6 @@ interface WindowEvents {
     readonly periodId?: string;
   };
   "tolvo-select-workflow-period": { readonly periodId?: string };
-  "tolvo-workflow-screen-mode": { readonly mode: "actions" | "pipeline" };
 
   "tolvo-open-workflow": unknown;
   "tolvo-open-document": { readonly doc_id: string | number; readonly section?: string };

@@ -1,6 +1,5 @@
 import { createMemo } from "solid-js";
 import type { createSessionWorkflow } from "../data/workflow/session-workflow";
-import { announce } from "../foundation/window-events";
 import type { AgentCall } from "./agent/calls";
 import type { ReviewOpeners } from "./openers/open-review";
 import type { Panes } from "./panes";
@@ -52,8 +51,7 @@ export function createCompanyDock({ shown, panes, review, workflow, calls, opene
         showReview("modifications");
       } else {
         showReview("actions");
-        // The screen has to be there to hear it.
-        requestAnimationFrame(() => announce("tolvo-workflow-screen-mode", { mode: "actions" }));
+        review.setPlanMode("actions");
       }
     },
   };

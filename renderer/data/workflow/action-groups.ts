@@ -14,7 +14,7 @@ export const ALTERNATIVE_GROUP_LABELS: Readonly<Record<string, string>> = {
 };
 
 /** Actions that are shown together. */
-interface WorkflowActionGroup {
+export interface WorkflowActionGroup {
   readonly id: string;
   readonly kind: "single" | "alternative" | "family" | "cross_period";
   readonly alternativeGroup?: string | null;

@@ -7,10 +7,11 @@ import { isRecord, listOf, numberOf, recordOf } from "../../foundation/values";
 const buckets = ["quick_actions", "soon", "later", "watch", "blocked"] as const;
 
 /** What the agent is asked in the user's name; the tool's own words to it stay out of sight. */
-function publicWorkflowActionPrompt(action: WorkflowAction): string {
-  const title = action.title?.trim() || "cette action";
-  const summary = action.summary?.trim();
-  return `Aidez-moi avec l'action « ${title} ».${summary ? ` ${summary}` : ""}`;
+function publicWorkflowActionPrompt({ title, summary, business_scope }: WorkflowAction): string {
+  const period = business_scope?.label;
+  const isPlaced = !period || `${title} ${summary}`.toLowerCase().includes(period.toLowerCase());
+  const action = `l'action « ${title?.trim() || "cette action"} »`;
+  return `Aidez-moi avec ${action}${isPlaced ? "" : ` pour ${period}`}. ${summary ?? ""}`.trim();
 }
 
 function sanitizeWorkflowAction(action: WorkflowAction): WorkflowAction {

@@ -31,6 +31,8 @@ interface WorkflowDeadlinePresentation {
   readonly key: string;
   readonly dueDate: string | null;
   readonly label: string | null;
+  /** With its year when that isn't this one. */
+  readonly day?: string;
   readonly badge?: WorkflowDeadlineBadge;
 }
 
@@ -47,7 +49,7 @@ export function getWorkflowDeadlinePresentation(
     "Aujourd'hui": "Échéance aujourd'hui",
     none: `Échéance ${day}`,
   }[badge?.text ?? "none"];
-  return { key: `deadline:${dueDate}`, dueDate, label, badge };
+  return { key: `deadline:${dueDate}`, dueDate, label, day, badge };
 }
 
 interface WorkflowDeadlineGroup extends WorkflowDeadlinePresentation {
@@ -83,7 +85,7 @@ const frenchDay = new Intl.DateTimeFormat("fr-FR", {
   year: "numeric",
 });
 
-function formatWorkflowPeriodDate(value: Day): string | undefined {
+export function formatWorkflowPeriodDate(value: Day): string | undefined {
   if (!value) return undefined;
   const date = parseWorkScopeIsoDate(value) ?? new Date(value);
   return Number.isNaN(date.getTime()) ? value : frenchDay.format(date);

@@ -7,7 +7,7 @@ import {
 } from "./resolved-blockings";
 import { GLOBAL_WORKFLOW_ID } from "./snapshot";
 
-interface ResolvedKey {
+export interface ResolvedKey {
   readonly periodId?: string | null;
   readonly entityType?: string;
   readonly entityId?: string;

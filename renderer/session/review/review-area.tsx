@@ -1,5 +1,6 @@
 import { createMemo, For, Match, Switch } from "solid-js";
 import { useUndoChange } from "../../activity/undo-change";
+import { agentWork } from "../agent/agent-work";
 import { createSessionChanges } from "../agent/session-changes";
 import { collectAgentViews } from "../agent/views";
 import { useSessionDesk } from "../desk";
@@ -60,6 +61,11 @@ export function ReviewArea() {
             <screens.plan
               periodId={workflow.panelPeriodId()}
               actionPlan={workflow.activeActionPlan()}
+              planProjection={workflow.activePlanProjection()}
+              mode={review.planMode()}
+              onMode={review.setPlanMode}
+              highlighted={workflow.resolved.highlightedKey()}
+              agentWork={agentWork(calls())}
               onPromptAgent={(prompt, periodId) => void askAgent(prompt, periodId)}
             />
           </Match>

@@ -1,6 +1,7 @@
 import { batch, createEffect, createSignal, on } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { createDeclarationDesk } from "../../declarations/desk";
+import type { PlanMode } from "../../workflow/workflow-screen";
 import type { ShownSession } from "../shown-session";
 import { type ActivityTab, type ReviewTarget, tabOfTarget } from "./target";
 
@@ -9,6 +10,7 @@ export function createReviewState(shown: ShownSession) {
   const [target, setTarget] = createSignal<ReviewTarget>();
   const [activityTab, setActivityTab] = createSignal<ActivityTab>("actions");
   const declarations = createDeclarationDesk(useDatabase());
+  const [planMode, setPlanMode] = createSignal<PlanMode>("actions");
 
   createEffect(
     on(
@@ -26,6 +28,8 @@ export function createReviewState(shown: ShownSession) {
     activityTab,
     setActivityTab,
     declarations,
+    planMode,
+    setPlanMode,
     show(next: ReviewTarget) {
       batch(() => {
         setTarget(next);

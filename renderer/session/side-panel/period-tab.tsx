@@ -1,8 +1,9 @@
-import { createEffect, createMemo, on, onCleanup } from "solid-js";
+import { createEffect, createMemo, createSignal, on, onCleanup } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { parseActionPlan } from "../../data/workflow/action-plan";
 import { hasTolvoWorkflowSnapshot } from "../../data/workflow/snapshot";
 import { listen } from "../../foundation/window-events";
+import type { PlanMode } from "../../workflow/workflow-screen";
 import { useSessionDesk } from "../desk";
 import { screens } from "./screens";
 
@@ -11,6 +12,8 @@ export function PeriodTab(props: { tab: string; periodId: string }) {
   const database = useDatabase();
   const { scope, panelTabs, askAgent } = useSessionDesk();
   const snapshot = () => database.workflowDataForPeriod(props.periodId);
+  const actionPlan = createMemo(() => parseActionPlan(snapshot()?.actionPlan));
+  const [mode, setMode] = createSignal<PlanMode>("actions");
   const isShown = () => panelTabs.activeTab() === props.tab && !scope.restoring();
 
   // Once for each time it is shown: a reading that fails isn't tried over and over.
@@ -28,7 +31,10 @@ export function PeriodTab(props: { tab: string; periodId: string }) {
   return (
     <screens.plan
       periodId={props.periodId}
-      actionPlan={parseActionPlan(snapshot()?.actionPlan)}
+      actionPlan={actionPlan()}
+      planProjection={snapshot()?.planProjection ?? null}
+      mode={mode()}
+      onMode={setMode}
       onPromptAgent={(prompt, periodId) => void askAgent(prompt, periodId)}
     />
   );

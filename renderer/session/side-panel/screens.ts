@@ -1,8 +1,8 @@
 import { DeclarationWorkspace } from "../../declarations/workspace";
 import { DocumentView } from "../../document/document-view";
+import { ActionView } from "../../workflow/workflow-screen";
 import { AnalyticsFacts } from "../facts/analytics-facts";
 import { ChangeFacts } from "../facts/change-facts";
-import { PlanFacts } from "../facts/plan-facts";
 import { SavedViewFacts } from "../facts/saved-view-facts";
 
 /**
@@ -13,7 +13,7 @@ export const screens = {
   piece: DocumentView,
   savedView: SavedViewFacts,
   analytics: AnalyticsFacts,
-  plan: PlanFacts,
+  plan: ActionView,
   declarations: DeclarationWorkspace,
   changes: ChangeFacts,
 };

@@ -1,0 +1,123 @@
+import { Key } from "@solid-primitives/keyed";
+import { For, Show } from "solid-js";
+import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
+import {
+  getWorkflowActionGroupSharedValues,
+  intersectOrderedStringLists,
+  type WorkflowActionGroup,
+} from "../data/workflow/action-groups";
+import {
+  getWorkflowActionBlockedByTitles,
+  getWorkflowActionDisplayTitle,
+  getWorkflowActionPeriodContext,
+} from "../data/workflow/actions";
+import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
+import { buildWorkflowActionIssueSections } from "../data/workflow/issue-sections";
+import { ActionRow, type ListPlace } from "./action-row";
+import { counted } from "./counted";
+import { WorkflowActionIssueExampleList } from "./issue-list";
+import { compareNullableDate } from "./orders";
+import type { PlanDesk } from "./plan-desk";
+import { PlanRow } from "./plan-row";
+
+interface ActionGroupRowProps {
+  readonly group: WorkflowActionGroup;
+  readonly desk: PlanDesk;
+  readonly place: ListPlace;
+}
+
+/** Several things to do as one: pieces to complete, returns to file, the same work of several periods. */
+export function ActionGroupRow(props: ActionGroupRowProps) {
+  const actions = () => props.group.actions;
+  const shared = () => getWorkflowActionGroupSharedValues(actions());
+  const title = () => props.group.label ?? shared().title ?? "Actions liées";
+  const summary = () => (shared().summary === title() ? null : shared().summary);
+  const contexts = () =>
+    actions().flatMap(
+      (action) => getWorkflowActionPeriodContext(action, props.desk.periods()) ?? [],
+    );
+  const periods = () => [...new Set(contexts().map(({ label }) => label))];
+  const isAcross = () => props.group.kind === "cross_period";
+  const next = () =>
+    contexts()
+      .map(({ dueDate }) => dueDate)
+      .sort(compareNullableDate)[0] ?? null;
+  const waitsFor = () =>
+    intersectOrderedStringLists(
+      actions().map((action) => getWorkflowActionBlockedByTitles(action, props.desk.actions())),
+    );
+  const isWaiting = () => actions().every(({ readiness }) => readiness === "blocked");
+  const meta = () => {
+    const { hidePeriod, hideDeadline } = props.place;
+    const day = next();
+    const several = isAcross() || periods().length > 1;
+    return [
+      !hidePeriod && !several && periods()[0],
+      day &&
+        !hideDeadline &&
+        `${several ? "prochaine échéance" : "échéance"} ${formatWorkflowPeriodDate(day)}`,
+      isWaiting() &&
+        waitsFor().length > 0 &&
+        `en attente de ${counted(waitsFor().length, "action")}`,
+    ].filter((part) => typeof part === "string" && part !== "") as string[];
+  };
+  const sections = () =>
+    props.group.family === "document.validate" ? buildWorkflowActionIssueSections(actions()) : [];
+
+  /** What tells an action from the others: its own name, or its period. */
+  function nameOf(action: WorkflowAction): string {
+    if (!shared().title) return getWorkflowActionDisplayTitle(action);
+    const { type, label } = action.business_scope;
+    return label ?? (type === "company" ? "Société" : action.summary);
+  }
+
+  function ask() {
+    const places = periods().length > 0 ? ` pour ${periods().join(", ")}` : "";
+    props.desk.ask(`Aidez-moi avec « ${title()} »${places}. ${summary() ?? ""}`.trim(), null);
+  }
+
+  return (
+    <PlanRow
+      id={`group:${props.group.id}`}
+      desk={props.desk}
+      actions={actions()}
+      family={props.group.family ?? actions()[0]?.family ?? ""}
+      title={title()}
+      count={counted(actions().length, "action")}
+      subtitle={summary()}
+      meta={meta()}
+      dueDate={next()}
+      waitsFor={waitsFor()}
+      onAsk={ask}
+    >
+      <Show
+        when={sections().length > 0}
+        fallback={
+          <ul>
+            <Key each={actions()} by="id">
+              {(action) => (
+                <ActionRow
+                  action={action()}
+                  desk={props.desk}
+                  place={{ ...props.place, hidePeriod: isAcross() || props.place.hidePeriod }}
+                  title={nameOf(action())}
+                />
+              )}
+            </Key>
+          </ul>
+        }
+      >
+        <For each={sections()}>
+          {({ label, items }) => (
+            <section>
+              <h4>
+                {label} <small>{items.length}</small>
+              </h4>
+              <WorkflowActionIssueExampleList examples={items} isHeaded />
+            </section>
+          )}
+        </For>
+      </Show>
+    </PlanRow>
+  );
+}

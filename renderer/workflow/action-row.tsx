@@ -1,0 +1,129 @@
+import { Show } from "solid-js";
+import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
+import {
+  getWorkflowActionBlockedByTitles,
+  getWorkflowActionDisplayTitle,
+  getWorkflowActionDueDate,
+  getWorkflowActionFormCode,
+  getWorkflowActionPeriodContext,
+  getWorkflowActionPeriodId,
+  getWorkflowActionUnlockTitles,
+} from "../data/workflow/actions";
+import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
+import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
+import { announce } from "../foundation/window-events";
+import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
+import { counted } from "./counted";
+import { WorkflowActionIssueExampleList } from "./issue-list";
+import type { PlanDesk } from "./plan-desk";
+import { PlanRow } from "./plan-row";
+
+/** What the place of a list says already. */
+export interface ListPlace {
+  readonly hidePeriod?: boolean;
+  readonly hideDeadline?: boolean;
+  readonly hideUnlocks?: boolean;
+}
+
+interface ActionRowProps {
+  readonly action: WorkflowAction;
+  readonly desk: PlanDesk;
+  readonly place: ListPlace;
+  /** In a group, what tells the action from the others. */
+  readonly title?: string | undefined;
+}
+
+/** One thing to do; opened, it says why and shows what it is about. */
+export function ActionRow(props: ActionRowProps) {
+  const periods = () => props.desk.periods();
+  const title = () => props.title ?? getWorkflowActionDisplayTitle(props.action);
+  const period = () => getWorkflowActionPeriodContext(props.action, periods())?.label;
+  const dueDate = () => getWorkflowActionDueDate(props.action, periods());
+  const form = () => getWorkflowActionFormCode(props.action);
+  const waitsFor = () => getWorkflowActionBlockedByTitles(props.action, props.desk.actions());
+  const unlocks = () => getWorkflowActionUnlockTitles(props.action, props.desk.actions());
+  const isWaiting = () => props.action.readiness === "blocked" && waitsFor().length > 0;
+  const meta = () => {
+    const day = dueDate();
+    return [
+      !props.place.hidePeriod && period() !== title() && period(),
+      form() && getFiscalFormShortLabel(form()),
+      day && !props.place.hideDeadline && `échéance ${formatWorkflowPeriodDate(day)}`,
+      isWaiting()
+        ? `en attente de ${counted(waitsFor().length, "action")}`
+        : unlocks().length > 0 && `débloque ${counted(unlocks().length, "action")}`,
+    ].filter((part) => typeof part === "string" && part !== "") as string[];
+  };
+  return (
+    <PlanRow
+      id={props.action.id}
+      desk={props.desk}
+      actions={[props.action]}
+      family={props.action.family}
+      title={title()}
+      meta={meta()}
+      dueDate={dueDate()}
+      waitsFor={waitsFor()}
+      isNested={props.title !== undefined}
+      onAsk={() => {
+        const { prompt, period_id } = props.action.execution;
+        props.desk.ask(prompt, period_id);
+      }}
+    >
+      <p>{props.action.summary}</p>
+      <p>{props.action.impact}</p>
+      <DependencyHints
+        waitsFor={isWaiting() ? waitsFor() : []}
+        unlocks={props.place.hideUnlocks ? [] : unlocks()}
+      />
+      <WorkflowActionIssueExampleList examples={collectWorkflowActionIssueExamples(props.action)} />
+      <Show when={form()}>
+        {(formCode) => (
+          <button
+            type="button"
+            class="tolvo-canon-link"
+            onClick={() => {
+              const periodId = getWorkflowActionPeriodId(props.action);
+              announce("tolvo-open-declarations", {
+                ...(periodId && { periodId }),
+                formCode: formCode(),
+              });
+            }}
+          >
+            Ouvrir la déclaration
+          </button>
+        )}
+      </Show>
+    </PlanRow>
+  );
+}
+
+const mostUnlocked = 4;
+
+/** What has to be done before, and what can be done after. */
+export function DependencyHints(props: {
+  readonly waitsFor: readonly string[];
+  readonly unlocks: readonly string[];
+}) {
+  const more = () => props.unlocks.length - mostUnlocked;
+  const unlocks = () => [
+    ...props.unlocks.slice(0, mostUnlocked),
+    ...(more() > 0 ? [`+${counted(more(), "autre")}`] : []),
+  ];
+  return (
+    <>
+      <Show when={props.waitsFor.length > 0}>
+        <p>
+          <span>Bloqué par : </span>
+          {props.waitsFor.join(", ")}
+        </p>
+      </Show>
+      <Show when={props.unlocks.length > 0}>
+        <p>
+          <span>Débloque : </span>
+          {unlocks().join(", ")}
+        </p>
+      </Show>
+    </>
+  );
+}

@@ -1,0 +1,57 @@
+import { Match, Show, Switch } from "solid-js";
+import { plainReason } from "../data/plain-reason";
+import type { WorkContextOption } from "../data/work-context/options";
+import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
+import { PlaceState } from "../kit/place-state/place-state";
+import { Spinner } from "../kit/spinner/spinner";
+import { counted } from "./counted";
+
+function stateOf({ stage, closedAt, dueDate }: WorkContextOption): string {
+  const day = formatWorkflowPeriodDate(stage === "closed" ? closedAt : dueDate);
+  if (stage === "closed") return day ? `clôturée le ${day}` : "clôturée";
+  return day ? `ouverte · échéance ${day}` : "ouverte";
+}
+
+/** What stands in place of a plan that is still read, can't be read, or holds nothing. */
+export function EmptyPlan(props: {
+  readonly isLoading: boolean;
+  readonly error: string | undefined;
+  readonly period: WorkContextOption | undefined;
+  readonly openPeriods: number;
+}) {
+  return (
+    <Switch
+      fallback={
+        <PlaceState
+          state="empty"
+          title="Aucune action prioritaire"
+          message={
+            props.period
+              ? "Cette période est à jour."
+              : "Les périodes suivies sont à jour pour le moment."
+          }
+        >
+          <small>
+            <Show
+              when={props.period}
+              fallback={`Toutes les périodes · ${counted(props.openPeriods, "période", "ouverte")}`}
+            >
+              {(period) => `${period().label} · ${stateOf(period())}`}
+            </Show>
+          </small>
+        </PlaceState>
+      }
+    >
+      <Match when={props.isLoading}>
+        <div class="plan-loading" role="status" aria-label="Chargement">
+          <Spinner />
+        </div>
+      </Match>
+      <Match when={props.error}>
+        {(error) => (
+          <PlaceState state="failed" title="Workflow indisponible" message={plainReason(error())} />
+        )}
+      </Match>
+    </Switch>
+  );
+}

@@ -1,0 +1,40 @@
+import type { OutlineIconName } from "../kit/icons/outline-icons";
+
+const icons: Readonly<Record<string, OutlineIconName>> = {
+  "document.import": "cloud-upload",
+  "document.collect": "folder-input",
+  "document.validate": "file-check-corner",
+  "workflow.resolve_documents": "list-checks",
+  "bank.setup": "landmark",
+  "bank.import_statements": "landmark",
+  "opening_balances.init": "book-open-check",
+  "opening_balances.review_open_items": "list-tree",
+  "opening_balances.import_fec": "file-spreadsheet",
+  "opening_balances.manual": "pencil-line",
+  "declaration.prepare": "clipboard-pen-line",
+  "declaration.special_cases": "file-exclamation-point",
+  "declaration.revise": "file-search",
+  "declaration.submit": "send",
+  "declaration.service_backed.das2": "users",
+  "declaration.service_backed.depot_comptes": "archive",
+  "declaration.service_backed.revenu_dirigeant": "badge-percent",
+  "reconciliation.resolve": "git-compare-arrows",
+  "closing.review_checks": "list-checks",
+  closing_operations: "calculator",
+  "closing_operations.compute_tax": "badge-percent",
+  "closing_operations.post_amort": "trending-down",
+  "closing_operations.post_icne": "calendar-clock",
+  "closing_operations.generate_closing": "file-check-corner",
+  "closing_operations.post_reversals": "rotate-ccw",
+  "closing_operations.compute_tva_liquidation": "percent",
+  "closing_operations.compute_affectation": "split",
+  "mobility.review_allowances": "car",
+  "period.reopen_decision": "rotate-ccw",
+  "period.close_previous": "lock-keyhole",
+  "company.identity": "building-2",
+  "company.tax_setup": "badge-percent",
+  "regime.review_thresholds": "gauge",
+};
+
+export const iconForFamily = (family: string): OutlineIconName =>
+  icons[family] ?? icons[family.split(".")[0] ?? ""] ?? "clipboard-list";

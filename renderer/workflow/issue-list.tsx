@@ -1,0 +1,59 @@
+import { Index, Show } from "solid-js";
+import type { WorkflowIssueExample } from "../data/workflow/issue-examples";
+import { announce } from "../foundation/window-events";
+import { issueText } from "./issue-texts";
+import "./issue-list.css";
+
+/** How to open what an example is about; nothing when there is no such place. */
+function openerOf(example: WorkflowIssueExample): (() => void) | undefined {
+  const { viewName, filters, entityType, entityId, subject } = example;
+  if (viewName) {
+    return () => announce("tolvo-open-view", { name: viewName, ...(filters && { filters }) });
+  }
+  const isMovement = subject?.kind === "bank_transaction";
+  // A movement is shown in its statement.
+  const id = (isMovement ? subject.statement_id : entityId)?.trim();
+  if (!id) return undefined;
+  switch (entityType) {
+    case "document":
+      return () => announce("tolvo-open-document", { doc_id: id });
+    case "period":
+      return () => announce("tolvo-select-workflow-period", { periodId: id });
+    case "bank_account":
+      return () => announce("tolvo-open-settings", { tab: "banks" });
+    default:
+      return undefined;
+  }
+}
+
+interface WorkflowActionIssueExampleListProps {
+  readonly examples: readonly WorkflowIssueExample[];
+  /** A heading above says what is wrong with them. */
+  readonly isHeaded?: boolean;
+}
+
+/** What an action is about, one line each. */
+export function WorkflowActionIssueExampleList(props: WorkflowActionIssueExampleListProps) {
+  return (
+    <Show when={props.examples.length > 0}>
+      <ul class="workflow-issues tolvo-scroll-fade">
+        <Index each={props.examples}>
+          {(example) => {
+            const text = () => issueText(example(), props.isHeaded);
+            return (
+              <li title={text()}>
+                <Show when={openerOf(example())} fallback={text()}>
+                  {(open) => (
+                    <button type="button" class="tolvo-canon-link" onClick={() => open()()}>
+                      {text()}
+                    </button>
+                  )}
+                </Show>
+              </li>
+            );
+          }}
+        </Index>
+      </ul>
+    </Show>
+  );
+}

@@ -1,0 +1,92 @@
+import type { IssueSubject } from "../../platform/accounting/records/workflow-actions";
+import type { WorkflowIssueExample } from "../data/workflow/issue-examples";
+
+const months = new Intl.DateTimeFormat("fr-FR", {
+  day: "numeric",
+  month: "long",
+  year: "numeric",
+  timeZone: "UTC",
+});
+
+/** On one line, and not longer than that. */
+function cut(text: string | undefined, limit: number): string | undefined {
+  const line = text?.replace(/\s+/g, " ").trim();
+  if (!line) return undefined;
+  return line.length > limit ? `${line.slice(0, limit).trimEnd()}...` : line;
+}
+
+function dateOf({ date_label, date }: IssueSubject): string | undefined {
+  if (date_label) return date_label;
+  const [day] = /^\d{4}-\d{2}-\d{2}/.exec(date ?? "") ?? [];
+  const time = Date.parse(day ?? "");
+  return Number.isNaN(time) ? undefined : months.format(time);
+}
+
+const signs: Readonly<Record<string, string>> = { outflow: "-", inflow: "+" };
+
+const isMovement = ({ kind, nature }: IssueSubject) =>
+  kind === "bank_transaction" ||
+  ["TRANSACTION BANCAIRE", "BANK_TRANSACTION"].includes(nature?.toUpperCase() ?? "");
+
+/** What a piece is about, which depends on its nature. */
+function pieceLabel(subject: IssueSubject): string | undefined {
+  const { third_party, description, label, nature_label } = subject;
+  const nature = subject.nature?.toUpperCase() ?? "";
+  if (/^(FACTURE|AVOIR|ACOMPTE)_/.test(nature)) {
+    const detail = cut(description, 46) ?? cut(label, 46) ?? nature_label;
+    return [cut(third_party, 38), detail].filter(Boolean).join(" · ");
+  }
+  if (nature === "FRAIS") return description || label || third_party || nature_label;
+  if (nature === "RELEVE_BANCAIRE") return nature_label || description || label;
+  return third_party || description || label || nature_label;
+}
+
+function subjectText(subject: IssueSubject): string | undefined {
+  const amount = subject.amount_label?.replace(/^-/, "");
+  const parts = isMovement(subject)
+    ? [
+        dateOf(subject),
+        amount && `${signs[subject.direction?.toLowerCase() ?? ""] ?? ""}${amount}`,
+        cut(
+          subject.label || subject.description || subject.third_party || subject.nature_label,
+          54,
+        ),
+      ]
+    : [dateOf(subject), amount, pieceLabel(subject)];
+  return parts.filter(Boolean).join(" · ") || undefined;
+}
+
+const amountAtEnd = String.raw`(\d+(?: \d{3})*,\d{2} €)$`;
+const movement = new RegExp(`^décaissement bancaire du (.+?) : (.+?) ${amountAtEnd}`);
+const piece = new RegExp(`^(.+?) ${amountAtEnd}`);
+
+/** A sentence of the tools, with its day and amount in front. */
+function sentenceText(sentence: string): string {
+  const line = sentence.replace(/\s+/g, " ").trim();
+  const [, day, label, paid] = movement.exec(line) ?? [];
+  if (label) return `${day} · -${paid} · ${cut(label, 34)}`;
+  const [, about = "", amount] = piece.exec(line) ?? [];
+  if (!amount) return line;
+  const place = about.indexOf(" du ");
+  return place < 0
+    ? `${amount} · ${about}`
+    : `${about.slice(place + 4)} · ${amount} · ${cut(about.slice(0, place), 38)}`;
+}
+
+/** What comes after "… sur " or "… : " in a sentence about a piece. */
+function pieceIn(sentence: string): string {
+  for (const separator of [" sur ", " : "]) {
+    const place = sentence.lastIndexOf(separator);
+    if (place > 0) return sentence.slice(place + separator.length);
+  }
+  return sentence;
+}
+
+/**
+ * One thing that an action is about, in a line. The heading above it may say what is wrong with it: then
+ * its sentence is cut down to the piece.
+ */
+export function issueText({ text, subject, entityType }: WorkflowIssueExample, isHeaded = false) {
+  const told = subject && subjectText(subject);
+  return told ?? sentenceText(entityType === "document" && !isHeaded ? pieceIn(text) : text);
+}

@@ -1,0 +1,42 @@
+import {
+  PROJECTION_STAGES,
+  type WorkflowAction,
+} from "../../platform/accounting/records/workflow-actions";
+import type { WorkContextOption } from "../data/work-context/options";
+import { getWorkflowActionDueDate } from "../data/workflow/actions";
+
+type Actions = readonly WorkflowAction[];
+
+const weights = ["score", "urgency", "workflow_weight", "actionability", "materiality"] as const;
+
+/** What presses most comes first. */
+export function compareWorkflowUrgency(left: WorkflowAction, right: WorkflowAction): number {
+  const weight = weights.find((name) => left.priority[name] !== right.priority[name]);
+  return weight
+    ? right.priority[weight] - left.priority[weight]
+    : left.title.localeCompare(right.title);
+}
+
+/** In the order of the work on a period. */
+export const sortByChain = (actions: Actions): WorkflowAction[] =>
+  actions.toSorted(
+    (left, right) =>
+      PROJECTION_STAGES.indexOf(left.stage) - PROJECTION_STAGES.indexOf(right.stage) ||
+      left.title.localeCompare(right.title),
+  );
+
+/** Days as ISO texts, the missing ones last. */
+export const compareNullableDate = (left: string | null, right: string | null): number =>
+  (left ?? "~") < (right ?? "~") ? -1 : Number(left !== right);
+
+export const sortWatchSubjectActions = (
+  actions: Actions,
+  options: readonly WorkContextOption[],
+): WorkflowAction[] =>
+  actions.toSorted(
+    (left, right) =>
+      compareNullableDate(
+        getWorkflowActionDueDate(left, options),
+        getWorkflowActionDueDate(right, options),
+      ) || compareWorkflowUrgency(left, right),
+  );

@@ -1,0 +1,161 @@
+import { createEffect, createSignal, For, on, onCleanup, Show, untrack } from "solid-js";
+import type {
+  PlanProjection,
+  ProjectionLane,
+} from "../../platform/accounting/records/plan-projection";
+import {
+  PROJECTION_STAGE_LABELS,
+  PROJECTION_STAGES,
+  type ProjectionStage,
+} from "../../platform/accounting/records/workflow-actions";
+import { Tooltip } from "../kit/tooltip/tooltip";
+import { LaneBadge } from "./lane-badge";
+import {
+  canBeAsked,
+  cellKey,
+  cellOf,
+  cellStates,
+  cellTitle,
+  diffPipelineCells,
+  snapshotPipelineCells,
+} from "./pipeline-cells";
+import "./pipeline.css";
+
+const FLIP_HOLD_MS = 650;
+const PULSE_MS = 1600;
+
+const abbreviations: Readonly<Record<ProjectionStage, string>> = {
+  bank: "bq.",
+  documents: "pj.",
+  qualification: "qual.",
+  reconciliation: "rap.",
+  entries: "écr.",
+  closing: "clôt.",
+  declaration: "décl.",
+};
+
+/** What was shown last of each period, so that one who comes back sees what has changed since. */
+const lastSeen = new Map<string, readonly ProjectionLane[]>();
+
+interface TolvoWorkflowPipelineProps {
+  readonly projection: PlanProjection;
+  /** The period or company on show; stays the same for the life of the grid. */
+  readonly scope: string;
+  readonly onAsk: (prompt: string, periodId: string | null) => void;
+}
+
+/** Each period on its way through the stages of the work. */
+export function TolvoWorkflowPipeline(props: TolvoWorkflowPipelineProps) {
+  const newest = () => props.projection.lanes;
+  const scope = untrack(() => props.scope);
+  const [lanes, setLanes] = createSignal(lastSeen.get(scope) ?? untrack(newest));
+  const [pulsed, setPulsed] = createSignal<ReadonlySet<string>>(new Set());
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  onCleanup(() => clearTimeout(timer));
+
+  function showNewest() {
+    const next = untrack(newest);
+    const changed = diffPipelineCells(snapshotPipelineCells(lanes()), snapshotPipelineCells(next));
+    lastSeen.set(scope, next);
+    setLanes(next);
+    clearTimeout(timer);
+    if (changed.size === 0) return;
+    setPulsed(changed);
+    timer = setTimeout(() => setPulsed(new Set<string>()), PULSE_MS);
+  }
+  if (lastSeen.has(scope)) timer = setTimeout(showNewest, FLIP_HOLD_MS);
+  else lastSeen.set(scope, untrack(newest));
+  createEffect(on(newest, showNewest, { defer: true }));
+
+  return (
+    <div class="workflow-pipeline">
+      <table class="tolvo-table" data-layout="fixed">
+        <thead>
+          <tr>
+            <th>Chaînes</th>
+            <For each={PROJECTION_STAGES}>
+              {(stage) => (
+                <th aria-label={PROJECTION_STAGE_LABELS[stage]}>
+                  <Tooltip value={PROJECTION_STAGE_LABELS[stage]} placement="top">
+                    {abbreviations[stage]}
+                  </Tooltip>
+                </th>
+              )}
+            </For>
+          </tr>
+        </thead>
+        <tbody>
+          <For each={lanes()}>
+            {(lane) => (
+              <tr data-status={lane.status}>
+                <th scope="row">
+                  <div>
+                    <span title={lane.label}>{lane.label}</span>
+                    <LaneBadge lane={lane} isBare />
+                  </div>
+                  <Show when={lane.notes.length > 0}>
+                    <small title={lane.notes.join(" · ")}>+ {lane.notes.join(" · ")}</small>
+                  </Show>
+                </th>
+                <For each={PROJECTION_STAGES}>
+                  {(stage) => (
+                    <td>
+                      <Tooltip value={cellTitle(lane, stage)} placement="top">
+                        <Cell
+                          lane={lane}
+                          stage={stage}
+                          isPulsed={pulsed().has(cellKey(lane, stage))}
+                          onAsk={props.onAsk}
+                        />
+                      </Tooltip>
+                    </td>
+                  )}
+                </For>
+              </tr>
+            )}
+          </For>
+        </tbody>
+      </table>
+      <Show when={props.projection.company.length > 0}>
+        <p>Société : {props.projection.company.map(({ title }) => title).join(" · ")}</p>
+      </Show>
+    </div>
+  );
+}
+
+function Cell(props: {
+  readonly lane: ProjectionLane;
+  readonly stage: ProjectionStage;
+  readonly isPulsed: boolean;
+  readonly onAsk: (prompt: string, periodId: string | null) => void;
+}) {
+  const cell = () => cellOf(props.lane, props.stage);
+  const marks = () => {
+    const { state, count } = cell();
+    const hasCount = state !== "done" && state !== "none";
+    return `${hasCount ? count : ""}${cellStates[state].mark}`;
+  };
+  const look = () => ({
+    class: "workflow-cell",
+    "data-state": cell().state,
+    "data-blocking": cell().blocking ? "true" : undefined,
+    "data-pulse": props.isPulsed ? "true" : undefined,
+  });
+  const ask = () =>
+    props.onAsk(
+      `Traite l'étape « ${PROJECTION_STAGE_LABELS[props.stage]} » de ${props.lane.label}.`,
+      props.lane.period_id,
+    );
+  return (
+    <Show when={canBeAsked(cell())} fallback={<span {...look()}>{marks()}</span>}>
+      <button
+        type="button"
+        {...look()}
+        aria-label={cellTitle(props.lane, props.stage)}
+        onClick={ask}
+      >
+        {marks()}
+      </button>
+    </Show>
+  );
+}

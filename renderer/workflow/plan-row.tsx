@@ -1,0 +1,125 @@
+import { createUniqueId, type ParentProps, Show } from "solid-js";
+import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
+import { isWorkflowActionBlocking } from "../data/workflow/actions";
+import { getWorkflowDeadlinePresentation } from "../data/workflow/deadlines";
+import { OutlineIcon } from "../kit/icons/outline-icon";
+import { iconForFamily } from "./family-icons";
+import { isRowOpen, toggleRow } from "./open-rows";
+import { isAbout, type PlanDesk } from "./plan-desk";
+import "./plan-row.css";
+
+interface PlanRowProps extends ParentProps {
+  /** Names the row among all that can be open. */
+  readonly id: string;
+  readonly desk: PlanDesk;
+  readonly actions: readonly WorkflowAction[];
+  readonly family: string;
+  readonly title: string;
+  readonly count?: string | undefined;
+  readonly subtitle?: string | null | undefined;
+  readonly meta: readonly string[];
+  readonly dueDate: string | null;
+  readonly waitsFor: readonly string[];
+  readonly onAsk: () => void;
+  /** Stands in an opened group, under its icon. */
+  readonly isNested?: boolean | undefined;
+}
+
+const isReturn = ({ family }: WorkflowAction) => family.startsWith("declaration.");
+
+function legendOf(actions: readonly WorkflowAction[]): string | undefined {
+  if (actions.some(isWorkflowActionBlocking)) return "Bloquant — requis pour déclarer ou clôturer";
+  if (actions.some(isReturn)) return undefined;
+  return "À noter — n'empêche pas la déclaration (mode dégradé)";
+}
+
+/** One thing to do, or several alike: what it is, when it is due, and what opens below it. */
+export function PlanRow(props: PlanRowProps) {
+  const bodyId = createUniqueId();
+  const isBlocking = () => props.actions.some(isWorkflowActionBlocking);
+  const codes = () => new Set(props.actions.flatMap(({ caused_by }) => caused_by.map(codeOf)));
+  const motion = () => {
+    const motions = props.actions.map(props.desk.motionOf);
+    return motions.find((motion) => motion === "exiting") ?? motions.find(Boolean);
+  };
+  const isHighlighted = () =>
+    props.actions.some((action) => isAbout(action, props.desk.highlighted()));
+  return (
+    <li
+      class="plan-row"
+      data-workflow-codes={[...codes()].join(" ") || undefined}
+      data-motion={motion()}
+      data-severity={isBlocking() ? "hard" : "soft"}
+      data-highlighted={isHighlighted() ? "true" : undefined}
+    >
+      <div class="plan-row-frame">
+        <div class="plan-row-head">
+          <Show when={!props.isNested}>
+            <span
+              class="tolvo-canon-actionicon"
+              data-muted={isBlocking() ? undefined : "true"}
+              title={legendOf(props.actions)}
+            >
+              <OutlineIcon name={iconForFamily(props.family)} size={14} />
+            </span>
+          </Show>
+          <div class="plan-row-lines">
+            <div class="plan-row-title">
+              <button
+                type="button"
+                aria-expanded={isRowOpen(props.id)}
+                aria-controls={bodyId}
+                title={
+                  props.waitsFor.length > 0
+                    ? ["En attente de :", ...props.waitsFor.map((title) => `- ${title}`)].join("\n")
+                    : undefined
+                }
+                onClick={() => toggleRow(props.id)}
+              >
+                {props.title}
+              </button>
+              <Show when={props.count}>{(count) => <small>{count()}</small>}</Show>
+              <button
+                type="button"
+                class="plan-row-ask"
+                aria-label={`Demander à l'agent : ${props.title}`}
+                title="Demander à l'agent"
+                onClick={props.onAsk}
+              >
+                <OutlineIcon name="message-circle" size={14} />
+                <span>Demander à l'agent</span>
+              </button>
+            </div>
+            <Show when={props.subtitle}>{(subtitle) => <p>{subtitle()}</p>}</Show>
+            <Show when={props.meta.length > 0}>
+              <small title={props.meta.join(" · ")}>{props.meta.join(" · ")}</small>
+            </Show>
+          </div>
+          <DeadlineTag day={props.dueDate} />
+          <OutlineIcon name={isRowOpen(props.id) ? "chevron-down" : "chevron-right"} size={14} />
+        </div>
+        <Show when={isRowOpen(props.id)}>
+          <div id={bodyId} class="plan-row-body">
+            {props.children}
+          </div>
+        </Show>
+      </div>
+    </li>
+  );
+}
+
+const codeOf = ({ code }: WorkflowAction["caused_by"][number]) => code;
+
+/** Only for what is due today, or has been. */
+export function DeadlineTag(props: { readonly day: string | null }) {
+  const deadline = () => getWorkflowDeadlinePresentation(props.day);
+  return (
+    <Show when={deadline().badge}>
+      {(badge) => (
+        <span class="tolvo-canon-badge" data-tone={badge().variant}>
+          {badge().variant === "critical" ? "⚠ " : ""}échéance {deadline().day}
+        </span>
+      )}
+    </Show>
+  );
+}

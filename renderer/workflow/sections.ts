@@ -1,0 +1,165 @@
+import type {
+  NextEntry,
+  PlanProjection,
+  ProjectionLane,
+} from "../../platform/accounting/records/plan-projection";
+import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
+import type { WorkContextOption } from "../data/work-context/options";
+import {
+  getWorkflowActionDisplayTitle,
+  getWorkflowActionPeriodId,
+  isWorkflowActionBlocking,
+  isWorkflowActionCarryForward,
+} from "../data/workflow/actions";
+import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
+import { groupBy } from "../foundation/values";
+import {
+  compareNullableDate,
+  compareWorkflowUrgency,
+  sortByChain,
+  sortWatchSubjectActions,
+} from "./orders";
+
+type Actions = readonly WorkflowAction[];
+type Periods = readonly WorkContextOption[];
+
+/** A subject to turn to next, with what is to do for it. */
+interface NextEntryItem {
+  readonly entry: NextEntry;
+  readonly actions: Actions;
+}
+
+/** Subjects that lead on to the same ones. */
+interface NextEntryGroup {
+  readonly id: string;
+  readonly actions: Actions;
+  /** Why, and what can be done after. */
+  readonly notes: readonly string[];
+}
+
+interface LaneSectionItem {
+  readonly lane: ProjectionLane;
+  readonly actions: Actions;
+}
+
+interface WatchSubject {
+  readonly id: string;
+  readonly label: string;
+  readonly actions: Actions;
+}
+
+function isFor({ subject_key, period_ids }: NextEntry, action: WorkflowAction): boolean {
+  if (action.subject_key !== subject_key) return false;
+  return period_ids.length === 0 || period_ids.includes(getWorkflowActionPeriodId(action) ?? "");
+}
+
+const isHard = ({ entry, actions }: NextEntryItem) =>
+  entry.blocking || actions.some(isWorkflowActionBlocking);
+
+function compareNextEntryItems(left: NextEntryItem, right: NextEntryItem): number {
+  const [one, other] = [left.actions[0], right.actions[0]];
+  return (
+    (one && other ? compareWorkflowUrgency(one, other) : 0) ||
+    compareNullableDate(left.entry.deadline, right.entry.deadline) ||
+    left.entry.rank - right.entry.rank
+  );
+}
+
+/** What is late, from the oldest on; then what holds up the next return, and the first of the rest. */
+export function selectNowEntries(items: readonly NextEntryItem[]): NextEntryItem[] {
+  const late = items
+    .filter(({ entry }) => entry.overdue)
+    .sort((left, right) => compareNullableDate(left.entry.deadline, right.entry.deadline));
+  const others = items.filter(({ entry }) => !entry.overdue).sort(compareNextEntryItems);
+  const hard = others.filter(isHard);
+  const deadline = hard[0]?.entry.deadline;
+  return [
+    ...late,
+    ...hard.filter(({ entry }) => entry.deadline === deadline),
+    ...others.filter((item) => !isHard(item)).slice(0, 1),
+  ];
+}
+
+/** The deadline says these by itself, or the line about what comes after. */
+const isSaidElsewhere = (reason: string) =>
+  reason.startsWith("débloque") || /^\s*échéance /i.test(reason);
+
+export function groupNextEntries(items: readonly NextEntryItem[]): NextEntryGroup[] {
+  const keyOf = ({ entry }: NextEntryItem) => JSON.stringify([...new Set(entry.unlocks)].sort());
+  return [...groupBy(items, keyOf)].map(([id, alike]) => {
+    const reasons = alike.flatMap(({ entry }) => entry.because).filter(Boolean);
+    const unlocks = [...new Set(alike.flatMap(({ entry }) => entry.unlocks))].slice(0, 2);
+    return {
+      id,
+      actions: [...new Set(alike.flatMap(({ actions }) => actions))],
+      notes: [
+        ...new Set(reasons.filter((reason) => !isSaidElsewhere(reason))),
+        ...(unlocks.length > 0 ? [`⤷ débloque ${unlocks.join(", ")}`] : []),
+      ],
+    };
+  });
+}
+
+/** For a period that has something to do, but no place among those of the plan. */
+function fallbackProjectionLane(periodId: string, periods: Periods): ProjectionLane {
+  const period = periods.find((option) => option.periodId === periodId);
+  return {
+    period_id: periodId,
+    label: period?.label ?? "Période",
+    status: period?.stage ?? "open",
+    deadline: period?.dueDate ?? null,
+    deadline_label: formatWorkflowPeriodDate(period?.dueDate) ?? "",
+    overdue: false,
+    trustworthy: true,
+    stages: {},
+    notes: [],
+  };
+}
+
+function laneItems(actions: Actions, lanes: readonly ProjectionLane[], periods: Periods) {
+  const byPeriod = groupBy(actions, (action) => getWorkflowActionPeriodId(action) ?? "");
+  const known = lanes.filter(({ period_id }) => byPeriod.has(period_id));
+  const others = [...byPeriod.keys()]
+    .filter((id) => !known.some(({ period_id }) => period_id === id))
+    .map((id) => fallbackProjectionLane(id, periods));
+  return [...known, ...others].map(
+    (lane): LaneSectionItem => ({
+      lane,
+      actions: sortByChain(byPeriod.get(lane.period_id) ?? []),
+    }),
+  );
+}
+
+function watchSubjects(actions: Actions, periods: Periods): WatchSubject[] {
+  return [...groupBy(actions, ({ subject_key, id }) => subject_key || id)].map(([id, alike]) => ({
+    id,
+    label: alike[0] ? getWorkflowActionDisplayTitle(alike[0]) : "",
+    actions: sortWatchSubjectActions(alike, periods),
+  }));
+}
+
+/** Puts each action where it is looked for: now, with the company, with its period, or to be watched. */
+export function planSections(
+  actions: Actions,
+  { next, lanes }: Pick<PlanProjection, "next" | "lanes">,
+  periods: Periods,
+) {
+  const isWatched = (action: WorkflowAction) =>
+    isWorkflowActionCarryForward(action) && !isWorkflowActionBlocking(action);
+  const active = actions.filter((action) => !isWatched(action));
+  const now = selectNowEntries(
+    next.flatMap((entry) => {
+      const own = active.filter((action) => isFor(entry, action)).sort(compareWorkflowUrgency);
+      return own.length > 0 ? [{ entry, actions: own }] : [];
+    }),
+  );
+  const shown = new Set(now.flatMap((item) => item.actions));
+  const backlog = active.filter((action) => !shown.has(action));
+  const hasPeriod = (action: WorkflowAction) => getWorkflowActionPeriodId(action) !== null;
+  return {
+    now,
+    company: sortByChain(backlog.filter((action) => !hasPeriod(action))),
+    lanes: laneItems(backlog.filter(hasPeriod), lanes, periods),
+    watch: watchSubjects(actions.filter(isWatched), periods),
+  };
+}

@@ -1,0 +1,202 @@
+import { createEffect, createMemo, createSignal, For, Match, Show, Switch } from "solid-js";
+import type { PlanProjection } from "../../platform/accounting/records/plan-projection";
+import type { ActionPlan } from "../../platform/accounting/records/workflow-actions";
+import { useDatabase } from "../data/context";
+import { getVisibleWorkflowActions, isWorkflowActionBlocking } from "../data/workflow/actions";
+import {
+  getWorkflowPeriodDeadlineBadge,
+  getWorkflowPeriodHeaderMeta,
+  getWorkflowSoftStateText,
+} from "../data/workflow/deadlines";
+import type { ResolvedKey } from "../data/workflow/resolved-store";
+import { GLOBAL_WORKFLOW_ID, shouldShowTolvoWorkflowLoading } from "../data/workflow/snapshot";
+import { TolvoWorkflowHistory } from "../history/workflow-history";
+import { Spinner } from "../kit/spinner/spinner";
+import { TolvoBreadcrumbMenuSegment } from "../kit/work-screen/breadcrumb-menu";
+import {
+  TolvoBreadcrumb,
+  TolvoBreadcrumbSeparator,
+  TolvoWorkHead,
+  TolvoWorkScreen,
+  TolvoWorkScreenScroll,
+} from "../kit/work-screen/work-screen";
+import { counted } from "./counted";
+import { EmptyPlan } from "./empty-plan";
+import { TolvoWorkflowPipeline } from "./pipeline";
+import { createPlanDesk } from "./plan-desk";
+import { createPlanMotion } from "./plan-motion";
+import { WorkflowSections } from "./workflow-sections";
+import "./workflow-screen.css";
+
+export type PlanMode = "actions" | "pipeline";
+type Lens = "all" | "hard" | "soft";
+
+interface ActionViewProps {
+  /** None for the whole company. */
+  readonly periodId: string | null;
+  readonly actionPlan: ActionPlan | null;
+  readonly planProjection: PlanProjection | null;
+  readonly mode: PlanMode;
+  readonly onMode: (mode: PlanMode) => void;
+  /** The point that was just settled. */
+  readonly highlighted?: ResolvedKey | null;
+  /** What the agent is working on in the books. */
+  readonly agentWork?: string | undefined;
+  readonly onPromptAgent: (prompt: string, periodId: string | null) => void;
+}
+
+const modes = [
+  { value: "actions", label: "Actions" },
+  { value: "pipeline", label: "Pipeline" },
+] as const;
+
+/** What there is to do for a period or the whole company, and below it what was done. */
+export function ActionView(props: ActionViewProps) {
+  const database = useDatabase();
+  const periods = database.workContextOptions;
+  const scope = () => props.periodId ?? GLOBAL_WORKFLOW_ID;
+  const period = () => periods().find(({ periodId }) => periodId === props.periodId);
+
+  const newest = createMemo(() => {
+    const { actionPlan, planProjection } = props;
+    return actionPlan ? { actionPlan, planProjection } : undefined;
+  });
+  const motion = createPlanMotion(newest, scope);
+  const plan = () => motion.shown()?.actionPlan ?? null;
+  const projection = () => motion.shown()?.planProjection ?? null;
+  const desk = createPlanDesk({
+    plan,
+    periods,
+    motionOf: motion.motionOf,
+    highlighted: () => props.highlighted ?? null,
+    ask: (prompt, periodId) => props.onPromptAgent(prompt, periodId ?? props.periodId),
+  });
+
+  const actions = createMemo(() => getVisibleWorkflowActions(plan(), periods()));
+  const hard = createMemo(() => actions().filter(isWorkflowActionBlocking));
+  const soft = createMemo(() => actions().filter((action) => !isWorkflowActionBlocking(action)));
+  const [chosen, setLens] = createSignal<Lens>("all");
+  const lenses = () =>
+    [
+      { value: "all", label: "Tout", actions: actions() },
+      { value: "hard", label: "Bloquants", actions: hard() },
+      { value: "soft", label: "À noter", actions: soft() },
+    ].filter(({ value, actions }) => value === "all" || actions.length > 0) as {
+      value: Lens;
+      label: string;
+      actions: ReturnType<typeof actions>;
+    }[];
+  const lens = () => lenses().find(({ value }) => value === chosen());
+  // Nothing is left of what was chosen: the rest comes back, and stays.
+  createEffect(() => {
+    if (!lens()) setLens("all");
+  });
+
+  const hasLanes = () => (projection()?.lanes.length ?? 0) > 0;
+  const showsLanes = () => props.mode === "pipeline" && hasLanes();
+  const title = () => period()?.label ?? "Toutes les périodes";
+  const reading = () => database.queryState(["workflow", scope()]);
+  const isLoading = () =>
+    shouldShowTolvoWorkflowLoading({
+      hasRenderedActionPlan: plan() !== null,
+      queryLoading: reading()?.loading ?? false,
+      querySettled: Boolean(reading()?.updatedAt || reading()?.error),
+      hasWorkflowSnapshot: false,
+    });
+
+  return (
+    <TolvoWorkScreen class="workflow-screen" testId="workflow-screen">
+      <Show when={actions().length > 0}>
+        <TolvoWorkHead>
+          <TolvoBreadcrumb>
+            <Show
+              when={hasLanes()}
+              fallback={<span class="tolvo-canon-breadcrumb-leaf">{title()}</span>}
+            >
+              <span class="tolvo-canon-breadcrumb-ancestor">{title()}</span>
+              <TolvoBreadcrumbSeparator />
+              <TolvoBreadcrumbMenuSegment
+                variant="leaf"
+                value={showsLanes() ? "pipeline" : "actions"}
+                label={showsLanes() ? "Pipeline" : "Actions"}
+                options={modes}
+                onSelect={(mode) => props.onMode(mode as PlanMode)}
+              />
+            </Show>
+          </TolvoBreadcrumb>
+          <Show when={period()} fallback={<small>{counted(actions().length, "action")}</small>}>
+            <small>{getWorkflowPeriodHeaderMeta(period())?.text}</small>
+            <Show when={getWorkflowPeriodDeadlineBadge(period())}>
+              {(badge) => (
+                <span class="tolvo-canon-badge" data-tone={badge().variant}>
+                  {badge().text}
+                </span>
+              )}
+            </Show>
+          </Show>
+          <Show when={props.agentWork}>
+            {(work) => (
+              <small class="workflow-agent" title={`Outil ${work()}`}>
+                <Spinner />
+                <span>{work()}</span>
+              </small>
+            )}
+          </Show>
+          <Show when={!showsLanes()}>
+            <fieldset
+              class="tolvo-canon-segmented"
+              data-variant="plain"
+              aria-label="Filtre des actions"
+            >
+              <For each={lenses()}>
+                {({ value, label, actions }) => (
+                  <button
+                    type="button"
+                    aria-pressed={chosen() === value}
+                    onClick={() => setLens(value)}
+                  >
+                    {label} <span class="tolvo-canon-tab-count">{actions.length}</span>
+                  </button>
+                )}
+              </For>
+            </fieldset>
+            <Show when={getWorkflowSoftStateText(period(), hard().length, soft().length)}>
+              {(text) => <p>{text()}</p>}
+            </Show>
+          </Show>
+        </TolvoWorkHead>
+      </Show>
+      <TolvoWorkScreenScroll>
+        <Switch
+          fallback={
+            <WorkflowSections
+              actions={lens()?.actions ?? actions()}
+              projection={projection()}
+              desk={desk}
+              isPeriod={props.periodId !== null}
+            />
+          }
+        >
+          <Match when={actions().length === 0}>
+            <EmptyPlan
+              isLoading={isLoading()}
+              error={plan() ? undefined : reading()?.error}
+              period={period()}
+              openPeriods={periods().filter(({ stage }) => stage !== "closed").length}
+            />
+          </Match>
+          <Match when={showsLanes() && projection()}>
+            {(projection) => (
+              <Show when={scope()} keyed>
+                {(scope) => (
+                  <TolvoWorkflowPipeline projection={projection()} scope={scope} onAsk={desk.ask} />
+                )}
+              </Show>
+            )}
+          </Match>
+        </Switch>
+        <TolvoWorkflowHistory periodId={props.periodId} />
+      </TolvoWorkScreenScroll>
+    </TolvoWorkScreen>
+  );
+}

@@ -1,0 +1,223 @@
+import { Key } from "@solid-primitives/keyed";
+import { createMemo, createUniqueId, For, type ParentProps, Show } from "solid-js";
+import type { PlanProjection } from "../../platform/accounting/records/plan-projection";
+import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
+import { buildWorkflowActionDeadlineGroups } from "../data/workflow/deadlines";
+import { OutlineIcon } from "../kit/icons/outline-icon";
+import { TolvoWorkflowActionList } from "./action-list";
+import { LaneBadge } from "./lane-badge";
+import { isRowOpen, toggleRow } from "./open-rows";
+import { compareNullableDate } from "./orders";
+import type { PlanDesk } from "./plan-desk";
+import { groupNextEntries, planSections } from "./sections";
+
+interface WorkflowSectionsProps {
+  readonly actions: readonly WorkflowAction[];
+  readonly projection: PlanProjection | null;
+  readonly desk: PlanDesk;
+  readonly isPeriod: boolean;
+}
+
+const nothingAhead = { next: [], lanes: [] };
+
+/** What to do now, for the company, period by period, and what to keep in view. */
+export function WorkflowSections(props: WorkflowSectionsProps) {
+  const sections = createMemo(() =>
+    planSections(props.actions, props.projection ?? nothingAhead, props.desk.periods()),
+  );
+  const first = () => sections().now[0]?.entry;
+  const place = () => ({ hidePeriod: props.isPeriod });
+  const rest = () => sections().lanes.flatMap(({ actions }) => actions);
+  return (
+    <>
+      <Show when={first()}>
+        {(entry) => (
+          <Section
+            title="Maintenant"
+            badge={
+              entry().deadline_label && (
+                <span
+                  class="tolvo-canon-badge"
+                  data-plain={entry().overdue ? undefined : "true"}
+                  data-tone={entry().overdue ? "critical" : undefined}
+                >
+                  {entry().overdue ? "⚠ " : ""}échéance {entry().deadline_label}
+                </span>
+              )
+            }
+          >
+            <Key each={groupNextEntries(sections().now)} by="id">
+              {(group) => (
+                <div class="plan-now">
+                  <TolvoWorkflowActionList
+                    actions={group().actions}
+                    desk={props.desk}
+                    place={{ ...place(), hideDeadline: true, hideUnlocks: true }}
+                    acrossPeriods
+                  />
+                  <Show when={group().notes.length > 0}>
+                    <small>{group().notes.join(" · ")}</small>
+                  </Show>
+                </div>
+              )}
+            </Key>
+          </Section>
+        )}
+      </Show>
+      <Show when={sections().company.length > 0}>
+        <Section title="Société" count={sections().company.length}>
+          <TolvoWorkflowActionList
+            actions={sections().company}
+            desk={props.desk}
+            place={{ hidePeriod: true, hideDeadline: true }}
+            acrossPeriods
+          />
+        </Section>
+      </Show>
+      <Show when={rest().length > 0}>
+        <Section
+          title={props.isPeriod ? "Suite de la chaîne" : "Par période"}
+          count={rest().length}
+        >
+          <Show
+            when={!props.isPeriod}
+            fallback={
+              <TolvoWorkflowActionList
+                actions={rest()}
+                desk={props.desk}
+                place={{ hidePeriod: true, hideDeadline: true }}
+                acrossPeriods
+              />
+            }
+          >
+            <Key each={sections().lanes} by={({ lane }) => lane.period_id}>
+              {(item) => (
+                <Fold
+                  id={`lane:${item().lane.period_id}`}
+                  label={item().lane.label}
+                  count={item().actions.length}
+                  badge={<LaneBadge lane={item().lane} />}
+                >
+                  <ActionsByDeadline actions={item().actions} desk={props.desk} />
+                </Fold>
+              )}
+            </Key>
+          </Show>
+        </Section>
+      </Show>
+      <Show when={sections().watch.length > 0}>
+        <Section
+          title="À surveiller"
+          count={sections().watch.flatMap(({ actions }) => actions).length}
+        >
+          <Key each={sections().watch} by="id">
+            {(subject) => (
+              <Fold
+                id={`watch:${subject().id}`}
+                label={subject().label}
+                count={subject().actions.length}
+              >
+                <TolvoWorkflowActionList
+                  actions={subject().actions}
+                  desk={props.desk}
+                  place={place()}
+                />
+              </Fold>
+            )}
+          </Key>
+        </Section>
+      </Show>
+    </>
+  );
+}
+
+function Section(
+  props: ParentProps<{ title: string; badge?: ReturnType<typeof LaneBadge>; count?: number }>,
+) {
+  return (
+    <section class="plan-section">
+      <h3>
+        {props.title}
+        {props.badge}
+        <Show when={(props.count ?? 0) > 1}>
+          <small>{props.count}</small>
+        </Show>
+      </h3>
+      {props.children}
+    </section>
+  );
+}
+
+interface FoldProps extends ParentProps {
+  readonly id: string;
+  readonly label: string;
+  readonly count: number;
+  readonly badge?: ReturnType<typeof LaneBadge>;
+}
+
+/** A period, or a subject to watch, with what is to do for it. */
+function Fold(props: FoldProps) {
+  const bodyId = createUniqueId();
+  const isOpen = () => isRowOpen(props.id);
+  return (
+    <div class="plan-fold" data-open={isOpen() ? "true" : undefined}>
+      <button
+        type="button"
+        aria-expanded={isOpen()}
+        aria-controls={bodyId}
+        onClick={() => toggleRow(props.id)}
+      >
+        <OutlineIcon name={isOpen() ? "chevron-down" : "chevron-right"} size={14} />
+        <span>{props.label}</span>
+        <Show when={props.count > 1}>
+          <small>{props.count}</small>
+        </Show>
+        {props.badge}
+      </button>
+      <Show when={isOpen()}>
+        <div id={bodyId}>{props.children}</div>
+      </Show>
+    </div>
+  );
+}
+
+/** Under a heading for each deadline, once there are several. */
+function ActionsByDeadline(props: {
+  readonly actions: readonly WorkflowAction[];
+  readonly desk: PlanDesk;
+}) {
+  const groups = createMemo(() =>
+    buildWorkflowActionDeadlineGroups(props.actions, props.desk.periods()).sort((one, other) =>
+      compareNullableDate(one.dueDate, other.dueDate),
+    ),
+  );
+  const isSplit = () => groups().filter(({ label }) => label).length > 1;
+  const place = { hidePeriod: true, hideDeadline: true };
+  return (
+    <Show
+      when={isSplit()}
+      fallback={
+        <TolvoWorkflowActionList
+          actions={props.actions}
+          desk={props.desk}
+          place={place}
+          acrossPeriods
+        />
+      }
+    >
+      <For each={groups()}>
+        {(group) => (
+          <>
+            <Show when={group.label}>{(label) => <h4>{label()}</h4>}</Show>
+            <TolvoWorkflowActionList
+              actions={group.actions}
+              desk={props.desk}
+              place={place}
+              acrossPeriods
+            />
+          </>
+        )}
+      </For>
+    </Show>
+  );
+}
