@@ -1,4 +1,5 @@
 import type { WorkflowHistoryEntry, WorkflowHistorySubject } from "../data/queries/histories";
+import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
 import { formatAmount } from "../tables/amount";
 import type { HistoryCard, HistoryRow } from "./history-cards";
 import { compact, detailsOf, readSummary } from "./summary";
@@ -125,7 +126,10 @@ function noteOf(entries: Entries): string | undefined {
 const rowsOf = (entry: WorkflowHistoryEntry): HistoryRow[] =>
   entry.subjects.map((subject) => ({
     id: `${entry.correlationId}:${subject.entityType}:${subject.entityId}`,
-    label: compact(subject.label),
+    label:
+      subject.entityType === "fiscal_declaration"
+        ? getFiscalFormShortLabel(subject.label)
+        : compact(subject.label),
     detail: subject.detail && compact(subject.detail),
     amount: amountOf(subject),
     at: entry.actionAt,

@@ -9,10 +9,12 @@ import {
 import {
   getWorkflowActionBlockedByTitles,
   getWorkflowActionDisplayTitle,
+  getWorkflowActionFormCode,
   getWorkflowActionPeriodContext,
 } from "../data/workflow/actions";
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
 import { buildWorkflowActionIssueSections } from "../data/workflow/issue-sections";
+import { summarizeFiscalFormCodes } from "../state/suggestions/fiscal-forms";
 import { ActionRow, type ListPlace } from "./action-row";
 import { counted } from "./counted";
 import { WorkflowActionIssueExampleList } from "./issue-list";
@@ -56,6 +58,8 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
       day &&
         !hideDeadline &&
         `${several ? "prochaine échéance" : "échéance"} ${formatWorkflowPeriodDate(day)}`,
+      !shared().title &&
+        summarizeFiscalFormCodes(actions().map(getWorkflowActionFormCode)).join(", "),
       isWaiting() &&
         waitsFor().length > 0 &&
         `en attente de ${counted(waitsFor().length, "action")}`,
@@ -88,6 +92,7 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
       meta={meta()}
       dueDate={next()}
       waitsFor={waitsFor()}
+      isNow={props.place.isNow}
       onAsk={ask}
     >
       <Show
@@ -111,7 +116,7 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
           {({ label, items }) => (
             <section>
               <h4>
-                {label} <small>{items.length}</small>
+                {label} <small class="plan-count">{items.length}</small>
               </h4>
               <WorkflowActionIssueExampleList examples={items} isHeaded />
             </section>

@@ -12,6 +12,7 @@ import {
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
 import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
 import { announce } from "../foundation/window-events";
+import { TolvoButton } from "../kit/button/tolvo-button";
 import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
 import { counted } from "./counted";
 import { WorkflowActionIssueExampleList } from "./issue-list";
@@ -22,7 +23,8 @@ import { PlanRow } from "./plan-row";
 export interface ListPlace {
   readonly hidePeriod?: boolean;
   readonly hideDeadline?: boolean;
-  readonly hideUnlocks?: boolean;
+  /** What to do first. A line below the list says what can be done after. */
+  readonly isNow?: boolean;
 }
 
 interface ActionRowProps {
@@ -43,6 +45,14 @@ export function ActionRow(props: ActionRowProps) {
   const waitsFor = () => getWorkflowActionBlockedByTitles(props.action, props.desk.actions());
   const unlocks = () => getWorkflowActionUnlockTitles(props.action, props.desk.actions());
   const isWaiting = () => props.action.readiness === "blocked" && waitsFor().length > 0;
+  function openDeclaration(formCode: string) {
+    const periodId = getWorkflowActionPeriodId(props.action);
+    announce("tolvo-open-declarations", { ...(periodId && { periodId }), formCode });
+  }
+  function ask() {
+    const { prompt, period_id } = props.action.execution;
+    props.desk.ask(prompt, period_id);
+  }
   const meta = () => {
     const day = dueDate();
     return [
@@ -62,38 +72,31 @@ export function ActionRow(props: ActionRowProps) {
       family={props.action.family}
       title={title()}
       meta={meta()}
-      dueDate={dueDate()}
+      dueDate={props.action.carry_forward ? null : dueDate()}
       waitsFor={waitsFor()}
+      isNow={props.place.isNow}
       isNested={props.title !== undefined}
-      onAsk={() => {
-        const { prompt, period_id } = props.action.execution;
-        props.desk.ask(prompt, period_id);
-      }}
+      onAsk={ask}
     >
       <p>{props.action.summary}</p>
       <p>{props.action.impact}</p>
       <DependencyHints
         waitsFor={isWaiting() ? waitsFor() : []}
-        unlocks={props.place.hideUnlocks ? [] : unlocks()}
+        unlocks={props.place.isNow ? [] : unlocks()}
       />
       <WorkflowActionIssueExampleList examples={collectWorkflowActionIssueExamples(props.action)} />
-      <Show when={form()}>
-        {(formCode) => (
-          <button
-            type="button"
-            class="tolvo-canon-link"
-            onClick={() => {
-              const periodId = getWorkflowActionPeriodId(props.action);
-              announce("tolvo-open-declarations", {
-                ...(periodId && { periodId }),
-                formCode: formCode(),
-              });
-            }}
-          >
-            Ouvrir la déclaration
-          </button>
-        )}
-      </Show>
+      <div class="plan-row-ways">
+        <TolvoButton size="small" onClick={ask}>
+          Demander à l'agent
+        </TolvoButton>
+        <Show when={form()}>
+          {(formCode) => (
+            <TolvoButton size="small" onClick={() => openDeclaration(formCode())}>
+              Ouvrir la déclaration
+            </TolvoButton>
+          )}
+        </Show>
+      </div>
     </PlanRow>
   );
 }
@@ -114,13 +117,13 @@ export function DependencyHints(props: {
     <>
       <Show when={props.waitsFor.length > 0}>
         <p>
-          <span>Bloqué par : </span>
+          <span class="plan-row-hint">Bloqué par : </span>
           {props.waitsFor.join(", ")}
         </p>
       </Show>
       <Show when={props.unlocks.length > 0}>
         <p>
-          <span>Débloque : </span>
+          <span class="plan-row-hint">Débloque : </span>
           {unlocks().join(", ")}
         </p>
       </Show>

@@ -42,7 +42,7 @@ export function WorkflowActionIssueExampleList(props: WorkflowActionIssueExample
             const text = () => issueText(example(), props.isHeaded);
             return (
               <li title={text()}>
-                <Show when={openerOf(example())} fallback={text()}>
+                <Show when={openerOf(example())} fallback={<span>{text()}</span>}>
                   {(open) => (
                     <button type="button" class="tolvo-canon-link" onClick={() => open()()}>
                       {text()}

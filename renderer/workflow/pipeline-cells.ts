@@ -10,11 +10,11 @@ import {
 
 /** How a cell is shown, and told. */
 export const cellStates = {
-  done: { mark: "✓", text: "fait (prouvé)" },
-  actionable: { mark: "●", text: "actionnable" },
-  blocked: { mark: "⊘", text: "bloqué — en attente d'un prérequis" },
-  info: { mark: "·", text: "informatif" },
-  none: { mark: "-", text: "rien à signaler" },
+  done: { mark: "check", text: "fait (prouvé)" },
+  actionable: { mark: "circle", text: "actionnable" },
+  blocked: { mark: "ban", text: "bloqué — en attente d'un prérequis" },
+  info: { mark: "dot", text: "informatif" },
+  none: { mark: "minus", text: "rien à signaler" },
 } as const satisfies Readonly<Record<PipelineStageCell["state"], object>>;
 
 const nothing: PipelineStageCell = { state: "none", count: 0, blocking: false };

@@ -8,6 +8,7 @@ import {
   PROJECTION_STAGES,
   type ProjectionStage,
 } from "../../platform/accounting/records/workflow-actions";
+import { OutlineIcon } from "../kit/icons/outline-icon";
 import { Tooltip } from "../kit/tooltip/tooltip";
 import { LaneBadge } from "./lane-badge";
 import {
@@ -130,11 +131,13 @@ function Cell(props: {
   readonly onAsk: (prompt: string, periodId: string | null) => void;
 }) {
   const cell = () => cellOf(props.lane, props.stage);
-  const marks = () => {
-    const { state, count } = cell();
-    const hasCount = state !== "done" && state !== "none";
-    return `${hasCount ? count : ""}${cellStates[state].mark}`;
-  };
+  const hasCount = () => cell().state !== "done" && cell().state !== "none";
+  const marks = () => (
+    <>
+      {hasCount() ? cell().count : undefined}
+      <OutlineIcon name={cellStates[cell().state].mark} size={12} />
+    </>
+  );
   const look = () => ({
     class: "workflow-cell",
     "data-state": cell().state,

@@ -21,6 +21,8 @@ interface PlanRowProps extends ParentProps {
   readonly dueDate: string | null;
   readonly waitsFor: readonly string[];
   readonly onAsk: () => void;
+  /** Stands among what to do first: the agent is asked from there at a glance. */
+  readonly isNow?: boolean | undefined;
   /** Stands in an opened group, under its icon. */
   readonly isNested?: boolean | undefined;
 }
@@ -67,6 +69,7 @@ export function PlanRow(props: PlanRowProps) {
             <div class="plan-row-title">
               <button
                 type="button"
+                class="plan-row-open"
                 aria-expanded={isRowOpen(props.id)}
                 aria-controls={bodyId}
                 title={
@@ -78,25 +81,35 @@ export function PlanRow(props: PlanRowProps) {
               >
                 {props.title}
               </button>
-              <Show when={props.count}>{(count) => <small>{count()}</small>}</Show>
+              <Show when={props.count}>
+                {(count) => <small class="plan-count">{count()}</small>}
+              </Show>
               <button
                 type="button"
                 class="plan-row-ask"
+                data-always={props.isNow && !props.isNested ? "true" : undefined}
                 aria-label={`Demander à l'agent : ${props.title}`}
                 title="Demander à l'agent"
                 onClick={props.onAsk}
               >
                 <OutlineIcon name="message-circle" size={14} />
-                <span>Demander à l'agent</span>
               </button>
             </div>
-            <Show when={props.subtitle}>{(subtitle) => <p>{subtitle()}</p>}</Show>
+            <Show when={props.subtitle}>
+              {(subtitle) => <p class="plan-row-subtitle">{subtitle()}</p>}
+            </Show>
             <Show when={props.meta.length > 0}>
-              <small title={props.meta.join(" · ")}>{props.meta.join(" · ")}</small>
+              <p class="plan-row-meta" title={props.meta.join(" · ")}>
+                {props.meta.join(" · ")}
+              </p>
             </Show>
           </div>
           <DeadlineTag day={props.dueDate} />
-          <OutlineIcon name={isRowOpen(props.id) ? "chevron-down" : "chevron-right"} size={14} />
+          <OutlineIcon
+            class="plan-row-chevron"
+            name={isRowOpen(props.id) ? "chevron-down" : "chevron-right"}
+            size={14}
+          />
         </div>
         <Show when={isRowOpen(props.id)}>
           <div id={bodyId} class="plan-row-body">

@@ -33,8 +33,8 @@ interface NextEntryItem {
 interface NextEntryGroup {
   readonly id: string;
   readonly actions: Actions;
-  /** Why, and what can be done after. */
-  readonly notes: readonly string[];
+  /** What can be done after. */
+  readonly unlocks: readonly string[];
 }
 
 interface LaneSectionItem {
@@ -80,24 +80,13 @@ export function selectNowEntries(items: readonly NextEntryItem[]): NextEntryItem
   ];
 }
 
-/** The deadline says these by itself, or the line about what comes after. */
-const isSaidElsewhere = (reason: string) =>
-  reason.startsWith("débloque") || /^\s*échéance /i.test(reason);
-
 export function groupNextEntries(items: readonly NextEntryItem[]): NextEntryGroup[] {
   const keyOf = ({ entry }: NextEntryItem) => JSON.stringify([...new Set(entry.unlocks)].sort());
-  return [...groupBy(items, keyOf)].map(([id, alike]) => {
-    const reasons = alike.flatMap(({ entry }) => entry.because).filter(Boolean);
-    const unlocks = [...new Set(alike.flatMap(({ entry }) => entry.unlocks))].slice(0, 2);
-    return {
-      id,
-      actions: [...new Set(alike.flatMap(({ actions }) => actions))],
-      notes: [
-        ...new Set(reasons.filter((reason) => !isSaidElsewhere(reason))),
-        ...(unlocks.length > 0 ? [`⤷ débloque ${unlocks.join(", ")}`] : []),
-      ],
-    };
-  });
+  return [...groupBy(items, keyOf)].map(([id, alike]) => ({
+    id,
+    actions: [...new Set(alike.flatMap(({ actions }) => actions))],
+    unlocks: [...new Set(alike.flatMap(({ entry }) => entry.unlocks))],
+  }));
 }
 
 /** For a period that has something to do, but no place among those of the plan. */

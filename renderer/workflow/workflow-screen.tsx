@@ -124,8 +124,11 @@ export function ActionView(props: ActionViewProps) {
               />
             </Show>
           </TolvoBreadcrumb>
-          <Show when={period()} fallback={<small>{counted(actions().length, "action")}</small>}>
-            <small>{getWorkflowPeriodHeaderMeta(period())?.text}</small>
+          <Show
+            when={period()}
+            fallback={<small class="plan-count">{counted(actions().length, "action")}</small>}
+          >
+            <small class="plan-count">{getWorkflowPeriodHeaderMeta(period())?.text}</small>
             <Show when={getWorkflowPeriodDeadlineBadge(period())}>
               {(badge) => (
                 <span class="tolvo-canon-badge" data-tone={badge().variant}>
@@ -136,14 +139,16 @@ export function ActionView(props: ActionViewProps) {
           </Show>
           <Show when={props.agentWork}>
             {(work) => (
-              <small class="workflow-agent" title={`Outil ${work()}`}>
+              <small class="plan-count workflow-agent" title={`Outil ${work()}`}>
                 <Spinner />
                 <span>{work()}</span>
               </small>
             )}
           </Show>
           <Show when={!showsLanes()}>
-            <fieldset
+            {/* biome-ignore lint/a11y/useSemanticElements: a fieldset has a look of its own */}
+            <div
+              role="group"
               class="tolvo-canon-segmented"
               data-variant="plain"
               aria-label="Filtre des actions"
@@ -159,9 +164,9 @@ export function ActionView(props: ActionViewProps) {
                   </button>
                 )}
               </For>
-            </fieldset>
+            </div>
             <Show when={getWorkflowSoftStateText(period(), hard().length, soft().length)}>
-              {(text) => <p>{text()}</p>}
+              {(text) => <p class="plan-count">{text()}</p>}
             </Show>
           </Show>
         </TolvoWorkHead>
@@ -195,7 +200,9 @@ export function ActionView(props: ActionViewProps) {
             )}
           </Match>
         </Switch>
-        <TolvoWorkflowHistory periodId={props.periodId} />
+        <Show when={!isLoading()}>
+          <TolvoWorkflowHistory periodId={props.periodId} />
+        </Show>
       </TolvoWorkScreenScroll>
     </TolvoWorkScreen>
   );

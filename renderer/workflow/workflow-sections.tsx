@@ -1,5 +1,5 @@
 import { Key } from "@solid-primitives/keyed";
-import { createMemo, createUniqueId, For, type ParentProps, Show } from "solid-js";
+import { createMemo, createUniqueId, For, type JSX, type ParentProps, Show } from "solid-js";
 import type { PlanProjection } from "../../platform/accounting/records/plan-projection";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { buildWorkflowActionDeadlineGroups } from "../data/workflow/deadlines";
@@ -34,16 +34,11 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
         {(entry) => (
           <Section
             title="Maintenant"
-            badge={
-              entry().deadline_label && (
-                <span
-                  class="tolvo-canon-badge"
-                  data-plain={entry().overdue ? undefined : "true"}
-                  data-tone={entry().overdue ? "critical" : undefined}
-                >
-                  {entry().overdue ? "⚠ " : ""}échéance {entry().deadline_label}
-                </span>
-              )
+            // What is late says so itself, each with its own day.
+            note={
+              !entry().overdue && entry().deadline_label
+                ? `échéance ${entry().deadline_label}`
+                : undefined
             }
           >
             <Key each={groupNextEntries(sections().now)} by="id">
@@ -52,11 +47,13 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
                   <TolvoWorkflowActionList
                     actions={group().actions}
                     desk={props.desk}
-                    place={{ ...place(), hideDeadline: true, hideUnlocks: true }}
+                    place={{ ...place(), hideDeadline: true, isNow: true }}
                     acrossPeriods
                   />
-                  <Show when={group().notes.length > 0}>
-                    <small>{group().notes.join(" · ")}</small>
+                  <Show when={group().unlocks.length > 0}>
+                    <small class="plan-unlocks">
+                      ⤷ débloque {group().unlocks.slice(0, 2).join(", ")}
+                    </small>
                   </Show>
                 </div>
               )}
@@ -131,16 +128,14 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
   );
 }
 
-function Section(
-  props: ParentProps<{ title: string; badge?: ReturnType<typeof LaneBadge>; count?: number }>,
-) {
+function Section(props: ParentProps<{ title: string; note?: string | undefined; count?: number }>) {
   return (
     <section class="plan-section">
       <h3>
         {props.title}
-        {props.badge}
+        <Show when={props.note}>{(note) => <small class="plan-count">{note()}</small>}</Show>
         <Show when={(props.count ?? 0) > 1}>
-          <small>{props.count}</small>
+          <small class="plan-count">{props.count}</small>
         </Show>
       </h3>
       {props.children}
@@ -152,7 +147,7 @@ interface FoldProps extends ParentProps {
   readonly id: string;
   readonly label: string;
   readonly count: number;
-  readonly badge?: ReturnType<typeof LaneBadge>;
+  readonly badge?: JSX.Element;
 }
 
 /** A period, or a subject to watch, with what is to do for it. */
@@ -163,19 +158,26 @@ function Fold(props: FoldProps) {
     <div class="plan-fold" data-open={isOpen() ? "true" : undefined}>
       <button
         type="button"
+        class="plan-fold-head"
         aria-expanded={isOpen()}
         aria-controls={bodyId}
         onClick={() => toggleRow(props.id)}
       >
-        <OutlineIcon name={isOpen() ? "chevron-down" : "chevron-right"} size={14} />
+        <OutlineIcon
+          class="plan-row-chevron"
+          name={isOpen() ? "chevron-down" : "chevron-right"}
+          size={14}
+        />
         <span>{props.label}</span>
         <Show when={props.count > 1}>
-          <small>{props.count}</small>
+          <small class="plan-count">{props.count}</small>
         </Show>
         {props.badge}
       </button>
       <Show when={isOpen()}>
-        <div id={bodyId}>{props.children}</div>
+        <div id={bodyId} class="plan-fold-body">
+          {props.children}
+        </div>
       </Show>
     </div>
   );

@@ -11,7 +11,7 @@ function publicWorkflowActionPrompt({ title, summary, business_scope }: Workflow
   const period = business_scope?.label;
   const isPlaced = !period || `${title} ${summary}`.toLowerCase().includes(period.toLowerCase());
   const action = `l'action « ${title?.trim() || "cette action"} »`;
-  return `Aidez-moi avec ${action}${isPlaced ? "" : ` pour ${period}`}. ${summary ?? ""}`.trim();
+  return `Aidez-moi avec ${action}${isPlaced ? "" : ` pour ${period}`}. ${summary?.trim() ?? ""}`.trim();
 }
 
 function sanitizeWorkflowAction(action: WorkflowAction): WorkflowAction {

@@ -19,12 +19,14 @@ test("a plan is read with the agent's prompts in public words", () => {
     summary: " Mars manque. ",
     execution: secret,
   });
-  const untitled = workflowAction({ title: " ", execution: secret });
+  const untitled = ofPeriod("Mars 2026", { title: " ", execution: secret });
   const plan = parseActionPlan({ quick_actions: [titled], soon: [untitled], later: "?" });
   expect(plan?.quick_actions[0]?.execution.prompt).toBe(
     "Aidez-moi avec l'action « Relevé ». Mars manque.",
   );
-  expect(plan?.soon[0]?.execution.prompt).toBe("Aidez-moi avec l'action « cette action ».");
+  expect(plan?.soon[0]?.execution.prompt).toBe(
+    "Aidez-moi avec l'action « cette action » pour Mars 2026.",
+  );
   expect(plan?.later).toEqual([]);
   expect(parseActionPlan({ soon: [titled] })).toBeNull();
 });

@@ -1,0 +1,41 @@
+import { expect, test } from "vitest";
+import type { IssueSubject } from "../../platform/accounting/records/workflow-actions";
+import { issueText } from "./issue-texts";
+
+test.each<[IssueSubject, string]>([
+  [
+    {
+      nature: "facture_fournisseur",
+      third_party: "EDF",
+      description: "Électricité mars",
+      date: "2025-03-31T10:00",
+      amount_label: "-120,00 €",
+    },
+    "31 mars 2025 · 120,00 € · EDF · Électricité mars",
+  ],
+  [
+    { kind: "bank_transaction", amount_label: "12,00 €", direction: "outflow", label: "CB" },
+    "-12,00 € · CB",
+  ],
+  [{ third_party: "x".repeat(39), nature: "AVOIR_CLIENT" }, `${"x".repeat(38)}...`],
+  [{ nature: "RELEVE_BANCAIRE", label: "avril.pdf", date: "2025-13-01" }, "avril.pdf"],
+])("%o is told in a line", (subject, line) => {
+  expect(issueText({ text: "phrase", subject })).toBe(line);
+});
+
+test.each([
+  [
+    "décaissement bancaire du 2 avril 2025 : VIR SALAIRE AVRIL 2 450,00 €",
+    "2 avril 2025 · -2 450,00 € · VIR SALAIRE AVRIL",
+  ],
+  ["Facture EDF du 3 mars 2025 1 120,00 €", "3 mars 2025 · 1 120,00 € · Facture EDF"],
+  ["42  de plus", "42 de plus"],
+])("%s: day and amount come first", (text, line) => {
+  expect(issueText({ text })).toBe(line);
+});
+
+test("without a heading, a piece's line leaves out what is wrong with it", () => {
+  const example = { text: "Tiers : manquant sur facture.pdf", entityType: "document" } as const;
+  expect(issueText(example)).toBe("facture.pdf");
+  expect(issueText(example, true)).toBe(example.text);
+});

@@ -1,0 +1,81 @@
+import { expect, test } from "vitest";
+import type { NextEntry } from "../../platform/accounting/records/plan-projection";
+import { ofPeriod, workflowAction } from "../data/testing/workflow-action";
+import { arrangeActions } from "./action-list";
+import { planSections, selectNowEntries } from "./sections";
+
+const entry = (subject_key: string, fields: Partial<NextEntry> = {}): NextEntry => ({
+  subject_key,
+  title: subject_key,
+  rank: 1,
+  period_ids: [],
+  blocking: false,
+  because: [],
+  unlocks: [],
+  deadline: null,
+  deadline_label: "",
+  overdue: false,
+  ...fields,
+});
+const score = (score: number) => ({
+  priority: { score, urgency: 0, workflow_weight: 0, actionability: 0, materiality: 0 },
+});
+const item = (name: string, urgency: number, fields: Partial<NextEntry> = {}) => ({
+  entry: entry(name, fields),
+  actions: [workflowAction({ subject_key: name, ...score(urgency) })],
+});
+
+test("now: all that is late, from the oldest on; what holds up the next return; one thing more", () => {
+  const kept = selectNowEntries([
+    item("soft", 90),
+    item("softer", 80),
+    item("later deadline", 50, { blocking: true, deadline: "2026-12-01" }),
+    item("late", 10, { overdue: true, deadline: "2026-02-01" }),
+    item("hard", 60, { blocking: true, deadline: "2026-12-21" }),
+    item("as hard", 20, { blocking: true, deadline: "2026-12-21" }),
+    item("latest", 5, { overdue: true, deadline: "2025-01-01" }),
+  ]);
+  expect(kept.map(({ entry }) => entry.title)).toEqual([
+    "latest",
+    "late",
+    "hard",
+    "as hard",
+    "soft",
+  ]);
+});
+
+test("each action stands in one place, also one of a period that the plan tells nothing about", () => {
+  const actions = [
+    ofPeriod("P1", { subject_key: "now" }),
+    ofPeriod("P2", { subject_key: "now" }),
+    workflowAction({ id: "company" }),
+    ofPeriod("P3", { id: "watched", subject_key: "unpaid", carry_forward: true }),
+    ofPeriod("P3", { id: "held up", severity: "blocking", carry_forward: true }),
+  ];
+  const next = [entry("now", { period_ids: ["P1"] }), entry("done")];
+  const { now, company, lanes, watch } = planSections(actions, { next, lanes: [] }, []);
+  expect(now.flatMap(({ actions }) => actions.map(({ id }) => id))).toEqual(["a-P1"]);
+  expect(company.map(({ id }) => id)).toEqual(["company"]);
+  expect(lanes.map(({ lane, actions }) => [lane.period_id, actions[0]?.id])).toEqual([
+    ["P2", "a-P2"],
+    ["P3", "held up"],
+  ]);
+  expect(watch.map(({ id }) => id)).toEqual(["unpaid"]);
+});
+
+test("a list begins with what is late, then what holds others up", () => {
+  const groups = arrangeActions(
+    [
+      workflowAction({ id: "soft", subject_key: "1" }),
+      workflowAction({ id: "hard", subject_key: "2", severity: "blocking" }),
+      workflowAction({ id: "late", subject_key: "3", due_date: "2020-01-01" }),
+    ],
+    [],
+    true,
+  );
+  expect(groups.flatMap(({ actions }) => actions.map(({ id }) => id))).toEqual([
+    "late",
+    "hard",
+    "soft",
+  ]);
+});

@@ -1,0 +1,84 @@
+import { createSignal, type ParentProps } from "solid-js";
+import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import type { ActionPlan } from "../../platform/accounting/records/workflow-actions";
+import { DatabaseProvider } from "../data/context";
+import { actionPlan, ofPeriod } from "../data/testing/workflow-action";
+import { base64Encode } from "../foundation/base64";
+import { UiI18nBridge } from "../foundation/language/context";
+import { announce } from "../foundation/window-events";
+import { openState } from "../state/testing/open-state";
+import { SDKProvider } from "../sync/bundles/contexts";
+import { ActionView } from "./workflow-screen";
+import "../kit/styles/base.css";
+
+const ask = { kind: "prompt_agent", prompt: "Aidez-moi", period_id: "P1" } as const;
+const bank = ofPeriod("P1", { id: "bank", subject_key: "bank", title: "Importer le relevé" });
+const entries = ofPeriod("P1", {
+  ...{ id: "entries", subject_key: "entries", title: "Valider les écritures" },
+  ...{ summary: "3 écritures attendent.", execution: ask },
+});
+const done = (id: string, minute: number, ...pieces: string[]) => ({
+  correlation_id: id,
+  business_action: "document_action",
+  actor: "LLM",
+  action_at: `2026-01-01T10:${minute}:00Z`,
+  summary: `Action ${id}`,
+  subjects: pieces.map((label) => ({ entity_type: "document", entity_id: label, label })),
+});
+
+test("what is open stays so, in its place, while the agent works on the plan", async () => {
+  let history = [done("first", 10, "a.pdf", "b.pdf")];
+  const [plan, setPlan] = createSignal<ActionPlan | null>(
+    actionPlan({ quick_actions: [bank, entries] }),
+  );
+  const onPromptAgent = vi.fn();
+  const directory = "/books/552100554";
+  const host = document.createElement("div");
+  document.body.replaceChildren(host);
+  await openState({
+    host,
+    path: `/${base64Encode(directory)}/session/ses_1`,
+    platform: { dbReady: () => true },
+    providers: [
+      UiI18nBridge,
+      (props: ParentProps) => <SDKProvider directory={directory}>{props.children}</SDKProvider>,
+      DatabaseProvider,
+      (props: ParentProps) => (
+        <>
+          <ActionView
+            periodId="P1"
+            actionPlan={plan()}
+            planProjection={null}
+            mode="actions"
+            onMode={() => {}}
+            onPromptAgent={onPromptAgent}
+          />
+          {props.children}
+        </>
+      ),
+    ],
+    use: () => undefined,
+    answers: {
+      "/database/mcp-call": ({ tool }) =>
+        tool === "view" ? { status: "OK", rows: history } : { status: "OK", contexts: [] },
+    },
+  });
+  const row = page.getByRole("button", { name: "Valider les écritures", exact: true });
+  await row.click();
+  const element = row.element();
+  await page.getByRole("button", { name: "Afficher les détails" }).click();
+  await expect.element(page.getByRole("button", { name: "b.pdf" })).toBeVisible();
+
+  history = [done("second", 12, "c.pdf"), ...history];
+  announce("tolvo-db-changed", {});
+  setPlan(actionPlan({ quick_actions: [{ ...entries, summary: "2 écritures attendent." }] }));
+  await expect.element(page.getByText("2 écritures attendent.")).toBeVisible();
+  await expect.element(page.getByText("Importer le relevé")).not.toBeInTheDocument();
+  await expect.element(page.getByText("Action second")).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "b.pdf" })).toBeVisible();
+  expect(row.element()).toBe(element);
+
+  await page.getByRole("button", { name: "Demander à l'agent", exact: true }).click();
+  expect(onPromptAgent).toHaveBeenCalledWith("Aidez-moi", "P1");
+});
