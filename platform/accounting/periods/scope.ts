@@ -59,7 +59,8 @@ export async function resolveScope(
   }
   const latest = await tx.first<PeriodRow>(
     `SELECT id, type, metadata->>'label' AS label, start_date, end_date FROM period
-     WHERE type = 'EXERCICE' ORDER BY stage = 'closed', end_date DESC LIMIT 1`,
+     WHERE type = 'EXERCICE'
+     ORDER BY stage = 'closed', start_date > current_date, end_date DESC LIMIT 1`,
   );
   return latest ? { ...periodScope(latest), insteadOf: wholeCompany.label } : wholeCompany;
 }

@@ -19,7 +19,11 @@ const march: SourceContext = {
   startDate: "2025-03-01",
   endDate: "2025-03-31",
 };
-const periods = [year("2025", "open"), year("2026", "closed"), year("2024", "closed")];
+const periods = [
+  ...[year("2025", "open"), year("2026", "closed"), year("2024", "closed")],
+  // It is there early, for an entry that it takes back.
+  year("9999", "open"),
+];
 const global: SourceContext = { kind: "global" };
 const entries = { sql: "SELECT sum(debit) FROM v_ecritures" };
 const yearly = { ...entries, exercice: "entry_date" };

@@ -75,7 +75,9 @@ function latestExercise(periods: readonly KnownPeriod[]): KnownPeriod | undefine
 function exerciseScope(context: SourceContext, periods: readonly KnownPeriod[]): SourceScope {
   if (context.kind === "global") {
     const open = periods.filter(({ stage }) => stage !== "closed");
-    const exercise = latestExercise(open) ?? latestExercise(periods);
+    // An entry that the next exercise takes back brings that one forth before its time.
+    const begun = open.filter(({ startDate }) => (startDate ?? "") <= localDay(new Date()));
+    const exercise = latestExercise(begun) ?? latestExercise(open) ?? latestExercise(periods);
     return exercise ? scopeOfPeriod(exercise, everything.label) : everything;
   }
   const { exerciseId, periodId, periodType } = context;
