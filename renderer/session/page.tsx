@@ -25,7 +25,12 @@ export function SessionPage() {
         <NarrowPanes />
       </Show>
       <div data-slot="session-panes">
-        <div data-slot="session-column" data-still={isStill()} style={{ width: width() }}>
+        <div
+          data-slot="session-column"
+          data-still={isStill()}
+          data-beside-panel={panes.isPanelOpen() ? "" : undefined}
+          style={{ width: width() }}
+        >
           <Content />
           <Prompt />
           <Show when={panes.isPanelOpen()}>

@@ -1,4 +1,4 @@
-import { type Component, createEffect, createSignal, For } from "solid-js";
+import { type Component, createEffect, createSignal, For, onCleanup, onMount } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import type { TextKey } from "../../i18n/dictionary";
@@ -114,6 +114,9 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
   const { t } = useLanguage();
   const { version } = usePlatform();
   const books = useCompanyBooks();
+  const { documentElement: root } = document;
+  onMount(() => root.toggleAttribute("data-settings-open", true));
+  onCleanup(() => root.toggleAttribute("data-settings-open", false));
   createEffect(() => {
     const own = books();
     if (own) warmCompany(own);
