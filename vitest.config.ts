@@ -58,7 +58,10 @@ export default defineConfig({
         plugins: [solid()],
         // Pages fetch these when they first need them; found late, they would reload a running test.
         optimizeDeps: {
-          include: ["@pierre/diffs", "@pierre/diffs/worker", "diff", "katex", "shiki/langs"],
+          include: [
+            ...["@pierre/diffs", "@pierre/diffs/worker", "chart.js/auto"],
+            ...["diff", "katex", "shiki/langs"],
+          ],
         },
         test: {
           name: "page-components",

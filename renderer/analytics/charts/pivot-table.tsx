@@ -1,0 +1,78 @@
+import { createMemo, For } from "solid-js";
+import { useSource } from "../sources/contexts";
+import { formatMetricValue } from "../sources/figures";
+import { SourceContent } from "../sources/source-content";
+import { pivotOf } from "./pivot";
+import "./pivot-table.css";
+
+/** Names of columns whose French needs an accent, or another word. */
+const labels: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    categorie: "Catégorie",
+    direction: "Sens",
+    due_bucket: "Échéance",
+    echeance: "Échéance",
+    mois: "Mois",
+    montant: "Montant",
+    sens: "Sens",
+    vehicule: "Véhicule",
+  }),
+);
+
+const keyText = (key: string) => key.trim() || "Non renseigné";
+
+/** Sums of a source's rows by two of its columns. */
+export function MdxPivotTable(props: {
+  readonly rows?: string;
+  readonly columns?: string;
+  readonly values?: string;
+  readonly agg?: string;
+  readonly format?: string;
+}) {
+  const source = useSource();
+  const pivot = createMemo(() => {
+    const { rows = "", columns = "", values = "", agg } = props;
+    return pivotOf({ rows, columns, values, agg }, source.columns(), source.rows());
+  });
+  const Amount = (cell: { readonly value: number }) => (
+    <span classList={{ "tolvo-table-none": cell.value === 0 }}>
+      {formatMetricValue(cell.value, props.format)}
+    </span>
+  );
+  return (
+    <SourceContent source={source}>
+      <div class="tolvo-table-scroll">
+        <table class="tolvo-table">
+          <thead>
+            <tr>
+              <th>{labels.get(props.rows ?? "") ?? (props.rows ?? "").replaceAll("_", " ")}</th>
+              <For each={pivot().columns}>
+                {(column) => <th data-align="right">{keyText(column)}</th>}
+              </For>
+              <th data-align="right">Total</th>
+            </tr>
+          </thead>
+          <tbody>
+            <For each={pivot().rows}>
+              {({ key, values, total }) => (
+                <tr>
+                  <td>{keyText(key)}</td>
+                  <For each={values}>
+                    {(value) => (
+                      <td data-align="right">
+                        <Amount value={value} />
+                      </td>
+                    )}
+                  </For>
+                  <td data-align="right" class="mdx-pivot-total">
+                    {formatMetricValue(total, props.format)}
+                  </td>
+                </tr>
+              )}
+            </For>
+          </tbody>
+        </table>
+      </div>
+    </SourceContent>
+  );
+}
