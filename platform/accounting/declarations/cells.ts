@@ -12,6 +12,7 @@ export interface FormCell {
   readonly display_order: number;
   readonly depth: number;
   readonly amount: number | null;
+  readonly is_rate: boolean;
   readonly text_value: string | null;
 }
 
@@ -25,6 +26,7 @@ export function loadCells(
     `WITH value AS MATERIALIZED (SELECT * FROM form_values($1, $2))
      SELECT cell.form_code, cell.cell_ref, cell_label AS label, row_type, column_type AS column,
        display_order, depth, amount, text_value,
+       coalesce(cross_refs ->> 'value_unit' = 'percent', false) AS is_rate,
        coalesce(pdf_code, substring(cell.cell_ref FROM '^([0-9A-Z]+)_(BASE_HT|TAXE)$')) AS box
      FROM ref_fiscal_form_cell cell
      JOIN period ON period.id = $1 AND end_date BETWEEN valid_from AND valid_to

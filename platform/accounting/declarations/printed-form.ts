@@ -2,10 +2,10 @@ import type { Section, Table, TableRow } from "../printing/document";
 import { columnLabel, inPrintedOrder, writtenAmount } from "../records/form-columns";
 import { type FormCell, isFilled } from "./cells";
 
-function written({ amount, text_value, column }: FormCell): string {
+function written({ amount, text_value, column, is_rate }: FormCell): string {
   if (text_value) return text_value;
   if (column === "CHECKBOX") return amount ? "Oui" : "";
-  return writtenAmount(amount, column === "TAUX");
+  return writtenAmount(amount, is_rate);
 }
 
 interface Line {

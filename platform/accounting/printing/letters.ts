@@ -5,9 +5,13 @@ const replaced: Readonly<Record<string, string>> = {
   "→": "->",
 };
 
+/** Browsers alone know where to break a word. */
+const softHyphen = "\u00ad";
+
 /** The text in the letters that a typeface has: others lose their accents first. */
 export function printable(text: string, isThere: (letter: string) => boolean): string {
-  return [...text.normalize("NFC").replace(/\s*[\r\n\t]+\s*/g, " ")]
+  const line = text.replace(/\s*[\r\n\t]+\s*/g, " ").replaceAll(softHyphen, "");
+  return [...line.normalize("NFC")]
     .map((letter) => {
       if (isThere(letter)) return letter;
       const plain = replaced[letter] ?? letter.normalize("NFKD").replace(/\p{M}/gu, "");

@@ -70,7 +70,7 @@ export const form = savedView({
           LEFT JOIN (SELECT * FROM value WHERE back = 1) AS before USING (cell_ref)
           WHERE form_code = $1
             AND coalesce((SELECT end_date FROM asked), current_date) BETWEEN valid_from AND valid_to`,
-    order: "display_order",
+    order: "display_order, cell_ref",
     values: [form_code, periodId],
   }),
 });

@@ -85,7 +85,8 @@ function cutIntoBlocks(rows: readonly FormRow[]): FormBlock[] {
       } else blocks.push({ kind: "footnotes", lines: [row] });
     } else {
       const kind = kindOf(row);
-      if (open?.kind !== kind) close();
+      // A line that needs no column parts no table.
+      if (kind !== "label" && open?.kind !== kind) close();
       open ??= { ...columnRowOf(row), kind };
       inside.push(...headings, row);
       headings = [];
@@ -155,7 +156,7 @@ const isRepeated = ({ rows }: TableBlock) =>
 
 /** What a line has no box for is crossed out. */
 function widen(row: FormLine | FormHeading, columns: readonly string[]) {
-  if (row.kind === "heading") return row;
+  if (row.kind === "heading" || columnsOf(row).length === 0) return row;
   const crossed = { ...emptyCell, isNotApplicable: true };
   const missing = columns.filter((column) => !row.cells[column]);
   const added = Object.fromEntries(missing.map((column) => [column, crossed]));

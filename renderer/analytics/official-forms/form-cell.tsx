@@ -9,8 +9,8 @@ interface FormCellBoxProps {
   readonly column: string;
   /** None where the box before it has the same. */
   readonly code: string | null;
-  /** Whether the user fills it in. */
-  readonly isToReport: boolean;
+  /** Whether the form is read to be filed. */
+  readonly showsBoxes: boolean;
   readonly hasAmounts: boolean;
 }
 
@@ -21,7 +21,7 @@ const longAmount = 1_000_000;
 export function FormCellBox(props: FormCellBoxProps) {
   const amount = () => (props.hasAmounts && props.cell?.amount) || 0;
   const written = () => writtenAmount(amount(), isRate(props.column, props.cell));
-  const isToReport = () => props.isToReport && amount() !== 0;
+  const isToReport = () => props.showsBoxes && Boolean(props.cell?.isToReport) && amount() !== 0;
   const isComputed = () => Boolean(props.cell?.isComputed);
   return (
     <Switch>

@@ -3,9 +3,9 @@ import { prefersReducedMotion } from "../../kit/reduced-motion";
 import { labelPieces } from "./label-pieces";
 
 interface Footnotes {
-  readonly shown: ReadonlySet<number>;
-  readonly hidden: ReadonlySet<number>;
-  readonly anchorOf: (footnote: number) => string;
+  readonly shown: ReadonlySet<string>;
+  readonly hidden: ReadonlySet<string>;
+  readonly anchorOf: (footnote: string) => string;
 }
 
 /** The footnotes of the form that a label stands in. */
@@ -16,15 +16,15 @@ export const FootnotesCtx = createContext<() => Footnotes>(() => {
 interface FormLabelProps {
   readonly label: string;
   /** The footnote that this label belongs to. */
-  readonly own?: number | undefined;
+  readonly own?: string | undefined;
 }
 
 /** A label whose references lead to their footnotes. */
 export function FormLabel(props: FormLabelProps) {
   const footnotes = useContext(FootnotesCtx);
-  const isLink = (footnote: number) => footnote !== props.own && footnotes().shown.has(footnote);
+  const isLink = (footnote: string) => footnote !== props.own && footnotes().shown.has(footnote);
 
-  function follow(event: MouseEvent, footnote: number) {
+  function follow(event: MouseEvent, footnote: string) {
     event.preventDefault();
     document.getElementById(footnotes().anchorOf(footnote))?.scrollIntoView({
       behavior: prefersReducedMotion() ? "auto" : "smooth",

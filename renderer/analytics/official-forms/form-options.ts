@@ -1,4 +1,5 @@
 import { type FormRows, formerYear } from "./form-rows";
+import { isTotal } from "./labels";
 import {
   columnsOf,
   type FormCell,
@@ -52,21 +53,30 @@ interface Sieve {
   readonly line: (line: FormLine) => FormLine | undefined;
 }
 
-/** The lines that stay, each below its headings; what has no line left below it goes. */
+/**
+ * The lines that stay, each below its headings; what has no line left below it goes. A total alone
+ * sums what stands further up.
+ */
 function sift(rows: readonly FormRow[], sieve: Sieve): FormRow[] {
   const kept: FormRow[] = [];
   let headings: FormHeading[] = [];
   let columns: FormColumns[] = [];
+  let isEmptied = false;
   for (const row of rows) {
     if (row.kind === "heading") {
       headings = [...headings.filter(({ depth }) => depth < row.depth), row];
       columns = [];
+      isEmptied = false;
     } else if (row.kind === "columns") {
       columns = [sieve.columns?.(row) ?? row].filter((one) => one.columns.length > 0);
     } else {
       const line = sieve.line(row);
-      if (!line) continue;
-      kept.push(...headings, ...columns, line);
+      if (!line) {
+        isEmptied = true;
+        continue;
+      }
+      const isBare = isEmptied && kept.length > 0 && isTotal(line.label);
+      kept.push(...(isBare ? [] : headings), ...columns, line);
       headings = [];
       columns = [];
     }
@@ -92,20 +102,23 @@ function withoutFormerYear(form: FormRows): FormRows {
 }
 
 function withoutEmptyLines(form: FormRows): FormRows {
-  const rows = sift(form.rows, { line: (line) => (isFilled(line) ? line : undefined) });
+  const rows = sift(form.rows, { line: filledPart });
   const used = new Set(rows.flatMap((row) => (row.kind === "line" ? columnsOf(row) : [])));
   const columns = form.columns.filter((column) => used.has(column));
   return { ...form, rows, columns: columns.length > 0 ? columns : form.columns };
 }
 
-/** Rates are printed on empty lines too. */
-export function isFilled(line: FormLine): boolean {
+/** The line without its empty parts, or nothing. A rate beside amounts is printed in any case. */
+function filledPart(line: FormLine): FormLine | undefined {
+  const isPrinted = (column: string) =>
+    isRate(column, line.cells[column]) && columnsOf(line).length > 1;
   const holdsValue = (column: string, cell: FormCell) =>
     Boolean(cell.text?.trim()) ||
-    (cell.amount !== 0 && !cell.isNotApplicable && !isRate(column, line.cells[column]));
-  return (
+    (cell.amount !== 0 && !cell.isNotApplicable && !isPrinted(column));
+  const parts = line.parts.filter((part) => holdsValue(part.column, part));
+  const isFilled =
+    parts.length > 0 ||
     Boolean(line.checkbox?.amount || line.textField?.text?.trim()) ||
-    Object.entries(line.cells).some(([column, cell]) => holdsValue(column, cell)) ||
-    line.parts.some((part) => holdsValue(part.column, part))
-  );
+    Object.entries(line.cells).some(([column, cell]) => holdsValue(column, cell));
+  return isFilled ? { ...line, parts } : undefined;
 }

@@ -72,6 +72,7 @@ function Head(props: { readonly head: PanelHead; readonly width: number }) {
     <tr
       data-form-section-row={props.head.title?.label}
       data-form-section-depth={Math.max(0, props.head.title?.depth ?? 2)}
+      style={{ "--level": props.head.title?.depth }}
     >
       <Show when={props.head.title} fallback={<td />}>
         {(title) => (
@@ -97,8 +98,9 @@ const Subheading = (props: { readonly heading: FormHeading; readonly width: numb
   <tr
     data-form-section-row={props.heading.label}
     data-form-section-depth={Math.max(1, props.heading.depth)}
+    style={{ "--level": props.heading.depth }}
   >
-    <th data-form-section-title={props.heading.label} style={{ "--level": props.heading.depth }}>
+    <th data-form-section-title={props.heading.label}>
       <FormLabel label={props.heading.label} />
     </th>
     <For each={Array.from({ length: props.width })}>
@@ -117,6 +119,10 @@ interface LineProps extends Look {
 function Line(props: LineProps) {
   const footnotes = useContext(FootnotesCtx);
   const number = () => props.line.footnote;
+  const anchor = () => {
+    const own = number();
+    return own && footnotes().anchorOf(own);
+  };
   /** A box that spans several columns tells its code once. */
   const codes = createMemo(() => {
     const all = props.columns.map((column) => props.line.cells[column]?.code ?? null);
@@ -129,15 +135,21 @@ function Line(props: LineProps) {
     const shown = props.line.parts.filter(({ column }) => props.columns.includes(column));
     return [...groupBy(shown, ({ label }) => cleanLabel(label))];
   });
+  /** Totals that the user gives are lines like others. */
+  const isSum = () =>
+    /\btotal\b/i.test(props.line.label) &&
+    !Object.values(props.line.cells).some(({ isToReport }) => isToReport);
+  /** A cross or a sentence has the whole width. */
+  const isAlone = () => columnsOf(props.line).length === 0 && !props.line.textField;
   const missing = () => Array.from({ length: props.width - props.columns.length });
   return (
     <>
       <tr
-        id={number() === undefined ? undefined : footnotes().anchorOf(number() as number)}
-        data-form-total={/\btotal\b/i.test(props.line.label) || undefined}
+        id={anchor()}
+        data-form-total={isSum() || undefined}
         style={{ "--level": props.line.sectionDepth + 1 }}
       >
-        <th scope="row">
+        <th scope="row" colSpan={isAlone() ? props.width + 1 : 1}>
           <Show when={props.showsBoxes && props.line.checkbox}>
             {(box) => (
               <OutlineIcon
@@ -150,7 +162,7 @@ function Line(props: LineProps) {
               />
             )}
           </Show>
-          <Show when={number() !== undefined && ownFootnote(props.line.label) === undefined}>
+          <Show when={number() && ownFootnote(props.line.label) === undefined}>
             <span data-form-footnote>({number()}) </span>
           </Show>
           <FormLabel label={props.line.label} own={number()} />
@@ -162,6 +174,7 @@ function Line(props: LineProps) {
           </Show>
         </th>
         <Switch>
+          <Match when={isAlone()}>{null}</Match>
           <Match when={props.columns.length === 0 && props.line.textField}>
             {(field) => (
               <td data-form-text-value-cell>
@@ -179,11 +192,7 @@ function Line(props: LineProps) {
                   cell={props.line.cells[column]}
                   column={column}
                   code={codes()[index()] ?? null}
-                  isToReport={
-                    props.showsBoxes &&
-                    props.line.isToReport &&
-                    !props.line.cells[column]?.isComputed
-                  }
+                  showsBoxes={props.showsBoxes}
                   hasAmounts={props.hasAmounts}
                 />
               )}
@@ -208,7 +217,7 @@ function Line(props: LineProps) {
                       cell={part}
                       column={column}
                       code={props.showsBoxes ? (part?.code ?? null) : null}
-                      isToReport={props.showsBoxes && Boolean(part?.code)}
+                      showsBoxes={props.showsBoxes}
                       hasAmounts={props.hasAmounts}
                     />
                   </Show>

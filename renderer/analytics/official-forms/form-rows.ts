@@ -1,5 +1,5 @@
 import { inPrintedOrder } from "../../../platform/accounting/records/form-columns";
-import { footnoteMarks, labelWords, ownFootnote, sameLabel } from "./labels";
+import { footnoteMark, labelWords, ownFootnote, sameLabel } from "./labels";
 import { readCells, type SourceCell } from "./read-cells";
 import { repeatLines } from "./repeated-lines";
 import {
@@ -101,11 +101,7 @@ function toLines(cells: readonly SourceCell[]): FormRow[] {
       rows[rows.length - 1] = { ...last, cells: cellsOf(cell, last.cells) };
     } else {
       ten = Math.floor(cell.order / 10);
-      const isToReport = type === "DECLARATIVE";
-      rows.push({
-        ...{ kind: "line", label, isToReport, depth, sectionDepth },
-        ...{ cells: cellsOf(cell), parts: [] },
-      });
+      rows.push({ kind: "line", label, depth, sectionDepth, cells: cellsOf(cell), parts: [] });
     }
   }
   return rows;
@@ -156,7 +152,7 @@ function withFootnotes(rows: readonly FormRow[]): FormRow[] {
       } else if (area && row.depth <= area.depth) area = undefined;
     }
     return row.kind === "line" && area
-      ? { ...row, footnote: ownFootnote(row.label) ?? ++counted }
+      ? { ...row, footnote: ownFootnote(row.label) ?? `${++counted}` }
       : row;
   });
 }
@@ -247,7 +243,7 @@ function foldHeadings(rows: readonly FormRow[]): FormRow[] {
       folded.push(row);
       continue;
     }
-    const marks = (row.label.match(footnoteMarks) ?? []).filter(
+    const marks = (row.label.match(new RegExp(footnoteMark, "g")) ?? []).filter(
       (mark) => !heading.label.includes(mark),
     );
     const label = [heading.label, ...marks].join(" ");

@@ -52,7 +52,7 @@ export function MdxFormTable(props: FormTableProps) {
     return {
       shown,
       hidden: new Set([...allFootnotes()].filter((number) => !shown.has(number))),
-      anchorOf: (number: number) => `${id}-renvoi-${number}`,
+      anchorOf: (number: string) => `${id}-renvoi-${number}`,
     };
   });
   const panels = createMemo(() => toPanels(blocks()));

@@ -28,11 +28,13 @@ export function sameLabel(one: string, other: string): boolean {
 
 export const isTotal = (label: string) => labelWords(label).includes("total");
 
-/** "(1)", which leads to a footnote. */
-export const footnoteMarks = /\(\d+\)/g;
+/** "(1)" or "(6 bis)", which leads to a footnote. */
+export const footnoteMark = /\(\d+(?: ?(?:bis|ter))?\)/;
+
+export const footnoteOf = (mark: string) => mark.replace(/[ ()]/g, "");
 
 /** The number that a footnote begins with. */
-export function ownFootnote(label: string): number | undefined {
-  const number = /^\s*\((\d+)\)/.exec(label)?.[1];
-  return number === undefined ? undefined : Number(number);
+export function ownFootnote(label: string): string | undefined {
+  const mark = footnoteMark.exec(label.trimStart());
+  return mark?.index === 0 ? footnoteOf(mark[0]) : undefined;
 }

@@ -63,17 +63,12 @@ function headsOf(titles: readonly FormHeading[], block: FormPanel["block"]): Pan
 export function toPanels(blocks: readonly FormBlock[]): FormPanel[] {
   const panels: FormPanel[] = [];
   let titles: FormHeading[] = [];
-  let named = "";
   for (const block of blocks) {
     if (block.kind === "section") {
       titles.push(block.heading);
       continue;
     }
-    const names = block.kind === "table" ? JSON.stringify([block.columns, block.parents]) : "";
-    // A line without columns between two tables doesn't part them.
-    const isNamed = titles.length === 0 && names === named;
-    panels.push({ block, heads: isNamed ? [] : headsOf(titles, block) });
-    if (titles.length > 0 || (block.kind === "table" && block.columns.length > 0)) named = names;
+    panels.push({ block, heads: headsOf(titles, block) });
     titles = [];
   }
   return panels;

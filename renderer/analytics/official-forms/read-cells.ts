@@ -40,6 +40,7 @@ export function readCells(
     const type = textOf(field("row_type"));
     const before = field("amount_n1");
     const text = field("text_value");
+    const isComputed = type === "CALCULATION" || Boolean(field("computed"));
     return {
       ref,
       code: code.trim() ? code : boxOfRef(ref ?? ""),
@@ -49,7 +50,8 @@ export function readCells(
       parent: textOrNull(field("column_group")),
       order: toNumber(field("display_order")),
       depth: toNumber(field("depth")),
-      isComputed: type === "CALCULATION" || Boolean(field("computed")),
+      isComputed,
+      isToReport: type === "DECLARATIVE" && !isComputed,
       isNotApplicable: Boolean(field("not_applicable")),
       links: readLinks(field("cross_refs")),
       amount: toNumber(field("amount")),

@@ -16,6 +16,8 @@ export interface FormCell {
   readonly amount: number;
   readonly text: string | null;
   readonly isComputed: boolean;
+  /** Whether the user copies it to the tax office's own form. */
+  readonly isToReport: boolean;
   readonly isNotApplicable: boolean;
   readonly links: CellLinks | null;
   /** The heading over several columns; ">" parts its levels. */
@@ -28,6 +30,7 @@ export const emptyCell: FormCell = {
   amount: 0,
   text: null,
   isComputed: false,
+  isToReport: false,
   isNotApplicable: false,
   links: null,
   parent: null,
@@ -46,8 +49,6 @@ export interface FormPart extends FormCell {
 export interface FormLine {
   readonly kind: "line";
   readonly label: string;
-  /** Whether its boxes are for the user to fill in. */
-  readonly isToReport: boolean;
   readonly depth: number;
   /** That of the heading above it, -1 without one. */
   readonly sectionDepth: number;
@@ -56,7 +57,7 @@ export interface FormLine {
   /** Its answers in words or by a cross, which need no column. */
   readonly checkbox?: FormCell | undefined;
   readonly textField?: FormCell | undefined;
-  readonly footnote?: number | undefined;
+  readonly footnote?: string | undefined;
   readonly isRepeated?: boolean | undefined;
 }
 

@@ -56,7 +56,7 @@ export function findBlocks(blocks: readonly FormBlock[], search: string): FormBl
   return found.filter((_, index) => hasContent(found, index));
 }
 
-export const footnotesIn = (blocks: readonly FormBlock[]): ReadonlySet<number> =>
+export const footnotesIn = (blocks: readonly FormBlock[]): ReadonlySet<string> =>
   new Set(
     blocks.flatMap((block) =>
       block.kind === "footnotes" ? block.lines.flatMap(({ footnote }) => footnote ?? []) : [],

@@ -232,10 +232,10 @@ INSERT INTO printed_cell VALUES
   ('CA3', 295, 1, 'Déclaration néant', 'CHECKBOX', 'neant', 'nothing', NULL, '0010');
 INSERT INTO printed_cell VALUES
   ('CA3', 660, 2, 'Coefficient de taxation unique applicable pour la période s’il est différent de '
-    '100 %', 'TAUX', '22A', '?', NULL, '22A', '{"value_unit": "percent"}'),
+    '100 %', 'TAXE', '22A', '?', NULL, '22A', '{"value_unit": "percent"}'),
   ('CA3', 880, 1, 'Jour limite de dépôt, d’après votre espace professionnel', 'EDI', 'jour_limite',
     'due_day', NULL, NULL, NULL),
-  ('CA12', 470, 1, 'Coefficient de déduction', 'TAUX', '25A', '?', NULL, '25A',
+  ('CA12', 470, 1, 'Coefficient de déduction', 'TAXE', '25A', '?', NULL, '25A',
     '{"value_unit": "percent"}');
 INSERT INTO printed_cell VALUES
   ('3514', 20, 1, 'Base de calcul des acomptes (ligne 57 de la dernière déclaration annuelle)',
