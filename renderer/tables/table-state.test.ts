@@ -1,8 +1,8 @@
 import { createEffect, createRoot } from "solid-js";
 import { afterEach, expect, test } from "vitest";
-import { patchTableState, pruneTableStates, useTableState } from "./table-state";
+import { forgetTableStates, patchTableState, useTableState } from "./table-state";
 
-afterEach(() => pruneTableStates(new Set()));
+afterEach(() => ["v", "view://a", "view://a#b"].forEach(forgetTableStates));
 
 test("a table drawn anew finds its state; only its first drawing sets the start", () => {
   useTableState("view://tiers", 1, { sortCol: "name" });
@@ -43,7 +43,7 @@ test("closed views are forgotten, whatever their keys hold", () => {
   ] as const) {
     patchTableState(view, index, { searchQuery: "kept" });
   }
-  pruneTableStates(new Set(["view://a#b"]));
+  forgetTableStates("view://a");
   expect(useTableState("view://a#b", 3).searchQuery).toBe("kept");
   expect(useTableState("view://a", 12).searchQuery).toBe("");
 });

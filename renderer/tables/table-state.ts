@@ -57,12 +57,12 @@ export function patchTableState(
   });
 }
 
-/** Forgets the tables of views that are closed. */
-export function pruneTableStates(keep: ReadonlySet<string>): void {
+/** Forgets the tables of a view that was closed. */
+export function forgetTableStates(viewKey: string): void {
   setTableStore(
     produce((states) => {
       for (const key of Object.keys(states)) {
-        if (!keep.has(key.slice(0, key.lastIndexOf("#")))) delete states[key];
+        if (key.slice(0, key.lastIndexOf("#")) === viewKey) delete states[key];
       }
     }),
   );

@@ -54,6 +54,8 @@ const section = z.discriminatedUnion("type", [
 ]);
 
 export type PayloadSection = z.output<typeof section>;
+/** What pages write of one. */
+export type PdfSection = z.input<typeof section>;
 
 export const pdfPayload = z.object({
   title: z.string().default("Sans titre"),
@@ -62,3 +64,5 @@ export const pdfPayload = z.object({
   generated_date: z.string().default(""),
   pages: z.array(z.object({ sections: z.array(section) })),
 });
+
+export type PdfExportPayload = z.input<typeof pdfPayload>;

@@ -1,12 +1,21 @@
-import type { Values } from "../../../platform/accounting/records/source-sql";
+import { createSignal } from "solid-js";
+import { fill, type Values } from "../../../platform/accounting/records/source-sql";
 import {
   isElement,
+  type MdxDocument,
   type MdxElement,
   type MdxNode,
 } from "../../../platform/accounting/records/view-file";
 import type { ViewHeader } from "../../../platform/accounting/records/view-header";
 import type { ViewStepSnapshot } from "../../data/agent-views";
 import type { Fields } from "../../foundation/values";
+import type {
+  MdxReportData,
+  MdxSourceStatus,
+  ReportDataRegistry,
+  SourceStatusRegistry,
+} from "../sources/contexts";
+import { createMdxSourceScopeRegistry } from "../sources/scope-registry";
 
 /** What whoever shows a view wants of it. */
 export interface ViewWishes {
@@ -19,7 +28,7 @@ export interface ViewWishes {
   readonly agentSnapshot?: ViewStepSnapshot | undefined;
 }
 
-/** One drawing of a view: its sources and tables count anew with each. */
+/** What tags know of the view around them. */
 export interface ViewDrawing extends ViewWishes {
   readonly header: ViewHeader;
   /** What `{{name}}` stands for. */
@@ -28,17 +37,89 @@ export interface ViewDrawing extends ViewWishes {
   readonly numberTable: () => number;
 }
 
-/** The texts below a node, in their order. */
-export const textOf = (node: MdxNode): string =>
-  node.type === "text" ? node.value : childrenOf(node).map(textOf).join("");
+/** One drawing of a view, with what its sources tell of themselves. */
+export function createDrawing(
+  { ast, frontmatter: header }: MdxDocument,
+  wishes: ViewWishes & Pick<ViewDrawing, "values">,
+) {
+  const numbers = new Map<MdxElement, number>();
+  const rows = new Map<number, MdxReportData>();
+  const [statuses, setStatuses] = createSignal<ReadonlyMap<number, MdxSourceStatus>>(new Map());
+  const change = (index: number, status?: MdxSourceStatus) =>
+    setStatuses((before) => {
+      const after = new Map(before);
+      if (status) after.set(index, status);
+      else after.delete(index);
+      return after;
+    });
+  let tables = 0;
+  const view: ViewDrawing = {
+    ...wishes,
+    header,
+    numberSource(element) {
+      const number = numbers.size;
+      numbers.set(element, number);
+      return number;
+    },
+    numberTable: () => tables++,
+  };
+  const registries = {
+    reportData: {
+      register: (index, data) => void (data ? rows.set(index, data) : rows.delete(index)),
+    } satisfies ReportDataRegistry,
+    statuses: {
+      setSourceStatus: change,
+      removeSourceStatus: change,
+    } satisfies SourceStatusRegistry,
+    scopes: createMdxSourceScopeRegistry(),
+  };
+  const expected = countOf(ast.children, isSource);
+  // Whoever filters or writes the records has to go on seeing with what.
+  const isFixed = !header.crud && countOf(ast.children, isNamed("Filter")) === 0;
+  return {
+    nodes: ast.children,
+    view,
+    registries,
+    dataOf: (element: MdxElement) => rows.get(numbers.get(element) ?? -1),
+    /** Whether no source has anything to show. */
+    isEmpty: () =>
+      isFixed &&
+      expected > 0 &&
+      statuses().size >= expected &&
+      [...statuses().values()].every(({ empty }) => empty),
+  };
+}
+
+export type Drawing = ReturnType<typeof createDrawing>;
+
+/** The texts below a node, in their order, with the values that they name. */
+export function textOf(node: MdxNode, values: Values = {}): string {
+  if (node.type === "text" || node.type === "inlineCode") return node.value;
+  if (node.type === "break") return " ";
+  if (node.type === "mdxTextExpression") return valueNamed(node.value, values);
+  return childrenOf(node)
+    .map((child) => textOf(child, values))
+    .join("");
+}
+
+/** What the expression `{{name}}` stands for; any other says nothing. */
+export function valueNamed(expression: string, values: Values): string {
+  const written = `{${expression}}`;
+  const text = fill(written, values);
+  return text === written ? "" : text;
+}
 
 const childrenOf = (node: MdxNode): readonly MdxNode[] => ("children" in node ? node.children : []);
 
-const isSource = (node: MdxNode): boolean =>
-  isElement(node) && (node.name === "Source" || node.name === "StaticSource");
+export const isNamed =
+  (...names: readonly string[]) =>
+  (node: MdxNode): boolean =>
+    isElement(node) && names.includes(node.name ?? "");
 
-export const countSources = (nodes: readonly MdxNode[]): number =>
-  nodes.reduce((sum, node) => sum + Number(isSource(node)) + countSources(childrenOf(node)), 0);
+const isSource = isNamed("Source", "StaticSource");
+
+export const countOf = (nodes: readonly MdxNode[], counts: (node: MdxNode) => boolean): number =>
+  nodes.reduce((sum, node) => sum + Number(counts(node)) + countOf(childrenOf(node), counts), 0);
 
 /** Whether one table is all that a view holds: then it takes the height that there is. */
 export function isOneTable(nodes: readonly MdxNode[]): boolean {

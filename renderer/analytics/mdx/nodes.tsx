@@ -12,7 +12,7 @@ import { errorText } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { TolvoTag } from "../../kit/tag/tag";
-import { textOf, type ViewDrawing } from "./drawing";
+import { textOf, type ViewDrawing, valueNamed } from "./drawing";
 import { tags } from "./tags";
 
 interface Drawn<Node extends MdxNode = MdxNode> {
@@ -68,7 +68,7 @@ function draw({ node, view }: Drawn): JSX.Element {
         node.alt
       );
     case "mdxTextExpression":
-      return <>{placeholder(node.value, view)}</>;
+      return <>{valueNamed(node.value, view.values())}</>;
     case "mdxFlowExpression":
       return <Marker text={`{${node.value}}`} view={view} />;
     case "fault":
@@ -80,13 +80,6 @@ function draw({ node, view }: Drawn): JSX.Element {
     default:
       return inner();
   }
-}
-
-/** The value of `{{name}}`; any other expression says nothing. */
-function placeholder(expression: string, { values }: ViewDrawing): string {
-  const written = `{${expression}}`;
-  const text = fill(written, values());
-  return text === written ? "" : text;
 }
 
 function Heading(props: Drawn<NodeOf<"heading">>) {
@@ -152,7 +145,7 @@ function TextTable(props: Drawn<NodeOf<"table">>) {
   const { node, view } = props;
   const [head, ...rows] = node.children;
   return (
-    <div class="tolvo-table-container">
+    <div data-slot="mdx-text-table">
       <table class="tolvo-table">
         <thead>
           <tr>
@@ -206,7 +199,7 @@ function Marker(props: { readonly text: string; readonly view: ViewDrawing }) {
   return (
     <Show
       when={name && props.view.header.type === "template"}
-      fallback={placeholder(props.text.slice(1, -1), props.view)}
+      fallback={valueNamed(props.text.slice(1, -1), props.view.values())}
     >
       <div class="tolvo-canon-alert" data-slot="mdx-marker" data-tone="warning">
         <TolvoTag variant="warning">{`placeholder:${name}`}</TolvoTag>

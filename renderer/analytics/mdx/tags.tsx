@@ -2,6 +2,11 @@ import { type Component, type JSX, type ParentProps, Show, splitProps } from "so
 import type { MdxElement } from "../../../platform/accounting/records/view-file";
 import { Alert } from "../../forms/alert";
 import { TolvoButton } from "../../kit/button/tolvo-button";
+import { MdxBarChart, MdxLineChart, MdxPieChart, MdxWaterfallChart } from "../charts/charts";
+import { MdxPivotTable } from "../charts/pivot-table";
+import { MdxProgress } from "../charts/progress";
+import { MdxTimeline } from "../charts/timeline";
+import { MdxFormTable } from "../official-forms/form-table";
 import { useCrud, useOptionalSource } from "../sources/contexts";
 import { MdxSource, MdxStaticSource } from "../sources/source";
 import { tableOf } from "../sources/source-table";
@@ -105,6 +110,9 @@ function CreateButton(props: { readonly label?: string }) {
   );
 }
 
+const chart = ["title", "labels", "datasets", "x", "y", "label"] as const;
+const progress = inSource(component(MdxProgress, "value", "max", "label", "format"));
+
 /** The language of views: what each tag becomes. A Map, since files may name anything. */
 export const tags: ReadonlyMap<string, DrawTag> = new Map([
   ["Source", drawSource],
@@ -132,6 +140,20 @@ export const tags: ReadonlyMap<string, DrawTag> = new Map([
     ),
   ],
   ["Alert", component(MdxAlert, "level", "title", "value", "format", "when")],
+  ["PivotTable", inSource(component(MdxPivotTable, "rows", "columns", "values", "agg", "format"))],
+  ["BarChart", component(MdxBarChart, ...chart, "colors", "stacked")],
+  ["WaterfallChart", component(MdxWaterfallChart, ...chart)],
+  ["LineChart", component(MdxLineChart, ...chart, "fill")],
+  ["PieChart", component(MdxPieChart, ...chart)],
+  ["Progress", progress],
+  ["Gauge", progress],
+  ["Timeline", inSource(component(MdxTimeline, "date", "title", "value", "status", "format"))],
+  [
+    "FormTable",
+    inSource(
+      component(MdxFormTable, "search", "intent", "showCases", "hideEmpty", "includeComparison"),
+    ),
+  ],
   ["Row", component(Row)],
   ["Col", component(Col, "size")],
   ["Center", component(Center)],

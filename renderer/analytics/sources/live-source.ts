@@ -13,7 +13,7 @@ import type { Database } from "../../data/database";
 import { createReading, readOnce } from "../../data/reading";
 import { type Fields, textOf } from "../../foundation/values";
 import { type MdxSourceData, SourceWorkCtx } from "./contexts";
-import { EXERCISES_SQL } from "./periods-sql";
+import { PERIODS_SQL } from "./periods-sql";
 import { noTable, type SourceTable, tableOf } from "./source-table";
 
 interface LiveSource extends SourceAttributes {
@@ -49,8 +49,8 @@ export function createLiveSource(source: LiveSource) {
   const database = useDatabase();
   const ownWork = useContext(SourceWorkCtx);
   const context = () => ownWork?.() ?? database.currentWorkContext();
-  const exercises = database.rows(() => (readsExercise(source) ? EXERCISES_SQL : undefined));
-  const scoping = createMemo(() => scopingOf(source, context(), exercises.value() ?? []));
+  const periods = database.rows(() => (readsExercise(source) ? PERIODS_SQL : undefined));
+  const scoping = createMemo(() => scopingOf(source, context(), periods.value() ?? []));
 
   const names = filtersIn(source.sql ?? "").map((name) => [name, ""]);
   const given = Object.entries(source.initialFilters ?? {});
@@ -58,10 +58,10 @@ export function createLiveSource(source: LiveSource) {
     Object.fromEntries([...names, ...given.map(([name, value]) => [name, textOf(value)])]),
   );
   const request = createMemo((): SourceRequest => {
-    if (exercises.isWaiting()) return { kind: "waiting" };
+    if (periods.isWaiting()) return { kind: "waiting" };
     return sourceRequest(source, {
       context: context(),
-      periods: exercises.value() ?? [],
+      periods: periods.value() ?? [],
       filters: filters(),
     });
   });
@@ -92,7 +92,7 @@ export function createLiveSource(source: LiveSource) {
     columns: () => table().columns,
     kinds: () => table().kinds,
     rows: () => table().rows,
-    loading: () => exercises.isWaiting() || reading.isWaiting(),
+    loading: () => periods.isWaiting() || reading.isWaiting(),
     error() {
       const wanted = request();
       return wanted.kind === "refused" ? wanted.reason : reading.failure();
@@ -111,7 +111,7 @@ export function createLiveSource(source: LiveSource) {
   };
   return {
     data,
-    isReady: () => request().kind !== "waiting" || exercises.isWaiting(),
+    isReady: () => request().kind !== "waiting" || periods.isWaiting(),
     canShowAll: () => scoping().canShowAll,
   };
 }

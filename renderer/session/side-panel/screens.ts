@@ -1,9 +1,9 @@
 import { DeclarationWorkspace } from "../../declarations/workspace";
 import { DocumentView } from "../../document/document-view";
 import { ActionView } from "../../workflow/workflow-screen";
-import { AnalyticsFacts } from "../facts/analytics-facts";
 import { ChangeFacts } from "../facts/change-facts";
 import { SavedViewFacts } from "../facts/saved-view-facts";
+import { ViewFileTab } from "./view-file-tab";
 
 /**
  * The large screens that the side panel shows. A sheet of plain facts stands for each one that has no
@@ -12,7 +12,7 @@ import { SavedViewFacts } from "../facts/saved-view-facts";
 export const screens = {
   piece: DocumentView,
   savedView: SavedViewFacts,
-  analytics: AnalyticsFacts,
+  analytics: ViewFileTab,
   plan: ActionView,
   declarations: DeclarationWorkspace,
   changes: ChangeFacts,

@@ -74,7 +74,7 @@ const kinds = [
   kind({
     address: analyticsFromTab,
     face: ({ label, icon }) => ({ label, icon: resolveIcon(icon ?? "") ?? "chart-column" }),
-    screen: ({ path }) => <screens.analytics path={path} />,
+    screen: ({ path }, tab) => <screens.analytics path={path} tab={tab} />,
   }),
   kind({
     address: tableFromTab,
@@ -98,7 +98,7 @@ const kinds = [
     face: (path) => ({ label: getFilename(path), file: path }),
     screen(path, tab) {
       const isSource = tab.id().endsWith(CODE_MODE);
-      if (path.endsWith(".mdx") && !isSource) return <screens.analytics path={path} />;
+      if (path.endsWith(".mdx") && !isSource) return <screens.analytics path={path} tab={tab} />;
       const preview = previewOf(path)?.kind;
       const own = () => <FileTab tab={tab.id()} path={path} />;
       if (preview === "image") return <KnownFile path={path} tab={tab} own={own} />;

@@ -1,0 +1,197 @@
+import {
+  attributesOf,
+  isElement,
+  type MdxElement,
+  type MdxNode,
+} from "../../../platform/accounting/records/view-file";
+import type {
+  PdfExportPayload,
+  PdfSection,
+} from "../../../platform/accounting/reports/pdf-payload";
+import { parseMdxBadgeSpec } from "../sources/badges";
+import { parseColumnSpec, parseFooterSpec } from "../sources/column-spec";
+import type { MdxReportData } from "../sources/contexts";
+import { formatMetricValue, resolveMdxMetricValue } from "../sources/figures";
+import { holds } from "./alert";
+import { type Drawing, textOf } from "./drawing";
+import { formSection } from "./pdf-form";
+
+interface ReportFacts {
+  readonly title: string;
+  readonly period: string;
+  readonly company?: { readonly name: string | null; readonly siren: string | null } | undefined;
+}
+
+/** A view as the tool prints it: all that it says, with the rows that its sources have now. */
+export function pdfPayload(drawing: Drawing, facts: ReportFacts): PdfExportPayload {
+  const { title, period, company } = facts;
+  return {
+    title,
+    company: { name: company?.name ?? "", siren: company?.siren ?? "" },
+    period,
+    generated_date: new Date().toISOString(),
+    pages: toPages(createReader(drawing)(drawing.nodes)),
+  };
+}
+
+type Piece = PdfSection | "page-break";
+
+function toPages(pieces: readonly Piece[]): PdfExportPayload["pages"] {
+  const pages: { sections: PdfSection[] }[] = [{ sections: [] }];
+  for (const piece of pieces) {
+    if (piece === "page-break") pages.push({ sections: [] });
+    else pages.at(-1)?.sections.push(piece);
+  }
+  return pages;
+}
+
+/** Figures that follow one another stand side by side; a row of them begins anew. */
+function joinFigures(pieces: readonly Piece[]): Piece[] {
+  const joined: Piece[] = [];
+  for (const piece of pieces) {
+    const last = joined.at(-1);
+    const isOne = typeof piece === "object" && piece.type === "metrics" && piece.items.length === 1;
+    if (isOne && typeof last === "object" && last.type === "metrics") {
+      joined[joined.length - 1] = { ...last, items: [...last.items, ...piece.items] };
+    } else joined.push(piece);
+  }
+  return joined;
+}
+
+const paragraphs = (...texts: readonly string[]): Piece[] =>
+  texts.filter((text) => text.trim()).map((text) => ({ type: "paragraph", text: text.trim() }));
+
+const figure = (label = "", value: string): Piece[] => [
+  { type: "metrics", items: [{ label, value }] },
+];
+
+type Data = MdxReportData | undefined;
+type NodeOf<Type extends MdxNode["type"]> = Extract<MdxNode, { type: Type }>;
+
+function createReader({ dataOf, view }: Drawing) {
+  const words = (node: MdxNode) => textOf(node, view.values());
+
+  const readAll = (nodes: readonly MdxNode[], data?: Data): Piece[] =>
+    joinFigures(nodes.flatMap((node) => read(node, data)));
+
+  function read(node: MdxNode, data: Data): Piece[] {
+    if (isElement(node)) return readTag(node, data);
+    switch (node.type) {
+      case "heading":
+        return [{ type: "heading", level: node.depth <= 2 ? 2 : 3, text: words(node) }];
+      case "paragraph": {
+        const [tags, texts] = [true, false].map((is) =>
+          node.children.filter((child) => isElement(child) === is),
+        );
+        return [...paragraphs((texts ?? []).map(words).join("")), ...readAll(tags ?? [], data)];
+      }
+      case "text":
+      case "code":
+        return paragraphs(node.value);
+      case "list":
+        return paragraphs(...listItems(node));
+      case "table":
+        return [textTable(node, words)];
+      default:
+        return "children" in node ? readAll(node.children, data) : [];
+    }
+  }
+
+  /** An item says where it stands: "2. – Relancer". */
+  function listItems({ ordered, start, children }: NodeOf<"list">): string[] {
+    return children.flatMap((item, index) => {
+      const mark = ordered ? `${(start ?? 1) + index}.` : "–";
+      const own = item.children.filter(({ type }) => type !== "list").map(words);
+      const inner = item.children.flatMap((child) =>
+        child.type === "list" ? listItems(child) : [],
+      );
+      return [own.join(" "), ...inner].map((text) => `${mark} ${text}`);
+    });
+  }
+
+  function readTag(tag: MdxElement, data: Data): Piece[] {
+    const attributes = attributesOf(tag);
+    const { value = "", label, format, row, col } = attributes;
+    const found = resolveMdxMetricValue({
+      value,
+      row,
+      col,
+      columns: data?.columns,
+      rows: data?.rows,
+    });
+    const shown = () => formatMetricValue(found.value, format);
+    switch (tag.name) {
+      case "PageBreak":
+        return ["page-break"];
+      case "Source":
+      case "StaticSource":
+        return readAll(tag.children, dataOf(tag));
+      case "Metric":
+      case "Progress":
+      case "Gauge":
+        return figure(label, shown());
+      case "Alert": {
+        if (!holds(attributes.when, found.resolved ? found.value : undefined)) return [];
+        const title = [attributes.title, value && shown()].filter(Boolean).join(" : ");
+        return [...paragraphs(title), ...readAll(tag.children, data)];
+      }
+      case "Table":
+        return data ? [dataTable(attributes, data)] : [];
+      case "Timeline": {
+        const { date = "", title, status } = attributes;
+        const columns = [`${date}:Date:date`, title, value, status].filter(Boolean).join(",");
+        return data ? [dataTable({ columns }, data)] : [];
+      }
+      case "FormTable":
+        return data ? [formSection(attributes, data)] : [];
+      default:
+        return readAll(tag.children, data);
+    }
+  }
+  return readAll;
+}
+
+function textTable(
+  { children, align }: Extract<MdxNode, { type: "table" }>,
+  words: (node: MdxNode) => string,
+): PdfSection {
+  const [head = [], ...rows] = children.map((row) => row.children.map(words));
+  return {
+    type: "table",
+    columns: head.map((label, index) => ({
+      key: String(index),
+      label,
+      align: align?.[index] === "right" ? "R" : "L",
+    })),
+    rows: rows.map((row) => head.map((_, index) => row[index] ?? "")),
+  };
+}
+
+/** All rows in the source's order; the tool writes amounts and days as readers know them. */
+function dataTable(
+  { columns, footer, badges = "" }: Readonly<Record<string, string>>,
+  data: MdxReportData,
+): PdfSection {
+  const shown = parseColumnSpec(columns);
+  const labels = parseMdxBadgeSpec(badges);
+  const summed = parseFooterSpec(footer);
+  const places = shown.map(({ key }) => data.columns.indexOf(key));
+  const written = (cell: unknown, index: number): string => {
+    const { key = "", type } = shown[index] ?? {};
+    const text = String(cell ?? "");
+    if (type === "badge") return labels.get(key)?.get(text)?.label ?? text;
+    return type === "percent" && text ? formatMetricValue(cell, type) : text;
+  };
+  return {
+    type: "table",
+    columns: shown.map(({ key, label, type }) => ({
+      key,
+      label,
+      align: type && numeric.has(type) ? "R" : "L",
+    })),
+    rows: data.rows.map((row) => places.map((place, index) => written(row[place], index))),
+    ...(summed.length > 0 && { footer: { type: "sum", columns: [...summed] } }),
+  };
+}
+
+const numeric = new Set(["number", "euro", "currency", "percent", "days", "km", "integer"]);

@@ -1,0 +1,89 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { openView } from "./testing/open-view";
+
+const text = (name: string | RegExp) => page.getByText(name, { exact: true });
+const view = (body: string, more = "") => `---\ntitle: Ventes\ntype: view\n${more}---\n${body}\n`;
+const total = `<Source sql="SELECT sum(credit) AS total FROM v_ecritures">
+
+<Metric value="total" label="Total" format="euro" />
+
+</Source>`;
+const march = {
+  kind: "period",
+  periodId: "m3",
+  label: "Mars 2026",
+  periodType: "TVA",
+  startDate: "2026-03-01",
+  endDate: "2026-03-31",
+} as const;
+
+test("what is badly written says so in its place, and the rest goes on", async () => {
+  await openView(
+    view(`Marge <500 €\n\n<Jauge />\n\n${total}\n\n<Source sql="SELECT x"><Metric value="x" /></Source>
+\n<Source tool="entity_action" action="DELETE" />\n\n![espion](https://exemple.fr/vu.png) [code](javascript:alert)`),
+    {
+      rows: (sql) => (sql === "SELECT x" ? "column x does not exist" : [{ total: 1200 }]),
+    },
+  );
+  await expect.element(page.getByText("1\u202f200\u00a0€")).toBeVisible();
+  await expect.element(page.getByText(/^Ligne 5, colonne 8/)).toBeVisible();
+  await expect.element(text("<Jauge>")).toBeVisible();
+  await expect.element(page.getByText(/column x does not exist/)).toBeVisible();
+  await expect.element(page.getByText(/ne peut pas être lancée depuis une vue/)).toBeVisible();
+  expect(document.querySelectorAll("img, a")).toHaveLength(0);
+});
+
+test("figures stay on show while the books change, and follow the period that is worked on", async () => {
+  let answer = (_: { total: number }[]) => {};
+  const answers = [
+    Promise.resolve([{ total: 10 }]),
+    new Promise<{ total: number }[]>((end) => {
+      answer = end;
+    }),
+  ];
+  const { asked, change } = await openView(view(total), {
+    context: march,
+    rows: () => answers.shift() ?? [],
+  });
+  await expect.element(text(/^10.€$/)).toBeVisible();
+  await expect.element(page.getByText("Mars 2026 · 2026-03-01 → 2026-03-31")).toBeVisible();
+  change();
+  await expect.poll(() => asked.length).toBe(2);
+  await expect.element(text(/^10.€$/)).toBeVisible();
+  answer([{ total: 20 }]);
+  await expect.element(text(/^20.€$/)).toBeVisible();
+  expect(asked[0]).toContain("WHERE entry_date >= '2026-03-01'");
+});
+
+test("a filter begins with its default, and asks again when it is changed", async () => {
+  const { asked } = await openView(
+    view(`<Source sql="SELECT $nom AS nom"><Filter name="nom" label="Nom" default="A" /></Source>`),
+  );
+  await userEvent.fill(page.getByRole("textbox", { name: "Nom" }), "l'an");
+  await expect.poll(() => asked).toEqual(["SELECT 'A' AS nom", "SELECT 'l''an' AS nom"]);
+});
+
+test("a view without any row says so, unless one can write the first", async () => {
+  await openView(view(total), { rows: () => [{ total: 0 }] });
+  await expect.element(text("Aucune donnée à afficher")).toBeVisible();
+  await expect.element(text("Total")).not.toBeVisible();
+
+  const crud = "crud:\n  entity: third_party\n  fields:\n    - {key: name, label: Nom}\n";
+  const button = '<Source sql="SELECT 1"><CreateButton label="Nouveau" /></Source>';
+  await openView(view(button, crud));
+  await page.getByRole("button", { name: "Nouveau" }).click();
+  await expect.element(page.getByRole("textbox", { name: "Nom" })).toBeVisible();
+});
+
+test("code is kept by saving it", async () => {
+  await openView(view("Avant"));
+  await page.getByRole("button", { name: "Afficher le code" }).click();
+  const code = page.getByRole("textbox", { name: "Code de la vue" });
+  await userEvent.fill(code, view("Un {reste"));
+  await expect.element(page.getByText(/une accolade/)).toBeVisible();
+  await userEvent.fill(code, view("Après"));
+  await page.getByRole("button", { name: "Sauvegarder" }).click();
+  await expect.element(text("Après")).toBeVisible();
+  await expect.element(code).not.toBeInTheDocument();
+});

@@ -1,0 +1,156 @@
+import { createEffect, For, type JSX, Show } from "solid-js";
+import { Alert } from "../../forms/alert";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { PlaceState } from "../../kit/place-state/place-state";
+import { ReportDataCtx, SourceScopeCtx, SourceStatusCtx, SourceWorkCtx } from "../sources/contexts";
+import { type Drawing, isOneTable } from "./drawing";
+import { type ViewDataMode, ViewHead } from "./head";
+import { MdxNodes } from "./nodes";
+import { createViewActions, type ViewActions } from "./view-actions";
+import { createViewDesk, type ViewDesk, type ViewPlace } from "./view-desk";
+import "./mdx.css";
+
+interface MdxRendererProps extends ViewPlace {
+  readonly viewDataMode?: ViewDataMode;
+}
+
+/** A view, a report or a template of the company's folder, with its code behind it. */
+export function MdxRenderer(props: MdxRendererProps) {
+  const desk = createViewDesk(props);
+  const actions = createViewActions(desk);
+  createEffect(() => {
+    if (props.viewDataMode) desk.setCode(false);
+  });
+  return (
+    <section class="tolvo-work-screen" data-component="mdx-view" lang="fr">
+      <ViewHead desk={desk} actions={actions} dataMode={props.viewDataMode} />
+      <Show when={desk.text()} fallback={<Missing desk={desk} />}>
+        <Show when={!desk.isCode()} fallback={<Code desk={desk} actions={actions} />}>
+          <Text desk={desk} />
+        </Show>
+      </Show>
+    </section>
+  );
+}
+
+const Missing = (props: { readonly desk: ViewDesk }) => (
+  <PlaceState
+    {...(props.desk.failure()
+      ? { state: "failed", message: props.desk.failure() }
+      : props.desk.text() === ""
+        ? { state: "empty", message: "Ce fichier est vide." }
+        : { state: "waiting", message: "Chargement..." })}
+  />
+);
+
+function Text(props: { readonly desk: ViewDesk }) {
+  const { desk } = props;
+  const fills = () => isOneTable(desk.drawing()?.nodes ?? []);
+  const isTemplate = () => desk.header()?.type === "template";
+  return (
+    <div
+      class="tolvo-work-screen-scroll"
+      classList={{ "tolvo-scroll-fade": !fills() }}
+      data-first-block={fills() ? "table" : undefined}
+    >
+      <Show when={desk.refusal()}>
+        {(reason) => (
+          <Alert icon="triangle-alert" tone="warning" title="Rapport non disponible">
+            {reason()}
+          </Alert>
+        )}
+      </Show>
+      <Show when={desk.isUnfinished()}>
+        <Alert icon="triangle-alert" tone="critical" title="Rapport incomplet">
+          <Waiting one="section non remplie" many="sections non remplies" of={desk.markers()}>
+            par l'agent :
+          </Waiting>
+          <br />
+          Le rapport ne peut pas être affiché tant que les placeholders n'ont pas été remplacés.
+        </Alert>
+      </Show>
+      <Show when={isTemplate() && desk.markers().length > 0}>
+        <Alert icon="triangle-alert" tone="warning" title="Template">
+          <Waiting one="placeholder" many="placeholders" of={desk.markers()}>
+            à remplir par l'agent :
+          </Waiting>
+        </Alert>
+      </Show>
+      <Show when={desk.drawing()} keyed>
+        {(drawing) => (
+          <SourceWorkCtx.Provider value={desk.work}>
+            <Body drawing={drawing} />
+          </SourceWorkCtx.Provider>
+        )}
+      </Show>
+    </div>
+  );
+}
+
+const Waiting = (props: {
+  readonly one: string;
+  readonly many: string;
+  readonly of: readonly string[];
+  readonly children: JSX.Element;
+}) => (
+  <>
+    {props.of.length} {props.of.length > 1 ? props.many : props.one} {props.children}{" "}
+    <code>{props.of.join(", ")}</code>
+  </>
+);
+
+function Body(props: { readonly drawing: Drawing }) {
+  const { nodes, view, registries, isEmpty } = props.drawing;
+  return (
+    <ReportDataCtx.Provider value={registries.reportData}>
+      <SourceStatusCtx.Provider value={registries.statuses}>
+        <SourceScopeCtx.Provider value={registries.scopes}>
+          <div data-slot="mdx-body" hidden={isEmpty()}>
+            <MdxNodes nodes={nodes} view={view} />
+          </div>
+          <Show when={isEmpty()}>
+            <Alert icon="info" title="Aucune donnée à afficher">
+              La vue « {view.header.title} » ne renvoie aucune ligne pour le contexte actuel.
+            </Alert>
+          </Show>
+        </SourceScopeCtx.Provider>
+      </SourceStatusCtx.Provider>
+    </ReportDataCtx.Provider>
+  );
+}
+
+function Code(props: { readonly desk: ViewDesk; readonly actions: ViewActions }) {
+  const { desk, actions } = props;
+  const faults = () =>
+    (desk.document()?.ast.children ?? []).flatMap((node) =>
+      node.type === "fault" ? [node.reason] : [],
+    );
+  return (
+    <div data-slot="mdx-code">
+      <For each={faults()}>
+        {(reason) => (
+          <Alert icon="triangle-alert" tone="critical" title="Erreur de parsing">
+            {reason}
+          </Alert>
+        )}
+      </For>
+      <textarea
+        aria-label="Code de la vue"
+        spellcheck={false}
+        wrap="off"
+        value={desk.text()}
+        onInput={({ currentTarget }) => desk.setText(currentTarget.value)}
+      />
+      <footer>
+        <TolvoButton
+          variant="primary"
+          size="small"
+          disabled={actions.saving.running()}
+          onClick={actions.save}
+        >
+          {actions.saving.running() ? "Sauvegarde..." : "Sauvegarder"}
+        </TolvoButton>
+      </footer>
+    </div>
+  );
+}

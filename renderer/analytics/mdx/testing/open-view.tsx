@@ -1,0 +1,82 @@
+import type { ParentProps } from "solid-js";
+import { onTestFinished, vi } from "vitest";
+import { DatabaseProvider, useDatabase } from "../../../data/context";
+import type { WorkContext } from "../../../data/work-context/work-context";
+import { base64Encode } from "../../../foundation/base64";
+import { UiI18nBridge } from "../../../foundation/language/context";
+import { type Fields, recordOf } from "../../../foundation/values";
+import { announce } from "../../../foundation/window-events";
+import { DialogProvider } from "../../../kit/dialog/stack";
+import { FileProvider } from "../../../state/files/context";
+import { LayoutProvider } from "../../../state/layout/context";
+import { openState } from "../../../state/testing/open-state";
+import { SDKProvider } from "../../../sync/bundles/contexts";
+import { MdxRenderer } from "../renderer";
+import "../../../kit/styles/base.css";
+
+const directory = "/books/552100554";
+
+type Told = readonly Fields[] | string;
+
+interface ViewInput {
+  readonly context?: WorkContext;
+  /** Rows that a statement of the view gets, or why it gets none. */
+  readonly rows?: (sql: string) => Told | Promise<Told>;
+  /** Answers of the other tools. */
+  readonly tools?: Readonly<Record<string, (args: Fields) => object>>;
+}
+
+/** A view of this text, over books that answer as told. */
+export async function openView(text: string, { context, rows, tools = {} }: ViewInput = {}) {
+  const host = document.createElement("div");
+  host.style.height = "800px";
+  document.body.replaceChildren(host);
+  let stored = text;
+  const asked: string[] = [];
+  // Screens share what was asked before.
+  announce("tolvo-company-scope-changed", { mode: "company", siren: "552100554" });
+  const openTab = vi.fn();
+  const Folder = (props: ParentProps) => (
+    <SDKProvider directory={directory}>{props.children}</SDKProvider>
+  );
+  const Screen = (props: ParentProps) => {
+    const database = useDatabase();
+    if (context) database.setCurrentWorkContext(context);
+    return (
+      <>
+        <MdxRenderer path="views/essai.mdx" viewKey="v" openTab={openTab} />
+        {props.children}
+      </>
+    );
+  };
+  const { close } = await openState({
+    host,
+    path: `/${base64Encode(directory)}/session/ses_1`,
+    platform: { dbReady: () => true, getLastSessionSiren: async () => "552100554" },
+    providers: [
+      UiI18nBridge,
+      LayoutProvider,
+      DialogProvider,
+      Folder,
+      FileProvider,
+      DatabaseProvider,
+      Screen,
+    ],
+    use: () => undefined,
+    answers: {
+      "file.read": () => ({ type: "text", content: stored }),
+      "/database/mcp-call": async ({ tool, args }) => {
+        const given = recordOf(args);
+        if (tool === "view_write") stored = String(given.content);
+        if (tool !== "query") return tools[String(tool)]?.(given) ?? { status: "OK" };
+        const sql = String(given.sql);
+        asked.push(sql);
+        const found = await rows?.(sql);
+        if (typeof found === "string") return { status: "ERROR", error: found };
+        return { status: "OK", columns: Object.keys(found?.[0] ?? {}), rows: found ?? [] };
+      },
+    },
+  });
+  onTestFinished(close);
+  return { asked, openTab, host, change: () => announce("tolvo-db-changed", {}) };
+}

@@ -1,0 +1,90 @@
+import { toldOrThrow } from "../../data/calls/answers";
+import { useDatabase } from "../../data/context";
+import { analyticsTab } from "../../data/tabs";
+import { createTask } from "../../forms/task";
+import { tellChange } from "../../forms/tell-change";
+import { announce } from "../../foundation/window-events";
+import { showToast } from "../../kit/toast/toast";
+import { useFile } from "../../state/files/context";
+import { getFilename } from "../../sync/requests/path-names";
+import { REPORT_COMPANY_SQL } from "./company-sql";
+import { pdfPayload } from "./pdf-payload";
+import type { ViewDesk } from "./view-desk";
+
+/** What one can do with a view besides reading it. */
+export function createViewActions(desk: ViewDesk) {
+  const database = useDatabase();
+  const files = useFile();
+  const saving = createTask();
+  const generating = createTask("Erreur de génération");
+  const exporting = createTask("Erreur export PDF");
+  const { place } = desk;
+
+  const save = () =>
+    saving.start(async () => {
+      const { path } = place;
+      const content = desk.text() ?? "";
+      const saved = await tellChange(
+        database,
+        ({ mcpCall }) => mcpCall("view_write", { path, content }),
+        "Enregistrement impossible",
+      );
+      if (!saved) return;
+      await files.load(path, { force: true });
+      desk.setCode(false);
+    });
+
+  const generate = () =>
+    generating.start(async () => {
+      const [header, period] = [desk.header(), desk.period()];
+      if (!header) return;
+      if (!period) {
+        showToast({
+          title: "Aucune période sélectionnée",
+          description: "Sélectionnez une période de travail pour générer ce rapport.",
+        });
+        return;
+      }
+      const name = getFilename(place.path).replace(/\.mdx$/, "");
+      const { periodId, label = "" } = period;
+      if (desk.markers().length > 0) {
+        const prompt = `Générez le rapport « ${header.title} » pour la période ${label} (period_id=${periodId}, template=${name}).`;
+        announce("tolvo-inject-prompt", { prompt });
+        return;
+      }
+      const { relative_path } = toldOrThrow(
+        await database.mcpCall("report_generate", {
+          template_path: place.path,
+          period_id: periodId,
+        }),
+      );
+      showToast({ variant: "success", title: "Rapport généré", description: relative_path });
+      announce("tolvo-views-changed", { path: relative_path, action: "created" });
+      place.openTab?.(analyticsTab(relative_path, header.title, header.icon));
+    });
+
+  const exportPdf = () =>
+    exporting.start(async () => {
+      const drawing = desk.drawing();
+      if (!drawing) return;
+      // A report without its company's name is better than none.
+      const [company] = await database.query(REPORT_COMPANY_SQL).catch(() => []);
+      const title = desk.told(drawing.view.header.title);
+      const payload = pdfPayload(drawing, {
+        title,
+        period: desk.told(drawing.view.header.period),
+        company,
+      });
+      const { path } = toldOrThrow(
+        await database.mcpCall("report_export_pdf", {
+          payload: JSON.stringify(payload),
+          filename: title,
+        }),
+      );
+      showToast({ variant: "success", title: "PDF exporté", description: path });
+    });
+
+  return { save, saving, generate, generating, exportPdf, exporting };
+}
+
+export type ViewActions = ReturnType<typeof createViewActions>;

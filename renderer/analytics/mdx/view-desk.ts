@@ -1,0 +1,90 @@
+import { createDeferred, createEffect, createMemo, createSignal, on } from "solid-js";
+import {
+  placeholderValues,
+  type SourceContext,
+  scopingOf,
+} from "../../../platform/accounting/records/source-request";
+import { fill, placeholdersIn } from "../../../platform/accounting/records/source-sql";
+import { readView } from "../../../platform/accounting/records/view-faults";
+import { markersIn } from "../../../platform/accounting/records/view-file";
+import { useDatabase } from "../../data/context";
+import { createShownFile } from "../../state/files/shown-file";
+import { PERIODS_SQL } from "../sources/periods-sql";
+import { createDrawing, type ViewWishes } from "./drawing";
+import { reportPeriod, unmetRequirement } from "./requirements";
+
+export interface ViewPlace extends ViewWishes {
+  /** Of the view's file, below the company's folder. */
+  readonly path: string;
+}
+
+/** What the head, the text and the code of one view share. */
+export function createViewDesk(place: ViewPlace) {
+  const database = useDatabase();
+  const { state, content } = createShownFile(() => place.path);
+  const [typed, setTyped] = createSignal<string>();
+  const [isCode, setCode] = createSignal(false);
+  const stored = () => content()?.content;
+  createEffect(on(stored, () => setTyped(undefined), { defer: true }));
+  const text = () => typed() ?? stored() ?? "";
+  // Long reports are read while nobody types.
+  const settled = createDeferred(text, { timeoutMs: 300 });
+  const document = createMemo(() => (text() ? readView(isCode() ? settled() : text()) : undefined));
+  const header = () => document()?.frontmatter;
+  const markers = createMemo(() => markersIn(text()));
+
+  const isTemplate = () => header()?.type === "template";
+  const periods = database.rows(() => (isTemplate() ? PERIODS_SQL : undefined));
+  /** What a template tells of. */
+  const period = createMemo(() => {
+    const { requires } = header() ?? {};
+    const context = database.currentWorkContext();
+    return requires && isTemplate()
+      ? reportPeriod(context, requires, periods.value() ?? [])
+      : undefined;
+  });
+  const work = createMemo((): SourceContext => {
+    const chosen = period();
+    return chosen ? { ...chosen, kind: "period" } : database.currentWorkContext();
+  });
+  const values = createMemo(() => placeholderValues(scopingOf({}, work(), []).scope));
+  const refusal = createMemo(() => {
+    const { requires } = header() ?? {};
+    if (!requires || !isTemplate()) return undefined;
+    return unmetRequirement(requires, period(), placeholdersIn(text()).length > 0);
+  });
+  const isUnfinished = () => header()?.type === "report" && markers().length > 0;
+
+  const drawing = createMemo(() => {
+    const shown = document();
+    if (!shown || isCode() || refusal() || isUnfinished()) return undefined;
+    const { initialFilters, openTab, viewKey, agentSnapshot } = place;
+    return createDrawing(shown, { initialFilters, openTab, viewKey, agentSnapshot, values });
+  });
+
+  return {
+    place,
+    /** Nothing before the file has come. */
+    text: () => (stored() === undefined ? undefined : text()),
+    setText: (next: string) => void setTyped(next),
+    failure: () => state()?.error,
+    isCode,
+    setCode: (next: boolean) => void setCode(next),
+    document,
+    header,
+    /** Texts that the agent has to write. */
+    markers,
+    isUnfinished,
+    period,
+    work,
+    refusal,
+    drawing,
+    /** A text of the header; empty while it waits for a period. */
+    told(written = "") {
+      const filled = fill(written, values());
+      return placeholdersIn(filled).length > 0 ? "" : filled;
+    },
+  };
+}
+
+export type ViewDesk = ReturnType<typeof createViewDesk>;
