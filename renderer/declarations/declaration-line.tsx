@@ -6,6 +6,7 @@ import { formatDate } from "../forms/document-values";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { DropdownMenu } from "../kit/menu/menus";
 import { TolvoTag } from "../kit/tag/tag";
+import { WorkflowActionIssueExampleList } from "../workflow/issue-list";
 import { balanceOf, missingDocument, statusBadge } from "./badges";
 import type { DeclarationDesk } from "./desk";
 import { type DeclarationRow, formsOf } from "./rows";
@@ -59,9 +60,7 @@ export function DeclarationLine(props: LineProps) {
             </Show>
           </td>
         </Show>
-        <td class="declaration-day" data-late={props.row.isLate ? "true" : undefined}>
-          {formatDate(props.row.dueDate)}
-        </td>
+        <td data-late={props.row.isLate ? "true" : undefined}>{formatDate(props.row.dueDate)}</td>
         <td colSpan={spans().state}>
           <TolvoTag variant={status().tone}>{status().label}</TolvoTag>
         </td>
@@ -156,8 +155,13 @@ function Menu(props: LineProps) {
 function Notes(props: LineProps) {
   const told = () => {
     const state = props.desk.stepOf(props.row);
-    return state && state.kind !== "running" ? state : undefined;
+    if (!state || state.kind === "running") return undefined;
+    const lacksWork = state.kind === "refused" && state.lacksWork;
+    const obstacles = lacksWork ? props.row.obstacles : [];
+    // Whoever has seen to the last point needs no reminder of the first ones.
+    return obstacles && { ...state, obstacles };
   };
+  const isRefusal = () => told()?.kind === "refused";
   return (
     <Show when={told()}>
       {(state) => (
@@ -165,19 +169,16 @@ function Notes(props: LineProps) {
           <td colSpan={7}>
             <div
               class="tolvo-canon-alert"
-              role={state().kind === "refused" ? "alert" : "status"}
-              data-tone={state().kind === "refused" ? "critical" : "warning"}
+              role={isRefusal() ? "alert" : "status"}
+              data-tone={isRefusal() ? "critical" : "warning"}
             >
               <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
-                <For each={state().notes}>{(note) => <p>{note}</p>}</For>
-                <Show when={state().kind === "refused" && props.onOpenActions}>
-                  <button
-                    type="button"
-                    class="tolvo-canon-alert-link"
-                    onClick={() => props.onOpenActions?.()}
-                  >
-                    Voir les actions
-                  </button>
+                <Show
+                  when={state().obstacles.length > 0}
+                  fallback={<For each={state().notes}>{(note) => <p>{note}</p>}</For>}
+                >
+                  <p>À régler avant de préparer cette déclaration&nbsp;:</p>
+                  <WorkflowActionIssueExampleList examples={state().obstacles} />
                 </Show>
               </div>
               <button

@@ -13,15 +13,18 @@ type Outcome =
       readonly message: string | undefined;
       readonly toCheck: readonly string[];
     }
-  | { readonly done: false; readonly refusal: string };
+  | { readonly done: false; readonly refusal: string; readonly lacksWork: boolean };
 
 export async function outcomeOf(step: Promise<McpToolResult<Told>>): Promise<Outcome> {
   try {
     const answer = await step;
-    if (isMcpError(answer)) return { done: false, refusal: mcpErrorText(answer) };
+    if (isMcpError(answer)) {
+      const lacksWork = answer.code === "incomplete_books";
+      return { done: false, refusal: mcpErrorText(answer), lacksWork };
+    }
     return { done: true, message: answer.message, toCheck: answer.to_check ?? [] };
   } catch (error) {
-    return { done: false, refusal: String(error) };
+    return { done: false, refusal: String(error), lacksWork: false };
   }
 }
 

@@ -14,5 +14,5 @@ test("a return is prepared once, however often it is clicked, and why it can't b
   const first = desk.take(row, "prepare");
   await Promise.all([first, desk.take(row, "prepare")]);
   expect(requests.filter(({ name }) => name === "fiscal_action")).toHaveLength(1);
-  expect(desk.stepOf(row)).toEqual({ kind: "refused", notes: [refusal] });
+  expect(desk.stepOf(row)).toEqual({ kind: "refused", notes: [refusal], lacksWork: false });
 });

@@ -14,7 +14,9 @@ interface Place {
 /** What the last step of a row came to. */
 type StepState =
   | { readonly kind: "running" }
-  | { readonly kind: "refused" | "to_check"; readonly notes: readonly string[] };
+  /** Books that lack work are told point by point, with the way to each. */
+  | { readonly kind: "refused"; readonly notes: readonly string[]; readonly lacksWork: boolean }
+  | { readonly kind: "to_check"; readonly notes: readonly string[] };
 
 /** What stays of the declarations while one looks at something else: the open form, and unread answers. */
 export function createDeclarationDesk(database: Database) {
@@ -72,7 +74,8 @@ export function createDeclarationDesk(database: Database) {
       steps.set(row.key, { kind: "running" });
       const outcome = await outcomeOf(carryOut(row, step));
       if (!outcome.done) {
-        steps.set(row.key, { kind: "refused", notes: [outcome.refusal] });
+        const { refusal, lacksWork } = outcome;
+        steps.set(row.key, { kind: "refused", notes: [refusal], lacksWork });
         return;
       }
       tellDone(stepDone[step], outcome.message);

@@ -12,6 +12,10 @@ import type {
 } from "../../platform/accounting/records/workflow-actions";
 import { flattenWorkflowActions } from "../data/workflow/action-plan";
 import { getWorkflowActionFormCode, getWorkflowActionPeriodId } from "../data/workflow/actions";
+import {
+  collectWorkflowActionIssueExamples,
+  type WorkflowIssueExample,
+} from "../data/workflow/issue-examples";
 import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
 
 /** How far the filing of a form is. */
@@ -39,6 +43,8 @@ export interface DeclarationRow {
   readonly declaration: FiscalDeclarationRow | undefined;
   readonly standing: Standing;
   readonly isLate: boolean;
+  /** What the books lack before it can be prepared; none once nothing is missing. */
+  readonly obstacles: readonly WorkflowIssueExample[] | undefined;
 }
 
 type Draft = Pick<DeclarationRow, "code" | "periodId" | "obligation" | "declaration">;
@@ -70,7 +76,10 @@ export function declarationRows(
   const actions = flattenWorkflowActions(plan);
   return [...drafts]
     .map(([key, draft]): DeclarationRow => {
-      const standing = standingOf(draft, actions);
+      const ofPeriod = actions.filter((one) => getWorkflowActionPeriodId(one) === draft.periodId);
+      const action = ofPeriod.find((one) => getWorkflowActionFormCode(one) === draft.code);
+      const standing = standingOf(draft, action, ofPeriod);
+      const before = actions.filter(({ id }) => action?.blocked_by.includes(id));
       const dueDate = draft.obligation?.due_date ?? null;
       const isLate = !isDone(standing) && dueDate !== null && dueDate < today;
       return {
@@ -80,6 +89,8 @@ export function declarationRows(
         dueDate,
         standing,
         isLate,
+        obstacles:
+          before.length > 0 ? before.flatMap(collectWorkflowActionIssueExamples) : undefined,
       };
     })
     .sort(byDueDate);
@@ -95,8 +106,9 @@ function byDueDate(one: DeclarationRow, other: DeclarationRow): number {
 
 /** The plan knows what can be done: a late return of a closed year still can. */
 function standingOf(
-  { code, periodId, obligation, declaration }: Draft,
-  actions: readonly WorkflowAction[],
+  { code, obligation, declaration }: Draft,
+  action: WorkflowAction | undefined,
+  ofPeriod: readonly WorkflowAction[],
 ): Standing {
   if (obligation?.declaration_status === "not_due" || obligation?.status === "EXEMPT") {
     return "not_due";
@@ -104,14 +116,12 @@ function standingOf(
   if (declaration?.state === "NEEDS_REVISION") return "to_revise";
   if (declaration?.state === "PREPARED") return "to_file";
   if (declaration || obligation?.status === "FILED") return "filed";
-
-  const ofPeriod = actions.filter((one) => getWorkflowActionPeriodId(one) === periodId);
-  const action = ofPeriod.find((one) => getWorkflowActionFormCode(one) === code);
+  if (!action) {
+    const isAsked = ofPeriod.some(({ family }) => family === "declaration.special_cases");
+    return isAsked && isDeclarationFormGroup(code) ? "to_choose" : "later";
+  }
   // A return whose books aren't complete is offered too: the refusal says what is missing.
-  if (action)
-    return isFormality(code) && action.blocked_by.length > 0 ? "after_returns" : "to_prepare";
-  const isAsked = ofPeriod.some(({ family }) => family === "declaration.special_cases");
-  return isAsked && isDeclarationFormGroup(code) ? "to_choose" : "later";
+  return isFormality(code) && action.blocked_by.length > 0 ? "after_returns" : "to_prepare";
 }
 
 /** The forms that a row covers: of an annual return those that hold data. */

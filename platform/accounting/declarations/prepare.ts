@@ -99,7 +99,8 @@ async function refuseEarly({ tx }: ChangeCall, filing: Filing): Promise<void> {
   const needed = neededForForm(filing);
   if (needed === "nothing") return;
   const missing = missingFrom(filing, needed, await loadMissingWork(tx));
-  if (missing.length > 0) throw new Refusal(refusalFor("Préparation", missing));
+  if (missing.length === 0) return;
+  throw new Refusal(refusalFor("Préparation", missing), { code: "incomplete_books" });
 }
 
 async function refuseUnopened({ tx }: ChangeCall, filing: Filing): Promise<void> {

@@ -10,7 +10,8 @@ export interface ToolRefusal {
   /** For people, unless a message stands beside it. */
   readonly error: string;
   readonly message?: string;
-  readonly code?: "not_found" | "bad_request";
+  /** Of incomplete books the plan names every point. */
+  readonly code?: "not_found" | "bad_request" | "incomplete_books";
   readonly validation_errors?: readonly ValidationError[];
   readonly suggested_alternative?: string;
   /** Surely nothing was carried out: the same call may be sent again. */

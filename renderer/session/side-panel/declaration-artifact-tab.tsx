@@ -15,6 +15,7 @@ import "./declaration-artifact-tab.css";
 const steps = {
   submit: { label: "Déposer la déclaration", done: "Déclaration déposée" },
   regenerate: { label: "Préparer la rectificative", done: "Rectificative préparée" },
+  prepareAgain: { label: "Préparer à nouveau", done: "Déclaration préparée" },
 } as const;
 
 export function DeclarationArtifactTab(props: { declarationId: string }) {
@@ -57,7 +58,7 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
   const call = (step: keyof typeof steps, { declarationId, periodId, formCode }: Artifact) =>
     step === "submit"
       ? database.declarationSubmit(declarationId, {}, periodId)
-      : database.declarationPrepare(periodId ?? "", formCode, true);
+      : database.declarationPrepare(periodId ?? "", formCode, step === "regenerate");
 
   async function run(step: keyof typeof steps) {
     const current = artifact();

@@ -6,7 +6,7 @@ test.each([
   ["READY", null, "À déposer", "submit"],
   ["SUBMITTED", "2026-11-20", "Déposée", undefined],
   ["NEEDS_REVISION", "2026-11-20", "À réviser", "regenerate"],
-  ["NEEDS_REVISION", null, "À réviser", undefined],
+  ["NEEDS_REVISION", null, "À réviser", "prepareAgain"],
   ["DRAFT", null, "DRAFT", undefined],
   [null, null, "Inconnue", undefined],
 ])("a declaration %s, submitted %s, reads %s: %s", (state, submitted_at, label, step) => {

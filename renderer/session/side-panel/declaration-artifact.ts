@@ -30,7 +30,11 @@ export const stateBadge = (state: string | undefined): readonly [label: string, 
   state === undefined ? ["Inconnue", "neutral"] : (states[state] ?? [state, "neutral"]);
 
 /** The one step that the declaration's state allows. */
-export function nextStep({ state, isSubmitted }: Artifact): "submit" | "regenerate" | undefined {
+export function nextStep({
+  state,
+  isSubmitted,
+}: Artifact): "submit" | "regenerate" | "prepareAgain" | undefined {
   if (state === "PREPARED" || state === "READY") return "submit";
-  return state === "NEEDS_REVISION" && isSubmitted ? "regenerate" : undefined;
+  if (state !== "NEEDS_REVISION") return undefined;
+  return isSubmitted ? "regenerate" : "prepareAgain";
 }
