@@ -90,7 +90,7 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
       count={counted(actions().length, "action")}
       subtitle={summary()}
       meta={meta()}
-      dueDate={next()}
+      dueDate={props.place.hideDeadline && !props.place.isNow ? null : next()}
       waitsFor={waitsFor()}
       isNow={props.place.isNow}
       onAsk={ask}

@@ -1,23 +1,23 @@
-import { Show } from "solid-js";
+import { createSignal, Show } from "solid-js";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
+import { useDatabase } from "../data/context";
 import {
   getWorkflowActionBlockedByTitles,
   getWorkflowActionDisplayTitle,
   getWorkflowActionDueDate,
   getWorkflowActionFormCode,
   getWorkflowActionPeriodContext,
-  getWorkflowActionPeriodId,
   getWorkflowActionUnlockTitles,
 } from "../data/workflow/actions";
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
 import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
-import { announce } from "../foundation/window-events";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
 import { counted } from "./counted";
 import { WorkflowActionIssueExampleList } from "./issue-list";
 import type { PlanDesk } from "./plan-desk";
 import { PlanRow } from "./plan-row";
+import { wayOf } from "./ways";
 
 /** What the place of a list says already. */
 export interface ListPlace {
@@ -45,9 +45,13 @@ export function ActionRow(props: ActionRowProps) {
   const waitsFor = () => getWorkflowActionBlockedByTitles(props.action, props.desk.actions());
   const unlocks = () => getWorkflowActionUnlockTitles(props.action, props.desk.actions());
   const isWaiting = () => props.action.readiness === "blocked" && waitsFor().length > 0;
-  function openDeclaration(formCode: string) {
-    const periodId = getWorkflowActionPeriodId(props.action);
-    announce("tolvo-open-declarations", { ...(periodId && { periodId }), formCode });
+  const database = useDatabase();
+  const way = () => wayOf(props.action, database);
+  const [isGoing, setGoing] = createSignal(false);
+  async function go() {
+    setGoing(true);
+    await way()?.go();
+    setGoing(false);
   }
   function ask() {
     const { prompt, period_id } = props.action.execution;
@@ -72,7 +76,7 @@ export function ActionRow(props: ActionRowProps) {
       family={props.action.family}
       title={title()}
       meta={meta()}
-      dueDate={props.action.carry_forward ? null : dueDate()}
+      dueDate={props.place.hideDeadline && !props.place.isNow ? null : dueDate()}
       waitsFor={waitsFor()}
       isNow={props.place.isNow}
       isNested={props.title !== undefined}
@@ -89,10 +93,10 @@ export function ActionRow(props: ActionRowProps) {
         <TolvoButton size="small" onClick={ask}>
           Demander à l'agent
         </TolvoButton>
-        <Show when={form()}>
-          {(formCode) => (
-            <TolvoButton size="small" onClick={() => openDeclaration(formCode())}>
-              Ouvrir la déclaration
+        <Show when={way()}>
+          {(way) => (
+            <TolvoButton size="small" disabled={isGoing()} onClick={() => void go()}>
+              {way().label}
             </TolvoButton>
           )}
         </Show>

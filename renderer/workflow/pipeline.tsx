@@ -73,10 +73,10 @@ export function TolvoWorkflowPipeline(props: TolvoWorkflowPipelineProps) {
       <table class="tolvo-table" data-layout="fixed">
         <thead>
           <tr>
-            <th>Chaînes</th>
+            <th class="workflow-lane">Chaînes</th>
             <For each={PROJECTION_STAGES}>
               {(stage) => (
-                <th aria-label={PROJECTION_STAGE_LABELS[stage]}>
+                <th class="workflow-stage" aria-label={PROJECTION_STAGE_LABELS[stage]}>
                   <Tooltip value={PROJECTION_STAGE_LABELS[stage]} placement="top">
                     {abbreviations[stage]}
                   </Tooltip>
@@ -89,18 +89,20 @@ export function TolvoWorkflowPipeline(props: TolvoWorkflowPipelineProps) {
           <For each={lanes()}>
             {(lane) => (
               <tr data-status={lane.status}>
-                <th scope="row">
-                  <div>
+                <th scope="row" class="workflow-lane">
+                  <div class="workflow-lane-name">
                     <span title={lane.label}>{lane.label}</span>
                     <LaneBadge lane={lane} isBare />
                   </div>
                   <Show when={lane.notes.length > 0}>
-                    <small title={lane.notes.join(" · ")}>+ {lane.notes.join(" · ")}</small>
+                    <small class="workflow-lane-notes" title={lane.notes.join(" · ")}>
+                      + {lane.notes.join(" · ")}
+                    </small>
                   </Show>
                 </th>
                 <For each={PROJECTION_STAGES}>
                   {(stage) => (
-                    <td>
+                    <td class="workflow-stage">
                       <Tooltip value={cellTitle(lane, stage)} placement="top">
                         <Cell
                           lane={lane}

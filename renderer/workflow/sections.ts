@@ -11,7 +11,10 @@ import {
   isWorkflowActionBlocking,
   isWorkflowActionCarryForward,
 } from "../data/workflow/actions";
-import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
+import {
+  formatWorkflowPeriodDate,
+  getWorkflowPeriodDeadlineBadge,
+} from "../data/workflow/deadlines";
 import { groupBy } from "../foundation/values";
 import {
   compareNullableDate,
@@ -98,7 +101,7 @@ function fallbackProjectionLane(periodId: string, periods: Periods): ProjectionL
     status: period?.stage ?? "open",
     deadline: period?.dueDate ?? null,
     deadline_label: formatWorkflowPeriodDate(period?.dueDate) ?? "",
-    overdue: false,
+    overdue: getWorkflowPeriodDeadlineBadge(period)?.variant === "critical",
     trustworthy: true,
     stages: {},
     notes: [],
@@ -111,12 +114,15 @@ function laneItems(actions: Actions, lanes: readonly ProjectionLane[], periods: 
   const others = [...byPeriod.keys()]
     .filter((id) => !known.some(({ period_id }) => period_id === id))
     .map((id) => fallbackProjectionLane(id, periods));
-  return [...known, ...others].map(
-    (lane): LaneSectionItem => ({
-      lane,
-      actions: sortByChain(byPeriod.get(lane.period_id) ?? []),
-    }),
-  );
+  const isLate = ({ overdue, status }: ProjectionLane) => Number(overdue && status === "open");
+  return [...known, ...others]
+    .sort((one, other) => isLate(other) - isLate(one))
+    .map(
+      (lane): LaneSectionItem => ({
+        lane,
+        actions: sortByChain(byPeriod.get(lane.period_id) ?? []),
+      }),
+    );
 }
 
 function watchSubjects(actions: Actions, periods: Periods): WatchSubject[] {

@@ -117,7 +117,7 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
                 <TolvoWorkflowActionList
                   actions={subject().actions}
                   desk={props.desk}
-                  place={place()}
+                  place={{ ...place(), hideDeadline: true }}
                 />
               </Fold>
             )}

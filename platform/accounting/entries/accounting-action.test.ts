@@ -35,6 +35,16 @@ test("a pending entry follows its piece, an approved one is numbered and stays",
   );
 });
 
+test("what waits in a period is approved in one go", async () => {
+  const id = await desk.invoice();
+  await desk.skipPayment(id);
+  const [exercise] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE'",
+  );
+  await desk.done("accounting_action", "APPROVE_PERIOD_ENTRIES", { period_id: exercise?.id });
+  expect(await desk.entriesOf(id)).toMatchObject([{ decision: "APPROVED" }]);
+});
+
 test("the user's reversal counts at once, the agent's once it is approved", async () => {
   const date_piece = `${desk.year}-04-02`;
   for (const actor of ["USER", "LLM"] as const) {

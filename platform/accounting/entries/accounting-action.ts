@@ -17,6 +17,18 @@ export const accountingAction = {
       params: z.object({ header_id: text }),
       run: async ({ header_id }, { tx }) => approveEntries(tx, [await findEntry(tx, header_id)]),
     }),
+    APPROVE_PERIOD_ENTRIES: changes({
+      label: "Écritures validées",
+      params: z.object({ period_id: text }),
+      run: async ({ period_id }, { tx }) => {
+        const inPeriod =
+          "EXISTS (SELECT 1 FROM period WHERE id = $1 AND entry_date BETWEEN start_date AND end_date)";
+        await approveEntries(
+          tx,
+          await findEntries(tx, `decision = 'PENDING' AND ${inPeriod}`, [period_id]),
+        );
+      },
+    }),
     REVERSE_ENTRY: changes({
       label: "Écriture contrepassée",
       params: z.object({ header_id: text, date_piece: day }),
