@@ -1,4 +1,4 @@
-import { For, Show } from "solid-js";
+import { createEffect, createMemo, For, Show } from "solid-js";
 import { isFormality } from "../../platform/accounting/records/declarations";
 import { useDatabase } from "../data/context";
 import { declarationArtifactTab } from "../data/tabs";
@@ -9,7 +9,7 @@ import { TolvoTag } from "../kit/tag/tag";
 import { WorkflowActionIssueExampleList } from "../workflow/issue-list";
 import { balanceOf, missingDocument, statusBadge } from "./badges";
 import type { DeclarationDesk } from "./desk";
-import { type DeclarationRow, formsOf } from "./rows";
+import { type DeclarationRow, findForm, formsOf } from "./rows";
 import { stepLabel, stepsFor } from "./steps";
 
 export interface LineProps {
@@ -46,9 +46,20 @@ export function DeclarationLine(props: LineProps) {
     const state = props.row.standing === "after_returns" ? 2 : 1;
     return { state, document: rest - state };
   };
+  /** Asked for before there was anything of it to show. */
+  const isAskedFor = createMemo(() => {
+    const place = props.desk.place(props.periodId);
+    return (
+      place?.periodId === props.row.periodId && findForm([props.row], place.code) !== undefined
+    );
+  });
+  let line: HTMLTableRowElement | undefined;
+  createEffect(() => {
+    if (isAskedFor()) line?.scrollIntoView({ block: "nearest" });
+  });
   return (
     <>
-      <tr>
+      <tr ref={line} data-selected={isAskedFor() ? "true" : undefined}>
         <td colSpan={props.hasForms ? 1 : 2}>
           <Show when={periodLabel()}>{(label) => <small>{label()}</small>}</Show>
           {props.row.label}
@@ -66,7 +77,7 @@ export function DeclarationLine(props: LineProps) {
         </td>
         <Show when={spans().document > 0}>
           <td colSpan={spans().document}>
-            <Show when={documentTab(props.row)} fallback={missingDocument(props.row)}>
+            <Show when={documentTab(props.row)} fallback={<FirstStep {...props} />}>
               {(tab) => (
                 <button type="button" class="tolvo-canon-link" onClick={() => props.openTab(tab())}>
                   PDF
@@ -92,6 +103,24 @@ export function DeclarationLine(props: LineProps) {
       </tr>
       <Notes {...props} />
     </>
+  );
+}
+
+/** What makes the document, where it is missing. */
+function FirstStep(props: LineProps) {
+  return (
+    <Show when={stepsFor(props.row)[0]} fallback={missingDocument(props.row)}>
+      {(step) => (
+        <button
+          type="button"
+          class="tolvo-canon-link"
+          disabled={props.desk.stepOf(props.row)?.kind === "running"}
+          onClick={() => void props.desk.take(props.row, step())}
+        >
+          {stepLabel(step(), props.row.code)}
+        </button>
+      )}
+    </Show>
   );
 }
 

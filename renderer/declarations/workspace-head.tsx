@@ -1,4 +1,4 @@
-import { For, Show } from "solid-js";
+import { For, type ParentProps, Show } from "solid-js";
 import { TolvoTag } from "../kit/tag/tag";
 import { TolvoBreadcrumbMenuSegment } from "../kit/work-screen/breadcrumb-menu";
 import {
@@ -12,7 +12,7 @@ import { type DeclarationRow, formsOf } from "./rows";
 
 const SUMMARY = "";
 
-interface WorkspaceHeadProps {
+interface WorkspaceHeadProps extends ParentProps {
   /** The returns that one can look at. */
   readonly returns: readonly DeclarationRow[];
   /** The one on screen, with its form; none for the summary. */
@@ -74,6 +74,7 @@ export function WorkspaceHead(props: WorkspaceHeadProps) {
           </TolvoTag>
         )}
       </For>
+      {props.children}
     </TolvoWorkHead>
   );
 }

@@ -7,6 +7,7 @@ import { parseActionPlan } from "../data/workflow/action-plan";
 import { parseInventory } from "../data/workflow/inventory";
 import { GLOBAL_WORKFLOW_ID, hasTolvoWorkflowSnapshot } from "../data/workflow/snapshot";
 import { formatDate } from "../forms/document-values";
+import { TolvoButton } from "../kit/button/tolvo-button";
 import { PlaceState } from "../kit/place-state/place-state";
 import {
   TolvoWorkScreen,
@@ -19,6 +20,7 @@ import { type Badge, periodBadge, statusBadge } from "./badges";
 import type { DeclarationDesk } from "./desk";
 import { OfficialForm } from "./official-form";
 import { type DeclarationRow, declarationRows, findForm, shownReturns } from "./rows";
+import { type Step, stepLabel, stepsFor } from "./steps";
 import { DeclarationSummary } from "./summary";
 import { WorkspaceHead } from "./workspace-head";
 
@@ -76,6 +78,12 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
     return current ? attentionFor(rows(), current, plan()) : undefined;
   });
 
+  async function take(row: DeclarationRow, step: Step) {
+    await props.desk.take(row, step);
+    // What is left to read stands beside the return in the summary.
+    if (props.desk.stepOf(row)) props.desk.show(props.periodId);
+  }
+
   const failure = () =>
     database.queryState(["workflow", props.periodId ?? GLOBAL_WORKFLOW_ID])?.error;
   return (
@@ -108,7 +116,24 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
                 code ? { periodId: shownPeriodId(), code } : undefined,
               )
             }
-          />
+          >
+            <Show when={shown()?.row}>
+              {(row) => (
+                <Show when={stepsFor(row())[0]}>
+                  {(step) => (
+                    <TolvoButton
+                      class="declaration-step"
+                      size="small"
+                      disabled={props.desk.stepOf(row())?.kind === "running"}
+                      onClick={() => void take(row(), step())}
+                    >
+                      {stepLabel(step(), row().code)}
+                    </TolvoButton>
+                  )}
+                </Show>
+              )}
+            </Show>
+          </WorkspaceHead>
           <Show
             when={shown()}
             fallback={

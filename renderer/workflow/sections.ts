@@ -114,9 +114,11 @@ function laneItems(actions: Actions, lanes: readonly ProjectionLane[], periods: 
   const others = [...byPeriod.keys()]
     .filter((id) => !known.some(({ period_id }) => period_id === id))
     .map((id) => fallbackProjectionLane(id, periods));
-  const isLate = ({ overdue, status }: ProjectionLane) => Number(overdue && status === "open");
+  /** Sorts all others behind the last late one, in their own order. */
+  const lateSince = ({ overdue, status, deadline }: ProjectionLane) =>
+    overdue && status === "open" ? deadline : null;
   return [...known, ...others]
-    .sort((one, other) => isLate(other) - isLate(one))
+    .sort((one, other) => compareNullableDate(lateSince(one), lateSince(other)))
     .map(
       (lane): LaneSectionItem => ({
         lane,

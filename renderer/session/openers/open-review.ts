@@ -45,8 +45,13 @@ export function createReviewOpeners({ shown, panes, review, scope, handToParent 
   async function openDeclarations(periodId: string | null, formCode: string | null) {
     if (handToParent({ type: "declarations", periodId, formCode })) return;
     show({ kind: "plan" });
-    review.focusDeclarations(periodId ?? scope.selectedPeriodId(), formCode);
-    if (!periodId) return void scope.loadWorkflow(scope.context());
+    const context = scope.context();
+    // The whole company's returns stand in one list: whoever comes from there goes on there.
+    if (!periodId || context.kind === "global") {
+      review.focusDeclarations(scope.selectedPeriodId(), { periodId, formCode });
+      return void scope.loadWorkflow(context);
+    }
+    review.focusDeclarations(periodId, { periodId, formCode });
     // The agent's work may have been shown meanwhile.
     await switchScope({ kind: "period", periodId }, () => review.setActivityTab("declarations"));
   }

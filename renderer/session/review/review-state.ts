@@ -37,11 +37,15 @@ export function createReviewState(shown: ShownSession) {
       });
     },
     /** The form that was asked for is shown once it is there; without one the screen stays. */
-    focusDeclarations(periodId: string | null, formCode: string | null) {
-      const code = formCode?.trim().toUpperCase();
+    focusDeclarations(
+      shown: string | null,
+      asked: { readonly periodId: string | null; readonly formCode: string | null },
+    ) {
+      const code = asked.formCode?.trim().toUpperCase();
+      const periodId = asked.periodId ?? shown;
       batch(() => {
         setActivityTab("declarations");
-        if (code) declarations.show(periodId, code === "SUMMARY" ? undefined : { periodId, code });
+        if (code) declarations.show(shown, code === "SUMMARY" ? undefined : { periodId, code });
       });
     },
   };
