@@ -8,8 +8,9 @@ export interface ToolPresentation extends Partial<ChangeAnswer["presentation"]> 
   readonly component?: string;
   /** The view or object that the call opened. */
   readonly name?: string;
-  /** File of an "mdx" view. */
+  /** File of an "mdx" view; with its own label and icon where no view has a name. */
   readonly path?: string;
+  readonly icon?: string;
   readonly params?: Fields;
   readonly filters?: Fields;
   /** Whether the tool wants it shown in the side panel. */

@@ -1,13 +1,7 @@
-import { notFound, Refusal } from "../core/refusal";
 import type { Call } from "../core/tool";
-import { resolveScope } from "../periods/scope";
-import { type SourceSurroundings, sourceRequest } from "../records/source-request";
-import { filtersIn } from "../records/source-sql";
-import { attributesOf, isElement, type MdxElement, type MdxNode } from "../records/view-file";
+import { isElement, type MdxElement, type MdxNode } from "../records/view-file";
 import type { DataBlock } from "../records/view-header";
-import { savedViews } from "../views/index";
-
-type Work = Pick<SourceSurroundings, "context" | "periods">;
+import { readSource, type SourceWork } from "../views/source-rows";
 
 interface Edit {
   readonly from: number;
@@ -20,7 +14,7 @@ export async function freezeSources(
   call: Call,
   text: string,
   nodes: readonly MdxNode[],
-  work: Work,
+  work: SourceWork,
 ): Promise<{ readonly body: string; readonly data: readonly DataBlock[] }> {
   const data: DataBlock[] = [];
   const edits: Edit[] = [];
@@ -33,7 +27,8 @@ export async function freezeSources(
   }
   async function freeze(source: MdxElement) {
     const id = `source-${data.length + 1}`;
-    data.push({ id, ...(await runSource(call, source, work)) });
+    const rows = await readSource(call, source, work);
+    data.push({ id, columns: [], rows: [], ...rows });
     const [start, end] = placeOf(source);
     const [first, last] = [source.children[0], source.children.at(-1)];
     const inner = first && last ? [placeOf(first)[0], placeOf(last)[1]] : [end, end];
@@ -59,60 +54,3 @@ const placeOf = ({ position }: MdxNode): [number, number] => [
   position?.start.offset ?? 0,
   position?.end.offset ?? 0,
 ];
-
-/** The filters of a source with the values that its page would begin with. */
-function filtersOf(source: MdxElement): Record<string, string> {
-  const names = filtersIn(attributesOf(source).sql ?? "").map((name) => [name, ""]);
-  const visit = (nodes: readonly MdxNode[]): string[][] =>
-    nodes.flatMap((node) => {
-      if (!isElement(node)) return "children" in node ? visit(node.children) : [];
-      if (node.name === "Source") return [];
-      const { name, default: value } = attributesOf(node);
-      return node.name === "Filter" && name && value ? [[name, value]] : visit(node.children);
-    });
-  return Object.fromEntries([...names, ...visit(source.children)]);
-}
-
-async function runSource(
-  call: Call,
-  source: MdxElement,
-  work: Work,
-): Promise<Omit<DataBlock, "id">> {
-  const filters = filtersOf(source);
-  const request = sourceRequest(attributesOf(source), { ...work, filters });
-  switch (request.kind) {
-    case "waiting":
-      return { columns: [], rows: [] };
-    case "refused":
-      throw new Refusal(request.reason);
-    case "tool":
-      throw new Refusal("Un rapport ne peut garder que des requêtes et des vues enregistrées.");
-    case "query":
-      return blockOf(await call.company.queries.select(request.sql));
-    case "view": {
-      const { name, params } = request;
-      const saved = savedViews.find((one) => one.name === name);
-      if (!saved) throw notFound(`La vue «\u00a0${name}\u00a0» de ce modèle n’existe pas.`);
-      const { period_id, period_mode } = params;
-      return call.company.database.read(async (tx) => {
-        const scope = await resolveScope(tx, { period_id, period_mode }, call);
-        const { sql, order, values } = saved.prepare(params)(scope);
-        return blockOf(await tx.select(order ? `${sql} ORDER BY ${order}` : sql, values));
-      });
-    }
-  }
-}
-
-interface Rows {
-  readonly columns: readonly string[];
-  readonly rows: readonly Readonly<Record<string, unknown>>[];
-}
-
-const blockOf = ({ columns, rows }: Rows): Omit<DataBlock, "id"> => ({
-  columns,
-  rows: rows.map((row) => columns.map((name) => cell(row[name]))),
-});
-
-/** Records and lists stand as their JSON text, as the pages read them. */
-const cell = (value: unknown) =>
-  typeof value === "object" && value !== null ? JSON.stringify(value) : (value ?? null);

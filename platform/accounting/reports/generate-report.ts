@@ -2,17 +2,14 @@ import { readFile } from "node:fs/promises";
 import { stringify } from "yaml";
 import { z } from "zod";
 import { writeWhole } from "../../files";
-import type { Reader } from "../core/database";
 import { optional, record, text, verbatim } from "../core/fields";
 import { codeOf, exists } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import { type Call, plain, type SimpleTool } from "../core/tool";
 import { fileNameOf, freePlace, placeInFolder, relativePath } from "../core/working-folder";
-import { findPeriod } from "../periods/scope";
 import {
   type KnownPeriod,
   placeholderValues,
-  type SourceContext,
   type SourceScope,
   scopingOf,
 } from "../records/source-request";
@@ -20,6 +17,7 @@ import { fill, type Values } from "../records/source-sql";
 import { faultText } from "../records/view-faults";
 import { type MdxDocument, parseMdx } from "../records/view-file";
 import type { DataBlock, ViewHeader } from "../records/view-header";
+import { workOn } from "../views/source-rows";
 import { freezeSources } from "./frozen-sources";
 import { fillMarkers } from "./markers";
 
@@ -57,7 +55,19 @@ export const reportGenerate = {
       const name = fileNameOf(`${fill(header.title, values)} - ${scope.label}`);
       const place = await freePlace(folder, `reports/${name}.mdx`);
       await writeWhole(place, report);
-      return { relative_path: await relativePath(folder, place) };
+      const relative_path = await relativePath(folder, place);
+      if (call.caller.actor !== "LLM") return { relative_path };
+      const label = fill(header.title, values);
+      return {
+        relative_path,
+        presentation: {
+          component: "mdx",
+          path: relative_path,
+          label,
+          icon: header.icon,
+          show: true,
+        },
+      };
     },
   }),
 } as const satisfies SimpleTool;
@@ -85,23 +95,6 @@ function readDocument(content: string): MdxDocument {
   } catch (error) {
     throw new Refusal(`Ce modèle ne peut pas être lu\u00a0: ${faultText(error)}`);
   }
-}
-
-/** What the report tells of, as the pages know it when they show its template. */
-async function workOn(tx: Reader, id: string) {
-  const { end_date } = await findPeriod(tx, id);
-  const periods = await tx.all<KnownPeriod>(
-    `SELECT period.id AS "periodId", period.metadata->>'label' AS label, period.stage,
-       period.type AS "periodType", period.start_date AS "startDate", period.end_date AS "endDate",
-       exercise.id AS "exerciseId"
-     FROM period LEFT JOIN period exercise
-       ON exercise.type = 'EXERCICE' AND $2 BETWEEN exercise.start_date AND exercise.end_date
-     WHERE period.id IN ($1, exercise.id)`,
-    [id, end_date],
-  );
-  const asked = periods.find(({ periodId }) => periodId === id);
-  const context: SourceContext & KnownPeriod = { kind: "period", periodId: id, ...asked };
-  return { context, periods };
 }
 
 const names: Readonly<Record<string, string>> = {

@@ -3,7 +3,10 @@ import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { parse } from "yaml";
+import type { ActionTool } from "../core/tool";
+import { readingTools } from "../records/source-request";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { tools } from "../toolbox";
 
 let desk: Bookkeeping;
 let exercise = "";
@@ -119,4 +122,41 @@ test("a report becomes a PDF of as many pages as it takes, never over another", 
   const pdf = await PDFDocument.load(await readFile(join(desk.books.folder, String(path))));
   expect(pdf.getPageCount()).toBeGreaterThan(5);
   expect((await call()).path).toBe("exports/bilan (2).pdf");
+});
+
+test("a view of the agent is written once all that it holds can be shown", async () => {
+  const write = (text: string) => {
+    const content = `---\ntitle: Charges\nicon: Scale\n---\n${text}\n`;
+    return desk.books.call("view_write", { path: "views/charges.mdx", content }, { actor: "LLM" });
+  };
+  const source = (sql: string, tags: string) => `<Source sql="${sql}">\n\n${tags}\n\n</Source>`;
+  const refused = await write(
+    [
+      source("SELECT debit FROM v_ecritures", '<Table columns="debit:Débit:euro, solde" />'),
+      source("SELECT solde FROM v_ecritures", "<Jauge />"),
+    ].join("\n\n"),
+  );
+  expect(String(refused.message).split("\n").slice(1)).toEqual([
+    "Ligne 7\u00a0: la source n’a pas de colonne « solde ». Elle a debit.",
+    expect.stringMatching(/^Ligne 11\u00a0: .*"solde"/),
+    "Ligne 13\u00a0: <Jauge> n’existe pas.",
+  ]);
+  expect((await write("Un {reste")).message).toContain("Ligne 5, colonne 10");
+
+  const figure = source("SELECT sum(debit) AS total FROM v_ecritures", '<Metric value="total" />');
+  expect(await write(figure)).toMatchObject({
+    relative_path: "views/charges.mdx",
+    presentation: { component: "mdx", path: "views/charges.mdx", label: "Charges", icon: "Scale" },
+  });
+});
+
+test("views call by themselves only what reads", () => {
+  const called = Object.entries(readingTools).flatMap(([name, actions]) => {
+    const tool = tools.find((one) => one.name === name);
+    if (!tool) return [undefined];
+    return "operation" in tool
+      ? [tool.operation.kind]
+      : actions.map((action) => (tool as ActionTool).actions[action]?.kind);
+  });
+  expect(new Set(called)).toEqual(new Set(["read"]));
 });

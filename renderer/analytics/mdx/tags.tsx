@@ -1,5 +1,6 @@
 import { type Component, type JSX, type ParentProps, Show, splitProps } from "solid-js";
 import type { MdxElement } from "../../../platform/accounting/records/view-file";
+import type { ViewTag } from "../../../platform/accounting/records/view-tags";
 import { Alert } from "../../forms/alert";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { MdxBarChart, MdxLineChart, MdxPieChart, MdxWaterfallChart } from "../charts/charts";
@@ -113,52 +114,45 @@ function CreateButton(props: { readonly label?: string }) {
 const chart = ["title", "labels", "datasets", "x", "y", "label"] as const;
 const progress = inSource(component(MdxProgress, "value", "max", "label", "format"));
 
-/** The language of views: what each tag becomes. A Map, since files may name anything. */
-export const tags: ReadonlyMap<string, DrawTag> = new Map([
-  ["Source", drawSource],
-  ["StaticSource", drawStaticSource],
-  [
-    "Filter",
-    inSource(
-      component(MdxFilter, "type", "name", "label", "options", "default", "sql", "placeholder"),
-    ),
-  ],
-  [
-    "Metric",
-    component(
-      MdxMetric,
-      "value",
-      "label",
-      "format",
-      "color",
-      "row",
-      "col",
-      "icon",
-      "compareValue",
-      "compareLabel",
-      "deltaFormat",
-    ),
-  ],
-  ["Alert", component(MdxAlert, "level", "title", "value", "format", "when")],
-  ["PivotTable", inSource(component(MdxPivotTable, "rows", "columns", "values", "agg", "format"))],
-  ["BarChart", component(MdxBarChart, ...chart, "colors", "stacked")],
-  ["WaterfallChart", component(MdxWaterfallChart, ...chart)],
-  ["LineChart", component(MdxLineChart, ...chart, "fill")],
-  ["PieChart", component(MdxPieChart, ...chart)],
-  ["Progress", progress],
-  ["Gauge", progress],
-  ["Timeline", inSource(component(MdxTimeline, "date", "title", "value", "status", "format"))],
-  [
-    "FormTable",
-    inSource(
-      component(MdxFormTable, "search", "intent", "showCases", "hideEmpty", "includeComparison"),
-    ),
-  ],
-  ["Row", component(Row)],
-  ["Col", component(Col, "size")],
-  ["Center", component(Center)],
-  ["PageBreak", component(PageBreak)],
-  ["CreateButton", component(CreateButton, "label")],
-  ["OdButton", nothing],
-  ["Info", nothing],
-]);
+const drawn: Readonly<Record<Exclude<ViewTag, "Table">, DrawTag>> = {
+  Source: drawSource,
+  StaticSource: drawStaticSource,
+  Filter: inSource(
+    component(MdxFilter, "type", "name", "label", "options", "default", "sql", "placeholder"),
+  ),
+  Metric: component(
+    MdxMetric,
+    "value",
+    "label",
+    "format",
+    "color",
+    "row",
+    "col",
+    "icon",
+    "compareValue",
+    "compareLabel",
+    "deltaFormat",
+  ),
+  Alert: component(MdxAlert, "level", "title", "value", "format", "when"),
+  PivotTable: inSource(component(MdxPivotTable, "rows", "columns", "values", "agg", "format")),
+  BarChart: component(MdxBarChart, ...chart, "colors", "stacked"),
+  WaterfallChart: component(MdxWaterfallChart, ...chart),
+  LineChart: component(MdxLineChart, ...chart, "fill"),
+  PieChart: component(MdxPieChart, ...chart),
+  Progress: progress,
+  Gauge: progress,
+  Timeline: inSource(component(MdxTimeline, "date", "title", "value", "status", "format")),
+  FormTable: inSource(
+    component(MdxFormTable, "search", "intent", "showCases", "hideEmpty", "includeComparison"),
+  ),
+  Row: component(Row),
+  Col: component(Col, "size"),
+  Center: component(Center),
+  PageBreak: component(PageBreak),
+  CreateButton: component(CreateButton, "label"),
+  OdButton: nothing,
+  Info: nothing,
+};
+
+/** What each tag of a view becomes. A Map, since files may name anything. */
+export const tags: ReadonlyMap<string, DrawTag> = new Map(Object.entries(drawn));

@@ -1,6 +1,7 @@
 import { type Accessor, createEffect, createMemo, on, untrack } from "solid-js";
 import { declarationPresentationFormCode } from "../../activity/form-code";
 import type { WorkScope } from "../../data/work-context/work-context";
+import { announce } from "../../foundation/window-events";
 import { latestReviewTarget, opensDeclarations } from "../review/latest-target";
 import type { ReviewState } from "../review/review-state";
 import type { SessionScope } from "../scope/session-scope";
@@ -27,9 +28,12 @@ export function actOnAgentCalls({ shown, calls, scope, openDeclarations }: Follo
   function act(call: AgentCall) {
     const { presentation } = call;
     if (!presentation) return;
-    const { action, component, period_id: periodId } = presentation;
+    const { action, component, period_id: periodId, name, path, label, icon } = presentation;
     const period = periodId ? ({ kind: "period", periodId } as const) : undefined;
-    if (opensDeclarations(call)) {
+    if (component === "mdx" && path && !name) {
+      // A file that the agent wrote for the user.
+      announce("tolvo-open-analytics", { path, title: label, icon });
+    } else if (opensDeclarations(call)) {
       if (period) loadWorkflow(period);
       openDeclarations(periodId ?? null, declarationPresentationFormCode(presentation));
     } else if (component === "workflow") {
