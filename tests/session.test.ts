@@ -93,8 +93,10 @@ test("the panel follows the agent, and each session keeps its tabs, scope and dr
   // The user goes elsewhere; what the agent did before doesn't lead back.
   await scope().click();
   await page.getByRole("menuitemradio", { name: "Global" }).click();
-  await panel().getByRole("tab", { name: "Modifications" }).click();
-  await panel().getByText("Pièce importée").click();
+  await panel()
+    .getByRole("tab", { name: /^Activité/ })
+    .click();
+  await panel().getByRole("button", { name: "nouvelle.pdf", exact: true }).click();
   await ask("Merci");
   await prompt().fill("Brouillon");
   const first = await shown();

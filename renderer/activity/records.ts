@@ -1,3 +1,4 @@
+import type { BlockingCode } from "../../platform/accounting/records/blockings";
 import type { ActivityTypology } from "./events/typologies";
 
 /** A call of the agent that changed the books, as it can be taken back. */
@@ -9,7 +10,10 @@ export interface BookChange {
 /** An open question that the agent's work left on a piece or a period, or settled. */
 export interface ActivityEffect {
   readonly kind: "added" | "resolved";
-  readonly label: string;
+  readonly entityId: string;
+  readonly code: BlockingCode;
+  /** Somebody has settled it since. */
+  readonly isAnswered?: boolean;
 }
 
 /** What became of one record of the books. */
@@ -39,4 +43,6 @@ export interface ActivityEvent {
   readonly effects: readonly ActivityEffect[];
   /** The calls that did it, the last one at the end. */
   readonly changes: readonly BookChange[];
+  /** All of them were taken back. */
+  readonly isUndone?: boolean;
 }

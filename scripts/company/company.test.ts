@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Answer } from "../../platform/accounting/core/tool";
+import { blockingTitles } from "../../platform/accounting/records/blockings";
 import type { ToolPresentation } from "../../platform/accounting/records/presentation";
 import { openTestBooks, type TestBooks } from "../../platform/accounting/testing/books";
 import { buildEpisodes } from "../../renderer/activity/episodes/episodes";
@@ -38,7 +39,7 @@ test("the activity tells every change in words that an owner knows", () => {
   const calls = answers.map((answer) => {
     const presentation = answer.presentation as ToolPresentation | undefined;
     return {
-      ...{ status: "completed" as const, presentation },
+      ...{ tool: "", input: {}, output: "", status: "completed" as const, presentation },
       mutations: presentation?._db_mutations ?? [],
     };
   });
@@ -51,7 +52,7 @@ test("the activity tells every change in words that an owner knows", () => {
     ...events.flatMap(({ title, done, detail, facts, effects }) => [
       ...[title, done, detail ?? ""],
       ...facts.map(({ text }) => text),
-      ...effects.map(({ label }) => label),
+      ...effects.map(({ code }) => blockingTitles[code]),
     ]),
     ...buildEpisodes(events).flatMap(({ title, summary }) => [title, summary]),
   ];

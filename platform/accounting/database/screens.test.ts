@@ -22,6 +22,7 @@ const quarter = {
 const samples: Readonly<Record<string, readonly unknown[]>> = {
   buildTolvoPiecesQuery: [quarter],
   buildTolvoPiecesNavigatorQuery: [quarter, { kind: "global" }],
+  openQuestionsSql: [["doc_1", "doc_2"]],
   payablePiecesSql: [120.5],
   usualCategorySql: ["btx_1"],
   importedPiecesSql: [[{ sha256: "a".repeat(64) }]],

@@ -1,6 +1,5 @@
-import { natureLabels } from "../../../platform/accounting/records/labels";
 import { groupBy } from "../../foundation/values";
-import { counted, joinParts, plain } from "../events/text";
+import { counted, isNatureOnly, joinParts, plain } from "../events/text";
 import { type ActivityTypology, typologies, typologyRank } from "../events/typologies";
 import type { ActivityEffect, ActivityEvent } from "../records";
 import { type ActivityIntent, intentOf } from "./intents";
@@ -60,8 +59,9 @@ function read(event: ActivityEvent): Read {
 }
 
 function toEpisode(key: string, members: readonly Read[]) {
+  // Answers and undone changes leave the order alone, or a click would meet another row.
   const rankOf = ({ effects, isBlocked, typology }: ActivityEvent) =>
-    typologyRank(typology) - (isBlocked || effects.some(isOpen) ? 100 : 0);
+    typologyRank(typology) - (isBlocked || effects.some(isQuestion) ? 100 : 0);
   const events = members
     .map(({ event }) => event)
     .sort((one, other) => rankOf(one) - rankOf(other));
@@ -74,25 +74,27 @@ function toEpisode(key: string, members: readonly Read[]) {
   const targets = new Set(events.map(({ target }) => target?.split("#")[0]));
   const [target] = targets;
   const title = intent?.label ?? titleOf(events, scope);
-  const tone = toneOf(events);
+  const isUndone = events.every((event) => event.isUndone);
+  const tone = isUndone ? "neutral" : toneOf(events, isOpen);
   return {
     ...{ key, title, scope, reasons, tone, events },
     summary: summaryOf(title, events, tone),
     typology: events[0]?.typology ?? "documents",
     target: targets.size === 1 ? target : undefined,
     weight:
-      tones.indexOf(tone) * 100 +
+      tones.indexOf(toneOf(events, isQuestion)) * 100 +
       (scope ? 0 : 1000) +
       (intent?.rank ?? 90) +
       (reasons.length > 0 ? 0 : 5),
   };
 }
 
-const isOpen = ({ kind }: ActivityEffect) => kind === "added";
+const isQuestion = ({ kind }: ActivityEffect) => kind === "added";
+export const isOpen = (effect: ActivityEffect) => isQuestion(effect) && !effect.isAnswered;
 
-function toneOf(events: readonly ActivityEvent[]): EpisodeTone {
+function toneOf(events: readonly ActivityEvent[], asks: typeof isOpen): EpisodeTone {
   if (events.some(({ isBlocked }) => isBlocked)) return "critical";
-  if (events.some(({ effects }) => effects.some(isOpen))) return "warning";
+  if (events.some(({ effects }) => effects.some(asks))) return "warning";
   return events.some(({ changes }) => changes.length > 0) ? "success" : "neutral";
 }
 
@@ -112,14 +114,11 @@ function titleOf(events: readonly ActivityEvent[], scope: FiscalScope | undefine
   return others.every(({ done }) => done === first.done) ? first.done : "Activité métier";
 }
 
-/** Names that say no more than the kind of a piece. */
-const generic: ReadonlySet<string> = new Set([...Object.values(natureLabels), "Pièce"]);
-
 const mostParts = 4;
 
 function summaryOf(title: string, events: readonly ActivityEvent[], tone: EpisodeTone): string {
   const [first, ...others] = events;
-  const names = new Set(events.map((event) => event.title).filter((name) => !generic.has(name)));
+  const names = new Set(events.map((event) => event.title).filter((name) => !isNatureOnly(name)));
   const kinds = groupBy(events, ({ typology }) => typology);
   const counts = [...kinds].map(([kind, { length }]) => {
     const [one, several] = typologies[kind as ActivityTypology].subject;
@@ -136,7 +135,9 @@ function summaryOf(title: string, events: readonly ActivityEvent[], tone: Episod
 function outcomeOf(events: readonly ActivityEvent[], tone: EpisodeTone) {
   const effects = events.flatMap((event) => event.effects);
   const open = effects.filter(isOpen).length;
-  const resolved = effects.length - open;
+  const resolved = effects.filter(({ kind }) => kind === "resolved").length;
+  if (events.every(({ isUndone }) => isUndone))
+    return events.length > 1 ? "tout est annulé" : "annulé";
   if (tone === "critical") return "point bloquant";
   if (open > 0) return `${counted(open, "point")} à vérifier`;
   if (resolved > 0) return counted(resolved, "blocage résolu", "blocages résolus");

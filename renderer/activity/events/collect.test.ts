@@ -53,7 +53,7 @@ test("all that was done to a piece is one event, which tells how it is now", () 
           target: "document://doc_1#comptabilisation",
         },
       ],
-      effects: [expect.objectContaining({ kind: "added", label: "Aucune correspondance" })],
+      effects: [expect.objectContaining({ kind: "added", code: "no_match" })],
       changes: ["act_0", "act_1", "act_2"].map((correlationId) => ({
         ...{ correlationId, periodId: "per_1" },
       })),
@@ -100,13 +100,21 @@ test.each<[string, Partial<MadeCall>, object]>([
     },
     {
       title: "CA3 — TVA octobre 2026",
-      facts: [{ text: expect.stringMatching(/^1\s195,00\s€ à payer$/) }],
+      detail: expect.stringMatching(/^1\s195,00\s€ à payer$/),
     },
   ],
   [
     "a change without a record is named by what was done",
     { key: "period_action:CLOSE:", domain: "workflow", label: "Période clôturée" },
     { title: "Période clôturée", detail: undefined },
+  ],
+  [
+    "a piece that nobody has read goes by its file",
+    {
+      ...{ detail: "Facture fournisseur", target },
+      rows: { source_file: [{ type: "insert", data: { id: "sf_1", filename: "scan 12.pdf" } }] },
+    },
+    { title: "scan 12.pdf", detail: undefined },
   ],
   [
     "a reason for machines is left out",
@@ -116,6 +124,18 @@ test.each<[string, Partial<MadeCall>, object]>([
 ])("%s", (_, call, told) => {
   const [event] = eventsOf({ key: "x:Y:1", label: "Fait", ...call });
   expect(event).toMatchObject(told);
+});
+
+test("a file that was written opens, whoever wrote it last", () => {
+  const write = (tool: string, answer: object) => ({
+    ...{ tool: `tools_${tool}`, input: {}, mutations: [], status: "completed" as const },
+    ...{ output: JSON.stringify(answer), presentation: { label: "Rapport généré" } },
+  });
+  const report = write("report_generate", { relative_path: "reports/Situation.mdx" });
+  const events = collectEvents([report, report, write("query", { rows: [] })], periodLabel);
+  expect(events.map(({ title, target }) => [title, target])).toEqual([
+    ["Situation", "file://reports/Situation.mdx"],
+  ]);
 });
 
 test("rows that were too many to list are counted", () => {

@@ -1,15 +1,19 @@
 import type { TableMutations } from "../../../platform/accounting/records/changes";
 import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
-import { groupBy } from "../../foundation/values";
+import { type Fields, groupBy } from "../../foundation/values";
 import type { ActivityEvent, BookChange } from "../records";
-import { factsOf } from "./facts";
+import { amountDue, factsOf, fileNameIn } from "./facts";
 import { pointsOf } from "./points";
-import { compact, isTechnical, joinParts } from "./text";
+import { compact, isNatureOnly, isTechnical, joinParts } from "./text";
 import { type ActivityTypology, typologyOf } from "./typologies";
+import { writtenFiles } from "./written-files";
 
 /** What is read of a call of the agent. */
 export interface ToldCall {
+  readonly tool: string;
   readonly status: "running" | "completed";
+  readonly input: Fields;
+  readonly output: string;
   readonly presentation: ToolPresentation | undefined;
   readonly mutations: readonly TableMutations[];
 }
@@ -50,10 +54,11 @@ export function collectEvents(
     const cause = works.find((work) => work.order === order);
     return records.has(piece) || !cause ? piece : keyOf(cause);
   });
-  return [...records].map(([key, same]) => ({
+  const events = [...records].map(([key, same]) => ({
     ...{ key, effects: effects.get(key) ?? [] },
     ...told(same, periodLabel),
   }));
+  return [...events, ...writtenFiles(completed)];
 }
 
 function worksOf({ presentation, mutations }: ToldCall, order: number): Work[] {
@@ -95,14 +100,15 @@ function told(works: readonly Work[], periodLabel: PeriodLabel) {
   const last = works.findLast(({ parts }) => parts.length > 0) ?? (works.at(-1) as Work);
   const { typology, target } = last;
   const done = joinVerbs(works.map((work) => work.done));
-  const [name = done, ...rest] = last.parts;
+  const [label = done, ...rest] = last.parts;
   const [, period = ""] = /^declaration:\/\/([^/]+)/.exec(target ?? "") ?? [];
   const reasons = works.flatMap(({ reason }) => (reason && !isTechnical(reason) ? reason : []));
   const mutations = works.flatMap((work) => work.mutations);
+  const name = (isNatureOnly(label) && fileNameIn(mutations)) || label;
   return {
     ...{ typology, target, done },
     title: [name, periodLabel(period)].filter(Boolean).join(" — "),
-    detail: joinParts(rest.map((part) => part.replace(/^-(?=\d)/, "\u2212"))),
+    detail: joinParts([...rest, amountDue(mutations)])?.replace(/(^| )-(?=\d)/g, "$1\u2212"),
     isBlocked: works.at(-1)?.isBlocked ?? false,
     reasons: [...new Set(reasons)],
     facts: factsOf(mutations, last),

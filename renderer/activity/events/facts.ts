@@ -57,9 +57,18 @@ function entryVerb({ type, data }: RowMutation) {
   return type === "insert" ? "Écriture préparée" : "Écriture modifiée";
 }
 
-function payable(amount: number) {
+const rowsOf = (mutations: readonly TableMutations[], name: string) =>
+  mutations.flatMap(({ table, changes = [] }) => (table === name ? changes : []));
+
+/** How a piece is called that nobody has read yet. */
+export const fileNameIn = (mutations: readonly TableMutations[]): Text =>
+  text(rowsOf(mutations, "source_file").at(-1)?.data.filename);
+
+/** What a return asks for or gives back, as it was computed last. */
+export function amountDue(mutations: readonly TableMutations[]): Text {
+  const amount = Number(rowsOf(mutations, "fiscal_declaration").at(-1)?.data.payable ?? 0);
   if (amount === 0) return undefined;
-  return amount > 0 ? `${money(amount)} à payer` : `Crédit de ${money(-amount)}`;
+  return amount > 0 ? `${money(amount)} à payer` : `crédit de ${money(-amount)}`;
 }
 
 interface Table {
@@ -94,7 +103,6 @@ const tables: Readonly<Record<string, Table>> = {
     tell: ({ type, data }, isOwn) =>
       type === "insert" && !isOwn ? `Tiers ajouté · ${data.name}` : undefined,
   },
-  fiscal_declaration: { tell: ({ data }) => payable(Number(data.payable ?? 0)) },
 };
 
 /** From the first state of a row to its last one, over several calls. */

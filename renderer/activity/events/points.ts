@@ -1,11 +1,8 @@
-import { blockingTitles } from "../../../platform/accounting/records/blockings";
 import type { PeriodEffects } from "../../../platform/accounting/records/changes";
 import { groupBy } from "../../foundation/values";
 import type { ActivityEffect } from "../records";
 
 interface Point extends ActivityEffect {
-  /** The piece or period that the question is about. */
-  readonly entityId: string;
   /** Place of the call that raised or settled it last. */
   readonly order: number;
 }
@@ -27,6 +24,6 @@ export function pointsOf(calls: readonly (readonly PeriodEffects[])[]): Point[] 
     const [first, last] = [same[0], same.at(-1)];
     if (!first || !last || first.kind !== last.kind) return [];
     const { kind, code, entity_id: entityId, order } = last;
-    return [{ kind, label: blockingTitles[code], entityId, order }];
+    return [{ kind, code, entityId, order }];
   });
 }

@@ -1,3 +1,5 @@
+import { natureLabels } from "../../../platform/accounting/records/labels";
+
 export type Text = string | undefined;
 
 /** Parts of one line; empty ones are left out. */
@@ -13,6 +15,11 @@ export const compact = (text: string) => text.replace(/\s+/g, " ").trim();
 /** For comparisons: no accents, no capitals, no double blanks. */
 export const plain = (text: string) =>
   compact(text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase());
+
+const natures: ReadonlySet<string> = new Set([...Object.values(natureLabels), "Pièce"]);
+
+/** Whether the name of a piece says no more than its kind. */
+export const isNatureOnly = (name: string) => natures.has(name);
 
 const recordId = /\b[a-z]{2,5}_[\da-f]{32}\b/i;
 const columnName = /\b[a-z]+(?:_[a-z]+)+\b/;

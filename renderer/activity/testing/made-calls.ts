@@ -36,7 +36,7 @@ export const madeCalls = (...calls: readonly MadeCall[]): ToldCall[] =>
       ...(target && { target }),
     };
     return {
-      status: "completed",
+      ...{ tool: "", input: {}, output: "", status: "completed" as const },
       presentation: {
         _correlation_id: `act_${index}`,
         _tolvo_activity: [{ domain, label: domain, items: [item] }],

@@ -1,5 +1,19 @@
-import { createMemo, For, Match, Switch } from "solid-js";
-import { useUndoChange } from "../../activity/undo-change";
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  Match,
+  on,
+  onCleanup,
+  Show,
+  Switch,
+} from "solid-js";
+import { createActivity } from "../../activity/activity";
+import { ActivityList } from "../../activity/list/activity-list";
+import { createTakeBack } from "../../activity/list/take-back";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import type { OutlineIconName } from "../../kit/icons/outline-icons";
 import { agentWork } from "../agent/agent-work";
 import { createSessionChanges } from "../agent/session-changes";
 import { collectAgentViews } from "../agent/views";
@@ -9,48 +23,88 @@ import { AgentViews } from "./agent-views";
 import type { ActivityTab } from "./target";
 import "./review-area.css";
 
-const tabs: readonly (readonly [ActivityTab, string])[] = [
-  ["actions", "Actions"],
-  ["declarations", "Déclarations"],
-  ["modifications", "Modifications"],
-  ["views", "Vues"],
+interface TabFace {
+  readonly id: ActivityTab;
+  readonly label: string;
+  readonly icon: OutlineIconName;
+}
+
+const tabs: readonly TabFace[] = [
+  { id: "actions", label: "À faire", icon: "list-todo" },
+  { id: "declarations", label: "Déclarations", icon: "notebook-pen" },
+  { id: "modifications", label: "Activité", icon: "database" },
+  { id: "views", label: "Vues", icon: "eye" },
 ];
 
-function Changes() {
-  const { shown, calls } = useSessionDesk();
-  const undoChange = useUndoChange();
-  const changes = createSessionChanges(shown, calls);
-  return <screens.changes calls={changes()} onUndo={undoChange} />;
+const PULSE = 1100;
+
+/** The tab that something was just added to. */
+function createPulse(count: () => number) {
+  const [isOn, setOn] = createSignal(false);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  onCleanup(() => clearTimeout(timer));
+  createEffect(
+    on(count, (now, before) => {
+      if (before === undefined || now <= before) return;
+      clearTimeout(timer);
+      setOn(true);
+      timer = setTimeout(() => setOn(false), PULSE);
+    }),
+  );
+  return isOn;
 }
 
 /** What there is to do in the session's scope, and what the agent has done and shown. */
 export function ReviewArea() {
-  const { shown, review, calls, workflow, askAgent, openTab } = useSessionDesk();
+  const { shown, review, calls, scope, workflow, askAgent, openTab } = useSessionDesk();
   const views = createMemo(() => collectAgentViews(calls()).filter((view) => view.shown));
+  const activity = createActivity(createSessionChanges(shown, calls));
+  const takeBack = createTakeBack(activity);
+  const eventCount = () => activity.events().length;
+  const pulses = createPulse(eventCount);
+
+  const isGlobal = () => scope.viewMode() === "global";
+  const inventory = () => (isGlobal() ? workflow.company() : workflow.period()).inventory;
+  const hasReturns = () => {
+    const { obligations = [], declarations = [] } = inventory() ?? {};
+    const isDeclarable = workflow.period().periodStatus?.declarable;
+    return isGlobal() || obligations.length + declarations.length > 0 || isDeclarable;
+  };
   const offered = () =>
-    // A sub-agent's session has no scope of its own.
-    shown.isChild()
-      ? tabs.filter(([tab]) => tab === "modifications")
-      : tabs.filter(([tab]) => tab !== "views" || views().length > 0);
+    tabs.filter(({ id }) => {
+      // A sub-agent's session has no scope of its own.
+      if (shown.isChild()) return id === "modifications";
+      if (id === "declarations") return hasReturns();
+      if (id === "modifications") return eventCount() > 0;
+      return id === "actions" || views().length > 0;
+    });
+  const countOf = (tab: ActivityTab) => {
+    if (tab === "modifications") return eventCount();
+    return tab === "views" && views().length > 1 ? views().length : 0;
+  };
   const current = () => {
-    const names = offered().map(([tab]) => tab);
+    const names = offered().map(({ id }) => id);
     return names.includes(review.activityTab()) ? review.activityTab() : names[0];
   };
 
   return (
     <div data-component="review-area" lang="fr">
-      <div class="tolvo-canon-tabbar" role="tablist">
+      <div class="tolvo-canon-tabbar" role="tablist" aria-label="Activité">
         <For each={offered()}>
-          {([tab, label]) => (
+          {({ id, label, icon }) => (
             <button
               type="button"
               role="tab"
               class="tolvo-canon-tab"
-              aria-selected={current() === tab}
-              data-active={current() === tab ? "true" : undefined}
-              onClick={() => review.setActivityTab(tab)}
+              aria-selected={current() === id}
+              data-pulse={id === "modifications" && pulses() ? "true" : undefined}
+              onClick={() => review.setActivityTab(id)}
             >
+              <OutlineIcon name={icon} size={14} />
               {label}
+              <Show when={countOf(id)}>
+                {(count) => <span class="tolvo-canon-tab-count">({count()})</span>}
+              </Show>
             </button>
           )}
         </For>
@@ -78,7 +132,7 @@ export function ReviewArea() {
             />
           </Match>
           <Match when={current() === "modifications"}>
-            <Changes />
+            <ActivityList episodes={activity.episodes()} takeBack={takeBack} />
           </Match>
           <Match when={current() === "views"}>
             <AgentViews />

@@ -1,7 +1,6 @@
 import { DeclarationWorkspace } from "../../declarations/workspace";
 import { DocumentView } from "../../document/document-view";
 import { ActionView } from "../../workflow/workflow-screen";
-import { ChangeFacts } from "../facts/change-facts";
 import { SavedViewFacts } from "../facts/saved-view-facts";
 import { ViewFileTab } from "./view-file-tab";
 
@@ -15,5 +14,4 @@ export const screens = {
   analytics: ViewFileTab,
   plan: ActionView,
   declarations: DeclarationWorkspace,
-  changes: ChangeFacts,
 };

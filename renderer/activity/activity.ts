@@ -1,0 +1,53 @@
+import { type Accessor, createComputed, createMemo } from "solid-js";
+import { createStore, reconcile } from "solid-js/store";
+import { useDatabase } from "../data/context";
+import { openQuestionsSql, UNDONE_ACTIONS_SQL } from "./activity-sql";
+import { type ActivityEpisode, buildEpisodes } from "./episodes/episodes";
+import { collectEvents, type ToldCall } from "./events/collect";
+import type { BookChange } from "./records";
+
+/** What the agent did in a session, beside what became of it since. */
+export function createActivity(calls: Accessor<readonly ToldCall[]>) {
+  const database = useDatabase();
+  const periodLabel = (id: string) =>
+    database.workContextOptions().find(({ periodId }) => periodId === id)?.label;
+  const told = createMemo(() => collectEvents(calls(), periodLabel));
+
+  const asked = createMemo(() => {
+    const effects = told().flatMap((event) => event.effects);
+    const ids = effects.flatMap(({ kind, entityId }) => (kind === "added" ? entityId : []));
+    return ids.length > 0 ? openQuestionsSql([...new Set(ids)]) : undefined;
+  });
+  const questions = database.rows(asked);
+  const undone = database.rows(() => (told().length > 0 ? UNDONE_ACTIONS_SQL : undefined));
+  const undoneIds = createMemo(() => new Set(undone.value()?.map(({ id }) => id)));
+  const isUndone = ({ correlationId }: BookChange) => undoneIds().has(correlationId);
+
+  const events = createMemo(() => {
+    const open = questions.value();
+    const isOpen = new Set(open?.map(({ id, code }) => `${id} ${code}`));
+    return told().map((event) => ({
+      ...event,
+      isUndone: event.changes.length > 0 && event.changes.every(isUndone),
+      effects: event.effects.map((effect) => ({
+        ...effect,
+        isAnswered:
+          open !== undefined &&
+          effect.kind === "added" &&
+          !isOpen.has(`${effect.entityId} ${effect.code}`),
+      })),
+    }));
+  });
+  // Rows that one reads stay while the agent adds others.
+  const [shown, setShown] = createStore<{ episodes: readonly ActivityEpisode[] }>({ episodes: [] });
+  createComputed(() => setShown("episodes", reconcile(buildEpisodes(events()), { key: "key" })));
+  return {
+    events,
+    episodes: () => shown.episodes,
+    isUndone,
+    /** Resolves when the list of undone actions is as the books have it. */
+    undoneArrived: undone.arrived,
+  };
+}
+
+export type SessionActivity = ReturnType<typeof createActivity>;

@@ -1,0 +1,214 @@
+import { For, type ParentProps, Show } from "solid-js";
+import { createStore } from "solid-js/store";
+import { blockingTitles } from "../../../platform/accounting/records/blockings";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { type ActivityEpisode, isOpen } from "../episodes/episodes";
+import { counted } from "../events/text";
+import { typologies } from "../events/typologies";
+import type { ActivityEvent } from "../records";
+import { openActivityTarget } from "./open-target";
+import type { TakeBack } from "./take-back";
+
+/** What one opened stays open for as long as the window lives. */
+const [open, setOpen] = createStore<Record<string, boolean>>({});
+
+interface RowProps {
+  readonly takeBack: TakeBack;
+}
+
+/** Events that served one purpose; a single one is told by the row itself. */
+export function EpisodeRow(props: RowProps & { readonly episode: ActivityEpisode }) {
+  const key = () => `episode:${props.episode.key}`;
+  const single = () => (props.episode.events.length === 1 ? props.episode.events[0] : undefined);
+  const icon = () => typologies[props.episode.typology].icon;
+  const tone = () => props.episode.tone;
+  return (
+    <li data-component="activity-episode" data-tone={tone()}>
+      <span class="tolvo-canon-actionicon" data-tone={tone() === "success" ? undefined : tone()}>
+        <OutlineIcon name={icon()} />
+      </span>
+      <div data-slot="activity-body">
+        <Head
+          openKey={key()}
+          title={props.episode.title}
+          target={props.episode.target}
+          note={single() ? "" : counted(props.episode.events.length, "élément")}
+        >
+          <Show when={single()}>
+            {(event) => <Undo event={event()} takeBack={props.takeBack} />}
+          </Show>
+        </Head>
+        <p data-slot="activity-summary">{props.episode.summary}</p>
+        <Reasons reasons={props.episode.reasons} isOpen={open[key()] ?? false} />
+        <Show when={single()}>
+          {(event) => <Refusal event={event()} takeBack={props.takeBack} />}
+        </Show>
+        <Show when={open[key()]}>
+          <Show
+            when={single()}
+            fallback={
+              <ul>
+                <For each={props.episode.events}>
+                  {(event) => <EventRow event={event} takeBack={props.takeBack} />}
+                </For>
+              </ul>
+            }
+          >
+            {(event) => <Facts event={event()} />}
+          </Show>
+        </Show>
+      </div>
+    </li>
+  );
+}
+
+function EventRow(props: RowProps & { readonly event: ActivityEvent }) {
+  const key = () => `event:${props.event.key}`;
+  return (
+    <li
+      data-component="activity-event"
+      data-blocked={props.event.isBlocked ? "true" : undefined}
+      data-undone={props.event.isUndone ? "true" : undefined}
+    >
+      <Head
+        openKey={key()}
+        title={props.event.title}
+        target={props.event.target}
+        note={props.event.detail}
+      >
+        <Show when={props.event.effects.some(isOpen)}>
+          <small data-slot="activity-question">à vérifier</small>
+        </Show>
+        <Undo event={props.event} takeBack={props.takeBack} />
+      </Head>
+      <Refusal event={props.event} takeBack={props.takeBack} />
+      <Show when={open[key()]}>
+        <p data-slot="activity-summary">{props.event.done}</p>
+        <Facts event={props.event} />
+      </Show>
+    </li>
+  );
+}
+
+interface HeadProps extends ParentProps {
+  readonly openKey: string;
+  readonly title: string;
+  readonly target: string | undefined;
+  readonly note: string | undefined;
+}
+
+/** A title that leads to what it names, and what opens the rest. */
+function Head(props: HeadProps) {
+  const toggle = () => setOpen(props.openKey, (isOpen) => !isOpen);
+  return (
+    <div data-slot="activity-head">
+      <span data-slot="activity-name">
+        <span data-slot="activity-title">
+          <Linked target={props.target}>{props.title}</Linked>
+        </span>
+        <Show when={props.note}>
+          <small data-slot="activity-note">{props.note}</small>
+        </Show>
+      </span>
+      {props.children}
+      <button
+        type="button"
+        class="tolvo-canon-iconbtn"
+        data-variant="ghost"
+        aria-expanded={open[props.openKey] ?? false}
+        aria-label={`Détails : ${props.title}`}
+        onClick={toggle}
+      >
+        <OutlineIcon name={open[props.openKey] ? "chevron-down" : "chevron-right"} size={14} />
+      </button>
+    </div>
+  );
+}
+
+function Linked(props: ParentProps<{ readonly target: string | undefined }>) {
+  return (
+    <Show when={props.target} fallback={props.children}>
+      {(target) => (
+        <button
+          type="button"
+          data-slot="activity-link"
+          onClick={() => openActivityTarget(target())}
+        >
+          {props.children}
+        </button>
+      )}
+    </Show>
+  );
+}
+
+function Reasons(props: { readonly reasons: readonly string[]; readonly isOpen: boolean }) {
+  const short = () =>
+    props.reasons.length > 1
+      ? `Motifs : ${props.reasons.length} décisions client`
+      : `Motif : ${props.reasons[0]}`;
+  return (
+    <Show when={props.reasons.length > 0}>
+      <p data-slot="activity-reason">{short()}</p>
+      <Show when={props.isOpen && props.reasons.length > 1}>
+        <ul data-slot="activity-reason">
+          <For each={props.reasons}>{(reason) => <li>{reason}</li>}</For>
+        </ul>
+      </Show>
+    </Show>
+  );
+}
+
+const effectLabels = { added: "Blocage ajouté", resolved: "Blocage résolu" };
+
+function Facts(props: { readonly event: ActivityEvent }) {
+  return (
+    <ul data-slot="activity-facts">
+      <For each={props.event.facts}>
+        {({ text, target }) => (
+          <li>
+            <Linked target={target}>{text}</Linked>
+          </li>
+        )}
+      </For>
+      <For each={props.event.effects.filter(({ isAnswered }) => !isAnswered)}>
+        {({ kind, code }) => <li>{`Effet : ${effectLabels[kind]} · ${blockingTitles[code]}`}</li>}
+      </For>
+    </ul>
+  );
+}
+
+function Undo(props: RowProps & { readonly event: ActivityEvent }) {
+  return (
+    <Show when={props.event.changes.length > 0}>
+      <Show when={!props.event.isUndone} fallback={<span class="tolvo-canon-badge">Annulée</span>}>
+        <TolvoButton
+          size="small"
+          variant="ghost"
+          aria-label={`Annuler : ${props.event.title}`}
+          disabled={props.takeBack.isBusy()}
+          onClick={() => void props.takeBack.run(props.event)}
+        >
+          Annuler
+        </TolvoButton>
+      </Show>
+    </Show>
+  );
+}
+
+function Refusal(props: RowProps & { readonly event: ActivityEvent }) {
+  return (
+    <Show when={props.takeBack.refusalOf(props.event)}>
+      {(reason) => (
+        <p
+          role="alert"
+          class="tolvo-canon-message"
+          data-slot="activity-refusal"
+          data-tone="critical"
+        >
+          {`Annulation impossible\n${reason()}`}
+        </p>
+      )}
+    </Show>
+  );
+}
