@@ -11,11 +11,13 @@ import { root } from "../scripts/lib/project.mjs";
 import { userFolders } from "../scripts/lib/running.mjs";
 import { type RunningApplication, startApplication } from "./support/application";
 import { press, reach } from "./support/keys";
+import { bringStatement } from "./support/statement";
 
 let home: string;
 let application: RunningApplication;
 let page: Page;
 let books: Client;
+let address: string;
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "tolvo-piece-"));
@@ -26,7 +28,8 @@ beforeAll(async () => {
   page = application.page;
   await page.getByRole("textbox", { name: /Demandez à Tolvo/ }).waitFor();
   const siren = companies[0].siren;
-  books = new Client(await page.evaluate((id) => window.api.startPostgresServer(id), siren));
+  address = await page.evaluate((id) => window.api.startPostgresServer(id), siren);
+  books = new Client(address);
   await books.connect();
 });
 afterAll(async () => {
@@ -102,4 +105,68 @@ test("an invoice read wrongly is corrected, booked, taken back and booked anew b
   await write("Montant HT, ligne 1", "200");
   await approve();
   expect(await balances(id)).toEqual({ 401: -240, 445: 40, 615: 200 });
+});
+
+/** What is left of each third party, and of a statement's account. */
+async function whatIsLeft(statement: string) {
+  const { rows } = await books.query<{ name: string; balance: number }>(
+    `SELECT coalesce(party.name, 'Banque') AS name, sum(debit - credit)::float AS balance
+     FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
+     LEFT JOIN bank_transaction txn ON txn.id = source_txn_id
+     LEFT JOIN third_party party ON party.id = line.third_party_id
+     WHERE account_code ~ '^4[01]1' OR (account_code ~ '^512' AND txn.document_id = $1)
+     GROUP BY 1`,
+    [statement],
+  );
+  return Object.fromEntries(rows.map(({ name, balance }) => [name, balance]));
+}
+
+test("a statement is settled by clicks, and money counts once however often the connection breaks", async () => {
+  const folder = await page.evaluate(
+    (siren) => window.api.getCompanyWorkingDir(siren),
+    companies[0].siren,
+  );
+  const id = await bringStatement(folder, address);
+  await page.evaluate((doc_id) => {
+    window.dispatchEvent(new CustomEvent("tolvo-open-document", { detail: { doc_id } }));
+  }, id);
+  await page.getByRole("heading", { name: /^Relevé bancaire/ }).waitFor();
+  await button(/^Rapprochements :/).click();
+
+  const open = page.getByRole("button", { name: "À rapprocher", exact: true });
+  const dialog = page.getByRole("dialog");
+  const answer = dialog.getByRole("button", { name: "Rapprocher", exact: true });
+  for (let left = 8; left > 0; left--) {
+    await expect.poll(() => open.count()).toBe(left);
+    // Of one change the answer is lost, the next one never arrives.
+    const isMade = left % 2 === 0;
+    await page.route("**/database/mcp-call", async (route) => {
+      const isChange = /RECONCILE_DOC|CREATE_GROUP|MATCH_TXN/.test(
+        route.request().postData() ?? "",
+      );
+      if (!isChange) return route.continue();
+      if (isMade) await route.fetch();
+      await route.abort("connectionreset");
+    });
+    await open.first().click();
+    await dialog
+      .getByRole("button", { name: /^Ajout/ })
+      .first()
+      .waitFor();
+    if (await answer.isDisabled())
+      await dialog.getByRole("button", { name: "Ajouter" }).first().click();
+    await answer.click();
+    if (!isMade) {
+      await page.getByText("La comptabilité ne répond pas").waitFor();
+      await page.unroute("**/database/mcp-call");
+      await answer.click();
+    }
+    await dialog.waitFor({ state: "hidden" });
+    await page.unroute("**/database/mcp-call");
+  }
+  await expect.poll(() => open.count()).toBe(0);
+  expect(await whatIsLeft(id)).toMatchObject({
+    ...{ "Moulins de Kerouzic": 0, "Verrerie du Léguer": 0, "Atelier Tanguy": -400 },
+    ...{ Bakeworks: 0, "Papeterie Roche": 60, "Mairie de Lannion": 0, Banque: -3151 },
+  });
 });

@@ -8,7 +8,7 @@ import { tellFailure } from "./failure";
 /** The notice of the last refusal: it is over once a change is made, or another company shown. */
 let refusal: number | undefined;
 
-function endRefusal() {
+export function endRefusal() {
   if (refusal !== undefined) toaster.dismiss(refusal);
   refusal = undefined;
 }

@@ -51,7 +51,8 @@ export async function installCompany(
   }
 }
 
-function toolsOf(books: Company): CallTool {
+/** The tools of a company whose books are open. */
+export function toolsOf(books: Company): CallTool {
   const byName = new Map<string, Tool>(tools.map((tool) => [tool.name, tool]));
   return (name, args, { actor = "USER" } = {}) => {
     const tool = byName.get(name);

@@ -28,6 +28,8 @@ export interface ReconciliationGroup {
     readonly statement_label: string;
   } | null;
   readonly bank_account: { readonly bank_name: string | null; readonly iban: string | null } | null;
+  /** Of a transfer between own accounts: where the other side stands. */
+  readonly paired_bank: string | null;
   readonly items: readonly ReconciliationItem[];
   readonly metadata: {
     readonly mode?: ReconciliationMode;

@@ -346,6 +346,7 @@ const group = z.object({
       metadata: z.object({ direct_category: text.optional(), paired_txn_id: id.optional() }),
     } satisfies Form<reconciliation.ReconciliationItem>),
   ),
+  paired_bank: orNull(text),
   metadata: z.object({
     mode: z
       .enum([

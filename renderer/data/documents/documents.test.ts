@@ -77,6 +77,19 @@ test("the newest load counts, whichever ends last", async () => {
   expect(shown()).toMatchObject({ error: "Error: HTTP 500: Panne", loading: false });
 });
 
+test("who asked first waits for the answer that counts", async () => {
+  let answer = (_detail: object) => {};
+  const newest = new Promise<object>((resolve) => {
+    answer = resolve;
+  });
+  const { database, shown } = answering(piece(), newest);
+  const older = database.loadDocument("d1").then(() => shown()?.document?.label);
+  void database.loadDocument("d1", { force: true });
+  await vi.advanceTimersByTimeAsync(0);
+  answer(piece({ document: { id: "d1", label: "B" } }));
+  expect(await older).toBe("B");
+});
+
 test("a detail in hand is shown until the answer comes, unless it is another piece's", async () => {
   const { database, shown } = answering();
   database.primeDocument("d1", { document: { id: "d2" } });

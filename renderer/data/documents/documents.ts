@@ -91,8 +91,11 @@ export function createDocuments({ road, company, queries }: Books) {
     const running = underWay.get(docId);
     if (!force && running) return running;
     if (!force && !outdated.has(docId) && rests(stateOf(docId))) return;
-    const load = read(docId).finally(() => {
-      if (underWay.get(docId) === load) underWay.delete(docId);
+    const load: Promise<void> = read(docId).then(() => {
+      const newest = underWay.get(docId);
+      // Whose answer came too late to count waits for the one that does.
+      if (newest !== load) return newest;
+      underWay.delete(docId);
     });
     underWay.set(docId, load);
     return load;

@@ -35,17 +35,18 @@ const sum = (amounts: readonly (number | null)[]) =>
 const amountOver0 = (amount: number, unit = "") =>
   amount > 0 && [formatAmount(amount), unit].filter(Boolean).join(" ");
 
-/** What a closed row says: its open question, else what stands in it, in three lines at most. */
+/** What a closed row says: its open questions, else what stands in it, in three lines at most. */
 export function leafSummary(
   detail: DocumentDetail,
   blockings: readonly Blocking[],
   leaf: LeafId,
 ): readonly string[] {
-  const [open] = blockingsOfLeaf(blockings, leaf);
-  if (open) return [blockingPrimaryDetail(open) ?? blockingDisplayTitle(open)];
-  return summaries[leaf](detail)
-    .filter((line) => typeof line === "string" && line !== "")
-    .slice(0, 3) as string[];
+  const open = blockingsOfLeaf(blockings, leaf);
+  const lines =
+    open.length > 0
+      ? open.map((one) => blockingPrimaryDetail(one) ?? blockingDisplayTitle(one))
+      : summaries[leaf](detail);
+  return lines.filter((line) => typeof line === "string" && line !== "").slice(0, 3) as string[];
 }
 
 const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Line[]>> = {

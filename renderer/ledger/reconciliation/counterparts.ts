@@ -34,7 +34,11 @@ export interface Known {
 export const pieceName = ({ party, number, file, id }: PayablePiece) =>
   [party, number ?? file].filter(Boolean).join(" · ") || id;
 
-export function pieceChoice(piece: PayablePiece, { amount }: Movement): SettlementChoice {
+export function pieceChoice(
+  piece: PayablePiece,
+  { amount }: Movement,
+  isOwn = false,
+): SettlementChoice {
   const moved = Math.abs(amount);
   // What a foreign piece comes to is only known from its payment.
   const takesAll = piece.is_foreign || piece.open === 0;
@@ -44,7 +48,7 @@ export function pieceChoice(piece: PayablePiece, { amount }: Movement): Settleme
     detail: [
       piece.party && (piece.number ?? piece.file),
       piece.date && formatDate(piece.date),
-      piece.open === 0 && "déjà réglée",
+      piece.open === 0 && !isOwn && "déjà réglée",
     ]
       .filter(Boolean)
       .join(" · "),
@@ -93,7 +97,8 @@ export function counterpartKinds(
   const pair = group?.items.find(({ role }) => role === "TXN_TO_TXN")?.metadata.paired_txn_id;
   if (pair) return [{ ...transfer, choices: [{ value: pair, label: "Mouvement lié" }] }];
 
-  const pieces = (known.pieces ?? []).map((piece) => pieceChoice(piece, movement));
+  const own = new Set(group?.items.map(({ doc_id }) => doc_id));
+  const pieces = (known.pieces ?? []).map((one) => pieceChoice(one, movement, own.has(one.id)));
   const stored = (group?.items ?? []).flatMap(({ doc_id, doc_label }) =>
     doc_id && !pieces.some(({ value }) => value === doc_id)
       ? { value: doc_id, label: doc_label ?? doc_id }

@@ -2,7 +2,6 @@ import type { BankTransactionRecord } from "../../../platform/accounting/records
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
-import { tellChange } from "../../forms/tell-change";
 import { listOf } from "../../foundation/values";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
@@ -11,12 +10,14 @@ import { formatAmount } from "../../tables/amount";
 import { counterpartKinds, counterpartLines, type Known } from "./counterparts";
 import { explain } from "./explain";
 import { OPEN_MOVEMENTS_SQL, payablePiecesSql, usualCategorySql } from "./reconciliation-sql";
+import { createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
 import type { SettlementLine } from "./settlement-lines";
 import { suggestionsFor } from "./suggestions";
 
 /** Says what a movement of a statement was for, or says it anew. */
 export function MovementDialog(props: {
+  readonly statementId: string;
   readonly movement: BankTransactionRecord;
   readonly group?: ReconciliationGroup | undefined;
 }) {
@@ -42,10 +43,15 @@ export function MovementDialog(props: {
   const suggestions = () =>
     group || Object.values(known()).includes(undefined) ? [] : suggestionsFor(known(), movement);
 
+  const settle = createSettling({
+    docId: props.statementId,
+    isAbout: ({ txn_id }) => txn_id === movement.id,
+    leave: dialog.close,
+  });
   async function submit(lines: readonly SettlementLine[], typed: string) {
     const usual = `${group ? "Modifié" : "Confirmé"} depuis le relevé bancaire`;
     const told = { movement, group, pieces: pieces.value() ?? [], lines };
-    const answer = await tellChange(database, (books) => explain(books, told, typed || usual));
+    const answer = await settle((books) => explain(books, told, typed || usual));
     if (!answer) return;
     const changed = lines.length > 0 ? "Contreparties mises à jour" : "Rapprochement supprimé";
     showToast({

@@ -4,12 +4,12 @@ import type { ReconciliationGroup } from "../../../platform/accounting/records/r
 import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { formatDate } from "../../forms/document-values";
-import { tellChange } from "../../forms/tell-change";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
 import { documentReconciledAmount } from "../records/presentation";
 import { OPEN_MOVEMENTS_SQL, type OpenMovement, OUTSIDE_BALANCES_SQL } from "./reconciliation-sql";
+import { createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
 import type { SettlementChoice, SettlementKind, SettlementLine } from "./settlement-lines";
 import type { Suggestion } from "./suggestions";
@@ -135,30 +135,10 @@ export function PaymentsForm(props: {
     );
   };
 
-  const payments = () =>
-    JSON.stringify(props.detail.reconciliation_groups.map(({ id, items }) => [id, items]));
-  const known = payments();
-  let isUnsure = false;
-
-  /** Whether the piece has other payments than when the form was opened: then it is out of date. */
-  async function isOutdated() {
-    await database.loadDocument(id, { force: true });
-    const { error } = database.documentDetail(id) ?? {};
-    if (error) throw new Error(String(error));
-    return payments() !== known;
-  }
-  function leave() {
-    showToast({
-      title: "Règlements à vérifier",
-      description: "Ceux de cette pièce ont changé entre-temps : la liste est à jour.",
-    });
-    props.onClose();
-  }
+  const settle = createSettling({ docId: id, isAbout: () => true, leave: props.onClose });
   async function submit(lines: readonly SettlementLine[], typed: string) {
-    // An answer that was lost says nothing of the change: it may have been made.
-    if (isUnsure && (await isOutdated())) return leave();
     const justification = typed || undefined;
-    const answer = await tellChange(database, async ({ callAction }) =>
+    const answer = await settle(async ({ callAction }) =>
       replaced && lines.length === 0
         ? callAction("reconciliation_action", "CANCEL_GROUP", {
             group_id: replaced.id,
@@ -171,11 +151,7 @@ export function PaymentsForm(props: {
             ...(justification && { justification }),
           }),
     );
-    if (!answer) {
-      isUnsure = true;
-      if (await isOutdated()) leave();
-      return;
-    }
+    if (!answer) return;
     const remarks = "to_check" in answer ? answer.to_check : undefined;
     const done = replaced ? "mis à jour" : "créé";
     showToast({

@@ -27,6 +27,7 @@ import {
   restOf,
   type SettlementKind,
   type SettlementLine,
+  saySame,
   totalOf,
   withChosen,
 } from "./settlement-lines";
@@ -59,7 +60,7 @@ export function SettlementForm(props: SettlementFormProps) {
   const rest = () => restOf(props.kinds, lines(), props.expected);
   const chosen = createMemo(() => new Set(lines().map(({ choice }) => choice)));
   const told = () => lines().filter((line) => !isBlank(line));
-  const isChanged = () => !props.isStored || JSON.stringify(told()) !== JSON.stringify(initial);
+  const isChanged = () => !props.isStored || !saySame(told(), initial);
   const canSubmit = () =>
     isChanged() &&
     (props.isStored || told().length > 0) &&

@@ -4,6 +4,7 @@ import {
   newLine,
   restOf,
   type SettlementLine,
+  saySame,
   withChosen,
 } from "./settlement-lines";
 
@@ -33,6 +34,14 @@ test.each<[string, readonly SettlementLine[], number, number]>([
   ["too much is below zero", [line("PIECE", "0,3", "a")], 0.1, -0.2],
 ])("%s", (_, lines, expected, rest) => {
   expect(restOf(kinds, lines, expected)).toBe(rest);
+});
+
+test.each([
+  [[line("PIECE", "1 200,5", "a")], true],
+  [[line("PIECE", "1200,50", "b")], false],
+  [[line("PIECE", "1200,50", "a"), line("FEE", "1")], false],
+])("lines say the same however their amounts are written: %#", (lines, same) => {
+  expect(saySame(lines, [line("PIECE", "1200,50", "a")])).toBe(same);
 });
 
 test("a line is complete once it says what and how much", () => {

@@ -95,6 +95,16 @@ export function newLine(kind: SettlementKind, rest = 0): SettlementLine {
   };
 }
 
+/** Whether lines say the same, however their amounts are written. */
+export const saySame = (lines: readonly SettlementLine[], others: readonly SettlementLine[]) =>
+  lines.length === others.length &&
+  lines.every((line, index) => {
+    const other = others[index];
+    return (
+      line.kind === other?.kind && line.choice === other.choice && centsOf(line) === centsOf(other)
+    );
+  });
+
 /** A line that was added and then not used. */
 export const isBlank = ({ choice, amount }: SettlementLine) => !choice && !amount.trim();
 

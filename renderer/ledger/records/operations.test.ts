@@ -17,6 +17,7 @@ test("only what was changed is written over", () => {
 
   const change = (more: object) => writtenOperation({ ...second, ...more });
   expect(change({ label: "CB GARE" })).toEqual({ ...paid, libelle: "CB GARE", label: "CB GARE" });
+  expect(writtenOperation({ ...second, amount: "-62,4" })).toBe(paid);
   const date = "2026-11-03";
   expect(change({ date })).toEqual({ ...paid, date_operation: date, date_valeur: date });
   expect(change({ amount: "5,5" })).toEqual({ ...paid, montant: 5.5, sens: "CREDIT" });

@@ -86,12 +86,13 @@ export function writtenOperation(row: EditedOperation): StatementOperation {
   const before = row.stored && editedOperation(row.stored);
   const alike = (keys: readonly string[], value: string) =>
     Object.fromEntries(keys.filter((key) => key in stored).map((key) => [key, value]));
-  const amount = parseTypedAmount(row.amount) ?? 0;
+  const typed = parseTypedAmount(row.amount);
+  const amount = typed ?? 0;
   const changes = {
     ...(!before && { type: isBalance ? "SOLDE" : "MOUVEMENT", poste }),
     ...(date !== before?.date && { date_operation: date, ...alike(dateKeys, date) }),
     ...(label !== before?.label && { libelle: label, ...alike(labelKeys, label) }),
-    ...(row.amount !== before?.amount && {
+    ...(typed !== parseTypedAmount(before?.amount ?? "") && {
       montant: Math.abs(amount),
       sens: amount < 0 ? "DEBIT" : "CREDIT",
     }),

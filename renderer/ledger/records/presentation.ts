@@ -80,17 +80,15 @@ export interface ReconciliationPresentation {
 
 export const shortId = (id: string) => (id.length > 14 ? `${id.slice(0, 8)}…${id.slice(-4)}` : id);
 
-type Shown = Pick<ReconciliationGroup, "source_kind" | "metadata">;
+type Shown = Pick<ReconciliationGroup, "source_kind" | "metadata" | "paired_bank">;
 
 /** How money was settled that needed no piece. */
 export function directReconciliationValue(group: Shown): ReconciliationPresentation {
   const { metadata } = group;
   const category = metadata.direct_category;
   switch (modeOf(group)) {
-    case "TXN_TO_TXN": {
-      const detail = metadata.paired_txn_id ? shortId(metadata.paired_txn_id) : "Transaction liée";
-      return { label: "TX à TX", detail, tone: "info" };
-    }
+    case "TXN_TO_TXN":
+      return { label: "Virement", detail: group.paired_bank ?? "autre compte", tone: "info" };
     case "SETTLEMENT_455": {
       const type = metadata.settlement_type ?? category;
       const detail = type ? formatDirectCategoryLabel(type) : "Règlement 455";

@@ -30,10 +30,7 @@ test.each<[Partial<ReconciliationGroup>, string]>([
   [{ source_kind: "CASH", metadata: { lost_document: true } }, "Caisse · Paiement 530"],
   [{ source_kind: "CCA" }, "CCA · Paiement 455"],
   [{ metadata: { mode: "SETTLEMENT_455", direct_category: "urssaf" } }, "CCA · URSSAF"],
-  [
-    { metadata: { mode: "TXN_TO_TXN", paired_txn_id: "0123456789abcdef" } },
-    "TX à TX · 01234567…cdef",
-  ],
+  [{ metadata: { mode: "TXN_TO_TXN" }, paired_bank: "Livret" }, "Virement · Livret"],
   [{ metadata: { lost_document: true } }, "Pièce perdue"],
   [{ metadata: { direct_category: "frais_de_port" } }, "Direct · Frais De Port"],
 ])("%o is told as %s", (more, text) => {

@@ -2,7 +2,7 @@ import { createSignal, Show } from "solid-js";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
 import { useDatabase } from "../../data/context";
 import { createTask } from "../../forms/task";
-import { tellChange } from "../../forms/tell-change";
+import { endRefusal, tellChange } from "../../forms/tell-change";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
@@ -18,34 +18,36 @@ export function PassPhaseDialog(props: { readonly movements: readonly BankTransa
   const dialog = useDialog();
   const task = createTask();
   const [reason, setReason] = createSignal("");
-  const outflows = props.movements.filter(({ amount }) => amount < 0);
-  const inflows = props.movements.filter(({ amount }) => amount > 0);
+  const outflows = () => props.movements.filter(({ amount }) => amount < 0);
+  const inflows = () => props.movements.filter(({ amount }) => amount > 0);
 
-  /** What was left for later before is passed over: a second attempt does the rest. */
+  /** What was left for later is open no more: a second attempt does the rest. */
   const pass = () =>
     task.start(async () => {
       const told = { reason: reason().trim() || "Phase passée depuis le relevé bancaire" };
       const isWaiting =
-        outflows.length === 0 ||
+        outflows().length === 0 ||
         (await tellChange(database, ({ callAction }) =>
           callAction("bank_action", "RESOLVE_SUPPORTING_DOCUMENTS", {
-            items: outflows.map(({ id }) => ({
+            items: outflows().map(({ id }) => ({
               ...{ txn_id: id, resolution_action: "POST_TO_471" as const },
               ...told,
             })),
           }),
         ));
       const isLeft =
-        inflows.length === 0 ||
+        inflows().length === 0 ||
         (await tellChange(database, ({ callAction }) =>
           callAction("bank_action", "RESOLVE_UNRECONCILED_INFLOWS", {
-            items: inflows.map(({ id }) => ({
+            items: inflows().map(({ id }) => ({
               ...{ txn_id: id, resolution_action: "MARK_PENDING" as const },
               ...told,
             })),
           }),
         ));
-      if (!isWaiting || !isLeft) return;
+      // An answer that was lost may have done its part.
+      if ((!isWaiting || !isLeft) && props.movements.length > 0) return;
+      endRefusal();
       showToast({ variant: "success", title: "Rapprochement passé" });
       dialog.close();
     });
@@ -64,15 +66,15 @@ export function PassPhaseDialog(props: { readonly movements: readonly BankTransa
         }}
       >
         <TolvoDialogBody class="settlement-form">
-          <Show when={outflows.length > 0}>
+          <Show when={outflows().length > 0}>
             <p>
-              {many(outflows.length, "sortie", "sorties")} sans pièce vers attente 471, sans
+              {many(outflows().length, "sortie", "sorties")} sans pièce vers attente 471, sans
               récupération de TVA à ce stade.
             </p>
           </Show>
-          <Show when={inflows.length > 0}>
+          <Show when={inflows().length > 0}>
             <p>
-              {many(inflows.length, "entrée mise", "entrées mises")} en attente de revue. Les
+              {many(inflows().length, "entrée mise", "entrées mises")} en attente de revue. Les
               encaissements restent à justifier avant la clôture.
             </p>
           </Show>

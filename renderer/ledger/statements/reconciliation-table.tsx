@@ -56,7 +56,9 @@ export function ReconciliationTable(props: {
   };
   type Row = ReturnType<typeof rows>[number];
   const openMovement = ({ movement, group }: Row) =>
-    dialog.show(() => <MovementDialog movement={movement} group={group} />);
+    dialog.show(() => (
+      <MovementDialog statementId={props.detail.document.id} movement={movement} group={group} />
+    ));
   const open = () => statementOpenTransactions(movements(), groups(), linked());
   const progress = () => statementReconciliationProgress(movements(), groups());
   return (
@@ -84,10 +86,7 @@ export function ReconciliationTable(props: {
           <Show when={props.isEditable && open().length > 0}>
             <TolvoButton
               size="small"
-              onClick={() => {
-                const left = open();
-                dialog.show(() => <PassPhaseDialog movements={left} />);
-              }}
+              onClick={() => dialog.show(() => <PassPhaseDialog movements={open()} />)}
             >
               <OutlineIcon name="clock" />
               Passer la phase
