@@ -48,6 +48,13 @@ test.each([
     plan(3, 3),
     "Période encore en cours",
   ],
+  [
+    "instalment of a running period",
+    rows("to_prepare", "later"),
+    { ...barred, isPartial: true },
+    plan(3, 3),
+    "1 point déclaratif à finaliser",
+  ],
   // Its returns can be made up for.
   [
     "late return of a closed year",

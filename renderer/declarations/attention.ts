@@ -28,7 +28,10 @@ export function attentionFor(
   plan: ActionPlan | null,
 ): Attention | undefined {
   const { isPartial, declarable, closable, message, phase, periodState } = status;
-  const pending = rows.filter(({ standing }) => !isDone(standing)).length;
+  // Of a running period only what is due already, such as an instalment.
+  const pending = rows.filter(
+    ({ standing }) => !isDone(standing) && !(isPartial && standing === "later"),
+  ).length;
   const isClosed = periodState === "closed";
   const isBarred = !declarable && !isClosed;
   const { hard = 0, total_issues = 0 } = plan?.diagnostics_summary ?? {};
@@ -36,7 +39,7 @@ export function attentionFor(
   const total = Math.max(total_issues, blocking);
 
   if (phase === "managed_externally") return undefined;
-  if (isBarred && isPartial) {
+  if (isBarred && isPartial && pending === 0) {
     return {
       tone: "neutral",
       title: "Période encore en cours",
@@ -44,7 +47,7 @@ export function attentionFor(
       leadsToPlan: true,
     };
   }
-  if (isBarred) {
+  if (isBarred && !isPartial) {
     if (pending === 0 && rows.some(({ standing }) => standing === "filed")) return undefined;
     if (blocking > 0) {
       return {

@@ -50,6 +50,16 @@ export function createDeclarationDesk(database: Database) {
         const question = formalityQuestion(code) ?? "";
         return database.skipBlocking("period", periodId, question, reason, periodId);
       }
+      case "kept_elsewhere":
+        return database.runMutation({
+          key: ["period", periodId, "kept-elsewhere"],
+          invalidate: [["workflow", periodId], ["work-contexts"]],
+          run: () =>
+            database.callAction("period_action", "SET_MANAGED_EXTERNALLY", {
+              period_id: periodId,
+              value: true,
+            }),
+        });
       default:
         return database.declarationPrepare(periodId, code, step === "correct");
     }

@@ -46,6 +46,14 @@ const service = "declaration.service_backed";
 
 test.each([
   ["time hasn't come", {}, null, null, "En attente", []],
+  [
+    "is late and in no plan",
+    { due_date: "2026-05-05" },
+    null,
+    null,
+    "À préparer",
+    ["Préparer", "Géré hors Tolvo"],
+  ],
   // Also when books aren't complete, or the year is closed: the refusal says what is missing.
   [
     "can be prepared",

@@ -29,6 +29,8 @@ export type Standing =
   | "to_choose"
   /** A formality that needs the tax returns. */
   | "after_returns"
+  /** Late, and the plan doesn't ask for it: its year may have been kept elsewhere. */
+  | "unplanned"
   /** Its time hasn't come. */
   | "later";
 
@@ -78,17 +80,17 @@ export function declarationRows(
     .map(([key, draft]): DeclarationRow => {
       const ofPeriod = actions.filter((one) => getWorkflowActionPeriodId(one) === draft.periodId);
       const action = ofPeriod.find((one) => getWorkflowActionFormCode(one) === draft.code);
-      const standing = standingOf(draft, action, ofPeriod);
-      const before = actions.filter(({ id }) => action?.blocked_by.includes(id));
       const dueDate = draft.obligation?.due_date ?? null;
-      const isLate = !isDone(standing) && dueDate !== null && dueDate < today;
+      const isOverdue = dueDate !== null && dueDate < today;
+      const standing = standingOf(draft, action, ofPeriod, isOverdue);
+      const before = actions.filter(({ id }) => action?.blocked_by.includes(id));
       return {
         ...draft,
         key,
         label: getFiscalFormShortLabel(draft.code),
         dueDate,
         standing,
-        isLate,
+        isLate: isOverdue && !isDone(standing),
         obstacles:
           before.length > 0 ? before.flatMap(collectWorkflowActionIssueExamples) : undefined,
       };
@@ -109,6 +111,7 @@ function standingOf(
   { code, obligation, declaration }: Draft,
   action: WorkflowAction | undefined,
   ofPeriod: readonly WorkflowAction[],
+  isOverdue: boolean,
 ): Standing {
   if (obligation?.declaration_status === "not_due" || obligation?.status === "EXEMPT") {
     return "not_due";
@@ -118,7 +121,8 @@ function standingOf(
   if (declaration || obligation?.status === "FILED") return "filed";
   if (!action) {
     const isAsked = ofPeriod.some(({ family }) => family === "declaration.special_cases");
-    return isAsked && isDeclarationFormGroup(code) ? "to_choose" : "later";
+    if (isAsked && isDeclarationFormGroup(code)) return "to_choose";
+    return isOverdue ? "unplanned" : "later";
   }
   // A return whose books aren't complete is offered too: the refusal says what is missing.
   return isFormality(code) && action.blocked_by.length > 0 ? "after_returns" : "to_prepare";

@@ -11,7 +11,9 @@ export type Step =
   /** Nothing is to be paid or sent: it is only noted. */
   | "file_away"
   /** A formality that was done elsewhere. */
-  | "tell_filed";
+  | "tell_filed"
+  /** Nothing of its whole period is expected here. */
+  | "kept_elsewhere";
 
 /** The steps that a row allows, the usual one first. */
 export function stepsFor({ code, standing, declaration }: DeclarationRow): readonly Step[] {
@@ -20,6 +22,8 @@ export function stepsFor({ code, standing, declaration }: DeclarationRow): reado
       return ["choose"];
     case "to_prepare":
       return isFormality(code) ? ["prepare", "tell_filed"] : ["prepare"];
+    case "unplanned":
+      return ["prepare", "kept_elsewhere"];
     case "to_revise":
       return [declaration?.submitted_at ? "correct" : "prepare_again"];
     case "to_file":
@@ -39,6 +43,7 @@ const labels: Readonly<Record<Step, string>> = {
   submit: "Déposer",
   file_away: "Classer",
   tell_filed: "J'ai déposé",
+  kept_elsewhere: "Géré hors Tolvo",
 };
 
 export function stepLabel(step: Step, code: string): string {
@@ -55,4 +60,5 @@ export const stepDone: Readonly<Record<Step, string>> = {
   submit: "Déclaration déposée",
   file_away: "Déclaration classée",
   tell_filed: "Dépôt enregistré",
+  kept_elsewhere: "Période gérée hors Tolvo",
 };

@@ -25,6 +25,8 @@ test("the simplified regime pays its VAT in two parts, one after the other", asy
   const first = await obligation();
   expect(first).toMatchObject({ day: "07-21", status: "LATE" });
   const params = { period_id: first?.period_id, form_code: "3514" };
+  // A running year always has something that waits.
+  await desk.invoice();
   const payable = async () =>
     (
       await desk.books.rows<{ payable: number }>(

@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import type { Day } from "../records/days";
+import { isInstalment } from "../records/declarations";
 import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
 import type { ReturnFacts } from "./remarks";
@@ -77,7 +78,7 @@ export async function loadFacts(
       unplaced_accounts:
         form_type === "LIASSE" ? await unplacedAccounts(tx, period_id, members) : [],
     },
-    entryCount: code === "2571" || form_type === "FORMALITE" ? 0 : entry_count,
+    entryCount: isInstalment(code) || form_type === "FORMALITE" ? 0 : entry_count,
   };
 }
 

@@ -12,7 +12,7 @@ import { formalitySections } from "./formalities";
 import { loadFacts } from "./load-facts";
 import { printForm } from "./printed-form";
 import { remarksOn } from "./remarks";
-import { summarize } from "./return";
+import { type ReturnSummary, summarize } from "./return";
 
 /** Computes a form as the books stand, and writes its PDF. */
 export async function prepare(
@@ -56,7 +56,10 @@ export async function prepare(
     call,
     {
       ...document,
-      parts: [[...first.slice(0, 1), ...notices(filing, remarks), ...first.slice(1)], ...others],
+      parts: [
+        [...first.slice(0, 1), ...notices(filing, remarks, summary), ...first.slice(1)],
+        ...others,
+      ],
     },
     `${filing.code} ${filing.period_label}`,
     isFiled ? null : (newest?.source_file_id ?? null),
@@ -173,13 +176,18 @@ const places: Readonly<Record<string, string>> = {
   REVENU_DIRIGEANT: "votre espace particulier",
 };
 
-function notices({ code }: Filing, remarks: readonly string[]): Section[] {
+function notices(
+  { code, form_type }: Filing,
+  remarks: readonly string[],
+  { lineCount }: Pick<ReturnSummary, "lineCount">,
+): Section[] {
   const place = places[code] ?? "votre espace professionnel";
+  const isNil = lineCount === 0 && form_type !== "FORMALITE";
+  const text = isNil
+    ? `Aucun montant à reporter\u00a0: déposez cette déclaration à néant sur ${place}, puis notez ici le dépôt.`
+    : `Document préparatoire\u00a0: reportez ces montants sur ${place}, puis notez ici le dépôt. Les lignes vides ne sont pas imprimées.`;
   return [
-    {
-      kind: "paragraph",
-      text: `Document préparatoire\u00a0: reportez ces montants sur ${place}, puis notez ici le dépôt. Les lignes vides ne sont pas imprimées.`,
-    },
+    { kind: "paragraph", text },
     ...remarks.map((text) => ({ kind: "paragraph", tone: "notice", text }) as const),
   ];
 }

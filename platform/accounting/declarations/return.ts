@@ -10,7 +10,7 @@ export type Payload = Readonly<
   >
 >;
 
-interface ReturnSummary {
+export interface ReturnSummary {
   readonly payload: Payload;
   readonly lineCount: number;
   /** Above 0 to pay, below 0 to receive; none for a return without payment. */

@@ -1,5 +1,6 @@
 import type { BlockingCode } from "../records/blockings";
 import { type Day, formatDay } from "../records/days";
+import { isInstalment } from "../records/declarations";
 import { formatAmount, toCents } from "../records/money";
 import type { PeriodType } from "../records/periods";
 
@@ -35,12 +36,12 @@ export function neededFor(type: PeriodType): Completeness {
   return type === "IS_ACOMPTE" ? "nothing" : "everything";
 }
 
-/** For one form to be prepared: formalities stand alone. */
+/** For one form to be prepared: formalities stand alone, and instalments follow from the last year. */
 export function neededForForm(form: {
   readonly code: string;
   readonly form_type: string;
 }): Completeness {
-  if (form.code === "2571" || form.form_type === "FORMALITE") return "nothing";
+  if (isInstalment(form.code) || form.form_type === "FORMALITE") return "nothing";
   return form.form_type === "TVA" ? "vat" : "everything";
 }
 

@@ -71,3 +71,6 @@ export const isFormality = (formCode: string) => formalityQuestion(formCode) !==
 /** The formality that answers a question. */
 export const formalityForm = (question: string): string | undefined =>
   Object.keys(FORMALITY_QUESTIONS).find((form) => FORMALITY_QUESTIONS[form] === question);
+
+/** A tax on account: it follows from the last year's return, not from the books. */
+export const isInstalment = (formCode: string) => formCode === "2571" || formCode === "3514";

@@ -1,13 +1,14 @@
 import { isMissingFrom, neededForForm, restsOnBalances } from "../periods/missing-work";
 import { isSettled, type ObligationState } from "../periods/status";
 import { addDays } from "../records/days";
+import { isInstalment } from "../records/declarations";
 import { holds } from "../records/exercise";
 import { formTarget } from "../records/fiscal-forms";
 import type { WorkflowFamily } from "../records/workflow-actions";
 import { adjustsResult } from "./closing-actions";
 import type { Draft } from "./draft";
 import type { Form, PeriodWork, WorkFacts } from "./facts";
-import { declarationStatus, isInstalment, newestDeclaration } from "./filings";
+import { declarationStatus, newestDeclaration } from "./filings";
 
 /** Formalities beside the tax returns, with what each is for. */
 const formalities: Readonly<

@@ -1,9 +1,10 @@
 import type { PeriodRecord } from "../periods/load";
 import { isSettled, type ObligationState } from "../periods/status";
-import type {
-  FiscalDeclarationRow,
-  FiscalObligationRow,
-  ObligationDeclarationStatus,
+import {
+  type FiscalDeclarationRow,
+  type FiscalObligationRow,
+  isInstalment,
+  type ObligationDeclarationStatus,
 } from "../records/declarations";
 import type { WorkFacts } from "./facts";
 
@@ -17,10 +18,6 @@ export function newestDeclaration(
     ({ period_id, form_code, state }) =>
       period_id === periodId && form_code === formCode && state !== "ARCHIVED",
   );
-}
-
-export function isInstalment(formCode: string): boolean {
-  return formCode === "2571" || formCode === "3514";
 }
 
 /** None while a return has to be corrected: its own state tells that. */
