@@ -19,8 +19,22 @@ const question = {
   options: [{ label: "À la vente" }, { label: "Au laboratoire" }],
 };
 
+/** Goes by the view that comes closest, as its instructions tell, and mends what is refused. */
+function writeView([known, refusal, written]: readonly string[]) {
+  if (written) return `Voici vos marges : ${JSON.parse(written).relative_path}`;
+  if (!known) return [{ tool: "read", input: { filePath: "views/rentabilite-marge.mdx" } }];
+  const text = known.replace(/^\d+\t/gm, "");
+  const [source = ""] = /<Source[\s\S]*?<\/Source>/.exec(text) ?? [];
+  const tags = refusal?.includes("<Chiffre> n’existe pas")
+    ? source
+    : source.replace("<Metric", "<Chiffre");
+  const content = `---\ntitle: Nos marges\ntype: view\n---\n\n${tags}\n`;
+  return [{ tool: "view_write", input: { path: "views/nos-marges.mdx", content } }];
+}
+
 /** Looks around with permission, asks what it can't know, and says what it was told. */
 function answer({ prompt, results }: ModelQuestion) {
+  if (prompt.includes("vue de nos marges")) return writeView(results);
   if (prompt.includes("Compte tout")) return new Promise<never>(() => {});
   if (prompt.includes("Qui sommes-nous")) {
     const sql = "SELECT name FROM company";
@@ -112,6 +126,16 @@ test("files, a permission, a question, a stop, and a message taken back and rest
   await expect.poll(() => prompt().innerText()).toBe("");
   await expect.poll(() => prompt().evaluate((it) => it === document.activeElement)).toBe(true);
   await page.getByText("Interrompu").waitFor();
+});
+
+test("a view that one asks for is written, and opens with its figures", async () => {
+  await prompt().click();
+  await page.keyboard.type("Fais une vue de nos marges");
+  await page.keyboard.press("Enter");
+  await page.getByText("Voici vos marges : views/nos-marges.mdx").waitFor();
+  await page.getByRole("heading", { name: "Nos marges" }).waitFor();
+  const sales = page.locator("[data-slot=mdx-metric]", { hasText: "Ventes" });
+  await expect.poll(() => sales.innerText()).toMatch(/\d\s€/);
 });
 
 test("work on the books waits while another company is open, and goes on when the user returns", async () => {
