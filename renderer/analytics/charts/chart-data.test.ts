@@ -8,7 +8,7 @@ const source = {
     [null, "7.5", null],
   ],
 };
-const labels = ["2026-01", ""];
+const labels = ["01/2026", ""];
 const ca = { label: "ca", data: [100, 7.5], chartType: undefined };
 
 test.each<[string, ChartAttributes, object]>([

@@ -1,4 +1,5 @@
 import { isRecord, listOf, textOf } from "../../foundation/values";
+import { formatDayOrMonth } from "../../tables/date-field/days";
 import type { CellValue, SourceRow } from "../sources/contexts";
 
 /** What a chart is written with. */
@@ -72,7 +73,7 @@ export function chartFigures(attributes: ChartAttributes, source: Rows | undefin
     );
   const [only] = series;
   return {
-    labels: rows.map((_, index) => String(categories[index] ?? "")),
+    labels: rows.map((_, index) => formatDayOrMonth(String(categories[index] ?? ""))),
     series: only && series.length === 1 && label ? [{ ...only, label }] : series,
   };
 }

@@ -1,4 +1,5 @@
 import { createMemo, For } from "solid-js";
+import { formatDayOrMonth } from "../../tables/date-field/days";
 import { useSource } from "../sources/contexts";
 import { formatMetricValue } from "../sources/figures";
 import { SourceContent } from "../sources/source-content";
@@ -19,7 +20,7 @@ const labels: ReadonlyMap<string, string> = new Map(
   }),
 );
 
-const keyText = (key: string) => key.trim() || "Non renseigné";
+const keyText = (key: string) => formatDayOrMonth(key.trim()) || "Non renseigné";
 
 /** Sums of a source's rows by two of its columns. */
 export function MdxPivotTable(props: {

@@ -47,7 +47,7 @@ test("figures stay on show while the books change, and follow the period that is
     rows: () => answers.shift() ?? [],
   });
   await expect.element(text(/^10.€$/)).toBeVisible();
-  await expect.element(page.getByText("Mars 2026 · 2026-03-01 → 2026-03-31")).toBeVisible();
+  await expect.element(page.getByText("Mars 2026 · 01/03/2026 → 31/03/2026")).toBeVisible();
   change();
   await expect.poll(() => asked.length).toBe(2);
   await expect.element(text(/^10.€$/)).toBeVisible();

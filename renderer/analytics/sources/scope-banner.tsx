@@ -1,6 +1,7 @@
 import { createMemo, createUniqueId, onCleanup, Show } from "solid-js";
 import { announce } from "../../foundation/window-events";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { formatDisplay } from "../../tables/date-field/days";
 import { type MdxScopeInfo, useOptionalSourceScope } from "./contexts";
 import { mdxSourceScopeKey } from "./scope-registry";
 import "./scope-banner.css";
@@ -51,7 +52,7 @@ export function ScopeBanner(props: {
 const textOf = ({ label, dateFrom, dateTo, fallbackFromLabel }: MdxScopeInfo) =>
   [
     label,
-    dateFrom && dateTo && `${dateFrom} → ${dateTo}`,
+    dateFrom && dateTo && `${formatDisplay(dateFrom)} → ${formatDisplay(dateTo)}`,
     fallbackFromLabel && `fallback depuis ${fallbackFromLabel}`,
   ]
     .filter(Boolean)

@@ -47,6 +47,10 @@ export function formatDisplay(text: string): string {
   return read ? `${digits(read.day, 2)}/${digits(read.month, 2)}/${read.year}` : text;
 }
 
+/** Months too, where no number of a piece may look like one: "2026-11" is 11/2026. */
+export const formatDayOrMonth = (text: string): string =>
+  formatDisplay(text).replace(/^(\d{4})-(0[1-9]|1[0-2])$/, "$2/$1");
+
 export function todayIso(): string {
   const now = new Date();
   return isoOf({ year: now.getFullYear(), month: now.getMonth() + 1, day: now.getDate() });
