@@ -1,6 +1,6 @@
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
-import type { OpenBooks } from "../../data/open-books";
+import type { ToolCalls } from "../../data/calls/tool-calls";
 import { parseTypedAmount } from "../../tables/amount";
 import { counterpartItems } from "./counterparts";
 import type { PayablePiece } from "./reconciliation-sql";
@@ -16,7 +16,7 @@ interface Explanation {
 
 /** Tells the books what a movement was for, in one change. */
 export async function explain(
-  { callAction }: Pick<OpenBooks, "callAction">,
+  { callAction }: Pick<ToolCalls, "callAction">,
   { movement, group, pieces, lines }: Explanation,
   justification: string,
 ) {

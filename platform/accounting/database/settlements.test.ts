@@ -1,10 +1,17 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../../../platform/accounting/testing/bookkeeper";
-import type { OpenBooks } from "../../data/open-books";
-import { counterpartKinds } from "./counterparts";
-import { explain } from "./explain";
-import { type PayablePiece, payablePiecesSql } from "./reconciliation-sql";
-import { newLine, restOf, withChosen } from "./settlement-lines";
+import type { ToolCalls } from "../../../renderer/data/calls/tool-calls";
+import { counterpartKinds } from "../../../renderer/ledger/reconciliation/counterparts";
+import { explain } from "../../../renderer/ledger/reconciliation/explain";
+import {
+  type PayablePiece,
+  payablePiecesSql,
+} from "../../../renderer/ledger/reconciliation/reconciliation-sql";
+import {
+  newLine,
+  restOf,
+  withChosen,
+} from "../../../renderer/ledger/reconciliation/settlement-lines";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -22,7 +29,7 @@ async function choose(txn_id: string, amount: number, chosen: readonly string[])
     if (!kinds[0] || !choice) throw new Error("The piece isn't offered");
     return withChosen(newLine(kinds[0]), choice, 0);
   });
-  const callAction = desk.call as unknown as OpenBooks["callAction"];
+  const callAction = desk.call as unknown as ToolCalls["callAction"];
   const answer = await explain({ callAction }, { movement, pieces, lines }, "Essai");
   return { answer, rest: restOf(kinds, lines, Math.abs(amount)) };
 }
