@@ -23,6 +23,7 @@ import type { PlanDesk } from "./plan-desk";
 import { PlanRow } from "./plan-row";
 
 interface ActionGroupRowProps {
+  readonly name: string;
   readonly group: WorkflowActionGroup;
   readonly desk: PlanDesk;
   readonly place: ListPlace;
@@ -82,7 +83,7 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
 
   return (
     <PlanRow
-      id={`group:${props.group.id}`}
+      names={[props.name]}
       desk={props.desk}
       actions={actions()}
       family={props.group.family ?? actions()[0]?.family ?? ""}

@@ -19,7 +19,7 @@ import type { PlanDesk } from "./plan-desk";
 interface TolvoWorkflowActionListProps {
   readonly actions: readonly WorkflowAction[];
   readonly desk: PlanDesk;
-  readonly place?: ListPlace;
+  readonly place: ListPlace;
   /** Shows the same work of several periods as one. */
   readonly acrossPeriods?: boolean;
 }
@@ -55,16 +55,30 @@ export function TolvoWorkflowActionList(props: TolvoWorkflowActionListProps) {
   const groups = createMemo(() =>
     arrangeActions(props.actions, props.desk.periods(), props.acrossPeriods ?? false),
   );
-  const place = () => props.place ?? {};
+  const nameOf = (group: { id: string }) => `${props.place.name} ${group.id}`;
   return (
     <ul class="plan-list">
       <Key each={groups()} by="id">
         {(group) => (
           <Show
             when={group().actions.length === 1 ? group().actions[0] : undefined}
-            fallback={<ActionGroupRow group={group()} desk={props.desk} place={place()} />}
+            fallback={
+              <ActionGroupRow
+                name={nameOf(group())}
+                group={group()}
+                desk={props.desk}
+                place={props.place}
+              />
+            }
           >
-            {(action) => <ActionRow action={action()} desk={props.desk} place={place()} />}
+            {(action) => (
+              <ActionRow
+                groupName={nameOf(group())}
+                action={action()}
+                desk={props.desk}
+                place={props.place}
+              />
+            )}
           </Show>
         )}
       </Key>

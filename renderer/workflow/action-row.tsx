@@ -21,6 +21,7 @@ import { wayOf } from "./ways";
 
 /** What the place of a list says already. */
 export interface ListPlace {
+  readonly name: string;
   readonly hidePeriod?: boolean;
   readonly hideDeadline?: boolean;
   /** What to do first. A line below the list says what can be done after. */
@@ -31,6 +32,8 @@ interface ActionRowProps {
   readonly action: WorkflowAction;
   readonly desk: PlanDesk;
   readonly place: ListPlace;
+  /** Of the group that it is all of. */
+  readonly groupName?: string;
   /** In a group, what tells the action from the others. */
   readonly title?: string | undefined;
 }
@@ -70,7 +73,7 @@ export function ActionRow(props: ActionRowProps) {
   };
   return (
     <PlanRow
-      id={props.action.id}
+      names={[props.action.id, ...(props.groupName ? [props.groupName] : [])]}
       desk={props.desk}
       actions={[props.action]}
       family={props.action.family}

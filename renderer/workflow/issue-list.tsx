@@ -15,8 +15,11 @@ function openerOf(example: WorkflowIssueExample): (() => void) | undefined {
   const id = (isMovement ? subject.statement_id : entityId)?.trim();
   if (!id) return undefined;
   switch (entityType) {
-    case "document":
-      return () => announce("tolvo-open-document", { doc_id: id });
+    case "document": {
+      const isEntry = example.code === "accounting_validation_pending";
+      const section = isMovement ? "reconciliation" : isEntry && "comptabilisation";
+      return () => announce("tolvo-open-document", { doc_id: id, ...(section && { section }) });
+    }
     case "period":
       return () => announce("tolvo-select-workflow-period", { periodId: id });
     case "bank_account":

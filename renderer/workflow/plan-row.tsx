@@ -9,8 +9,8 @@ import { isAbout, type PlanDesk } from "./plan-desk";
 import "./plan-row.css";
 
 interface PlanRowProps extends ParentProps {
-  /** Names the row among all that can be open. */
-  readonly id: string;
+  /** What it goes by among all that can be open. */
+  readonly names: readonly [string, ...string[]];
   readonly desk: PlanDesk;
   readonly actions: readonly WorkflowAction[];
   readonly family: string;
@@ -70,14 +70,14 @@ export function PlanRow(props: PlanRowProps) {
               <button
                 type="button"
                 class="plan-row-open"
-                aria-expanded={isRowOpen(props.id)}
+                aria-expanded={isRowOpen(...props.names)}
                 aria-controls={bodyId}
                 title={
                   props.waitsFor.length > 0
                     ? ["En attente de :", ...props.waitsFor.map((title) => `- ${title}`)].join("\n")
                     : undefined
                 }
-                onClick={() => toggleRow(props.id)}
+                onClick={() => toggleRow(...props.names)}
               >
                 {props.title}
               </button>
@@ -107,11 +107,11 @@ export function PlanRow(props: PlanRowProps) {
           <DeadlineTag day={props.dueDate} />
           <OutlineIcon
             class="plan-row-chevron"
-            name={isRowOpen(props.id) ? "chevron-down" : "chevron-right"}
+            name={isRowOpen(...props.names) ? "chevron-down" : "chevron-right"}
             size={14}
           />
         </div>
-        <Show when={isRowOpen(props.id)}>
+        <Show when={isRowOpen(...props.names)}>
           <div id={bodyId} class="plan-row-body">
             {props.children}
           </div>

@@ -18,6 +18,9 @@ const entries = ofPeriod("P1", {
   ...{ id: "entries", subject_key: "entries", title: "Valider les écritures" },
   ...{ summary: "3 écritures attendent.", execution: ask },
 });
+const piece = (id: string, title: string) =>
+  ofPeriod("P1", { id, subject_key: id, family: "document.validate", title, summary: `${title}.` });
+const read = piece("read", "Faire lire les pièces");
 const done = (id: string, minute: number, ...pieces: string[]) => ({
   correlation_id: id,
   business_action: "document_action",
@@ -30,7 +33,7 @@ const done = (id: string, minute: number, ...pieces: string[]) => ({
 test("what is open stays so, in its place, while the agent works on the plan", async () => {
   let history = [done("first", 10, "a.pdf", "b.pdf")];
   const [plan, setPlan] = createSignal<ActionPlan | null>(
-    actionPlan({ quick_actions: [bank, entries] }),
+    actionPlan({ quick_actions: [bank, entries, read, piece("complete", "Compléter")] }),
   );
   const onPromptAgent = vi.fn();
   const directory = "/books/552100554";
@@ -70,15 +73,19 @@ test("what is open stays so, in its place, while the agent works on the plan", a
   await page.getByRole("button", { name: "Afficher les détails" }).click();
   await expect.element(page.getByRole("button", { name: "b.pdf" })).toBeVisible();
 
+  await page.getByRole("button", { name: "Pièces à traiter", exact: true }).click();
+
   history = [done("second", 12, "c.pdf"), ...history];
   announce("tolvo-db-changed", {});
-  setPlan(actionPlan({ quick_actions: [{ ...entries, summary: "2 écritures attendent." }] }));
+  setPlan(actionPlan({ quick_actions: [{ ...entries, summary: "2 écritures attendent." }, read] }));
   await expect.element(page.getByText("2 écritures attendent.")).toBeVisible();
   await expect.element(page.getByText("Importer le relevé")).not.toBeInTheDocument();
   await expect.element(page.getByText("Action second")).toBeVisible();
   await expect.element(page.getByRole("button", { name: "b.pdf" })).toBeVisible();
   expect(row.element()).toBe(element);
+  // All that is left of the pieces.
+  await expect.element(page.getByText("Faire lire les pièces.")).toBeVisible();
 
-  await page.getByRole("button", { name: "Demander à l'agent", exact: true }).click();
+  await page.getByRole("button", { name: "Demander à l'agent", exact: true }).last().click();
   expect(onPromptAgent).toHaveBeenCalledWith("Aidez-moi", "P1");
 });

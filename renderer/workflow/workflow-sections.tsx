@@ -47,7 +47,7 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
                   <TolvoWorkflowActionList
                     actions={group().actions}
                     desk={props.desk}
-                    place={{ ...place(), hideDeadline: true, isNow: true }}
+                    place={{ name: "now", ...place(), hideDeadline: true, isNow: true }}
                     acrossPeriods
                   />
                   <Show when={group().unlocks.length > 0}>
@@ -66,7 +66,7 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
           <TolvoWorkflowActionList
             actions={sections().company}
             desk={props.desk}
-            place={{ hidePeriod: true, hideDeadline: true }}
+            place={{ name: "company", hidePeriod: true, hideDeadline: true }}
             acrossPeriods
           />
         </Section>
@@ -82,7 +82,7 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
               <TolvoWorkflowActionList
                 actions={rest()}
                 desk={props.desk}
-                place={{ hidePeriod: true, hideDeadline: true }}
+                place={{ name: "rest", hidePeriod: true, hideDeadline: true }}
                 acrossPeriods
               />
             }
@@ -95,7 +95,11 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
                   count={item().actions.length}
                   badge={<LaneBadge lane={item().lane} />}
                 >
-                  <ActionsByDeadline actions={item().actions} desk={props.desk} />
+                  <ActionsByDeadline
+                    name={item().lane.period_id}
+                    actions={item().actions}
+                    desk={props.desk}
+                  />
                 </Fold>
               )}
             </Key>
@@ -117,7 +121,7 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
                 <TolvoWorkflowActionList
                   actions={subject().actions}
                   desk={props.desk}
-                  place={{ ...place(), hideDeadline: true }}
+                  place={{ name: "watch", ...place(), hideDeadline: true }}
                 />
               </Fold>
             )}
@@ -185,6 +189,7 @@ function Fold(props: FoldProps) {
 
 /** Under a heading for each deadline, once there are several. */
 function ActionsByDeadline(props: {
+  readonly name: string;
   readonly actions: readonly WorkflowAction[];
   readonly desk: PlanDesk;
 }) {
@@ -194,7 +199,11 @@ function ActionsByDeadline(props: {
     ),
   );
   const isSplit = () => groups().filter(({ label }) => label).length > 1;
-  const place = { hidePeriod: true, hideDeadline: true };
+  const place = (key = "") => ({
+    name: `${props.name} ${key}`,
+    hidePeriod: true,
+    hideDeadline: true,
+  });
   return (
     <Show
       when={isSplit()}
@@ -202,7 +211,7 @@ function ActionsByDeadline(props: {
         <TolvoWorkflowActionList
           actions={props.actions}
           desk={props.desk}
-          place={place}
+          place={place()}
           acrossPeriods
         />
       }
@@ -214,7 +223,7 @@ function ActionsByDeadline(props: {
             <TolvoWorkflowActionList
               actions={group.actions}
               desk={props.desk}
-              place={place}
+              place={place(group.key)}
               acrossPeriods
             />
           </>
