@@ -381,6 +381,15 @@ async function keepYear(regime_tva: keyof typeof vatPaid, regime_fiscal: string)
       );
       await desk.approveAll();
     },
+    async bookTax() {
+      const exercise = { period_id: period_id("EXERCICE 12") };
+      await done("od_manual_action", "BOOK_CORPORATE_TAX", exercise);
+      await desk.approveAll();
+      const [entry] = await books.rows<{ tax: number }>(
+        "SELECT sum(debit)::float AS tax FROM journal_entry_line WHERE account_code = '695'",
+      );
+      return entry?.tax;
+    },
     /** Closes the year; what the next one begins with. */
     async close() {
       await done("period_action", "CLOSE", { period_id: period_id("EXERCICE 12") });
@@ -395,7 +404,10 @@ async function keepYear(regime_tva: keyof typeof vatPaid, regime_fiscal: string)
 }
 
 /** The last entries of the year, as they follow from its end. */
-async function finish({ write, depreciate }: Awaited<ReturnType<typeof keepYear>>, tax: number) {
+async function finish(
+  { write, depreciate, bookTax }: Awaited<ReturnType<typeof keepYear>>,
+  tax: number,
+) {
   await write("apport_capital", 10_000, "4561", "101");
   await write("variation_stock", 650, "370", "6037");
   // The insurance runs until mid-September: 8.5 of its 12 months.
@@ -403,7 +415,7 @@ async function finish({ write, depreciate }: Awaited<ReturnType<typeof keepYear>
   // 1 % of 12 500 € for 82 of 92 days.
   await write("charge_a_payer", 111.41, "661", "1688", { needs_reversal: true });
   await depreciate();
-  await write("impot_societes", tax, "695", "444");
+  expect(await bookTax()).toBe(tax);
 }
 
 // Every figure below was worked out by hand from the invoices and movements above. The euro that

@@ -2,6 +2,7 @@ import { z } from "zod";
 import type { Reader } from "../core/database";
 import { amount, boolean, day, optional, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
+import { bookCorporateTax } from "./corporate-tax";
 import { saveWithReversal } from "./save-entry";
 
 const line = z.object({
@@ -25,7 +26,7 @@ const entry = z.object({
 export const odManualAction = {
   name: "od_manual_action",
   description:
-    "Writes entries that no file stands behind: accruals, tax, allocations. Each gets a voucher and waits for approval; with needs_reversal the next exercise begins by taking it back.",
+    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Each gets a voucher and waits for approval; with needs_reversal the next exercise begins by taking it back.",
   domain: "comptabilite",
   actions: {
     CREATE: changes({
@@ -37,6 +38,11 @@ export const odManualAction = {
       label: "Opération diverse modifiée",
       params: entry.extend({ id: text }),
       run: ({ id, ...given }, call) => save(call, given, id),
+    }),
+    BOOK_CORPORATE_TAX: changes({
+      label: "Impôt sur les sociétés calculé",
+      params: z.object({ period_id: text }),
+      run: async ({ period_id }, call) => ({ id: await bookCorporateTax(call, period_id) }),
     }),
     SUGGEST: reads({
       label: "Comptes proposés",

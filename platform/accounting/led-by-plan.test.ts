@@ -1,0 +1,68 @@
+import { expect, test } from "vitest";
+import { decisionOn } from "../../renderer/workflow/decisions";
+import type { WorkflowPresentation } from "./records/workflow";
+import type { WorkflowAction } from "./records/workflow-actions";
+import { openBookkeeping } from "./testing/bookkeeper";
+
+test("what the plan offers, taken one after the other, leads a year to its filed returns and its closing", async () => {
+  const desk = await openBookkeeping();
+  const { books, year } = desk;
+  const sale = await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "V-1",
+    date_facture: `${year}-05-04`,
+    accounting_category: "vente_marchandises",
+    montants: {
+      ttc: 12_000,
+      has_taxes: true,
+      detail_ht: [{ montant_ht: 10_000, taux_tva: "20.00" }],
+    },
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Hôtel Bellevue" },
+  });
+  await desk.skipPayment(sale);
+
+  const read = async () => {
+    const answer = await books.done("workflow_status", { read_only: true, scope: "global" });
+    return answer.presentation as WorkflowPresentation;
+  };
+  const formOf = ({ key }: WorkflowAction) => key?.qualifiers[0]?.value;
+  const isOffered = (action: WorkflowAction) =>
+    action.business_scope.label?.endsWith(year) && Boolean(formOf(action) ?? decisionOn(action));
+
+  function take(action: WorkflowAction, { declarations }: WorkflowPresentation["inventory"]) {
+    const period_id = action.business_scope.period_id ?? "";
+    const form_code = formOf(action);
+    const decision = decisionOn(action);
+    if (decision) {
+      return desk.done(decision.action, decision.method, { period_id, ...decision.params });
+    }
+    const prepared = declarations.findLast(
+      (one) => one.form_code === form_code && one.period_id === period_id,
+    );
+    return prepared
+      ? desk.done("fiscal_action", "SUBMIT", { declaration_id: prepared.id })
+      : desk.done("fiscal_action", "PREPARE", { period_id, form_code });
+  }
+
+  const taken: string[] = [];
+  for (;;) {
+    const { action_plan, inventory } = await read();
+    const next = action_plan.quick_actions.find(isOffered);
+    if (!next) break;
+    const step = `${next.title} ${next.business_scope.label} ${next.summary}`;
+    // What is done must not be asked for again.
+    expect(step).not.toBe(taken.at(-1));
+    taken.push(step);
+    await take(next, inventory);
+  }
+  const filed = await books.rows<{ form: string; times: number }>(
+    `SELECT form_code AS form, count(*)::int AS times
+     FROM fiscal_declaration JOIN period ON period.id = period_id
+     WHERE submitted_at IS NOT NULL AND end_date <= $1 GROUP BY form_code`,
+    [`${year}-12-31`],
+  );
+  expect(Object.fromEntries(filed.map(({ form, times }) => [form, times]))).toMatchObject({
+    ...{ CA3: 12, 2571: 4, 2572: 1, 2065: 1, LIASSE_RSI: 1, DEPOT_COMPTES: 1 },
+  });
+  expect(taken.at(-1)).toMatch(/^Clôturer l’exercice/);
+});

@@ -1,0 +1,42 @@
+import type { NamedAction } from "../../platform/accounting/calls";
+import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
+
+/** One change of a period by the user. */
+type Decision = NamedAction & { readonly label: string; readonly params?: object };
+
+/** By the family or the subject of an action. */
+const decisions: Readonly<Record<string, Decision>> = {
+  "period.close_previous": {
+    label: "Oui, tenu ailleurs",
+    action: "period_action",
+    method: "SET_MANAGED_EXTERNALLY",
+    params: { value: true },
+  },
+  "entries.approve": {
+    label: "Tout valider",
+    action: "accounting_action",
+    method: "APPROVE_PERIOD_ENTRIES",
+  },
+  "closing_operations.post_amort": {
+    label: "Comptabiliser",
+    action: "accounting_action",
+    method: "POST_DEPRECIATION",
+  },
+  "closing_operations.compute_tax": {
+    label: "Calculer et comptabiliser",
+    action: "od_manual_action",
+    method: "BOOK_CORPORATE_TAX",
+  },
+  "closing_operations.generate_closing": {
+    label: "Clôturer",
+    action: "period_action",
+    method: "CLOSE",
+  },
+};
+
+/** What settles an action of the plan, where that takes one decision and no more. */
+export const decisionOn = ({
+  subject_key,
+  family,
+}: Pick<WorkflowAction, "subject_key" | "family">): Decision | undefined =>
+  decisions[subject_key] ?? decisions[family];
