@@ -1,16 +1,18 @@
-import { createSignal, Show } from "solid-js";
+import { createVirtualizer } from "@tanstack/solid-virtual";
+import { createMemo, createSignal, For, on, Show } from "solid-js";
 import type { SourceFileRecord } from "../../../platform/accounting/records/pieces";
 import { useDatabase } from "../../data/context";
 import { formatDate } from "../../forms/document-values";
-import { FieldControl } from "../../forms/entities/field-control";
 import { createTask } from "../../forms/task";
-import { textOf } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
-import { SectionFlexTable } from "../../kit/section/flex-table";
+import { plainText } from "../../kit/plain-text";
+import { SectionActionBar } from "../../kit/section/section";
+import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { showToast } from "../../kit/toast/toast";
+import { TolvoDateInput } from "../../tables/date-field/date-input";
 import {
   type EditedOperation,
   editedOperations,
@@ -18,14 +20,12 @@ import {
   newOperation,
   writtenOperation,
 } from "../records/operations";
-import "../../forms/entities/entity-form.css";
+import "./statement-tables.css";
 
-const columns = [
-  { key: "date", label: "Date", type: "date", width: "148px" },
-  { key: "label", label: "Libellé", type: "text", width: "440px" },
-  { key: "amount", label: "Montant", type: "number", align: "right", width: "128px" },
-  { key: "remove", label: "", type: "text", align: "right", width: "40px" },
-] as const;
+/** As high as a line with its fields, in px. */
+const LINE_HEIGHT = 36;
+/** Fewer lines are found at a glance. */
+const SEARCHED_FROM = 20;
 
 /** Corrects, adds and takes out lines of a statement; those behind approved entries stand still. */
 export function OperationsDialog(props: {
@@ -56,9 +56,30 @@ export function OperationsDialog(props: {
     const last = rows().at(-1);
     const place = last?.isBalance ? rows().length - 1 : rows().length;
     setRows(rows().toSpliced(place, 0, newOperation(last?.poste ?? "PRINCIPAL")));
+    lines.scrollToIndex(found().indexOf(place));
   }
-  const isFixed = (row: EditedOperation, key: string) =>
-    row.isLocked || (row.isBalance && key === "label");
+  const [query, setQuery] = createSignal("");
+  /** Places of the lines that were searched for; what is typed in one doesn't hide it. */
+  const found = createMemo(
+    on([query, () => rows().length], ([text]) => {
+      const isFound = ({ stored, date, label, amount }: EditedOperation) =>
+        !stored || plainText([formatDate(date), label, amount].join(" ")).includes(plainText(text));
+      return rows().flatMap((row, place) => (isFound(row) ? place : []));
+    }),
+  );
+  let list: HTMLTableSectionElement | undefined;
+  const lines = createVirtualizer<HTMLElement, HTMLElement>({
+    get count() {
+      return found().length;
+    },
+    getScrollElement: () => list?.closest<HTMLElement>(".tolvo-dialog-page") ?? null,
+    estimateSize: () => LINE_HEIGHT,
+    overscan: 8,
+  });
+  const shown = createMemo(() => lines.getVirtualItems().map(({ index }) => index));
+  const room = (count: number) => <tr style={{ height: `${count * LINE_HEIGHT}px` }} />;
+  const change = (place: number, changes: Partial<EditedOperation>) =>
+    setRows(rows().with(place, { ...(rows()[place] as EditedOperation), ...changes }));
   return (
     <TolvoDialog
       title="Éditer les opérations annotées"
@@ -67,64 +88,66 @@ export function OperationsDialog(props: {
       size="x-large"
       focus="dialog"
     >
-      <TolvoDialogBody lang="fr" class="entity-lines">
-        <SectionFlexTable
-          columns={columns}
-          rows={rows()}
-          renderCell={({ key, label, type }, row, position) => (
-            <Show
-              when={key !== "remove" && key}
-              fallback={
-                <Show when={!row().isLocked && !row().isBalance}>
-                  <button
-                    type="button"
-                    class="tolvo-canon-iconbtn"
-                    data-variant="ghost"
-                    aria-label={`Supprimer la ligne ${position + 1}`}
-                    onClick={() => setRows(rows().toSpliced(position, 1))}
-                  >
-                    <OutlineIcon name="trash" />
-                  </button>
-                </Show>
-              }
-            >
-              {(field) => (
-                <Show
-                  when={!isFixed(row(), key)}
-                  fallback={
-                    <span class="statement-fixed">
-                      {key === "date" ? formatDate(row().date) : row()[field()]}
-                    </span>
-                  }
-                >
-                  <FieldControl
-                    field={{ key, label, type }}
-                    value={row()[field()]}
-                    name={`${label}, ligne ${position + 1}`}
-                    density="compact"
-                    tone={isOperationRight(row()) || row()[field()] ? undefined : "critical"}
-                    onChange={(value) =>
-                      setRows(rows().with(position, { ...row(), [key]: textOf(value) }))
-                    }
-                  />
+      <TolvoDialogBody lang="fr" class="statement-lines">
+        <SectionActionBar
+          left={
+            <Show when={stored.length >= SEARCHED_FROM}>
+              <div class="tolvo-canon-search" data-density="compact">
+                <OutlineIcon name="search" />
+                <input
+                  type="search"
+                  placeholder="Rechercher une opération..."
+                  aria-label="Rechercher une opération..."
+                  value={query()}
+                  onInput={({ currentTarget }) => setQuery(currentTarget.value)}
+                />
+              </div>
+            </Show>
+          }
+          right={
+            <TolvoButton variant="ghost" size="small" icon="plus-small" onClick={add}>
+              Ajouter une opération
+            </TolvoButton>
+          }
+        />
+        <table class="tolvo-table">
+          <thead>
+            <tr>
+              <th>Date</th>
+              <th>Libellé</th>
+              <th data-align="right">Montant</th>
+              <th />
+            </tr>
+          </thead>
+          <tbody ref={list}>
+            {room(shown()[0] ?? 0)}
+            <For each={shown().flatMap((index) => found()[index] ?? [])}>
+              {(place) => (
+                <Show when={rows()[place]}>
+                  {(row) => (
+                    <OperationLine
+                      row={row()}
+                      place={place}
+                      onChange={(changes) => change(place, changes)}
+                      onRemove={() => setRows(rows().toSpliced(place, 1))}
+                    />
+                  )}
                 </Show>
               )}
-            </Show>
-          )}
-        />
-        <TolvoButton variant="ghost" size="small" icon="plus-small" onClick={add}>
-          Ajouter une opération
-        </TolvoButton>
+            </For>
+            {room(found().length - 1 - (shown().at(-1) ?? -1))}
+          </tbody>
+        </table>
       </TolvoDialogBody>
       <TolvoDialogActions>
+        <TolvoButton variant="ghost" disabled={task.running()} onClick={dialog.close}>
+          Annuler
+        </TolvoButton>
         <Show when={error()}>
           <span class="tolvo-canon-message" data-tone="critical" role="alert">
             {error()}
           </span>
         </Show>
-        <TolvoButton variant="ghost" disabled={task.running()} onClick={dialog.close}>
-          Annuler
-        </TolvoButton>
         <TolvoButton
           variant="primary"
           disabled={task.running() || !isChanged() || !rows().every(isOperationRight)}
@@ -134,5 +157,73 @@ export function OperationsDialog(props: {
         </TolvoButton>
       </TolvoDialogActions>
     </TolvoDialog>
+  );
+}
+
+function OperationLine(props: {
+  readonly row: EditedOperation;
+  readonly place: number;
+  readonly onChange: (changes: Partial<EditedOperation>) => void;
+  readonly onRemove: () => void;
+}) {
+  const name = (field: string) => `${field}, ligne ${props.place + 1}`;
+  const tone = (value: string) => (isOperationRight(props.row) || value ? undefined : "critical");
+  const Fixed = (cell: { readonly children: string }) => (
+    <span class="statement-fixed">{cell.children}</span>
+  );
+  return (
+    <tr>
+      <td>
+        <Show when={!props.row.isLocked} fallback={<Fixed>{formatDate(props.row.date)}</Fixed>}>
+          <TolvoDateInput
+            aria-label={name("Date")}
+            value={props.row.date.slice(0, 10)}
+            density="compact"
+            tone={tone(props.row.date)}
+            onValueChange={(date) => props.onChange({ date })}
+          />
+        </Show>
+      </td>
+      <td>
+        <Show
+          when={!props.row.isLocked && !props.row.isBalance}
+          fallback={<Fixed>{props.row.label}</Fixed>}
+        >
+          <TolvoTextInput
+            aria-label={name("Libellé")}
+            value={props.row.label}
+            density="compact"
+            tone={tone(props.row.label)}
+            onInput={({ currentTarget }) => props.onChange({ label: currentTarget.value })}
+          />
+        </Show>
+      </td>
+      <td data-align="right">
+        <Show when={!props.row.isLocked} fallback={<Fixed>{props.row.amount}</Fixed>}>
+          <TolvoTextInput
+            aria-label={name("Montant")}
+            inputmode="decimal"
+            align="right"
+            value={props.row.amount}
+            density="compact"
+            tone={tone(props.row.amount)}
+            onInput={({ currentTarget }) => props.onChange({ amount: currentTarget.value })}
+          />
+        </Show>
+      </td>
+      <td>
+        <Show when={!props.row.isLocked && !props.row.isBalance}>
+          <button
+            type="button"
+            class="tolvo-canon-iconbtn"
+            data-variant="ghost"
+            aria-label={`Supprimer la ligne ${props.place + 1}`}
+            onClick={props.onRemove}
+          >
+            <OutlineIcon name="trash" />
+          </button>
+        </Show>
+      </td>
+    </tr>
   );
 }

@@ -1,15 +1,8 @@
 import { Show } from "solid-js";
-import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
-import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
-import { useDatabase } from "../../data/context";
-import { createTask } from "../../forms/task";
-import { tellChange } from "../../forms/tell-change";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
-import { DropdownMenu } from "../../kit/menu/menus";
-import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { PieceLink } from "../piece-link";
@@ -23,6 +16,7 @@ import {
   statementReconciliationProgress,
   statementReconciliationState,
 } from "../records/statement";
+import { MovementMenu } from "./movement-menu";
 import { PassPhaseDialog } from "./pass-phase-dialog";
 import { stateColumn, statementColumns } from "./statement-columns";
 import { StatementFigures } from "./statement-figures";
@@ -136,73 +130,5 @@ export function ReconciliationTable(props: {
         ]}
       />
     </div>
-  );
-}
-
-function MovementMenu(props: {
-  readonly movement: BankTransactionRecord;
-  readonly group: ReconciliationGroup | undefined;
-  readonly isLocked: boolean;
-  readonly waits: boolean;
-  readonly isEditable: boolean;
-  readonly onOpen: () => void;
-}) {
-  const database = useDatabase();
-  const task = createTask();
-  const title = () => {
-    if (!props.isEditable) return "Action verrouillée";
-    return props.isLocked ? "Ligne validée" : "Actions sur l'opération";
-  };
-  const { id: txn_id, amount } = props.movement;
-  const wait = () =>
-    task.start(async () => {
-      const answer = await tellChange(database, async ({ callAction }) =>
-        amount < 0
-          ? callAction("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", {
-              txn_id,
-              resolution_action: "POST_TO_471",
-            })
-          : callAction("bank_action", "RESOLVE_UNRECONCILED_INFLOW", {
-              txn_id,
-              resolution_action: "MARK_PENDING",
-            }),
-      );
-      if (answer) showToast({ variant: "success", title: "Opération mise en attente" });
-    });
-  const lose = () =>
-    task.start(async () => {
-      const reason = "Pièce perdue, déclarée depuis le relevé bancaire";
-      const answer = await tellChange(database, ({ callAction }) =>
-        callAction("reconciliation_action", "MARK_TXN_LOST", { txn_id, reason }),
-      );
-      if (answer) showToast({ variant: "success", title: "Pièce déclarée perdue" });
-    });
-  return (
-    <DropdownMenu>
-      <DropdownMenu.Trigger
-        class="tolvo-canon-iconbtn"
-        data-variant="ghost"
-        aria-label="Actions sur l'opération"
-        title={title()}
-        disabled={!props.isEditable || props.isLocked || task.running()}
-      >
-        <OutlineIcon name="ellipsis" />
-      </DropdownMenu.Trigger>
-      <DropdownMenu.Portal>
-        <DropdownMenu.Content>
-          <DropdownMenu.Item onSelect={props.onOpen}>
-            {props.group ? "Gérer le rapprochement" : "Rapprocher"}
-          </DropdownMenu.Item>
-          <Show when={!props.group && !props.waits && amount !== 0}>
-            <DropdownMenu.Item onSelect={() => void wait()}>Mettre en attente</DropdownMenu.Item>
-          </Show>
-          <Show when={!props.group && amount < 0}>
-            <DropdownMenu.Item onSelect={() => void lose()}>
-              Déclarer pièce perdue
-            </DropdownMenu.Item>
-          </Show>
-        </DropdownMenu.Content>
-      </DropdownMenu.Portal>
-    </DropdownMenu>
   );
 }
