@@ -8,7 +8,8 @@ import { blockingPrimaryDetail } from "../../forms/schema/blocking-errors";
 import { blockingDisplayTitle } from "../../forms/schema/blocking-text";
 import { annotationValueLabel } from "../../forms/schema/labels";
 import { listOf, recordOf, textOf } from "../../foundation/values";
-import { truncateIban } from "../../ledger/records/amounts";
+import { formatCurrencyAmount, formatFxRate, truncateIban } from "../../ledger/records/amounts";
+import { settlesPiece } from "../../ledger/records/presentation";
 import {
   statementAccountingProgress,
   statementReconciliationProgress,
@@ -128,13 +129,42 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
   ],
 };
 
-function movementsMatched({ bank_transactions, reconciliation_groups }: DocumentDetail): Line[] {
+function movementsMatched({
+  bank_transactions,
+  reconciliation_groups: groups,
+}: DocumentDetail): Line[] {
   const { totalTransactions, reconciledTransactions, reconciledAmount } =
-    statementReconciliationProgress(bank_transactions, reconciliation_groups);
+    statementReconciliationProgress(bank_transactions, groups);
   if (totalTransactions === 0) return [];
   return [
+    groups.length > 0 && counted(groups.length, "rapprochement"),
     `${reconciledTransactions}/${counted(totalTransactions, "opération rapprochée")}`,
     amountOver0(reconciledAmount),
+  ];
+}
+
+/** What was paid of a piece in another currency, and by which rate. */
+function paidAbroad(
+  { document, reconciliation_groups }: DocumentDetail,
+  reconciled: number,
+): Line[] | undefined {
+  const foreign = reconciliation_groups
+    .flatMap(({ items }) => items)
+    .filter((item) => settlesPiece(item, document.id) && item.original_currency !== "EUR")
+    .filter(({ original_amount }) => original_amount);
+  const currency = foreign[0]?.original_currency ?? document.original_currency;
+  const amount =
+    sum(foreign.map(({ original_amount }) => Math.abs(original_amount ?? 0))) ||
+    Math.abs(document.original_amount ?? 0);
+  if (!reconciled || !amount || !currency || currency === "EUR") return undefined;
+  const rate =
+    foreign.find(({ exchange_rate }) => exchange_rate)?.exchange_rate ??
+    document.settlement_rate ??
+    document.booking_rate ??
+    reconciled / amount;
+  return [
+    `${formatCurrencyAmount(reconciled, "EUR")} / ${formatCurrencyAmount(amount, currency)}`,
+    `taux ${formatFxRate(rate)}`,
   ];
 }
 
@@ -143,11 +173,15 @@ function paid(detail: DocumentDetail): Line[] {
   if (groups.length === 0) return ["aucun rattaché"];
   const { reconciled, expected, delta } = documentReconciliation(detail);
   const approved = groups.filter(({ decision }) => decision === "APPROVED").length;
-  const word = approved === groups.length ? "validé" : approved === 0 ? "proposé" : "";
+  const states = approved === 0 ? "rapprochement proposé" : "rapprochement validé";
   const left = delta > 0 ? `Excédent ${formatAmount(delta)}` : `Reste ${formatAmount(-delta)}`;
   return [
-    counted(groups.length, ["rapprochement", word].filter(Boolean).join(" ")),
-    reconciled > 0 && [reconciled, expected].filter(Boolean).map(formatAmount).join(" / "),
+    approved > 0 && approved < groups.length
+      ? `${groups.length} rapprochements ${approved} val. ${groups.length - approved} prop.`
+      : counted(groups.length, states),
+    ...(paidAbroad(detail, reconciled) ?? [
+      reconciled > 0 && [reconciled, expected].filter(Boolean).map(formatAmount).join(" / "),
+    ]),
     reconciled > 0 && expected > 0 && (delta === 0 ? "Soldé" : left),
   ];
 }

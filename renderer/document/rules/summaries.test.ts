@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import { formatAmount } from "../../tables/amount";
+import { leafSummary } from "./summaries";
+
+const payment = (decision: string, amount: number, more: object = {}) => ({
+  decision,
+  items: [{ role: "PAYMENT", doc_id: "d1", amount, ...more }],
+});
+const invoice = { id: "d1", nature: "FACTURE_FOURNISSEUR" };
+const euros = formatAmount;
+
+test.each([
+  [
+    { ...invoice, amount: 120 },
+    [payment("APPROVED", 50), payment("PROPOSED", 30)],
+    ["2 rapprochements 1 val. 1 prop.", `${euros(80)} / ${euros(120)}`, `Reste ${euros(40)}`],
+  ],
+  [
+    { ...invoice, amount: 90, original_amount: 100, original_currency: "USD", booking_rate: 0.9 },
+    [payment("APPROVED", 90, { original_amount: 100, original_currency: "USD" })],
+    ["1 rapprochement validé", `${euros(90)} EUR / ${euros(100)} USD`, "taux 0,9"],
+  ],
+])(
+  "payments tell how far they go, and in which money",
+  (document, reconciliation_groups, lines) => {
+    const detail = { document, reconciliation_groups } as unknown as DocumentDetail;
+    expect(leafSummary(detail, [], "reconciliation-overview")).toEqual(lines);
+  },
+);
