@@ -120,7 +120,7 @@ export function Titlebar() {
                 </button>
               </TooltipKeybind>
             </Show>
-            <div data-slot="titlebar-cluster-rest">
+            <div data-slot="titlebar-cluster-rest" data-follows={params.dir && "true"}>
               <div id={titlebarPlaces.left} />
               <Show when={channel !== "prod"}>
                 <span data-slot="titlebar-channel">{channel.toUpperCase()}</span>

@@ -25,6 +25,8 @@ export function TolvoDialog(props: TolvoDialogProps) {
     "children",
   ]);
   const variant = () => local.variant ?? "default";
+  const hasHeader = () =>
+    Boolean(local.title || local.description || local.action || local.leading);
 
   return (
     <Dialog {...frame} class={classNames("tolvo-dialog-shell", local.class)}>
@@ -32,9 +34,12 @@ export function TolvoDialog(props: TolvoDialogProps) {
         class={`settings-dialog tolvo-dialog tolvo-dialog--${variant()}`}
         data-variant={variant()}
       >
-        <div class="tolvo-settings-page tolvo-dialog-page">
+        <div
+          class="tolvo-settings-page tolvo-dialog-page"
+          data-bare={hasHeader() ? undefined : "true"}
+        >
           <div class="tolvo-settings-page-inner tolvo-dialog-page-inner">
-            <Show when={local.title || local.description || local.action || local.leading}>
+            <Show when={hasHeader()}>
               <Header
                 title={local.title}
                 description={local.description}

@@ -114,7 +114,7 @@ function RowIcon(props: { icon: TreeRow["icon"]; isOpen?: boolean | undefined })
   return (
     <Show when={props.icon}>
       {(icon) => (
-        <span data-slot="tree-icon">
+        <span data-slot="tree-icon" data-opens={props.isOpen === undefined ? undefined : "true"}>
           {icon()()}
           <Show when={props.isOpen !== undefined}>
             <OutlineIcon
