@@ -101,7 +101,6 @@ function PdfPage(props: {
 }) {
   let frame: HTMLDivElement | undefined;
   let canvas: HTMLCanvasElement | undefined;
-  let text: HTMLDivElement | undefined;
   const [isNear, setNear] = createSignal(false);
   const [size, setSize] = createSignal<{ readonly width: number; readonly height: number }>();
 
@@ -119,18 +118,21 @@ function PdfPage(props: {
     if (!isNear() || room === 0) return;
     let task: pdf.RenderTask | undefined;
     let layer: pdf.TextLayer | undefined;
+    // Filled beside the page: each letter that comes into it would be laid out by itself.
+    const text = document.createElement("div");
+    text.className = "pdf-page-text";
     let isWanted = true;
     onCleanup(() => {
       isWanted = false;
       task?.cancel();
       layer?.cancel();
-      text?.replaceChildren();
+      text.remove();
       if (canvas && !isNear()) canvas.width = 0;
     });
 
     async function draw() {
       const page = await props.document.getPage(props.number);
-      if (!isWanted || !canvas || !text) return;
+      if (!isWanted || !canvas) return;
       const scale = Math.min(room / page.getViewport({ scale: 1 }).width, NATURAL);
       const shown = page.getViewport({ scale });
       const density = Math.min(window.devicePixelRatio || 1, MOST_DENSITY);
@@ -148,6 +150,7 @@ function PdfPage(props: {
         viewport: shown,
       });
       await layer.render();
+      if (isWanted) canvas.after(text);
     }
     draw().catch((error) => {
       if (isWanted) console.error(`Failed to render PDF page ${props.number}:`, error);
@@ -163,7 +166,6 @@ function PdfPage(props: {
       }}
     >
       <canvas ref={canvas} />
-      <div ref={text} class="pdf-page-text" />
       <small aria-hidden="true">{props.number}</small>
     </div>
   );
