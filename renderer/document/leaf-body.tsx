@@ -57,8 +57,8 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
       .flatMap(({ children }) => children)
       .find(({ id }) => id === props.leaf)?.skippedCodes ?? [];
   const correct = () => {
-    const isStatement = props.desk.facts()?.nature === "RELEVE_BANCAIRE";
-    props.desk.focusSection(isStatement ? "reconciliation" : "annotation");
+    const hasMovements = isStatement(props.desk.facts()?.nature);
+    props.desk.focusSection(hasMovements ? "reconciliation" : "annotation");
   };
   return (
     <Show when={props.desk.detail()}>

@@ -68,8 +68,8 @@ export function createNewRecords(
     setBegun((now) => new Map([...now].filter(([one]) => one !== leaf)));
     onEnd(leaf);
   }
-  /** `known` is what a question tells of the record; without it the user began it. */
-  function begin(leaf: RecordsLeaf, known?: Fields) {
+  /** `known` is what the piece tells of the record. */
+  function begin(leaf: RecordsLeaf, known: Fields, isOwn: boolean) {
     if (begun().has(leaf)) return;
     const { config, newLabel: label } = attachable[leaf];
     const initialValues = { source_doc_id: docId, ...known };
@@ -77,7 +77,7 @@ export function createNewRecords(
     const draft = runWithOwner(owner, () =>
       createEntityCreateDraft({ config, initialValues, label, onCreated: end, onCancel: end }),
     );
-    if (!known) own.add(leaf);
+    if (isOwn) own.add(leaf);
     if (!draft) return;
     for (const [key, value] of Object.entries(left.get(leaf)?.values ?? {})) {
       draft.editor.setValue(key, value);

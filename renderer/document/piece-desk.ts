@@ -16,6 +16,7 @@ import {
 } from "./rules/capabilities";
 import type { LeafId } from "./rules/navigation";
 import { pieceNavigation } from "./rules/piece-navigation";
+import { recordOfPiece } from "./rules/record-of-piece";
 import type { UnsavedWork } from "./unsaved-work";
 
 const FOCUS_SHOWN = 1800;
@@ -104,7 +105,8 @@ export function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     setAdded((now) => change(now, leaf, false)),
   );
   function add(leaf: RecordsLeaf) {
-    records.begin(leaf);
+    const piece = detail();
+    records.begin(leaf, piece ? recordOfPiece(piece, leaf) : {}, true);
     setAdded((now) => change(now, leaf, true));
   }
   for (const leaf of records.wereLeft) add(leaf);
@@ -115,7 +117,7 @@ export function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     on(
       () => assetToRecord() !== undefined,
       (isAsked) => {
-        if (isAsked) records.begin(assetLeaf, assetToRecord()?.details?.context ?? {});
+        if (isAsked) records.begin(assetLeaf, assetToRecord()?.details?.context ?? {}, false);
         else if (!added().has(assetLeaf) && records.of(assetLeaf)) records.drop(assetLeaf);
       },
     ),

@@ -1,4 +1,4 @@
-import { createSignal } from "solid-js";
+import { createEffect, createSignal, on } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { plainReason } from "../../data/plain-reason";
 import { showToast } from "../../kit/toast/toast";
@@ -18,6 +18,8 @@ export function createEntityCreateDraft(source: CreateDraftSource) {
   const editor = createEntityEditor({ ...source, isNew: true });
   const [isSaving, setSaving] = createSignal(false);
   const [error, setError] = createSignal<string>();
+  // What was wrong is being put right.
+  createEffect(on(editor.values, () => setError(undefined)));
 
   async function create() {
     if (isSaving()) return;

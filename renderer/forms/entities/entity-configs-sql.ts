@@ -1,7 +1,7 @@
 import { sql } from "../../foundation/sql";
 import type { SelectOption } from "./entity-config";
 
-const pieceLabel = `COALESCE(d.doc_date::text, '') || ' — ' || COALESCE(tp.name, 'Sans tiers')
+const pieceLabel = `COALESCE(to_char(d.doc_date, 'DD/MM/YYYY'), '') || ' — ' || COALESCE(tp.name, 'Sans tiers')
   || ' — ' || COALESCE(d.amount::text, '?') || ' €'`;
 
 export const COMMITMENT_SOURCES_SQL = sql<SelectOption>`SELECT d.id AS value,
