@@ -10,7 +10,7 @@ export function useUndoChange(): UndoChange {
     const result = await database.undoAction(correlationId, periodId);
     showToast(
       result.ok
-        ? { variant: "success", title: "Action annulee" }
+        ? { variant: "success", title: "Action annulée" }
         : { variant: "error", title: "Annulation impossible", description: result.error },
     );
     return result.ok;

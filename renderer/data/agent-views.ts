@@ -1,3 +1,4 @@
+import { natureLabels, stageLabels } from "../../platform/accounting/records/labels";
 import type { ToolPresentation } from "../../platform/accounting/records/presentation";
 import type { ColumnKinds } from "../../platform/accounting/records/table-page";
 import { type Fields, isRecord, recordOf } from "../foundation/values";
@@ -60,13 +61,23 @@ export const viewStepId = ({ name, params }: ViewPresentation) =>
 export const viewIdentity = (presentation: ViewPresentation) =>
   presentation.component === "document-detail" ? viewStepId(presentation) : presentation.name;
 
+const words: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  nature: natureLabels,
+  stage: stageLabels,
+};
+const wordOf = (key: string, value: string) => words[key]?.[value];
+
 export function viewStepLabel(presentation: ViewPresentation): string {
   const { filters, params, scope_label } = presentation;
   const shown = isRecord(filters) && Object.keys(filters).length > 0 ? filters : (params ?? {});
   const parts = Object.entries(shown)
     .filter(([, value]) => value !== undefined && value !== null && String(value) !== "")
     // The id of a period tells people nothing.
-    .map(([key, value]) => (/^period_(id|mode)$/.test(key) && scope_label) || `${key} : ${value}`);
+    .map(([key, value]) =>
+      /^period_(id|mode)$/.test(key) && scope_label
+        ? scope_label
+        : (wordOf(key, String(value)) ?? `${key} : ${value}`),
+    );
   return parts.join(" · ") || "Vue complète";
 }
 

@@ -1,4 +1,5 @@
 import { createEffect, on, onMount } from "solid-js";
+import { isAgentActivityEnabled } from "../activity/projection/switch";
 import { useDatabase } from "../data/context";
 import { createSessionWorkflow } from "../data/workflow/session-workflow";
 import { useCommand } from "../foundation/commands/context";
@@ -26,6 +27,7 @@ import { createTabOpeners } from "./openers/open-tab";
 import { createParentSession } from "./openers/parent-session";
 import { answerRequests } from "./openers/requests";
 import { createPanes } from "./panes";
+import { createAgentProjection } from "./projection/projection";
 import { useQuickOpen } from "./quick-open/quick-open";
 import { createReviewState } from "./review/review-state";
 import { showsPlan } from "./review/target";
@@ -88,8 +90,15 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     restoreModelChoice(shown);
     loadShownSession(shown);
     refreshTodos(shown, docks.blocked);
-    actOnAgentCalls({ shown, calls, scope, openDeclarations: reviews.openDeclarations });
-    showAgentWork({ shown, calls, scope, review });
+    const projection = isAgentActivityEnabled()
+      ? createAgentProjection({ shown, calls, review, workflow, openers: reviews })
+      : undefined;
+    const openDeclarations = projection
+      ? (periodId: string | null, formCode: string | null) =>
+          projection.project({ kind: "declarations", periodId, formCode })
+      : reviews.openDeclarations;
+    actOnAgentCalls({ shown, calls, scope, openDeclarations });
+    if (!projection) showAgentWork({ shown, calls, scope, review });
     answerRequests({ shown, scope, tabs, review: reviews, handToParent, askAgent });
     typeIntoPrompt(prompt.focus, docks.blocked);
     registerCommands([
@@ -106,6 +115,8 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
       prompt,
       calls,
       review,
+      /** Only where the agent's work is staged. */
+      projection,
       scope,
       workflow,
       ...tabs,

@@ -8,6 +8,7 @@ import { SessionComposerRegion } from "../timeline/docks/composer-region";
 import { MessageTimeline } from "../timeline/message-timeline";
 import { useSessionDesk } from "./desk";
 import { SessionHeader } from "./header/session-header";
+import { MiniStage } from "./projection/mini-stage";
 import { ReviewArea } from "./review/review-area";
 import { SessionSidePanel } from "./side-panel/side-panel";
 import { TolvoNewSessionView } from "./start/start-view";
@@ -15,7 +16,7 @@ import "./page.css";
 
 /** The conversation with its prompt, and the side panel with what it is about. */
 export function SessionPage() {
-  const { shown, panes } = useSessionDesk();
+  const { shown, panes, projection } = useSessionDesk();
   const isStill = () => (panes.isStill() ? "" : undefined);
   const width = () => (panes.isPanelOpen() ? `min(${panes.width()}px, 100% - 320px)` : "100%");
   return (
@@ -47,6 +48,9 @@ export function SessionPage() {
         </div>
         <Show when={panes.isWide()}>
           <SessionSidePanel />
+        </Show>
+        <Show when={projection?.scene() && panes.isWide() && !panes.isPanelOpen() && projection}>
+          {(staged) => <MiniStage projection={staged()} />}
         </Show>
       </div>
     </div>

@@ -1,17 +1,9 @@
-import {
-  createEffect,
-  createMemo,
-  createSignal,
-  For,
-  Match,
-  on,
-  onCleanup,
-  Show,
-  Switch,
-} from "solid-js";
+import { createEffect, createMemo, For, Match, on, Show, Switch } from "solid-js";
 import { createActivity } from "../../activity/activity";
 import { ActivityList } from "../../activity/list/activity-list";
 import { createTakeBack } from "../../activity/list/take-back";
+import { agentPhase } from "../../activity/projection/entries";
+import { ProjectionTimeline } from "../../activity/projection/timeline";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { OutlineIconName } from "../../kit/icons/outline-icons";
 import { agentWork } from "../agent/agent-work";
@@ -20,6 +12,7 @@ import { collectAgentViews } from "../agent/views";
 import { useSessionDesk } from "../desk";
 import { screens } from "../side-panel/screens";
 import { AgentViews } from "./agent-views";
+import { createPulse } from "./pulse";
 import type { ActivityTab } from "./target";
 import "./review-area.css";
 
@@ -36,32 +29,17 @@ const tabs: readonly TabFace[] = [
   { id: "views", label: "Vues", icon: "eye" },
 ];
 
-const PULSE = 1100;
-
-/** The tab that something was just added to. */
-function createPulse(count: () => number) {
-  const [isOn, setOn] = createSignal(false);
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  onCleanup(() => clearTimeout(timer));
-  createEffect(
-    on(count, (now, before) => {
-      if (before === undefined || now <= before) return;
-      clearTimeout(timer);
-      setOn(true);
-      timer = setTimeout(() => setOn(false), PULSE);
-    }),
-  );
-  return isOn;
-}
-
 /** What there is to do in the session's scope, and what the agent has done and shown. */
 export function ReviewArea() {
-  const { shown, review, calls, scope, workflow, askAgent, openTab } = useSessionDesk();
+  const { shown, review, calls, scope, workflow, projection, askAgent, openTab } = useSessionDesk();
   const views = createMemo(() => collectAgentViews(calls()).filter((view) => view.shown));
   const activity = createActivity(createSessionChanges(shown, calls));
   const takeBack = createTakeBack(activity);
   const eventCount = () => activity.events().length;
-  const pulses = createPulse(eventCount);
+  const pulse = createPulse();
+  createEffect(
+    on(eventCount, (now, before) => before !== undefined && now > before && pulse.start()),
+  );
 
   const isGlobal = () => scope.viewMode() === "global";
   const inventory = () => (isGlobal() ? workflow.company() : workflow.period()).inventory;
@@ -97,7 +75,7 @@ export function ReviewArea() {
               role="tab"
               class="tolvo-canon-tab"
               aria-selected={current() === id}
-              data-pulse={id === "modifications" && pulses() ? "true" : undefined}
+              data-pulse={id === "modifications" && pulse.isOn() ? "true" : undefined}
               onClick={() => review.setActivityTab(id)}
             >
               <OutlineIcon name={icon} size={14} />
@@ -139,6 +117,19 @@ export function ReviewArea() {
           </Match>
         </Switch>
       </div>
+      <Show when={projection && projection.log().length > 0 && projection}>
+        {(staged) => (
+          <ProjectionTimeline
+            entries={staged().log()}
+            position={staged().position()}
+            phase={agentPhase(staged().log())}
+            onScrub={staged().scrub}
+            onLive={staged().goLive}
+            onUndo={(entry) => void staged().undo(entry)}
+            undoing={staged().undoing()}
+          />
+        )}
+      </Show>
     </div>
   );
 }
