@@ -1,12 +1,17 @@
 import { expect, test } from "vitest";
-import { matchesSearch } from "./search";
+import { createRowSearch } from "./search";
 
-test("a search compares raw values, whatever the form of the row", () => {
-  const row = { date: "2024-03-31", label: "Loyer Mars", amount: 1234.5, note: null };
-  expect(matchesSearch(row, "loyer")).toBe(true);
-  expect(matchesSearch(row, "1234.5")).toBe(true);
-  expect(matchesSearch(row, "1234,5")).toBe(false);
-  expect(matchesSearch(row, "null")).toBe(false);
-  expect(matchesSearch([undefined, "2024-03-31"], "2024-03")).toBe(true);
-  expect(matchesSearch([null, undefined], "")).toBe(false);
+test("a search compares raw values, whatever the case", () => {
+  const rows = [
+    { date: "2024-03-31", label: "Loyer Mars", amount: 1234.5, note: null },
+    { date: "2024-04-30", label: "Loyer avril", amount: 7, note: undefined },
+  ];
+  const find = createRowSearch();
+  const found = (text: string) => find(rows, text).map((row) => rows.indexOf(row as never));
+  expect(found(" LOYER ")).toEqual([0, 1]);
+  expect(found("1234.5")).toEqual([0]);
+  expect(found("1234,5")).toEqual([]);
+  expect(found("2024-03")).toEqual([0]);
+  expect(found("null")).toEqual([]);
+  expect(found("")).toEqual([0, 1]);
 });

@@ -1,9 +1,22 @@
-/** Whether a row holds the query, which is trimmed and in lower case, in one of its raw values. */
-export function matchesSearch(
-  row: Readonly<Record<string, unknown>> | readonly unknown[],
-  query: string,
-): boolean {
-  return Object.values(row).some(
-    (value) => value !== undefined && value !== null && String(value).toLowerCase().includes(query),
-  );
+const textOf = (value: unknown) =>
+  typeof value === "object" ? JSON.stringify(value) : String(value);
+
+const textOfRow = (row: object) =>
+  Object.values(row)
+    .filter((value) => value !== undefined && value !== null)
+    .map(textOf)
+    .join(" ");
+
+/** Finds rows by their text, which is made once for each, however much is typed. */
+export function createRowSearch<Row extends object>(describe: (row: Row) => string = textOfRow) {
+  const texts = new WeakMap<Row, string>();
+  return (rows: readonly Row[], search: string): readonly Row[] => {
+    const query = search.trim().toLowerCase();
+    if (query === "") return rows;
+    return rows.filter((row) => {
+      const text = texts.get(row) ?? describe(row).toLowerCase();
+      texts.set(row, text);
+      return text.includes(query);
+    });
+  };
 }

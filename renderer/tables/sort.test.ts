@@ -21,6 +21,16 @@ test.each<[string, unknown[], unknown[]]>([
   expect(sorted(cells)).toEqual(expected);
 });
 
+test("codes are read from the left", () => {
+  const accounts = ["707", "512", "44571", "401"].map((code) => ({ code }));
+  expect(sortRows(accounts, "code", "asc", true).map(({ code }) => code)).toEqual([
+    "401",
+    "44571",
+    "512",
+    "707",
+  ]);
+});
+
 test("missing values come last both ways, and equal rows keep their order", () => {
   expect(sorted([1, null, 3, undefined, 2], "desc")).toEqual([3, 2, 1, null, undefined]);
   const rows = [

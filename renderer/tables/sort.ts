@@ -20,13 +20,18 @@ function compareValues(a: unknown, b: unknown, order: SortOrder): number {
     : french.compare(String(first), String(second));
 }
 
+/** Codes are read from the left: account 44571 stands before 512. */
+const compareCodes = new Intl.Collator().compare;
+
 /** The place of each cell among the others, as numbers: these sort many times as fast as texts. */
-function rankCells(cells: readonly unknown[]): readonly number[] {
-  const numbers = cells.map((cell) => (isMissing(cell) ? Number.NaN : toNumber(cell)));
+function rankCells(cells: readonly unknown[], areCodes: boolean): readonly number[] {
+  const numbers = cells.map((cell) => (areCodes || isMissing(cell) ? Number.NaN : toNumber(cell)));
   const isNumeric = (_: unknown, index: number) => Number.isFinite(numbers[index]);
-  if (cells.every((cell, index) => isMissing(cell) || isNumeric(cell, index))) return numbers;
+  if (!areCodes && cells.every((cell, index) => isMissing(cell) || isNumeric(cell, index)))
+    return numbers;
   const distinct = [...new Set(cells)].filter((cell) => !isMissing(cell));
-  if (cells.some(isNumeric)) distinct.sort((a, b) => compareValues(a, b, "asc"));
+  if (areCodes) distinct.sort((a, b) => compareCodes(String(a), String(b)));
+  else if (cells.some(isNumeric)) distinct.sort((a, b) => compareValues(a, b, "asc"));
   else distinct.sort((a, b) => french.compare(String(a), String(b)));
   const ranks = new Map<unknown, number>(distinct.map((cell, rank) => [cell, rank]));
   return cells.map((cell) => ranks.get(cell) ?? Number.NaN);
@@ -37,12 +42,14 @@ export function sortRows<Row extends object>(
   rows: readonly Row[],
   key: string,
   order: SortOrder,
+  areCodes = false,
 ): Row[] {
   const direction = order === "asc" ? 1 : -1;
   const last = direction * Number.POSITIVE_INFINITY;
-  const ranks = rankCells(rows.map((row) => cellOf(row, key))).map((rank) =>
-    Number.isNaN(rank) ? last : rank,
-  );
+  const ranks = rankCells(
+    rows.map((row) => cellOf(row, key)),
+    areCodes,
+  ).map((rank) => (Number.isNaN(rank) ? last : rank));
   return rows
     .map((_, index) => index)
     .sort((a, b) => ((ranks[a] ?? 0) - (ranks[b] ?? 0)) * direction || a - b)

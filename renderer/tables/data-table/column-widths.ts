@@ -106,10 +106,11 @@ function shrinkColumnWidths(
   const priorities = columns.map(columnShrinkPriority);
   const next = [...widths];
   let excess = sumWidths(widths) - available;
-  // Amounts have room to spare before any text has to be cut.
-  const needed = columns.map((column, index) =>
-    isNumericColumn(column) && column.needed !== undefined ? column.needed : widths[index],
-  );
+  // Amounts and what takes the rest have room to spare before any text has to be cut.
+  const needed = columns.map((column, index) => {
+    if (isNumericColumn(column)) return column.needed ?? widths[index];
+    return column.grow ? GROW_COLUMN_WIDTH : widths[index];
+  });
   excess = shrinkColumnWidthsForPriority(next, needed, excess, () => true);
   for (const priority of [...new Set(priorities)].sort()) {
     const takesPart = (index: number) => priorities[index] === priority;

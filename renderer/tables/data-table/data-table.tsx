@@ -43,8 +43,8 @@ interface TolvoDataTableProps<Row extends object = TableRow, Child extends objec
   onRowClick?: ((row: Row) => void) | undefined;
   rowClass?: ((row: Row, index: number) => string | undefined) | undefined;
   expansion?: DataTableExpansion<Row, Child> | undefined;
-  /** Rows of totals; they stay in sight. */
-  tfoot?: JSX.Element;
+  /** What stands below a column; the row of totals stays in sight. */
+  totalOf?: ((column: DataTableColumn<Row>, index: number) => JSX.Element) | undefined;
   /** Below the pages. */
   footer?: JSX.Element;
 }
@@ -183,8 +183,24 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
               </For>
             </tbody>
             <Spacer height={window().after} />
-            <Show when={props.tfoot}>
-              <tfoot>{props.tfoot}</tfoot>
+            <Show when={props.totalOf}>
+              {(totalOf) => (
+                <tfoot>
+                  <tr>
+                    <Show when={hasExpansion()}>
+                      <td class="tolvo-table-expand" />
+                    </Show>
+                    <For each={cellColumns()}>
+                      {(column, index) => (
+                        <td class={column.class} data-align={column.align}>
+                          {totalOf()(column, index())}
+                        </td>
+                      )}
+                    </For>
+                    <Rest when={widths.hasRest} />
+                  </tr>
+                </tfoot>
+              )}
             </Show>
           </table>
         </Show>

@@ -1,6 +1,4 @@
 import { createEffect, createMemo, createSignal, type JSX, Show } from "solid-js";
-import { TolvoButton } from "../../kit/button/tolvo-button";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { DataTableColumn } from "../data-table/columns";
 import { TolvoDataTable } from "../data-table/data-table";
 import {
@@ -11,7 +9,9 @@ import {
 } from "../data-table/groups";
 import { applyColumnFilters, type ColumnFilters, type ColumnFilterValue } from "../filters/filters";
 import type { TableRow } from "../row";
+import { createRowSearch } from "../search";
 import { type SortOrder, sortRows } from "../sort";
+import { TableToolbar } from "./toolbar";
 import "./local-table.css";
 
 const DEFAULT_PAGE_SIZE = 20;
@@ -45,15 +45,6 @@ export interface TolvoLocalDataTableProps<
   onToggleGroup?: ((key: string) => void) | undefined;
 }
 
-const textOf = (value: unknown) =>
-  typeof value === "object" ? JSON.stringify(value) : String(value);
-
-const defaultSearchText = (row: object) =>
-  Object.values(row)
-    .filter((value) => value !== undefined && value !== null)
-    .map(textOf)
-    .join(" ");
-
 /** A table whose rows are all there: it searches, sorts, filters and turns pages by itself. */
 export function TolvoLocalDataTable<Row extends object = TableRow, Child extends object = Row>(
   props: TolvoLocalDataTableProps<Row, Child>,
@@ -65,22 +56,12 @@ export function TolvoLocalDataTable<Row extends object = TableRow, Child extends
   const [chosenPage, setPage] = createSignal(0);
   const [ownGroups, setOwnGroups] = createSignal<ReadonlySet<string>>(new Set());
 
-  const query = createMemo(() => search().trim().toLowerCase());
   const sorted = createMemo(() => {
     const { key, order } = sort();
     return key === undefined ? props.rows : sortRows(props.rows, key, order);
   });
-  /** Each row's text is made once, however much is typed. */
-  const searchTexts = createMemo(() => new Map(props.rows.map((row) => [row, ""])));
-  function textOfRow(row: Row) {
-    const texts = searchTexts();
-    const text = texts.get(row) || (props.searchText ?? defaultSearchText)(row).toLowerCase();
-    texts.set(row, text);
-    return text;
-  }
-  const found = createMemo(() =>
-    query() === "" ? sorted() : sorted().filter((row) => textOfRow(row).includes(query())),
-  );
+  const findRows = createRowSearch<Row>(props.searchText);
+  const found = createMemo(() => findRows(sorted(), search()));
   const filtered = createMemo(() => applyColumnFilters(found(), filters(), props.columns));
 
   const pageSize = () => Math.max(1, props.pageSize ?? DEFAULT_PAGE_SIZE);
@@ -132,8 +113,7 @@ export function TolvoLocalDataTable<Row extends object = TableRow, Child extends
   }
 
   const showsSearch = () => props.showSearch !== false;
-  const isNarrowed = () => query() !== "" || Object.keys(filters()).length > 0;
-  const count = () => filtered().length;
+  const isNarrowed = () => search().trim() !== "" || Object.keys(filters()).length > 0;
 
   return (
     <div class="tolvo-local-table">
@@ -141,33 +121,19 @@ export function TolvoLocalDataTable<Row extends object = TableRow, Child extends
         <div class="tolvo-local-table-summary">{props.summary}</div>
       </Show>
       <Show when={showsSearch() || props.toolbarRight}>
-        <div class="tolvo-local-table-toolbar">
-          <Show when={showsSearch()}>
-            <div class="tolvo-canon-search" data-density="compact">
-              <OutlineIcon name="search" />
-              <input
-                type="search"
-                placeholder={props.searchPlaceholder ?? "Rechercher..."}
-                aria-label={props.searchPlaceholder ?? "Rechercher..."}
-                value={search()}
-                onInput={(event) => {
-                  setSearch(event.currentTarget.value);
-                  setPage(0);
-                }}
-              />
-            </div>
-          </Show>
-          <output class="tolvo-local-table-count">
-            {count()} {props.countLabel ?? "ligne"}
-            {count() > 1 ? "s" : ""}
-          </output>
-          <Show when={isNarrowed()}>
-            <TolvoButton variant="ghost" size="small" onClick={reset}>
-              Réinitialiser
-            </TolvoButton>
-          </Show>
-          <div class="tolvo-local-table-end">{props.toolbarRight}</div>
-        </div>
+        <TableToolbar
+          search={showsSearch() ? search() : undefined}
+          onSearch={(text) => {
+            setSearch(text);
+            setPage(0);
+          }}
+          placeholder={props.searchPlaceholder}
+          count={`${filtered().length} ${props.countLabel ?? "ligne"}${filtered().length > 1 ? "s" : ""}`}
+          isNarrowed={isNarrowed()}
+          onReset={reset}
+        >
+          {props.toolbarRight}
+        </TableToolbar>
       </Show>
       <TolvoDataTable
         columns={props.columns}

@@ -1,0 +1,125 @@
+import type { ColumnKind } from "../../../../platform/accounting/records/table-page";
+import { TolvoTag } from "../../../kit/tag/tag";
+import type { DataTableColumn } from "../../../tables/data-table/columns";
+import { cellOf, hasCellValue } from "../../../tables/row";
+import { type MdxBadge, mdxBadgeColorToVariant } from "../../sources/badges";
+import type { ColumnSpec } from "../../sources/column-spec";
+import { formatTableValue, isDate, isNumberType, toNumber } from "./values";
+
+/** What a column is, from its view or else from its cells. Other rows seldom change it. */
+export interface ColumnShape extends ColumnSpec {
+  readonly type: string;
+  /** Too many texts to choose from a list. */
+  readonly isVaried: boolean;
+  /** Takes the width that is left. */
+  readonly grows: boolean;
+  /** Of accounts and the like: texts that only look like numbers. */
+  readonly holdsCodes: boolean;
+}
+
+/** From more values on, one types what one looks for. */
+const MOST_CHOICES = 20;
+
+function isVaried(values: readonly unknown[]): boolean {
+  const choices = new Set<unknown>();
+  return values.some((value) => hasCellValue(value) && choices.add(value).size > MOST_CHOICES);
+}
+
+const isCode = (text: string) => /^\d+$/.test(text);
+
+/** From here on a text is a name or a sentence. */
+const LONG_TEXT = 16;
+
+/** Codes that look like numbers are texts where the books keep them as such. */
+function typeIn(values: readonly unknown[], kind: ColumnKind | undefined): string {
+  const filled = values.filter(hasCellValue);
+  if (filled.length === 0) return "empty";
+  const isNumeric = kind !== "text" && filled.every((value) => !Number.isNaN(toNumber(value)));
+  if (isNumeric) return kind === "number" ? "number" : "amount";
+  return filled.every(isDate) ? "date" : "text";
+}
+
+export function columnShape(
+  spec: ColumnSpec,
+  values: readonly unknown[],
+  known: { readonly hasBadges?: boolean; readonly kind?: ColumnKind | undefined } = {},
+): ColumnShape {
+  const told = spec.type ?? "";
+  const isTold =
+    isNumberType(told) ||
+    ["text", "id", "date"].includes(told) ||
+    (told === "badge" && Boolean(known.hasBadges));
+  const type = isTold ? told : typeIn(values, known.kind);
+  const isText = ["text", "id"].includes(type);
+  const holds = (test: (text: string) => boolean) =>
+    isText && values.some((value) => hasCellValue(value) && test(String(value)));
+  return {
+    ...spec,
+    type,
+    isVaried: isText && isVaried(values),
+    grows: !isTold && holds((text) => text.length > LONG_TEXT),
+    holdsCodes: holds(isCode) && !holds((text) => !isCode(text)),
+  };
+}
+
+const Missing = () => <span class="tolvo-table-none">—</span>;
+
+type Badges = ReadonlyMap<string, MdxBadge> | undefined;
+
+export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColumn {
+  const { key, label, type, grows } = shape;
+  const common = { key, label, sortable: true };
+  if (type === "empty") return { ...common, filter: { type: "text" } };
+  if (type === "badge") return badgeColumn(common, badges);
+  if (isNumberType(type)) {
+    return {
+      ...common,
+      align: "right",
+      class: "tabular-nums",
+      filter: { type: "number" },
+      render: (row) => {
+        const value = cellOf(row, key);
+        if (!hasCellValue(value)) return <Missing />;
+        const text = formatTableValue(value, type);
+        // Every second amount of some lists is one.
+        return toNumber(value) === 0 ? <span class="tolvo-table-none">{text}</span> : text;
+      },
+    };
+  }
+  const filter = type === "date" ? "date" : shape.isVaried ? "text" : "select-auto";
+  return {
+    ...common,
+    ...(type === "text" && { shrink: true }),
+    ...(type === "id" && { class: "font-mono" }),
+    ...(grows && { grow: true }),
+    filter: { type: filter },
+    render: (row) => {
+      const value = cellOf(row, key);
+      if (!hasCellValue(value)) return <Missing />;
+      return type === "date" ? formatTableValue(value, type) : String(value);
+    },
+  };
+}
+
+function badgeColumn(
+  common: Pick<DataTableColumn, "key" | "label" | "sortable">,
+  badges: Badges,
+): DataTableColumn {
+  const badgeOf = (value: unknown) => badges?.get(String(value));
+  const labelOf = (value: unknown) => badgeOf(value)?.label ?? String(value);
+  return {
+    ...common,
+    shrink: true,
+    tag: true,
+    filter: {
+      type: "select-auto",
+      format: (value) => (hasCellValue(value) ? labelOf(value) : undefined),
+    },
+    render: (row) => {
+      const value = cellOf(row, common.key);
+      if (!hasCellValue(value)) return <Missing />;
+      const { color = "gray" } = badgeOf(value) ?? {};
+      return <TolvoTag variant={mdxBadgeColorToVariant(color)}>{labelOf(value)}</TolvoTag>;
+    },
+  };
+}

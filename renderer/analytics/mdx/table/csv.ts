@@ -1,0 +1,14 @@
+import type { DataTableColumn } from "../../../tables/data-table/columns";
+import { cellOf, type TableRow } from "../../../tables/row";
+
+const written = (value: unknown) => {
+  const text = String(value ?? "");
+  return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+};
+
+/** The rows as other programs read them: plain values, with the mark by which they know UTF-8. */
+export function tableCsv(columns: readonly DataTableColumn[], rows: readonly TableRow[]): string {
+  const head = columns.map(({ label }) => written(label)).join(",");
+  const lines = rows.map((row) => columns.map(({ key }) => written(cellOf(row, key))).join(","));
+  return `\ufeff${head}\n${lines.join("\n")}`;
+}

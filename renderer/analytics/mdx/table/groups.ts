@@ -1,0 +1,82 @@
+import { groupBy, sameList } from "../../../foundation/values";
+import type { DataTableGroup } from "../../../tables/data-table/groups";
+import { cellOf, type TableRow } from "../../../tables/row";
+import { sumOf } from "./values";
+
+export type TableGroup = DataTableGroup<TableRow>;
+
+/** "account_code": rows of one value; "prefix:code": a tree of what codes begin with. */
+export interface Grouping {
+  readonly mode: "value" | "prefix";
+  readonly column: string;
+}
+
+export function parseGroupBy(spec = ""): Grouping | undefined {
+  const [, prefix, column = ""] = /^(prefix:)?(.*)$/s.exec(spec.trim()) ?? [];
+  return column.trim() ? { mode: prefix ? "prefix" : "value", column: column.trim() } : undefined;
+}
+
+const codeOf = (row: TableRow, column: string) => String(cellOf(row, column) ?? "");
+
+interface ValueGroups {
+  readonly column: string;
+  readonly summed: readonly string[];
+  /** Whether a row has something to say below its group. */
+  readonly isChild: (row: TableRow) => boolean;
+}
+
+/** Groups of equal rows stay the same objects, so that a table needn't draw them anew. */
+export function createValueGroups({ column, summed, isChild }: ValueGroups) {
+  const known = new WeakMap<TableRow, { rows: readonly TableRow[]; group: TableGroup }>();
+  return (rows: readonly TableRow[]): readonly TableGroup[] =>
+    [...groupBy(rows, (row) => codeOf(row, column))].flatMap(([key, own]) => {
+      const [first] = own;
+      if (!first) return [];
+      const before = known.get(first);
+      if (before && sameList(before.rows, own)) return before.group;
+      const sums = summed.map((name) => [name, sumOf(own.map((row) => cellOf(row, name)))]);
+      const parent = { ...first, ...Object.fromEntries(sums) };
+      const group = { key, parent, children: own.filter(isChild), level: 0 };
+      known.set(first, { rows: own, group });
+      return group;
+    });
+}
+
+const alphabetical = new Intl.Collator();
+
+/** Accounts below what their numbers begin with: 4, 40, 401. */
+export function createPrefixGroups(column: string) {
+  const made = new Map<string, TableRow>();
+  const standIn = (prefix: string) => {
+    const row = made.get(prefix) ?? { [column]: prefix };
+    made.set(prefix, row);
+    return row;
+  };
+  const leaf = (parent: TableRow, level: number): TableGroup => ({
+    key: codeOf(parent, column),
+    parent,
+    children: [],
+    level,
+  });
+  function build(rows: readonly TableRow[], level: number): TableGroup[] {
+    if (rows.length === 1) return rows.map((row) => leaf(row, level));
+    const prefixes = groupBy(rows, (row) => codeOf(row, column).slice(0, level + 1));
+    return [...prefixes].flatMap(([key, own]) => {
+      const exact = own.find((row) => codeOf(row, column) === key);
+      const others = own.filter((row) => row !== exact);
+      if (exact && others.length === 0) return leaf(exact, level);
+      // Codes that end here, each twice or more, have nothing left to be told apart by.
+      if (key.length <= level) return own.map((row) => leaf(row, level));
+      const subgroups = build(others, level + 1);
+      return { key, parent: exact ?? standIn(key), children: [], subgroups, level };
+    });
+  }
+  return (rows: readonly TableRow[]): readonly TableGroup[] =>
+    build(
+      rows.toSorted((a, b) => alphabetical.compare(codeOf(a, column), codeOf(b, column))),
+      0,
+    );
+}
+
+export const keysOf = (groups: readonly TableGroup[]): string[] =>
+  groups.flatMap(({ key, subgroups = [] }) => [key, ...keysOf(subgroups)]);

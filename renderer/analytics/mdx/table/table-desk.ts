@@ -1,0 +1,218 @@
+import { createComputed, createMemo, createSignal, createUniqueId, untrack } from "solid-js";
+import {
+  type DataTableExpansion,
+  expansionOf,
+  flattenGroupedRowsForExpansion,
+} from "../../../tables/data-table/groups";
+import { applyColumnFilters, type ColumnFilterValue } from "../../../tables/filters/filters";
+import { cellOf, hasCellValue, type TableRow } from "../../../tables/row";
+import { createRowSearch } from "../../../tables/search";
+import { sortRows } from "../../../tables/sort";
+import { patchTableState, useTableState } from "../../../tables/table-state";
+import { parseMdxBadgeSpec } from "../../sources/badges";
+import { type ColumnSpec, parseColumnSpec, parseFooterSpec } from "../../sources/column-spec";
+import type { MdxSourceData } from "../../sources/contexts";
+import { buildColumn, type ColumnShape, columnShape } from "./columns";
+import { createPrefixGroups, createValueGroups, keysOf, parseGroupBy } from "./groups";
+import { buildInitialColumnFilters } from "./initial-filters";
+import { createTableRows } from "./rows";
+
+/** What a view says of its table. */
+export interface TableAttributes {
+  readonly columns?: string | undefined;
+  readonly sort?: string | undefined;
+  readonly footer?: string | undefined;
+  readonly pageSize?: string | undefined;
+  readonly search?: string | undefined;
+  readonly link?: string | undefined;
+  readonly badges?: string | undefined;
+  readonly rules?: string | undefined;
+  readonly groupBy?: string | undefined;
+  readonly groupAgg?: string | undefined;
+  readonly childColumns?: string | undefined;
+  readonly childLayout?: string | undefined;
+}
+
+export interface TablePlace {
+  /** The view around the table: there it remembers how it was left. */
+  readonly viewKey?: string | undefined;
+  /** Which of the view's tables it is, from 0. */
+  readonly tableIndex: number;
+}
+
+const DEFAULT_PAGE_SIZE = 50;
+/** Nobody reads more lines than this from top to bottom. */
+const MOST_OPENED = 500;
+
+/** 0 or less: all rows. */
+function readPageSize(text = ""): number {
+  const size = Number.parseInt(text, 10);
+  if (Number.isNaN(size)) return DEFAULT_PAGE_SIZE;
+  return size > 0 ? size : Number.POSITIVE_INFINITY;
+}
+
+/** What a table shows of its source, and how its user left it. */
+export function createTableDesk(
+  attributes: TableAttributes,
+  source: MdxSourceData,
+  place: TablePlace,
+) {
+  const viewKey = place.viewKey ?? `__local__${createUniqueId()}`;
+  const { tableIndex } = place;
+  const firstSort = attributes.sort ?? "";
+  const state = useTableState(viewKey, tableIndex, { sortCol: firstSort });
+  const patch = (change: Parameters<typeof patchTableState>[2]) =>
+    patchTableState(viewKey, tableIndex, change);
+
+  const toRows = createTableRows();
+  const rows = createMemo(() => toRows(source.columns(), source.rows()));
+  const badges = parseMdxBadgeSpec(attributes.badges ?? "");
+
+  /** Described anew only when they are others: each description draws all cells again. */
+  function createColumns(specs: () => readonly ColumnSpec[]) {
+    const shapes = createMemo(
+      (): readonly ColumnShape[] =>
+        specs().map((spec) => {
+          const known = { hasBadges: badges.has(spec.key), kind: source.kinds()[spec.key] };
+          return columnShape(
+            spec,
+            rows().map((row) => cellOf(row, spec.key)),
+            known,
+          );
+        }),
+      undefined,
+      { equals: (one, other) => JSON.stringify(one) === JSON.stringify(other) },
+    );
+    const columns = createMemo(() =>
+      shapes().map((shape) => buildColumn(shape, badges.get(shape.key))),
+    );
+    return { shapes, columns };
+  }
+  const ownSpecs = parseColumnSpec(attributes.columns);
+  const { shapes, columns } = createColumns(() =>
+    ownSpecs.length > 0 ? ownSpecs : source.columns().map((key) => ({ key, label: key })),
+  );
+
+  const [chosenPage, setPage] = createSignal(0);
+  const shapeOf = (key: string) => shapes().find((shape) => shape.key === key);
+  const sorted = createMemo(() => {
+    const { sortCol, sortOrder } = state;
+    if (!sortCol) return rows();
+    return sortRows(rows(), sortCol, sortOrder, shapeOf(sortCol)?.holdsCodes);
+  });
+  const findRows = createRowSearch<TableRow>();
+  const found = createMemo(() => findRows(sorted(), state.searchQuery));
+  const filtered = createMemo(() => applyColumnFilters(found(), state.columnFilters, columns()));
+
+  const grouping = parseGroupBy(attributes.groupBy);
+  const childSlots = (attributes.childColumns ?? "")
+    .split(",")
+    .map((slot) => parseColumnSpec(slot.replaceAll("+", ",")))
+    .filter(({ length }) => length > 0);
+  const { columns: childColumns } = createColumns(() => childSlots.flat());
+  const saysSomething = (row: TableRow) =>
+    (childSlots.length > 0 ? childColumns() : columns()).some(({ key }) =>
+      hasCellValue(cellOf(row, key)),
+    );
+  const toGroups =
+    grouping?.mode === "prefix"
+      ? createPrefixGroups(grouping.column)
+      : grouping &&
+        createValueGroups({
+          column: grouping.column,
+          summed: parseFooterSpec(attributes.groupAgg),
+          isChild: saysSomething,
+        });
+  const groups = createMemo(() => toGroups?.(filtered()));
+
+  const pageSize = readPageSize(attributes.pageSize);
+  const count = () => groups()?.length ?? filtered().length;
+  const totalPages = () => Math.max(1, Math.ceil(count() / pageSize));
+  const page = () => Math.min(chosenPage(), totalPages() - 1);
+  const cut = <Item>(items: readonly Item[]) =>
+    pageSize < items.length ? items.slice(page() * pageSize, (page() + 1) * pageSize) : items;
+  const shownGroups = createMemo(() => {
+    const all = groups();
+    return all && flattenGroupedRowsForExpansion(cut(all), state.expandedGroups);
+  });
+  const shownRows = createMemo(() => shownGroups()?.rows ?? cut(filtered()));
+
+  const open = (keys: Iterable<string>) => patch({ expandedGroups: new Set(keys) });
+  const allKeys = () => keysOf(groups() ?? []);
+
+  // Whoever opened the view may have asked for some of its rows: once, then the user decides.
+  createComputed(() => {
+    const { initialFilters } = source;
+    if (!initialFilters || rows().length === 0 || columns().length === 0) return;
+    untrack(() => {
+      if (state.initialFiltersApplied) return;
+      const columnFilters = buildInitialColumnFilters(initialFilters, columns(), rows());
+      patch({
+        initialFiltersApplied: true,
+        ...(Object.keys(columnFilters).length > 0 && { columnFilters }),
+      });
+    });
+  });
+
+  return {
+    state,
+    columns,
+    typeOf: (key: string) => shapeOf(key)?.type,
+    rows,
+    /** What search and filters leave of them, on all pages. */
+    filtered,
+    shownRows,
+    count,
+    page,
+    totalPages,
+    setPage,
+    isGrouped: grouping !== undefined,
+    /** How far a row of a tree of codes stands in. */
+    levelOf: (row: TableRow) => shownGroups()?.details.get(row)?.level ?? 0,
+    treeColumn: grouping?.mode === "prefix" ? grouping.column : undefined,
+    summed: new Set(parseFooterSpec(attributes.footer)),
+    isNarrowed: () =>
+      state.searchQuery.trim() !== "" || Object.keys(state.columnFilters).length > 0,
+    expansion: createMemo((): DataTableExpansion | undefined => {
+      const shown = shownGroups();
+      return (
+        shown && {
+          ...expansionOf(shown.details),
+          expandedKeys: state.expandedGroups,
+          onToggle(key) {
+            const next = new Set(state.expandedGroups);
+            if (!next.delete(key)) next.add(key);
+            open(next);
+          },
+          childColumns: childColumns().length > 0 ? [childColumns()] : undefined,
+          childLayout: attributes.childLayout === "inline" ? "inline" : "grid",
+        }
+      );
+    }),
+    openAll: () => open(allKeys()),
+    closeAll: () => open([]),
+    search(text: string) {
+      patch({ searchQuery: text });
+      setPage(0);
+      // What was found is seen without opening its group, unless it is half of the books.
+      open(text.trim() && filtered().length <= MOST_OPENED ? allKeys() : []);
+    },
+    sort(key: string) {
+      const isAgain = state.sortCol === key && state.sortOrder === "asc";
+      patch({ sortCol: key, sortOrder: isAgain ? "desc" : "asc" });
+      setPage(0);
+    },
+    filter(key: string, value: ColumnFilterValue | undefined) {
+      const { [key]: _, ...others } = state.columnFilters;
+      patch({ columnFilters: value ? { ...others, [key]: value } : others });
+      setPage(0);
+    },
+    reset() {
+      patch({ columnFilters: {}, searchQuery: "", sortCol: firstSort, sortOrder: "asc" });
+      setPage(0);
+      open([]);
+    },
+  };
+}
+
+export type TableDesk = ReturnType<typeof createTableDesk>;

@@ -1,0 +1,112 @@
+import { createSignal } from "solid-js";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { PlatformProvider } from "../../../foundation/platform/context";
+import { pagePlatform } from "../../../foundation/testing/page-platform";
+import { show } from "../../../kit/testing";
+import { CrudCtx, type MdxSourceData, SourceCtx, type SourceRow } from "../../sources/contexts";
+import { MdxTable } from "./table";
+
+const entries: SourceRow[] = [
+  ["1", "401", "Alma", 10, "a.pdf"],
+  ["2", "512", "Banque", -4.5, null],
+  ["3", "401", "Bric", 2.5, "b.pdf"],
+];
+
+let views = 0;
+
+function showTable(attributes: Partial<Parameters<typeof MdxTable>[0]>, wanted = {}) {
+  const [rows, setRows] = createSignal<readonly SourceRow[]>(entries);
+  const [loading, setLoading] = createSignal(false);
+  const source: MdxSourceData = {
+    columns: () => ["id", "compte", "tiers", "montant", "fichier"],
+    rows,
+    kinds: () => ({ compte: "text" }),
+    loading,
+    error: () => undefined,
+    scopeInfo: () => undefined,
+    filters: () => ({}),
+    setFilter: () => undefined,
+    refresh: () => undefined,
+    initialFilters: wanted,
+  };
+  const openTab = vi.fn();
+  const openEdit = vi.fn();
+  const crud = { config: { label: "Tiers" }, openCreate: vi.fn(), openEdit, refresh: vi.fn() };
+  const viewKey = `vue ${views++}`;
+  const draw = () => (
+    <PlatformProvider value={pagePlatform}>
+      <SourceCtx.Provider value={source}>
+        <CrudCtx.Provider value={crud as never}>
+          <div style={{ height: "400px" }}>
+            <MdxTable tableIndex={0} viewKey={viewKey} openTab={openTab} {...attributes} />
+          </div>
+        </CrudCtx.Provider>
+      </SourceCtx.Provider>
+    </PlatformProvider>
+  );
+  show(draw);
+  return { openTab, openEdit, setRows, setLoading };
+}
+
+const shown = () =>
+  [...document.querySelectorAll("tr[data-index]")].map((row) => row.textContent?.trim());
+const total = () => document.querySelector("tfoot")?.textContent?.replace(/\s/g, " ");
+
+const columns = "compte:Compte, tiers:Tiers, montant:Montant:euro";
+
+test("a table is searched, sorted and summed; its rows lead to their pieces and forms", async () => {
+  const { openTab, openEdit } = showTable({
+    columns,
+    sort: "compte",
+    footer: "sum:montant",
+    link: "file://{fichier}",
+  });
+  expect(total()).toBe("Total8,00 €");
+  await page.getByRole("searchbox").fill("br");
+  await expect.element(page.getByText("1 ligne", { exact: true })).toBeVisible();
+  expect(total()).toBe("Total2,50 €");
+  await page.getByText("Bric").click();
+  expect(openTab).toHaveBeenCalledExactlyOnceWith("file://b.pdf");
+  await userEvent.hover(page.getByText("Bric"));
+  await page.getByRole("button", { name: "Modifier" }).click();
+  expect(openEdit).toHaveBeenCalledWith(expect.objectContaining({ id: "3", tiers: "Bric" }));
+  expect(openTab).toHaveBeenCalledOnce();
+
+  await page.getByRole("button", { name: "Réinitialiser" }).click();
+  await page
+    .getByRole("button", { name: /Montant/ })
+    .first()
+    .click();
+  await expect.poll(() => shown()[0]).toContain("Banque");
+});
+
+test("while the books change, rows, open groups and place stay", async () => {
+  const { setRows, setLoading } = showTable({
+    columns,
+    groupBy: "compte",
+    groupAgg: "sum:montant",
+    childColumns: "tiers:Tiers, montant:Montant:euro",
+    link: "file://{fichier}",
+  });
+  await page.getByText("401").click();
+  await expect.element(page.getByText("Bric")).toBeVisible();
+  const kept = page.getByText("512").element();
+  setLoading(true);
+  await expect.element(page.getByText("Bric")).toBeVisible();
+  setRows([...entries, ["4", "401", "Clos", 1, null]]);
+  setLoading(false);
+  await expect.element(page.getByText("Clos")).toBeVisible();
+  expect(kept.isConnected).toBe(true);
+  expect(page.getByRole("button", { name: "Ouvrir la pièce" }).elements()).toHaveLength(2);
+
+  await page.getByRole("button", { name: "Tout replier" }).click();
+  await expect.element(page.getByText("Bric")).not.toBeInTheDocument();
+});
+
+test("what a view was opened for is filtered once", async () => {
+  showTable({ columns }, { compte: "512" });
+  await expect.poll(shown).toHaveLength(1);
+  await page.getByRole("button", { name: "Réinitialiser" }).click();
+  await expect.poll(shown).toHaveLength(3);
+});

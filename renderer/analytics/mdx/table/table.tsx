@@ -1,0 +1,198 @@
+import { createMemo, type JSX, Show } from "solid-js";
+import { usePlatform } from "../../../foundation/platform/context";
+import { announce } from "../../../foundation/window-events";
+import { OutlineIcon } from "../../../kit/icons/outline-icon";
+import type { OutlineIconName } from "../../../kit/icons/outline-icons";
+import type { Tone } from "../../../kit/tone";
+import type { DataTableColumn } from "../../../tables/data-table/columns";
+import { TolvoDataTable } from "../../../tables/data-table/data-table";
+import { TableToolbar } from "../../../tables/local-table/toolbar";
+import { cellOf, hasCellValue, type TableRow } from "../../../tables/row";
+import { type MdxCrudContext, useCrud, useSource } from "../../sources/contexts";
+import { toneStyle } from "../../sources/figures";
+import { SourceContent } from "../../sources/source-content";
+import { tableCsv } from "./csv";
+import { linkOf } from "./link";
+import { parseTableRules, toneOfRow } from "./row-rules";
+import {
+  createTableDesk,
+  type TableAttributes,
+  type TableDesk,
+  type TablePlace,
+} from "./table-desk";
+import { formatTableValue, sumOf } from "./values";
+import "./table.css";
+
+interface MdxTableProps extends TableAttributes, TablePlace {
+  /** Opens a tab of the side panel by its id. */
+  readonly openTab?: ((tab: string) => void) | undefined;
+}
+
+/** The rows of a source as a table that one searches, sorts, filters, opens and takes along. */
+export function MdxTable(props: MdxTableProps) {
+  const source = useSource();
+  const crud = useCrud();
+  const desk = createTableDesk(props, source, props);
+  const rules = parseTableRules(props.rules);
+
+  const columns = createMemo(() => [
+    ...desk
+      .columns()
+      .map((column) => (column.key === desk.treeColumn ? indented(column, desk) : column)),
+    ...(crud ? [pencilColumn(crud)] : []),
+  ]);
+  const hasLinks = () => Boolean(props.link && props.openTab);
+  function follow(row: TableRow) {
+    const link = linkOf(props.link ?? "", row);
+    const [, periodId, formCode] = /^declaration:\/\/(.*?)::(.*)$/.exec(link ?? "") ?? [];
+    if (periodId && formCode) announce("tolvo-open-declarations", { periodId, formCode });
+    else if (link) props.openTab?.(link);
+  }
+  const expansion = () => {
+    const groups = desk.expansion();
+    if (!groups || !hasLinks()) return groups;
+    return { ...groups, renderChildAction: (row: TableRow) => <PieceButton row={row} /> };
+  };
+  const PieceButton = (button: { readonly row: TableRow }) => (
+    <Show when={linkOf(props.link ?? "", button.row)}>
+      <ToolButton icon="paperclip" title="Ouvrir la pièce" onClick={() => follow(button.row)} />
+    </Show>
+  );
+
+  function totalOf(column: DataTableColumn, index: number): JSX.Element {
+    if (!desk.summed.has(column.key)) return index === 0 ? "Total" : undefined;
+    const sum = sumOf(desk.filtered().map((row) => cellOf(row, column.key)));
+    const tone: Tone | undefined = sum > 0 ? "success" : sum < 0 ? "critical" : undefined;
+    return <span style={toneStyle(tone)}>{formatTableValue(sum, desk.typeOf(column.key))}</span>;
+  }
+
+  return (
+    <div class="mdx-table" data-long={desk.shownRows().length > LONG || undefined}>
+      <SourceContent source={source}>
+        <Show when={props.search !== "false"}>
+          <TableToolbar
+            search={desk.state.searchQuery}
+            onSearch={desk.search}
+            count={`${desk.count()} ligne${desk.count() === 1 ? "" : "s"}`}
+            isNarrowed={desk.isNarrowed()}
+            onReset={desk.reset}
+          >
+            <Show when={desk.isGrouped}>
+              <ToolButton
+                icon="list-chevrons-up-down"
+                title="Tout déplier"
+                onClick={desk.openAll}
+              />
+              <ToolButton
+                icon="list-chevrons-down-up"
+                title="Tout replier"
+                onClick={desk.closeAll}
+              />
+            </Show>
+            <ExportButton desk={desk} />
+            <Show when={crud}>
+              {(records) => (
+                <button
+                  type="button"
+                  class="tolvo-canon-btn"
+                  data-variant="primary"
+                  data-size="compact"
+                  onClick={() => records().openCreate()}
+                >
+                  <OutlineIcon name="plus" size={14} />
+                  {records().config.label}
+                </button>
+              )}
+            </Show>
+          </TableToolbar>
+        </Show>
+        <TolvoDataTable
+          columns={columns()}
+          rows={desk.shownRows()}
+          allRows={desk.rows()}
+          emptyMessage="Aucune donnée"
+          sort={desk.state.sortCol}
+          order={desk.state.sortOrder}
+          onSort={desk.sort}
+          columnFilters={desk.state.columnFilters}
+          onColumnFilter={desk.filter}
+          page={desk.page()}
+          totalPages={desk.totalPages()}
+          onPageChange={desk.setPage}
+          onRowClick={hasLinks() && !desk.isGrouped ? follow : undefined}
+          rowClass={(row) => {
+            const tone = toneOfRow(row, rules);
+            return tone && `mdx-table-row-${tone}`;
+          }}
+          expansion={expansion()}
+          totalOf={desk.summed.size > 0 ? totalOf : undefined}
+        />
+      </SourceContent>
+    </div>
+  );
+}
+
+/** Longer tables scroll inside themselves, so that only what is in view is drawn. */
+const LONG = 200;
+
+interface ToolButtonProps {
+  readonly icon: OutlineIconName;
+  readonly title: string;
+  readonly onClick: () => void;
+}
+
+const ToolButton = (props: ToolButtonProps) => (
+  <button
+    type="button"
+    class="tolvo-canon-iconbtn"
+    data-variant="ghost"
+    title={props.title}
+    aria-label={props.title}
+    onClick={(event) => {
+      event.stopPropagation();
+      props.onClick();
+    }}
+  >
+    <OutlineIcon name={props.icon} />
+  </button>
+);
+
+function ExportButton(props: { readonly desk: TableDesk }) {
+  const platform = usePlatform();
+  return (
+    <ToolButton
+      icon="download"
+      title="Exporter CSV"
+      onClick={() => {
+        const text = tableCsv(props.desk.columns(), props.desk.filtered());
+        void platform.saveTextFile(text, "export.csv").catch(() => undefined);
+      }}
+    />
+  );
+}
+
+/** Codes stand further in the more of them is told; the chevrons stay in the margin. */
+const indented = (column: DataTableColumn, desk: TableDesk): DataTableColumn => ({
+  ...column,
+  render: (row) => (
+    <span style={{ "padding-left": `${12 * desk.levelOf(row)}px` }}>
+      {String(cellOf(row, column.key) ?? "")}
+    </span>
+  ),
+});
+
+/** Some rows follow from other work: their view says that nobody writes them by hand. */
+const isEditable = (row: TableRow) =>
+  hasCellValue(cellOf(row, "id")) && cellOf(row, "is_editable") !== false;
+
+const pencilColumn = (crud: MdxCrudContext): DataTableColumn => ({
+  key: "__actions",
+  label: "",
+  align: "right",
+  class: "mdx-table-pencil",
+  render: (row) => (
+    <Show when={isEditable(row)}>
+      <ToolButton icon="pencil" title="Modifier" onClick={() => crud.openEdit(row)} />
+    </Show>
+  ),
+});

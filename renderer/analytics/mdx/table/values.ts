@@ -1,0 +1,50 @@
+import { toEuros, total } from "../../../../platform/accounting/records/money";
+import { formatAmount } from "../../../tables/amount";
+import { formatDisplay } from "../../../tables/date-field/days";
+
+const french = (options: Intl.NumberFormatOptions) => {
+  const format = new Intl.NumberFormat("fr-FR", { signDisplay: "negative", ...options });
+  return (value: number) => format.format(value).replace("-", "\u2212");
+};
+const whole = french({ maximumFractionDigits: 0 });
+
+/** How the numbers of a column are written, by the word that its view gives it. */
+const numberFormats: ReadonlyMap<string, (value: number) => string> = new Map([
+  ["euro", french({ style: "currency", currency: "EUR" })],
+  ["currency", french({ style: "currency", currency: "EUR" })],
+  ["percent", french({ style: "percent", minimumFractionDigits: 1, maximumFractionDigits: 1 })],
+  ["days", (value: number) => `${whole(value)} j`],
+  ["km", (value: number) => `${whole(value)} km`],
+  ["integer", whole],
+  ["number", french({ maximumFractionDigits: 2 })],
+  ["amount", formatAmount],
+]);
+
+export const isNumberType = (type: string | undefined) => numberFormats.has(type ?? "");
+
+const isoDay = /^\d{4}-\d{2}-\d{2}/;
+
+export const isDate = (value: unknown): value is string =>
+  typeof value === "string" && isoDay.test(value);
+
+/** "05/03/2024", whatever time of that day it was. */
+export const formatDateCell = (value: unknown) =>
+  isDate(value) ? formatDisplay(value.slice(0, 10)) : String(value ?? "");
+
+/** Numbers, and texts that are one: some answers write amounts that way. */
+export function toNumber(value: unknown): number {
+  if (typeof value === "string") return value.trim() === "" ? Number.NaN : Number(value);
+  return typeof value === "number" ? value : Number.NaN;
+}
+
+/** A cell as people read it; what is no number stays what it is. */
+export function formatTableValue(value: unknown, type = "amount"): string {
+  if (type === "date") return formatDateCell(value);
+  const number = toNumber(value);
+  const format = numberFormats.get(type) ?? formatAmount;
+  return Number.isNaN(number) ? String(value ?? "") : format(number);
+}
+
+/** Whole cents add up exactly. What is no number counts for nothing. */
+export const sumOf = (values: readonly unknown[]): number =>
+  toEuros(total(values.map(toNumber).filter((value) => Math.abs(value) < 1e12)));
