@@ -15,6 +15,7 @@ import { MdxAlert } from "./alert";
 import type { ViewDrawing } from "./drawing";
 import { MdxFilter } from "./filter";
 import { MdxMetric } from "./metric";
+import { MdxTable } from "./table/table";
 
 interface TagUse {
   readonly element: MdxElement;
@@ -89,6 +90,30 @@ const drawStaticSource: DrawTag = ({ element, attributes: { id = "" }, inner, vi
   );
 };
 
+const drawTable: DrawTag = ({ attributes, view }) => {
+  const [given] = splitProps(attributes as Texts<(typeof tableAttributes)[number]>, [
+    ...tableAttributes,
+  ]);
+  const { viewKey, openTab } = view;
+  return (
+    <MdxTable {...given} tableIndex={view.numberTable()} viewKey={viewKey} openTab={openTab} />
+  );
+};
+const tableAttributes = [
+  "columns",
+  "sort",
+  "footer",
+  "pageSize",
+  "search",
+  "link",
+  "badges",
+  "rules",
+  "groupBy",
+  "groupAgg",
+  "childColumns",
+  "childLayout",
+] as const;
+
 const Row = (props: ParentProps) => <div data-slot="mdx-row">{props.children}</div>;
 const Col = (props: ParentProps<{ readonly size?: string }>) => (
   <div data-slot="mdx-col" data-size={props.size}>
@@ -114,7 +139,7 @@ function CreateButton(props: { readonly label?: string }) {
 const chart = ["title", "labels", "datasets", "x", "y", "label"] as const;
 const progress = inSource(component(MdxProgress, "value", "max", "label", "format"));
 
-const drawn: Readonly<Record<Exclude<ViewTag, "Table">, DrawTag>> = {
+const drawn: Readonly<Record<ViewTag, DrawTag>> = {
   Source: drawSource,
   StaticSource: drawStaticSource,
   Filter: inSource(
@@ -134,6 +159,7 @@ const drawn: Readonly<Record<Exclude<ViewTag, "Table">, DrawTag>> = {
     "deltaFormat",
   ),
   Alert: component(MdxAlert, "level", "title", "value", "format", "when"),
+  Table: inSource(drawTable),
   PivotTable: inSource(component(MdxPivotTable, "rows", "columns", "values", "agg", "format")),
   BarChart: component(MdxBarChart, ...chart, "colors", "stacked"),
   WaterfallChart: component(MdxWaterfallChart, ...chart),

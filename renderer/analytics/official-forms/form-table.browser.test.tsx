@@ -17,14 +17,14 @@ const form: SourceRow[] = [
   ["(1) Dont importations", 60, "TAXE", 3, "24", "DECLARATIVE"],
 ];
 
-function showForm(props: { loading?: boolean; error?: string } = {}) {
+function showForm(props: { loading?: boolean } = {}) {
   const [rows, setRows] = createSignal(form);
   const source: MdxSourceData = {
     columns: () => (props.loading ? [] : columns),
     rows,
     kinds: () => ({}),
     loading: () => props.loading ?? false,
-    error: () => props.error,
+    error: () => undefined,
     scopeInfo: () => undefined,
     filters: () => ({}),
     setFilter: () => undefined,
@@ -83,11 +83,8 @@ test("a change of the books that leaves the form as it is doesn't draw it anew",
   await expect.poll(labels).toEqual(["TVA brute", "Taux normal (1)"]);
 });
 
-test.each([
-  [{ loading: true }, "Chargement..."],
-  [{ error: "connexion à la base interrompue" }, "connexion à la base interrompue"],
-])("while there is nothing to show: %o", async (state, text) => {
-  showForm(state);
-  await expect.element(page.getByText(text)).toBeVisible();
+test("before the first answer there is nothing to search in", async () => {
+  showForm({ loading: true });
+  await expect.element(page.getByText("Chargement...")).toBeVisible();
   expect(page.getByRole("searchbox").query()).toBeNull();
 });

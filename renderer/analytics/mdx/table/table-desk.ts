@@ -1,4 +1,11 @@
-import { createComputed, createMemo, createSignal, createUniqueId, untrack } from "solid-js";
+import {
+  createComputed,
+  createMemo,
+  createSignal,
+  createUniqueId,
+  onCleanup,
+  untrack,
+} from "solid-js";
 import {
   type DataTableExpansion,
   expansionOf,
@@ -8,7 +15,7 @@ import { applyColumnFilters, type ColumnFilterValue } from "../../../tables/filt
 import { cellOf, hasCellValue, type TableRow } from "../../../tables/row";
 import { createRowSearch } from "../../../tables/search";
 import { sortRows } from "../../../tables/sort";
-import { patchTableState, useTableState } from "../../../tables/table-state";
+import { forgetTableStates, patchTableState, useTableState } from "../../../tables/table-state";
 import { parseMdxBadgeSpec } from "../../sources/badges";
 import { type ColumnSpec, parseColumnSpec, parseFooterSpec } from "../../sources/column-spec";
 import type { MdxSourceData } from "../../sources/contexts";
@@ -58,6 +65,7 @@ export function createTableDesk(
   place: TablePlace,
 ) {
   const viewKey = place.viewKey ?? `__local__${createUniqueId()}`;
+  if (!place.viewKey) onCleanup(() => forgetTableStates(viewKey));
   const { tableIndex } = place;
   const firstSort = attributes.sort ?? "";
   const state = useTableState(viewKey, tableIndex, { sortCol: firstSort });
