@@ -13,7 +13,7 @@ import { touchedEntities } from "./entities";
 import { enterInHistory } from "./history";
 import { foundPeriods } from "./known-periods";
 import { domainOf, labelled, presentAction } from "./presentation";
-import { subjectsOf } from "./subjects";
+import { subjectsOf, undoneSubjects } from "./subjects";
 import { touchedPeriods } from "./touched-periods";
 
 /**
@@ -69,7 +69,9 @@ export async function runChange(
       details,
       changes,
       entities,
-      subjects: await subjectsOf(tx, domainOf(tool, request), entities),
+      subjects: undoOf
+        ? await undoneSubjects(tx, undoOf)
+        : await subjectsOf(tx, domainOf(tool, request), entities),
       blockings: blockingChanges(changes, answered),
       periodIds: await touchedPeriods(tx, changes, entities),
       undoOf,

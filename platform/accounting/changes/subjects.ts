@@ -23,7 +23,7 @@ const principal: Readonly<Record<ActivityDomain, readonly string[]>> = {
   banque: ["bank_transaction", "bank_account"],
   rapprochement: ["reconciliation_group"],
   documents: ["document"],
-  tiers: ["third_party", "commitment", "fixed_asset", "bank_account", "document"],
+  tiers: ["third_party"],
   comptabilite: ["journal_entry_header"],
   fiscal: ["fiscal_declaration", "qualification_rule", "fiscal_settings", "company"],
   workflow: ["period"],
@@ -54,6 +54,12 @@ function pieceName({ label, nature, doc_date }: Row): string {
   const name = text(label) ?? natureLabel(nature);
   const month = text(doc_date);
   return isStatement(nature) && label && month ? `Relevé ${name}, ${monthLabel(month)}` : name;
+}
+
+/** What an action was about that is taken back; its records may be gone by now. */
+export async function undoneSubjects(tx: Reader, correlationId: string): Promise<Subject[]> {
+  const sql = "SELECT subjects FROM audit_action WHERE correlation_id = $1";
+  return (await tx.first<{ subjects: Subject[] }>(sql, [correlationId]))?.subjects ?? [];
 }
 
 type Description = Omit<Subject, "entity_type" | "entity_id">;

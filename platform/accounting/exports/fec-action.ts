@@ -10,7 +10,7 @@ export const fecAction = {
     "The legal entries file (FEC): EXPORT writes it for an exercise, IMPORT brings in the books of " +
     "another program. FULL takes all entries, DIFF those that are not there yet, OPENING_ONLY the " +
     "opening balances: from a file of the running exercise, or of the one before.",
-  domain: "comptabilite",
+  domain: "documents",
   actions: {
     EXPORT: reads({
       label: "Fichier des écritures exporté",

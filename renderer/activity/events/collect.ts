@@ -2,7 +2,7 @@ import type { TableMutations } from "../../../platform/accounting/records/change
 import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
 import { type Fields, groupBy } from "../../foundation/values";
 import type { ActivityEvent, BookChange } from "../records";
-import { amountDue, factsOf, fileNameIn } from "./facts";
+import { amountDue, factsOf, fileNameIn, isDeleted } from "./facts";
 import { pointsOf } from "./points";
 import { compact, isNatureOnly, isTechnical, joinParts } from "./text";
 import { type ActivityTypology, typologyOf } from "./typologies";
@@ -98,12 +98,13 @@ const onlyOf = (mutations: readonly TableMutations[], id: string) =>
 /** The last call tells how the record is now; all of them can be taken back. */
 function told(works: readonly Work[], periodLabel: PeriodLabel) {
   const last = works.findLast(({ parts }) => parts.length > 0) ?? (works.at(-1) as Work);
-  const { typology, target } = last;
+  const { typology, recordId } = last;
   const done = joinVerbs(works.map((work) => work.done));
   const [label = done, ...rest] = last.parts;
-  const [, period = ""] = /^declaration:\/\/([^/]+)/.exec(target ?? "") ?? [];
+  const [, period = ""] = /^declaration:\/\/([^/]+)/.exec(last.target ?? "") ?? [];
   const reasons = works.flatMap(({ reason }) => (reason && !isTechnical(reason) ? reason : []));
   const mutations = works.flatMap((work) => work.mutations);
+  const target = isDeleted(mutations, recordId) ? undefined : last.target;
   const name = (isNatureOnly(label) && fileNameIn(mutations)) || label;
   return {
     ...{ typology, target, done },
@@ -112,7 +113,8 @@ function told(works: readonly Work[], periodLabel: PeriodLabel) {
     isBlocked: works.at(-1)?.isBlocked ?? false,
     reasons: [...new Set(reasons)],
     facts: factsOf(mutations, last),
-    changes: works.map(({ change }) => change),
+    // What was taken back can only be done anew.
+    changes: typology === "undo" ? [] : works.map(({ change }) => change),
   };
 }
 

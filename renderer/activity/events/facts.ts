@@ -91,7 +91,7 @@ const tables: Readonly<Record<string, Table>> = {
   },
   bank_transaction: { added: ["mouvement bancaire ajouté", "mouvements bancaires ajoutés"] },
   journal_entry_header: {
-    added: ["écriture préparée", "écritures préparées"],
+    added: ["écriture enregistrée", "écritures enregistrées"],
     tell: (change, isOwn) => {
       const { label, total_debit } = change.data;
       return isOwn ? undefined : joinParts([entryVerb(change), text(label), money(total_debit)]);
@@ -113,6 +113,12 @@ function netChange(changes: readonly RowMutation[]): RowMutation | undefined {
   return { ...last, ...(first.before && { before: first.before }) };
 }
 
+const rootOf = (target: Text) => target?.split("#")[0];
+
+/** Whether a piece is no more, so that nothing opens it. */
+export const isDeleted = (mutations: readonly TableMutations[], id: string) =>
+  rowsOf(mutations, "document").findLast(({ data }) => data.id === id)?.type === "delete";
+
 /** What became of the rows that calls changed, beside the record that they were about. */
 export function factsOf(
   mutations: readonly TableMutations[],
@@ -130,7 +136,8 @@ export function factsOf(
       const change = netChange(changes);
       const place = change && target?.(change.data);
       // A payment opens its statement, which needn't be named again.
-      if (!change || (id !== own.recordId && place === own.target)) return [];
+      const isNamed = name === "document" && place === rootOf(own.target);
+      if (!change || (id !== own.recordId && isNamed)) return [];
       const line = tell?.(change, id === own.recordId);
       return line ? [{ text: line, target: place === own.target ? undefined : place }] : [];
     });
