@@ -8,12 +8,11 @@ import {
 } from "../data/workflow/action-groups";
 import {
   compareWorkflowActionsForDisplay,
-  getWorkflowActionDueDate,
   isWorkflowActionBlocking,
 } from "../data/workflow/actions";
-import { getWorkflowActionDeadlineBadge } from "../data/workflow/deadlines";
 import { ActionGroupRow } from "./action-group";
 import { ActionRow, type ListPlace } from "./action-row";
+import { isLate } from "./orders";
 import type { PlanDesk } from "./plan-desk";
 
 interface TolvoWorkflowActionListProps {
@@ -30,11 +29,12 @@ export function arrangeActions(
   periods: readonly WorkContextOption[],
   acrossPeriods: boolean,
 ) {
-  const isLate = (action: WorkflowAction) =>
-    getWorkflowActionDeadlineBadge(getWorkflowActionDueDate(action, periods))?.variant ===
-    "critical";
   const rank = (some: readonly WorkflowAction[]) =>
-    some.some(isLate) ? 0 : some.some(isWorkflowActionBlocking) ? 1 : 2;
+    some.some((action) => isLate(action, periods))
+      ? 0
+      : some.some(isWorkflowActionBlocking)
+        ? 1
+        : 2;
   const groups = (acrossPeriods ? groupWorkflowActionsAcrossPeriods : groupWorkflowActions)(
     actions,
   );

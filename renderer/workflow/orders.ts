@@ -4,6 +4,7 @@ import {
 } from "../../platform/accounting/records/workflow-actions";
 import type { WorkContextOption } from "../data/work-context/options";
 import { getWorkflowActionDueDate } from "../data/workflow/actions";
+import { getWorkflowActionDeadlineBadge } from "../data/workflow/deadlines";
 
 type Actions = readonly WorkflowAction[];
 
@@ -16,6 +17,11 @@ export function compareWorkflowUrgency(left: WorkflowAction, right: WorkflowActi
     ? right.priority[weight] - left.priority[weight]
     : left.title.localeCompare(right.title);
 }
+
+/** Whether its day has passed; what is only watched has none. */
+export const isLate = (action: WorkflowAction, periods: readonly WorkContextOption[]) =>
+  !action.carry_forward &&
+  getWorkflowActionDeadlineBadge(getWorkflowActionDueDate(action, periods))?.variant === "critical";
 
 /** In the order of the work on a period. */
 export const sortByChain = (actions: Actions): WorkflowAction[] =>

@@ -136,7 +136,9 @@ function Cell(props: {
   const hasCount = () => cell().state !== "done" && cell().state !== "none";
   const marks = () => (
     <>
-      {hasCount() ? cell().count : undefined}
+      <Show when={hasCount()}>
+        <span>{cell().count}</span>
+      </Show>
       <OutlineIcon name={cellStates[cell().state].mark} size={12} />
     </>
   );

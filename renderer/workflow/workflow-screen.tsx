@@ -22,6 +22,7 @@ import {
 } from "../kit/work-screen/work-screen";
 import { counted } from "./counted";
 import { EmptyPlan } from "./empty-plan";
+import { isLate } from "./orders";
 import { TolvoWorkflowPipeline } from "./pipeline";
 import { createPlanDesk } from "./plan-desk";
 import { createPlanMotion } from "./plan-motion";
@@ -75,6 +76,8 @@ export function ActionView(props: ActionViewProps) {
   const actions = createMemo(() => getVisibleWorkflowActions(plan(), periods()));
   const hard = createMemo(() => actions().filter(isWorkflowActionBlocking));
   const soft = createMemo(() => actions().filter((action) => !isWorkflowActionBlocking(action)));
+  /** Then nobody should read that nothing presses. */
+  const hasLate = createMemo(() => actions().some((action) => isLate(action, periods())));
   const [chosen, setLens] = createSignal<Lens>("all");
   const lenses = () =>
     [
@@ -165,7 +168,9 @@ export function ActionView(props: ActionViewProps) {
                 )}
               </For>
             </div>
-            <Show when={getWorkflowSoftStateText(period(), hard().length, soft().length)}>
+            <Show
+              when={!hasLate() && getWorkflowSoftStateText(period(), hard().length, soft().length)}
+            >
               {(text) => <p class="plan-count">{text()}</p>}
             </Show>
           </Show>
