@@ -27,7 +27,7 @@ export type WorkflowFamily =
   | `company.${"identity" | "tax_setup"}`
   | `bank.${"setup" | "import_statements"}`
   | `opening_balances.${"init" | "import_fec" | "manual" | "review_open_items"}`
-  | `document.${"collect" | "validate"}`
+  | `document.${"import" | "collect" | "validate"}`
   | "workflow.resolve_documents"
   | "reconciliation.resolve"
   | "mobility.review_allowances"

@@ -4,8 +4,27 @@ import { isBeforeBooks } from "./taken-over";
 
 /** What the company has to tell before its books can be kept. */
 export function companyActions(facts: WorkFacts): Draft[] {
-  return [...identity(facts), ...taxSetup(facts), ...bankSetup(facts), ...openingBalances(facts)];
+  const isEmpty = facts.pieces.length === 0 && facts.accounts.length === 0;
+  return [
+    ...identity(facts),
+    ...taxSetup(facts),
+    ...(isEmpty ? firstImport : bankSetup(facts)),
+    ...openingBalances(facts),
+  ];
 }
+
+/** The bank account follows from the first statement. */
+const firstImport: readonly Draft[] = [
+  {
+    family: "document.import",
+    stage: "documents",
+    subject: "document.import",
+    title: "Importer vos premières pièces",
+    summary:
+      "Déposez factures, reçus et relevés bancaires dans la conversation\u00a0: l’agent les lit et les range.",
+    impact: "Les écritures, la TVA et les déclarations en découlent.",
+  },
+];
 
 function identity({ company }: WorkFacts): Draft[] {
   const missing = [
