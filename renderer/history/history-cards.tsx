@@ -1,7 +1,8 @@
 import { Key } from "@solid-primitives/keyed";
-import { createSignal, Show } from "solid-js";
+import { Show } from "solid-js";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import type { OutlineIconName } from "../kit/icons/outline-icons";
+import { isRowOpen, toggleRow } from "./open-rows";
 import { openTarget } from "./open-target";
 import { frenchTimeAgo } from "./relative-time";
 import "./history-cards.css";
@@ -50,7 +51,8 @@ export function TolvoHistoryCardList(props: { readonly cards: readonly HistoryCa
 }
 
 function Card(props: { readonly card: HistoryCard }) {
-  const [isOpen, setOpen] = createSignal(false);
+  const name = () => `history ${props.card.id}`;
+  const isOpen = () => isRowOpen(name());
   const rows = () => props.card.rows ?? [];
   const count = () => props.card.count ?? 1;
   const folds = () => rows().length > 1 || (rows().length === 1 && count() > 1);
@@ -79,7 +81,7 @@ function Card(props: { readonly card: HistoryCard }) {
               aria-expanded={isOpen()}
               aria-label={isOpen() ? "Masquer les détails" : "Afficher les détails"}
               title={isOpen() ? "Masquer les détails" : "Afficher les détails"}
-              onClick={() => setOpen((open) => !open)}
+              onClick={() => toggleRow(name())}
             >
               <OutlineIcon name={isOpen() ? "chevron-down" : "chevron-right"} size={14} />
             </button>

@@ -2,9 +2,9 @@ import { createUniqueId, type ParentProps, Show } from "solid-js";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { isWorkflowActionBlocking } from "../data/workflow/actions";
 import { getWorkflowDeadlinePresentation } from "../data/workflow/deadlines";
+import { isRowOpen, toggleRow } from "../history/open-rows";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { iconForFamily } from "./family-icons";
-import { isRowOpen, toggleRow } from "./open-rows";
 import { isAbout, type PlanDesk } from "./plan-desk";
 import "./plan-row.css";
 

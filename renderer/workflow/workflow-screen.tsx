@@ -22,6 +22,7 @@ import {
 } from "../kit/work-screen/work-screen";
 import { counted } from "./counted";
 import { EmptyPlan } from "./empty-plan";
+import { keepPlace } from "./kept-place";
 import { isLate } from "./orders";
 import { TolvoWorkflowPipeline } from "./pipeline";
 import { createPlanDesk } from "./plan-desk";
@@ -176,7 +177,7 @@ export function ActionView(props: ActionViewProps) {
           </Show>
         </TolvoWorkHead>
       </Show>
-      <TolvoWorkScreenScroll>
+      <TolvoWorkScreenScroll ref={keepPlace(scope)}>
         <Switch
           fallback={
             <WorkflowSections

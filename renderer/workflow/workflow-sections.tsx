@@ -3,10 +3,10 @@ import { createMemo, createUniqueId, For, type JSX, type ParentProps, Show } fro
 import type { PlanProjection } from "../../platform/accounting/records/plan-projection";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { buildWorkflowActionDeadlineGroups } from "../data/workflow/deadlines";
+import { isRowOpen, toggleRow } from "../history/open-rows";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { TolvoWorkflowActionList } from "./action-list";
 import { LaneBadge } from "./lane-badge";
-import { isRowOpen, toggleRow } from "./open-rows";
 import { compareNullableDate } from "./orders";
 import type { PlanDesk } from "./plan-desk";
 import { groupNextEntries, planSections } from "./sections";

@@ -5,12 +5,13 @@ import "./work-screen.css";
 interface BlockProps extends ParentProps {
   class?: string | undefined;
   testId?: string | undefined;
+  ref?: (element: HTMLDivElement) => void;
 }
 
 const block =
   (name: string) =>
   (props: BlockProps): JSX.Element => (
-    <div class={classNames(name, props.class)} data-testid={props.testId}>
+    <div ref={props.ref} class={classNames(name, props.class)} data-testid={props.testId}>
       {props.children}
     </div>
   );
