@@ -1,6 +1,7 @@
 import { MdxFormTable } from "../analytics/official-forms/form-table";
 import { SourceCtx } from "../analytics/sources/contexts";
 import { createLiveSource } from "../analytics/sources/live-source";
+import { SourceError } from "../analytics/sources/source-content";
 
 /** A return as it is printed, from the books as they stand. */
 export function OfficialForm(props: { readonly periodId: string; readonly formCode: string }) {
@@ -11,6 +12,9 @@ export function OfficialForm(props: { readonly periodId: string; readonly formCo
   });
   return (
     <SourceCtx.Provider value={data}>
+      <div class="source-error">
+        <SourceError source={data} />
+      </div>
       <MdxFormTable intent="declarative" showCases hideEmpty />
     </SourceCtx.Provider>
   );

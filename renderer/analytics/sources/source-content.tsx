@@ -1,4 +1,5 @@
 import { type ParentProps, Show } from "solid-js";
+import { Alert } from "../../forms/alert";
 import type { MdxSourceData } from "./contexts";
 import "./source-content.css";
 
@@ -17,3 +18,14 @@ export function SourceContent(props: ParentProps<{ readonly source: MdxSourceDat
     </Show>
   );
 }
+
+/** Why a source has no rows, or only former ones. */
+export const SourceError = (props: { readonly source: MdxSourceData }) => (
+  <Show when={props.source.error()}>
+    {(error) => (
+      <Alert icon="triangle-alert" tone="critical" title="Erreur source">
+        {error()}
+      </Alert>
+    )}
+  </Show>
+);

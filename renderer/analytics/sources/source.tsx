@@ -1,7 +1,6 @@
-import { createEffect, createSignal, onCleanup, type ParentProps, Show } from "solid-js";
+import { createEffect, createSignal, onCleanup, type ParentProps } from "solid-js";
 import type { SourceAttributes } from "../../../platform/accounting/records/source-request";
 import type { ViewStepSnapshot } from "../../data/agent-views";
-import { Alert } from "../../forms/alert";
 import type { Fields } from "../../foundation/values";
 import {
   CrudCtx,
@@ -15,6 +14,7 @@ import {
 import { createCrud } from "./crud";
 import { createLiveSource } from "./live-source";
 import { ScopeBanner } from "./scope-banner";
+import { SourceError } from "./source-content";
 import { isMeaningfulCell, type SourceTable, tableOf } from "./source-table";
 
 interface SourceProps extends SourceAttributes {
@@ -100,13 +100,7 @@ function SourceFrame(props: ParentProps<FrameProps>) {
     <CrudCtx.Provider value={crud}>
       <SourceCtx.Provider value={data}>
         <ScopeBanner scope={data.scopeInfo()} canShowAll={props.canShowAll?.() ?? false} />
-        <Show when={data.error()}>
-          {(error) => (
-            <Alert icon="triangle-alert" tone="critical" title="Erreur source">
-              {error()}
-            </Alert>
-          )}
-        </Show>
+        <SourceError source={data} />
         {props.children}
       </SourceCtx.Provider>
     </CrudCtx.Provider>

@@ -67,7 +67,7 @@ const Missing = () => <span class="tolvo-table-none">—</span>;
 type Badges = ReadonlyMap<string, MdxBadge> | undefined;
 
 export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColumn {
-  const { key, label, type, grows } = shape;
+  const { key, label, type, grows, holdsCodes } = shape;
   const common = { key, label, sortable: true };
   if (type === "empty") return { ...common, filter: { type: "text" } };
   if (type === "badge") return badgeColumn(common, badges);
@@ -89,8 +89,10 @@ export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColum
   const filter = type === "date" ? "date" : shape.isVaried ? "text" : "select-auto";
   return {
     ...common,
-    ...(type === "text" && { shrink: true }),
+    ...(type === "text" && !holdsCodes && { shrink: true }),
     ...(type === "id" && { class: "font-mono" }),
+    // A code that is cut is another code: its column keeps its width as amounts do.
+    ...(type === "text" && holdsCodes && { class: "tabular-nums" }),
     ...(grows && { grow: true }),
     filter: { type: filter },
     render: (row) => {
