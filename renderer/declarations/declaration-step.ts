@@ -5,6 +5,8 @@ import { showToast } from "../kit/toast/toast";
 interface Told {
   readonly message?: string;
   readonly to_check?: readonly string[];
+  /** Under which it can be taken back. */
+  readonly presentation?: { readonly _correlation_id?: string };
 }
 
 type Outcome =
@@ -12,6 +14,7 @@ type Outcome =
       readonly done: true;
       readonly message: string | undefined;
       readonly toCheck: readonly string[];
+      readonly correlationId: string | undefined;
     }
   | { readonly done: false; readonly refusal: string; readonly lacksWork: boolean };
 
@@ -22,7 +25,12 @@ export async function outcomeOf(step: Promise<McpToolResult<Told>>): Promise<Out
       const lacksWork = answer.code === "incomplete_books";
       return { done: false, refusal: mcpErrorText(answer), lacksWork };
     }
-    return { done: true, message: answer.message, toCheck: answer.to_check ?? [] };
+    return {
+      done: true,
+      message: answer.message,
+      toCheck: answer.to_check ?? [],
+      correlationId: answer.presentation?._correlation_id,
+    };
   } catch (error) {
     return { done: false, refusal: String(error), lacksWork: false };
   }
@@ -40,6 +48,9 @@ export async function tellDeclarationStep(
   return outcome.done;
 }
 
-/** Long enough to read what goes with it. */
-export const tellDone = (title: string, description: string | undefined) =>
-  showToast({ variant: "success", title, description, ...(description && { duration: 12_000 }) });
+/** Long enough to read what goes with it, or to take back what was clicked too soon. */
+export const tellDone = (title: string, description?: string, takeBack?: () => void) =>
+  showToast({
+    ...{ variant: "success", title, description, duration: 12_000 },
+    ...(takeBack && { actions: [{ label: "Annuler", onClick: takeBack }] }),
+  });

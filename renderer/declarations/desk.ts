@@ -1,6 +1,7 @@
 import { ReactiveMap } from "@solid-primitives/map";
 import { formalityQuestion } from "../../platform/accounting/records/declarations";
 import type { Database } from "../data/database";
+import { tellFailure } from "../forms/failure";
 import { outcomeOf, tellDone } from "./declaration-step";
 import type { DeclarationRow } from "./rows";
 import { type Step, stepDone } from "./steps";
@@ -65,6 +66,12 @@ export function createDeclarationDesk(database: Database) {
     }
   }
 
+  async function undo(correlationId: string, { key, periodId }: DeclarationRow) {
+    const result = await database.undoAction(correlationId, periodId);
+    if (result.ok) steps.delete(key);
+    else tellFailure(result.error, "Annulation impossible");
+  }
+
   return {
     place: (scope: string | null) => places.get(scope ?? ""),
     /** Without a place it shows all that there is to file. */
@@ -88,7 +95,9 @@ export function createDeclarationDesk(database: Database) {
         steps.set(row.key, { kind: "refused", notes: [refusal], lacksWork });
         return;
       }
-      tellDone(stepDone[step], outcome.message);
+      const { correlationId } = outcome;
+      const takeBack = correlationId && (() => void undo(correlationId, row));
+      tellDone(stepDone[step], outcome.message, takeBack || undefined);
       if (outcome.toCheck.length > 0) {
         steps.set(row.key, { kind: "to_check", notes: outcome.toCheck });
       } else steps.delete(row.key);

@@ -42,7 +42,7 @@ export function MdxPivotTable(props: {
   );
   return (
     <SourceContent source={source}>
-      <div class="tolvo-table-scroll">
+      <div class="tolvo-table-scroll mdx-pivot">
         <table class="tolvo-table">
           <thead>
             <tr>
@@ -65,9 +65,7 @@ export function MdxPivotTable(props: {
                       </td>
                     )}
                   </For>
-                  <td data-align="right" class="mdx-pivot-total">
-                    {formatMetricValue(total, props.format)}
-                  </td>
+                  <td data-align="right">{formatMetricValue(total, props.format)}</td>
                 </tr>
               )}
             </For>
