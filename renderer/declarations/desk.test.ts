@@ -10,7 +10,7 @@ test("a return is prepared once, however often it is clicked, and why it can't b
   const { database, requests } = openDatabase({
     fiscal_action: { status: "ERROR", error: refusal },
   });
-  const desk = createDeclarationDesk(database);
+  const desk = createDeclarationDesk(database, async () => undefined);
   const first = desk.take(row, "prepare");
   await Promise.all([first, desk.take(row, "prepare")]);
   expect(requests.filter(({ name }) => name === "fiscal_action")).toHaveLength(1);

@@ -3,6 +3,7 @@ import { formalityQuestion } from "../../platform/accounting/records/declaration
 import type { Database } from "../data/database";
 import { tellFailure } from "../forms/failure";
 import { outcomeOf, tellDone } from "./declaration-step";
+import type { AskFiling } from "./filing-question";
 import type { DeclarationRow } from "./rows";
 import { type Step, stepDone } from "./steps";
 
@@ -20,12 +21,16 @@ type StepState =
   | { readonly kind: "to_check"; readonly notes: readonly string[] };
 
 /** What stays of the declarations while one looks at something else: the open form, and unread answers. */
-export function createDeclarationDesk(database: Database) {
+export function createDeclarationDesk(database: Database, askFiling: AskFiling) {
   /** By the period that the screen shows; "" is the whole company. */
   const places = new ReactiveMap<string, Place>();
   const steps = new ReactiveMap<string, StepState>();
 
-  function carryOut({ code, periodId, declaration }: DeclarationRow, step: Step) {
+  function carryOut(
+    { code, periodId, declaration }: DeclarationRow,
+    step: Step,
+    submittedAt: string | undefined,
+  ) {
     switch (step) {
       case "choose":
         return database.runMutation({
@@ -45,7 +50,11 @@ export function createDeclarationDesk(database: Database) {
         });
       case "submit":
       case "file_away":
-        return database.declarationSubmit(declaration?.id ?? "", {}, periodId);
+        return database.declarationSubmit(
+          declaration?.id ?? "",
+          { ...(submittedAt && { submittedAt }) },
+          periodId,
+        );
       case "tell_filed": {
         const reason = "Déposé depuis la synthèse déclarations";
         const question = formalityQuestion(code) ?? "";
@@ -88,15 +97,22 @@ export function createDeclarationDesk(database: Database) {
     forgetStep: (row: DeclarationRow) => void steps.delete(row.key),
     async take(row: DeclarationRow, step: Step): Promise<void> {
       if (steps.get(row.key)?.kind === "running") return;
+      let day: string | undefined;
+      if (step === "submit") {
+        day = await askFiling({ label: row.label, payable: row.declaration?.payable ?? null });
+        if (!day) return;
+      }
       steps.set(row.key, { kind: "running" });
-      const outcome = await outcomeOf(carryOut(row, step));
+      const outcome = await outcomeOf(carryOut(row, step, day));
       if (!outcome.done) {
         const { refusal, lacksWork } = outcome;
         steps.set(row.key, { kind: "refused", notes: [refusal], lacksWork });
         return;
       }
       const { correlationId } = outcome;
-      const takeBack = correlationId && (() => void undo(correlationId, row));
+      // What was filed is corrected, not taken back.
+      const isFinal = step === "submit" || step === "file_away";
+      const takeBack = correlationId && !isFinal && (() => void undo(correlationId, row));
       tellDone(stepDone[step], outcome.message, takeBack || undefined);
       if (outcome.toCheck.length > 0) {
         steps.set(row.key, { kind: "to_check", notes: outcome.toCheck });

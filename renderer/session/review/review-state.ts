@@ -1,6 +1,7 @@
 import { batch, createEffect, createSignal, on } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { createDeclarationDesk } from "../../declarations/desk";
+import { useFilingQuestion } from "../../declarations/filing-question";
 import type { PlanMode } from "../../workflow/workflow-screen";
 import type { ShownSession } from "../shown-session";
 import { type ActivityTab, type ReviewTarget, tabOfTarget } from "./target";
@@ -9,7 +10,7 @@ import { type ActivityTab, type ReviewTarget, tabOfTarget } from "./target";
 export function createReviewState(shown: ShownSession) {
   const [target, setTarget] = createSignal<ReviewTarget>();
   const [activityTab, setActivityTab] = createSignal<ActivityTab>("actions");
-  const declarations = createDeclarationDesk(useDatabase());
+  const declarations = createDeclarationDesk(useDatabase(), useFilingQuestion());
   const [planMode, setPlanMode] = createSignal<PlanMode>("actions");
 
   createEffect(

@@ -2,6 +2,7 @@ import { createEffect, createSignal, on, Show } from "solid-js";
 import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { tellDeclarationStep } from "../../declarations/declaration-step";
+import { useFilingQuestion } from "../../declarations/filing-question";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { PlaceState } from "../../kit/place-state/place-state";
@@ -55,16 +56,21 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
   );
   const { state, pdf } = createShownFile(() => artifact()?.path);
 
-  const call = (step: keyof typeof steps, { declarationId, periodId, formCode }: Artifact) =>
-    step === "submit"
-      ? database.declarationSubmit(declarationId, {}, periodId)
-      : database.declarationPrepare(periodId ?? "", formCode, step === "regenerate");
+  const askFiling = useFilingQuestion();
+  const prepare = (step: keyof typeof steps, { periodId, formCode }: Artifact) =>
+    database.declarationPrepare(periodId ?? "", formCode, step === "regenerate");
 
   async function run(step: keyof typeof steps) {
     const current = artifact();
     if (!current || isBusy()) return;
+    const { declarationId, periodId, formLabel: label } = current;
+    const submittedAt = step === "submit" ? await askFiling({ label, payable: null }) : undefined;
+    if (step === "submit" && !submittedAt) return;
     setBusy(true);
-    if (await tellDeclarationStep(call(step, current), steps[step].done)) {
+    const call = submittedAt
+      ? database.declarationSubmit(declarationId, { submittedAt }, periodId)
+      : prepare(step, current);
+    if (await tellDeclarationStep(call, steps[step].done)) {
       if (current.periodId) void database.loadInventory(current.periodId);
       await load();
       const path = artifact()?.path;

@@ -1,0 +1,73 @@
+import { createSignal, createUniqueId } from "solid-js";
+import { TolvoButton } from "../kit/button/tolvo-button";
+import { useDialog } from "../kit/dialog/stack";
+import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../kit/dialog/tolvo-dialog";
+import { SettingsRow } from "../kit/settings-row/settings-row";
+import { formatAmount } from "../tables/amount";
+import { TolvoDateInput } from "../tables/date-field/date-input";
+import { todayIso } from "../tables/date-field/days";
+
+/** A return that somebody is about to note as filed. */
+export interface ToFile {
+  readonly label: string;
+  readonly payable: number | null;
+}
+
+interface FilingDialogProps extends ToFile {
+  readonly onCancel: () => void;
+  readonly onFiled: (day: string) => void;
+}
+
+function FilingDialog(props: FilingDialogProps) {
+  const titleId = createUniqueId();
+  const [day, setDay] = createSignal(todayIso());
+  return (
+    <TolvoDialog title={props.label} variant="form" fit>
+      <TolvoDialogBody>
+        <p>
+          Tolvo n’envoie rien à l’administration&nbsp;: transmettez d’abord vous-même cette
+          déclaration
+          {props.payable && props.payable > 0
+            ? `, payez ${formatAmount(props.payable)}\u00a0€,`
+            : ""}{" "}
+          puis notez ici son dépôt. Il ne s’annule plus ensuite.
+        </p>
+        <SettingsRow title="Déposée le" titleId={titleId}>
+          <TolvoDateInput
+            aria-labelledby={titleId}
+            value={day()}
+            max={todayIso()}
+            onValueChange={setDay}
+          />
+        </SettingsRow>
+      </TolvoDialogBody>
+      <TolvoDialogActions>
+        <TolvoButton variant="ghost" autofocus onClick={() => props.onCancel()}>
+          Pas encore
+        </TolvoButton>
+        <TolvoButton variant="primary" disabled={!day()} onClick={() => props.onFiled(day())}>
+          Noter le dépôt
+        </TolvoButton>
+      </TolvoDialogActions>
+    </TolvoDialog>
+  );
+}
+
+/** Asks for the day on which a return was filed; nothing when it wasn't yet. */
+export function useFilingQuestion() {
+  const dialog = useDialog();
+  return (filed: ToFile) =>
+    new Promise<string | undefined>((resolve) => {
+      const onFiled = (day: string) => {
+        resolve(day);
+        dialog.close();
+      };
+      const close = () => dialog.close();
+      void dialog.show(
+        () => <FilingDialog {...filed} onCancel={close} onFiled={onFiled} />,
+        () => resolve(undefined),
+      );
+    });
+}
+
+export type AskFiling = ReturnType<typeof useFilingQuestion>;
