@@ -5,10 +5,12 @@ import type {
   ReconciliationItem,
 } from "../../../platform/accounting/records/reconciliation";
 import { formatDate } from "../../forms/document-values";
+import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { TolvoTag } from "../../kit/tag/tag";
 import { formatAmount } from "../../tables/amount";
 import { PieceLink } from "../piece-link";
 import {
+  amountCents,
   formatCurrencyAmount,
   formatFxRate,
   normalizeCurrency,
@@ -116,8 +118,8 @@ function ItemLink(props: {
   readonly docId: string;
 }) {
   const target = () => {
-    const { doc_id } = props.item;
-    if (doc_id && doc_id !== props.docId) return { id: doc_id, label: "Pièce liée" };
+    const { doc_id, doc_label } = props.item;
+    if (doc_id && doc_id !== props.docId) return { id: doc_id, label: doc_label || "Pièce liée" };
     const { statement_id: id, statement_label } = props.group.transaction ?? {};
     return id && id !== props.docId
       ? { id, label: statement_label || "Relevé bancaire" }
@@ -125,7 +127,12 @@ function ItemLink(props: {
   };
   return (
     <Show when={target()}>
-      {(piece) => <PieceLink docId={piece().id}>{piece().label}</PieceLink>}
+      {(piece) => (
+        <PieceLink docId={piece().id}>
+          <OutlineIcon name="corner-down-right" />
+          {piece().label}
+        </PieceLink>
+      )}
     </Show>
   );
 }
@@ -142,14 +149,16 @@ function conversion(group: ReconciliationGroup, document: DocumentRecord): strin
   if (!first) return undefined;
   const sum = (amounts: readonly (number | null)[]) =>
     amounts.reduce<number>((all, amount) => all + Math.abs(amount ?? 0), 0);
-  const [source, euros] = [
-    sum(foreign.map(({ original_amount }) => original_amount)),
-    sum(foreign.map(({ amount }) => amount)),
-  ];
-  const rate = formatFxRate(first.exchange_rate ?? document.settlement_rate ?? euros / source);
+  const source = sum(foreign.map(({ original_amount }) => original_amount));
+  const rate =
+    first.exchange_rate ??
+    document.settlement_rate ??
+    sum(foreign.map(({ amount }) => amount)) / source;
+  // What was paid: the piece may stand in the books at another rate.
   const [from, to] = [
     formatCurrencyAmount(source, first.original_currency),
-    formatCurrencyAmount(euros, "EUR"),
+    formatCurrencyAmount(amountCents(source * rate) / 100, "EUR"),
   ];
-  return from && to && rate && `${from} = ${to} · taux ${rate}`;
+  const told = formatFxRate(rate);
+  return from && to && told && `${from} = ${to} · taux ${told}`;
 }

@@ -2,6 +2,7 @@ import { createSignal, For, Match, Show, Switch } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { TolvoButton } from "../../kit/button/tolvo-button";
+import { SectionActionBar } from "../../kit/section/section";
 import { amountCents } from "../records/amounts";
 import { isReservedDirectMode } from "../records/presentation";
 import { PaymentsForm } from "./payments-form";
@@ -42,9 +43,13 @@ export function ReconciliationSection(props: {
             )}
           </For>
           <Show when={props.isEditable && (groups().length === 0 || left() > 0)}>
-            <TolvoButton size="small" icon="plus-small" onClick={() => edit("new")}>
-              Rapprocher un règlement
-            </TolvoButton>
+            <SectionActionBar
+              left={
+                <TolvoButton size="small" icon="plus-small" onClick={() => edit("new")}>
+                  Rapprocher un règlement
+                </TolvoButton>
+              }
+            />
           </Show>
         </>
       }

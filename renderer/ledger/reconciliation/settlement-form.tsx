@@ -152,12 +152,22 @@ export function SettlementForm(props: SettlementFormProps) {
       />
       <SectionActionBar
         left={
-          <TolvoButton variant="ghost" disabled={task.running()} onClick={props.onBack}>
+          <TolvoButton
+            variant="ghost"
+            size="small"
+            disabled={task.running()}
+            onClick={props.onBack}
+          >
             Annuler
           </TolvoButton>
         }
         right={
-          <TolvoButton type="submit" variant="primary" disabled={task.running() || !canSubmit()}>
+          <TolvoButton
+            type="submit"
+            variant="primary"
+            size="small"
+            disabled={task.running() || !canSubmit()}
+          >
             {task.running() ? "Enregistrement..." : submitLabel()}
           </TolvoButton>
         }

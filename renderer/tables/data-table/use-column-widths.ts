@@ -82,6 +82,7 @@ export function useColumnWidths(options: {
   const { scroller } = options;
   const [measures, setMeasures] = createSignal(nothing);
   const measured = () => measures().usual;
+  const isMeasured = () => measured().length > 0;
   const columns = createMemo(() => {
     const rows = options.allRows();
     const { needed, signs } = measures();
@@ -102,21 +103,29 @@ export function useColumnWidths(options: {
     ...(scroller()?.querySelectorAll<HTMLElement>(selector) ?? []),
   ];
 
+  let frame = 0;
+  function measure() {
+    cancelAnimationFrame(frame);
+    // The table is laid out by then, and not yet painted.
+    frame = requestAnimationFrame(() => {
+      const element = scroller();
+      // A narrow table may have folded its columns away: they are measured once they are back.
+      if (!element?.querySelector("th[data-column]")?.clientWidth) return;
+      const drawn = options.rows().slice(0, cells("[data-index]").length);
+      const signs = options.columns().map(({ key }) => longestAmount(drawn, key));
+      setMeasures({ ...measureHeads(element), signs });
+    });
+  }
+  onCleanup(() => cancelAnimationFrame(frame));
   createEffect(
     on(shape, () => {
       if (options.columns().length === 0) return;
       setMeasures(nothing);
       setLocks(new Map());
-      // The table is laid out by then, and not yet painted.
-      const frame = requestAnimationFrame(() => {
-        const drawn = options.rows().slice(0, cells("[data-index]").length);
-        const signs = options.columns().map(({ key }) => longestAmount(drawn, key));
-        const element = scroller();
-        if (element) setMeasures({ ...measureHeads(element), signs });
-      });
-      onCleanup(() => cancelAnimationFrame(frame));
+      measure();
     }),
   );
+  createEffect(on(containerWidth, () => !isMeasured() && measure(), { defer: true }));
   createEffect(() => {
     const element = scroller();
     if (!element) return;
@@ -125,7 +134,6 @@ export function useColumnWidths(options: {
     onCleanup(() => observer.disconnect());
   });
 
-  const isMeasured = () => measured().length > 0;
   const widths = createMemo(() => {
     if (!isMeasured()) return [];
     const fitted = fitColumnWidthsWithLocks(
