@@ -1,7 +1,6 @@
 import { DeclarationWorkspace } from "../../declarations/workspace";
 import { DocumentView } from "../../document/document-view";
 import { ActionView } from "../../workflow/workflow-screen";
-import { SavedViewFacts } from "../facts/saved-view-facts";
 import { ViewFileTab } from "./view-file-tab";
 
 /**
@@ -10,7 +9,6 @@ import { ViewFileTab } from "./view-file-tab";
  */
 export const screens = {
   piece: DocumentView,
-  savedView: SavedViewFacts,
   analytics: ViewFileTab,
   plan: ActionView,
   declarations: DeclarationWorkspace,

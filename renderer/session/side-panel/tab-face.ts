@@ -8,14 +8,17 @@ export type TabFace = { readonly label: string } & (
   | { readonly file: string }
 );
 
-const views: Readonly<Record<string, readonly [label: string, icon: OutlineIconName]>> = {
+/** Views that screens open by name. Each is a file of the company, which may be called otherwise. */
+const views: Readonly<
+  Record<string, readonly [label: string, icon: OutlineIconName, file?: string]>
+> = {
   "plan-comptable": ["Plan comptable", "list-tree"],
   balance: ["Balance générale", "scale"],
   "brouillard-comptable": ["Brouillard comptable", "file-check"],
   "grand-livre": ["Grand livre", "book-open"],
-  grand_livre: ["Grand livre", "book-open"],
+  grand_livre: ["Grand livre", "book-open", "grand-livre"],
   journal: ["Journal", "notebook-pen"],
-  rapprochement: ["Transactions", "arrow-left-right"],
+  rapprochement: ["Transactions", "arrow-left-right", "transactions"],
   documents: ["Documents", "file-text"],
   tiers: ["Tiers", "users"],
   engagements: ["Engagements", "handshake"],
@@ -25,10 +28,11 @@ const views: Readonly<Record<string, readonly [label: string, icon: OutlineIconN
   factures: ["Factures clients", "receipt"],
 };
 
-export function faceOfView(name: string) {
-  const [label, icon]: readonly [string, OutlineIconName] = (Object.hasOwn(views, name) &&
-    views[name]) || [name, "list"];
-  return { label, icon };
+export function viewNamed(name: string) {
+  const view = Object.hasOwn(views, name) ? views[name] : undefined;
+  if (!view) return undefined;
+  const [label, icon, file = name] = view;
+  return { label, icon, path: `views/${file}.mdx` };
 }
 
 const months = [

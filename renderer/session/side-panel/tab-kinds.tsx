@@ -24,7 +24,7 @@ import type { OpenTab } from "./panel-tabs";
 import { PeriodTab } from "./period-tab";
 import { PieceTab } from "./piece-tab";
 import { screens } from "./screens";
-import { declarationLabel, faceOfView, type TabFace } from "./tab-face";
+import { declarationLabel, type TabFace, viewNamed } from "./tab-face";
 
 /** What is known of the things behind the ids. */
 interface Knowledge {
@@ -55,8 +55,11 @@ const hasExtension = (name: string) => /\.[a-z0-9]+$/i.test(name);
 const kinds = [
   kind({
     address: viewFromTab,
-    face: ({ name }) => faceOfView(name),
-    screen: (view) => <screens.savedView {...view} title={faceOfView(view.name).label} />,
+    face: ({ name }) => viewNamed(name) ?? { label: name, icon: "list" },
+    screen({ name, filters }, tab) {
+      const view = viewNamed(name);
+      return view && <screens.analytics path={view.path} filters={filters} tab={tab} />;
+    },
   }),
   kind({
     address: declarationFromTab,
