@@ -1,6 +1,7 @@
 import { Show } from "solid-js";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { resolveIcon } from "../../kit/icons/outline-icons";
+import { hasCellValue } from "../../tables/row";
 import { useOptionalSource } from "../sources/contexts";
 import {
   formatMetricValue,
@@ -32,7 +33,8 @@ export function MdxMetric(props: MetricProps) {
   const delta = () => {
     const { compareValue, format, deltaFormat } = props;
     const [now, before] = [figure(), find(compareValue)];
-    if (!compareValue || !now.resolved || !before.resolved) return undefined;
+    // In its first year a company has nothing to compare with.
+    if (!compareValue || !now.resolved || !hasCellValue(before.value)) return undefined;
     const [value, base] = [Number(now.value), Number(before.value)];
     if (Number.isNaN(value) || Number.isNaN(base)) return undefined;
     return { change: value - base, text: changeText(value - base, base, format, deltaFormat) };
