@@ -15,12 +15,12 @@ import {
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
 import { buildWorkflowActionIssueSections } from "../data/workflow/issue-sections";
 import { summarizeFiscalFormCodes } from "../state/suggestions/fiscal-forms";
-import { ActionRow, type ListPlace } from "./action-row";
+import { ActionRow } from "./action-row";
 import { counted } from "./counted";
 import { WorkflowActionIssueExampleList } from "./issue-list";
 import { compareNullableDate } from "./orders";
 import type { PlanDesk } from "./plan-desk";
-import { PlanRow } from "./plan-row";
+import { type ListPlace, PlanRow } from "./plan-row";
 
 interface ActionGroupRowProps {
   readonly name: string;
@@ -64,7 +64,7 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
       isWaiting() &&
         waitsFor().length > 0 &&
         `en attente de ${counted(waitsFor().length, "action")}`,
-    ].filter((part) => typeof part === "string" && part !== "") as string[];
+    ].flatMap((part) => part || []);
   };
   const sections = () =>
     props.group.family === "document.validate" ? buildWorkflowActionIssueSections(actions()) : [];
@@ -91,9 +91,9 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
       count={counted(actions().length, "action")}
       subtitle={summary()}
       meta={meta()}
-      dueDate={props.place.hideDeadline && !props.place.isNow ? null : next()}
+      dueDate={next()}
       waitsFor={waitsFor()}
-      isNow={props.place.isNow}
+      place={props.place}
       onAsk={ask}
     >
       <Show

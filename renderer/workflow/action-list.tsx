@@ -11,9 +11,10 @@ import {
   isWorkflowActionBlocking,
 } from "../data/workflow/actions";
 import { ActionGroupRow } from "./action-group";
-import { ActionRow, type ListPlace } from "./action-row";
+import { ActionRow } from "./action-row";
 import { isLate } from "./orders";
 import type { PlanDesk } from "./plan-desk";
+import type { ListPlace } from "./plan-row";
 
 interface TolvoWorkflowActionListProps {
   readonly actions: readonly WorkflowAction[];

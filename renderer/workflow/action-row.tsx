@@ -16,17 +16,8 @@ import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
 import { counted } from "./counted";
 import { WorkflowActionIssueExampleList } from "./issue-list";
 import type { PlanDesk } from "./plan-desk";
-import { PlanRow } from "./plan-row";
+import { type ListPlace, PlanRow } from "./plan-row";
 import { wayOf } from "./ways";
-
-/** What the place of a list says already. */
-export interface ListPlace {
-  readonly name: string;
-  readonly hidePeriod?: boolean;
-  readonly hideDeadline?: boolean;
-  /** What to do first. A line below the list says what can be done after. */
-  readonly isNow?: boolean;
-}
 
 interface ActionRowProps {
   readonly action: WorkflowAction;
@@ -69,7 +60,7 @@ export function ActionRow(props: ActionRowProps) {
       isWaiting()
         ? `en attente de ${counted(waitsFor().length, "action")}`
         : unlocks().length > 0 && `débloque ${counted(unlocks().length, "action")}`,
-    ].filter((part) => typeof part === "string" && part !== "") as string[];
+    ].flatMap((part) => part || []);
   };
   return (
     <PlanRow
@@ -79,9 +70,9 @@ export function ActionRow(props: ActionRowProps) {
       family={props.action.family}
       title={title()}
       meta={meta()}
-      dueDate={props.place.hideDeadline && !props.place.isNow ? null : dueDate()}
+      dueDate={dueDate()}
       waitsFor={waitsFor()}
-      isNow={props.place.isNow}
+      place={props.place}
       isNested={props.title !== undefined}
       onAsk={ask}
     >
@@ -111,7 +102,7 @@ export function ActionRow(props: ActionRowProps) {
 const mostUnlocked = 4;
 
 /** What has to be done before, and what can be done after. */
-export function DependencyHints(props: {
+function DependencyHints(props: {
   readonly waitsFor: readonly string[];
   readonly unlocks: readonly string[];
 }) {

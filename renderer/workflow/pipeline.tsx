@@ -40,16 +40,16 @@ const lastSeen = new Map<string, readonly ProjectionLane[]>();
 
 interface TolvoWorkflowPipelineProps {
   readonly projection: PlanProjection;
-  /** The period or company on show; stays the same for the life of the grid. */
-  readonly scope: string;
+  /** Names the period or company on show; stays the same for the life of the grid. */
+  readonly place: string;
   readonly onAsk: (prompt: string, periodId: string | null) => void;
 }
 
 /** Each period on its way through the stages of the work. */
 export function TolvoWorkflowPipeline(props: TolvoWorkflowPipelineProps) {
   const newest = () => props.projection.lanes;
-  const scope = untrack(() => props.scope);
-  const [lanes, setLanes] = createSignal(lastSeen.get(scope) ?? untrack(newest));
+  const place = untrack(() => props.place);
+  const [lanes, setLanes] = createSignal(lastSeen.get(place) ?? untrack(newest));
   const [pulsed, setPulsed] = createSignal<ReadonlySet<string>>(new Set());
   let timer: ReturnType<typeof setTimeout> | undefined;
   onCleanup(() => clearTimeout(timer));
@@ -57,15 +57,15 @@ export function TolvoWorkflowPipeline(props: TolvoWorkflowPipelineProps) {
   function showNewest() {
     const next = untrack(newest);
     const changed = diffPipelineCells(snapshotPipelineCells(lanes()), snapshotPipelineCells(next));
-    lastSeen.set(scope, next);
+    lastSeen.set(place, next);
     setLanes(next);
     clearTimeout(timer);
     if (changed.size === 0) return;
     setPulsed(changed);
     timer = setTimeout(() => setPulsed(new Set<string>()), PULSE_MS);
   }
-  if (lastSeen.has(scope)) timer = setTimeout(showNewest, FLIP_HOLD_MS);
-  else lastSeen.set(scope, untrack(newest));
+  if (lastSeen.has(place)) timer = setTimeout(showNewest, FLIP_HOLD_MS);
+  else lastSeen.set(place, untrack(newest));
   createEffect(on(newest, showNewest, { defer: true }));
 
   return (

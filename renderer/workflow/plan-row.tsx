@@ -8,6 +8,16 @@ import { iconForFamily } from "./family-icons";
 import { isAbout, type PlanDesk } from "./plan-desk";
 import "./plan-row.css";
 
+/** Where a list stands, and what is said there already. */
+export interface ListPlace {
+  /** Groups of the same name are open or not in each place by themselves. */
+  readonly name: string;
+  readonly hidePeriod?: boolean;
+  readonly hideDeadline?: boolean;
+  /** What to do first: each row says when it is late, and shows its way to the agent. */
+  readonly isNow?: boolean;
+}
+
 interface PlanRowProps extends ParentProps {
   /** What it goes by among all that can be open. */
   readonly names: readonly [string, ...string[]];
@@ -21,8 +31,7 @@ interface PlanRowProps extends ParentProps {
   readonly dueDate: string | null;
   readonly waitsFor: readonly string[];
   readonly onAsk: () => void;
-  /** Stands among what to do first: the agent is asked from there at a glance. */
-  readonly isNow?: boolean | undefined;
+  readonly place: ListPlace;
   /** Stands in an opened group, under its icon. */
   readonly isNested?: boolean | undefined;
 }
@@ -87,7 +96,7 @@ export function PlanRow(props: PlanRowProps) {
               <button
                 type="button"
                 class="plan-row-ask"
-                data-always={props.isNow && !props.isNested ? "true" : undefined}
+                data-always={props.place.isNow && !props.isNested ? "true" : undefined}
                 aria-label={`Demander à l'agent : ${props.title}`}
                 title="Demander à l'agent"
                 onClick={props.onAsk}
@@ -104,7 +113,9 @@ export function PlanRow(props: PlanRowProps) {
               </p>
             </Show>
           </div>
-          <DeadlineTag day={props.dueDate} />
+          <Show when={!props.place.hideDeadline || props.place.isNow}>
+            <DeadlineTag day={props.dueDate} />
+          </Show>
           <OutlineIcon
             class="plan-row-chevron"
             name={isRowOpen(...props.names) ? "chevron-down" : "chevron-right"}
@@ -124,7 +135,7 @@ export function PlanRow(props: PlanRowProps) {
 const codeOf = ({ code }: WorkflowAction["caused_by"][number]) => code;
 
 /** Only for what is due today, or has been. */
-export function DeadlineTag(props: { readonly day: string | null }) {
+function DeadlineTag(props: { readonly day: string | null }) {
   const deadline = () => getWorkflowDeadlinePresentation(props.day);
   return (
     <Show when={deadline().badge}>

@@ -85,8 +85,9 @@ export function selectNowEntries(items: readonly NextEntryItem[]): NextEntryItem
 
 export function groupNextEntries(items: readonly NextEntryItem[]): NextEntryGroup[] {
   const keyOf = ({ entry }: NextEntryItem) => JSON.stringify([...new Set(entry.unlocks)].sort());
-  return [...groupBy(items, keyOf)].map(([id, alike]) => ({
-    id,
+  return [...groupBy(items, keyOf).values()].map((alike) => ({
+    // What they lead on to changes as the work goes on.
+    id: alike[0]?.entry.subject_key ?? "",
     actions: [...new Set(alike.flatMap(({ actions }) => actions))],
     unlocks: [...new Set(alike.flatMap(({ entry }) => entry.unlocks))],
   }));

@@ -1,6 +1,10 @@
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import type { OpenBooks } from "../data/open-books";
-import { getWorkflowActionFormCode, getWorkflowActionPeriodId } from "../data/workflow/actions";
+import {
+  getWorkflowActionFormCode,
+  getWorkflowActionPeriodId,
+  isWorkflowActionExecutable,
+} from "../data/workflow/actions";
 import { tellChange } from "../forms/tell-change";
 import { announce } from "../foundation/window-events";
 import { decisionOn } from "./decisions";
@@ -23,7 +27,6 @@ const settings: Readonly<Record<string, { readonly label: string; readonly tab: 
 type Named = never;
 
 export function wayOf(action: WorkflowAction, books: OpenBooks): Way | undefined {
-  const { family, readiness } = action;
   const periodId = getWorkflowActionPeriodId(action);
   const formCode = getWorkflowActionFormCode(action);
   if (formCode) {
@@ -33,13 +36,13 @@ export function wayOf(action: WorkflowAction, books: OpenBooks): Way | undefined
       go: () => announce("tolvo-open-declarations", place),
     };
   }
-  const setting = settings[family];
+  const setting = settings[action.family];
   if (setting) {
     const { label, tab } = setting;
     return { label, go: () => announce("tolvo-open-settings", { tab }) };
   }
   const decision = decisionOn(action);
-  if (!decision || !periodId || readiness === "blocked") return undefined;
+  if (!decision || !periodId || !isWorkflowActionExecutable(action)) return undefined;
   const { label, action: tool, method, params } = decision;
   const asked = { period_id: periodId, ...params };
   return {

@@ -1,6 +1,10 @@
-import { createEffect, createMemo, createSignal, For, Match, Show, Switch } from "solid-js";
+import { Key } from "@solid-primitives/keyed";
+import { createEffect, createMemo, createSignal, Match, Show, Switch } from "solid-js";
 import type { PlanProjection } from "../../platform/accounting/records/plan-projection";
-import type { ActionPlan } from "../../platform/accounting/records/workflow-actions";
+import type {
+  ActionPlan,
+  WorkflowAction,
+} from "../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../data/context";
 import { getVisibleWorkflowActions, isWorkflowActionBlocking } from "../data/workflow/actions";
 import {
@@ -9,7 +13,11 @@ import {
   getWorkflowSoftStateText,
 } from "../data/workflow/deadlines";
 import type { ResolvedKey } from "../data/workflow/resolved-store";
-import { GLOBAL_WORKFLOW_ID, shouldShowTolvoWorkflowLoading } from "../data/workflow/snapshot";
+import {
+  GLOBAL_WORKFLOW_ID,
+  hasTolvoWorkflowSnapshot,
+  shouldShowTolvoWorkflowLoading,
+} from "../data/workflow/snapshot";
 import { TolvoWorkflowHistory } from "../history/workflow-history";
 import { Spinner } from "../kit/spinner/spinner";
 import { TolvoBreadcrumbMenuSegment } from "../kit/work-screen/breadcrumb-menu";
@@ -31,7 +39,12 @@ import { WorkflowSections } from "./workflow-sections";
 import "./workflow-screen.css";
 
 export type PlanMode = "actions" | "pipeline";
-type Lens = "all" | "hard" | "soft";
+
+interface LensOption {
+  readonly value: "all" | "hard" | "soft";
+  readonly label: string;
+  readonly actions: readonly WorkflowAction[];
+}
 
 interface ActionViewProps {
   /** None for the whole company. */
@@ -57,13 +70,15 @@ export function ActionView(props: ActionViewProps) {
   const database = useDatabase();
   const periods = database.workContextOptions;
   const scope = () => props.periodId ?? GLOBAL_WORKFLOW_ID;
+  /** The page goes from one company to another. */
+  const place = () => `${database.directory} ${scope()}`;
   const period = () => periods().find(({ periodId }) => periodId === props.periodId);
 
   const newest = createMemo(() => {
     const { actionPlan, planProjection } = props;
     return actionPlan ? { actionPlan, planProjection } : undefined;
   });
-  const motion = createPlanMotion(newest, scope);
+  const motion = createPlanMotion(newest, place);
   const plan = () => motion.shown()?.actionPlan ?? null;
   const projection = () => motion.shown()?.planProjection ?? null;
   const desk = createPlanDesk({
@@ -79,17 +94,15 @@ export function ActionView(props: ActionViewProps) {
   const soft = createMemo(() => actions().filter((action) => !isWorkflowActionBlocking(action)));
   /** Then nobody should read that nothing presses. */
   const hasLate = createMemo(() => actions().some((action) => isLate(action, periods())));
-  const [chosen, setLens] = createSignal<Lens>("all");
-  const lenses = () =>
-    [
+  const [chosen, setLens] = createSignal<LensOption["value"]>("all");
+  const lenses = () => {
+    const all: readonly LensOption[] = [
       { value: "all", label: "Tout", actions: actions() },
       { value: "hard", label: "Bloquants", actions: hard() },
       { value: "soft", label: "À noter", actions: soft() },
-    ].filter(({ value, actions }) => value === "all" || actions.length > 0) as {
-      value: Lens;
-      label: string;
-      actions: ReturnType<typeof actions>;
-    }[];
+    ];
+    return all.filter(({ value, actions }) => value === "all" || actions.length > 0);
+  };
   const lens = () => lenses().find(({ value }) => value === chosen());
   // Nothing is left of what was chosen: the rest comes back, and stays.
   createEffect(() => {
@@ -100,12 +113,14 @@ export function ActionView(props: ActionViewProps) {
   const showsLanes = () => props.mode === "pipeline" && hasLanes();
   const title = () => period()?.label ?? "Toutes les périodes";
   const reading = () => database.queryState(["workflow", scope()]);
+  const snapshot = () =>
+    props.periodId ? database.workflowDataForPeriod(props.periodId) : database.globalWorkflowData();
   const isLoading = () =>
     shouldShowTolvoWorkflowLoading({
       hasRenderedActionPlan: plan() !== null,
       queryLoading: reading()?.loading ?? false,
       querySettled: Boolean(reading()?.updatedAt || reading()?.error),
-      hasWorkflowSnapshot: false,
+      hasWorkflowSnapshot: hasTolvoWorkflowSnapshot(snapshot()),
     });
 
   return (
@@ -157,17 +172,18 @@ export function ActionView(props: ActionViewProps) {
               data-variant="plain"
               aria-label="Filtre des actions"
             >
-              <For each={lenses()}>
-                {({ value, label, actions }) => (
+              <Key each={lenses()} by="value">
+                {(option) => (
                   <button
                     type="button"
-                    aria-pressed={chosen() === value}
-                    onClick={() => setLens(value)}
+                    aria-pressed={chosen() === option().value}
+                    onClick={() => setLens(option().value)}
                   >
-                    {label} <span class="tolvo-canon-tab-count">{actions.length}</span>
+                    {option().label}{" "}
+                    <span class="tolvo-canon-tab-count">{option().actions.length}</span>
                   </button>
                 )}
-              </For>
+              </Key>
             </div>
             <Show
               when={!hasLate() && getWorkflowSoftStateText(period(), hard().length, soft().length)}
@@ -177,7 +193,7 @@ export function ActionView(props: ActionViewProps) {
           </Show>
         </TolvoWorkHead>
       </Show>
-      <TolvoWorkScreenScroll ref={keepPlace(scope)}>
+      <TolvoWorkScreenScroll ref={keepPlace(place)}>
         <Switch
           fallback={
             <WorkflowSections
@@ -198,9 +214,9 @@ export function ActionView(props: ActionViewProps) {
           </Match>
           <Match when={showsLanes() && projection()}>
             {(projection) => (
-              <Show when={scope()} keyed>
-                {(scope) => (
-                  <TolvoWorkflowPipeline projection={projection()} scope={scope} onAsk={desk.ask} />
+              <Show when={place()} keyed>
+                {(place) => (
+                  <TolvoWorkflowPipeline projection={projection()} place={place} onAsk={desk.ask} />
                 )}
               </Show>
             )}

@@ -1,5 +1,5 @@
 import { Key } from "@solid-primitives/keyed";
-import { createMemo, createUniqueId, For, type JSX, type ParentProps, Show } from "solid-js";
+import { createMemo, createUniqueId, type JSX, type ParentProps, Show } from "solid-js";
 import type { PlanProjection } from "../../platform/accounting/records/plan-projection";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { buildWorkflowActionDeadlineGroups } from "../data/workflow/deadlines";
@@ -7,7 +7,7 @@ import { isRowOpen, toggleRow } from "../history/open-rows";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { TolvoWorkflowActionList } from "./action-list";
 import { LaneBadge } from "./lane-badge";
-import { compareNullableDate } from "./orders";
+import { compareNullableDate, sortByChain } from "./orders";
 import type { PlanDesk } from "./plan-desk";
 import { groupNextEntries, planSections } from "./sections";
 
@@ -27,7 +27,7 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
   );
   const first = () => sections().now[0]?.entry;
   const place = () => ({ hidePeriod: props.isPeriod });
-  const rest = () => sections().lanes.flatMap(({ actions }) => actions);
+  const rest = () => sortByChain(sections().lanes.flatMap(({ actions }) => actions));
   return (
     <>
       <Show when={first()}>
@@ -216,19 +216,19 @@ function ActionsByDeadline(props: {
         />
       }
     >
-      <For each={groups()}>
+      <Key each={groups()} by="key">
         {(group) => (
           <>
-            <Show when={group.label}>{(label) => <h4>{label()}</h4>}</Show>
+            <Show when={group().label}>{(label) => <h4>{label()}</h4>}</Show>
             <TolvoWorkflowActionList
-              actions={group.actions}
+              actions={group().actions}
               desk={props.desk}
-              place={place(group.key)}
+              place={place(group().key)}
               acrossPeriods
             />
           </>
         )}
-      </For>
+      </Key>
     </Show>
   );
 }

@@ -1,12 +1,7 @@
 import { expect, test } from "vitest";
 import { ofPeriod, workflowAction } from "../testing/workflow-action";
-import {
-  buildWorkflowActionGroupDetailedItems,
-  getWorkflowActionGroupSharedValues,
-  groupWorkflowActions,
-  groupWorkflowActionsAcrossPeriods,
-} from "./action-groups";
-import { getWorkflowActionIssueExamples } from "./issue-examples";
+import { groupWorkflowActions, groupWorkflowActionsAcrossPeriods } from "./action-groups";
+import { collectWorkflowActionIssueExamples } from "./issue-examples";
 
 const actions = [
   ofPeriod("P1"),
@@ -35,26 +30,6 @@ test("actions are gathered by alternatives, by family, and by subject over sever
   ]);
 });
 
-test("an opened group says only what its heading doesn't", () => {
-  const group = [
-    workflowAction({ id: "1", summary: "Commune" }),
-    workflowAction({ id: "2", summary: "Propre" }),
-    workflowAction({ id: "3", caused_by: [{ code: "no_match", entity_ids: [], preview: "x" }] }),
-  ];
-  const common = { title: "Titre", summary: "Commune" };
-  const lines = buildWorkflowActionGroupDetailedItems(group, common);
-  expect(lines.map(({ action, headline }) => [action.id, headline])).toEqual([
-    ["2", "Propre"],
-    ["3", "Titre"],
-  ]);
-  expect(getWorkflowActionGroupSharedValues(group)).toEqual({
-    title: "Titre",
-    summary: null,
-    impact: null,
-    readiness: "ready",
-  });
-});
-
 test("examples that lead to the same piece or view count once", () => {
   const piece = { entity_type: "document", entity_id: "d1" } as const;
   const action = workflowAction({
@@ -72,10 +47,9 @@ test("examples that lead to the same piece or view count once", () => {
       { code: "tiers_missing", entity_ids: [], examples: [], preview: "Aperçu" },
     ],
   });
-  expect(getWorkflowActionIssueExamples(action, 9)).toEqual([
+  expect(collectWorkflowActionIssueExamples(action)).toEqual([
     { text: "Première", code: "no_match", entityType: "document", entityId: "d1" },
     { text: "Vue", code: "no_match", viewName: "tiers" },
     { text: "Aperçu" },
   ]);
-  expect(getWorkflowActionIssueExamples(action, 0)).toEqual([]);
 });

@@ -1,15 +1,14 @@
 import type { WorkflowAction } from "../../../platform/accounting/records/workflow-actions";
 import { getWorkflowActionDisplayTitle } from "./actions";
-import { getWorkflowActionIssueExamples } from "./issue-examples";
 
 type Actions = readonly WorkflowAction[];
 
-export const FAMILY_GROUP_LABELS: Readonly<Record<string, string>> = {
+const FAMILY_GROUP_LABELS: Readonly<Record<string, string>> = {
   "document.collect": "Pièces à importer",
   "document.validate": "Pièces à traiter",
 };
 
-export const ALTERNATIVE_GROUP_LABELS: Readonly<Record<string, string>> = {
+const ALTERNATIVE_GROUP_LABELS: Readonly<Record<string, string>> = {
   opening_balances: "Alternatives",
 };
 
@@ -81,8 +80,6 @@ export function groupWorkflowActionsAcrossPeriods(actions: Actions): WorkflowAct
 interface WorkflowActionGroupSharedValues {
   readonly title: string | null;
   readonly summary: string | null;
-  readonly impact: string | null;
-  readonly readiness: WorkflowAction["readiness"] | null;
 }
 
 /** What all have in common, or null. */
@@ -96,26 +93,7 @@ export const getWorkflowActionGroupSharedValues = (
 ): WorkflowActionGroupSharedValues => ({
   title: shared(actions, getWorkflowActionDisplayTitle),
   summary: shared(actions, ({ summary }) => summary),
-  impact: shared(actions, ({ impact }) => impact),
-  readiness: shared(actions, ({ readiness }) => readiness),
 });
-
-/** The lines of an opened group: only what the group's own title and summary don't say yet. */
-export function buildWorkflowActionGroupDetailedItems(
-  actions: Actions,
-  common: Pick<WorkflowActionGroupSharedValues, "title" | "summary">,
-  { hideSummary = false } = {},
-): { action: WorkflowAction; headline: string }[] {
-  return actions.flatMap((action) => {
-    const { summary } = action;
-    if (!hideSummary && summary && summary !== common.summary) {
-      return [{ action, headline: summary }];
-    }
-    const headline = getWorkflowActionDisplayTitle(action);
-    const says = headline !== common.title || getWorkflowActionIssueExamples(action, 1).length > 0;
-    return headline && says ? [{ action, headline }] : [];
-  });
-}
 
 /** The texts of the first list that all others have too. */
 export function intersectOrderedStringLists(lists: readonly (readonly string[])[]): string[] {

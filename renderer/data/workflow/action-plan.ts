@@ -45,8 +45,5 @@ export function parseActionPlan(raw: unknown): ActionPlan | null {
 export const flattenWorkflowActions = (plan: ActionPlan | null | undefined): WorkflowAction[] =>
   plan ? buckets.flatMap((bucket) => plan[bucket]) : [];
 
-export const actionPlanIsEmpty = (plan: ActionPlan | null | undefined) =>
-  flattenWorkflowActions(plan).length === 0;
-
 export const buildWorkflowActionMap = (plan: ActionPlan | null | undefined) =>
   new Map(flattenWorkflowActions(plan).map((action) => [action.id, action]));

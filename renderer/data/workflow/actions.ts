@@ -39,7 +39,7 @@ function optionOf(action: WorkflowAction, options: Options): WorkContextOption |
 }
 
 /** Actions of periods that aren't offered are left out, as long as any are. */
-export const isWorkflowActionVisibleInWorkContexts = (action: WorkflowAction, options: Options) =>
+const isWorkflowActionVisibleInWorkContexts = (action: WorkflowAction, options: Options) =>
   options.length === 0 || !getWorkflowActionPeriodId(action) || Boolean(optionOf(action, options));
 
 export const getVisibleWorkflowActions = (plan: ActionPlan | null, options: Options = []) =>
@@ -77,10 +77,6 @@ export function getWorkflowActionPeriodContext(action: WorkflowAction, options: 
   const { periodId, label } = option;
   return { periodId, label, dueDate: getWorkflowActionDueDate(action, options) };
 }
-
-/** The period in which an action of the whole company shows its effect. */
-export const getWorkflowActionBusinessImpactLabel = (action: WorkflowAction, options: Options) =>
-  action.business_scope?.type === "company" ? (optionOf(action, options)?.label ?? null) : null;
 
 export const getWorkflowActionFormCode = (action: WorkflowAction): string | null =>
   qualifier(action, "form") ?? null;

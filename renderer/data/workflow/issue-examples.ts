@@ -33,11 +33,11 @@ export const wholeIdentity = (example: WorkflowIssueExample, ...before: string[]
     json(example.subject),
   );
 
-/** Examples that lead to the same place are one, whatever they say. */
+/** Examples of one thing in the same place are one, whatever is said of it; a statement has many. */
 function identityOf(example: WorkflowIssueExample): string {
-  const { entityType, entityId, viewName, filters } = example;
+  const { entityType, entityId, viewName, filters, subject } = example;
   if (entityType && entityId) {
-    return joinIdentity("entity", entityType, entityId, viewName, json(filters));
+    return joinIdentity("entity", entityType, entityId, viewName, json(filters), json(subject));
   }
   return viewName ? joinIdentity("view", viewName, json(filters)) : wholeIdentity(example);
 }
@@ -71,6 +71,3 @@ export function collectWorkflowActionIssueExamples(action: WorkflowAction): Work
   }
   return [...examples.values()];
 }
-
-export const getWorkflowActionIssueExamples = (action: WorkflowAction, limit = 2) =>
-  limit > 0 ? collectWorkflowActionIssueExamples(action).slice(0, limit) : [];

@@ -5,12 +5,12 @@ import type {
 } from "../../../platform/accounting/records/workflow-actions";
 import { getWorkflowActionDisplayTitle } from "./actions";
 import {
-  getWorkflowActionIssueExamples,
+  collectWorkflowActionIssueExamples,
   type WorkflowIssueExample,
   wholeIdentity,
 } from "./issue-examples";
 
-export const FRENCH_MONTH_INDEX: Readonly<Record<string, string>> = {
+const FRENCH_MONTH_INDEX: Readonly<Record<string, string>> = {
   janvier: "01",
   fevrier: "02",
   février: "02",
@@ -75,7 +75,7 @@ const stages: readonly (readonly IssueCode[])[] = [
 
 const lastPlace = 99;
 
-export const ISSUE_STAGE_ORDER: ReadonlyMap<string | undefined, number> = new Map(
+const ISSUE_STAGE_ORDER: ReadonlyMap<string | undefined, number> = new Map(
   stages.flatMap((codes, place) => codes.map((code) => [code, place] as const)),
 );
 
@@ -129,7 +129,7 @@ export function buildWorkflowActionIssueSections(
   const seen = new Set<string>();
   const sections = new Map<string, WorkflowIssueItem[]>();
   for (const action of actions) {
-    for (const example of getWorkflowActionIssueExamples(action, Number.POSITIVE_INFINITY)) {
+    for (const example of collectWorkflowActionIssueExamples(action)) {
       const { label, item } = sectionItem(action, example);
       const identity = wholeIdentity(item, label);
       if (seen.has(identity)) continue;
