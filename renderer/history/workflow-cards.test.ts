@@ -60,6 +60,12 @@ test.each([
     [1, 2].map(() => entry("document_action", "Pièce modifiée · Brouillon → Extrait")),
     "Documents confirmés",
   ],
+  [
+    ["octobre", "novembre"].map((month) =>
+      entry("fiscal_action", `Déclaration déposée · TVA ${month} 2026`),
+    ),
+    "Déclarations déposées",
+  ],
 ])("what was done has its own name, a series a common one: %#", (entries, title) => {
   expect(workflowCards(entries).map((card) => card.title)).toEqual([title]);
 });

@@ -8,18 +8,18 @@ type Entries = readonly [WorkflowHistoryEntry, ...WorkflowHistoryEntry[]];
 
 const TOGETHER_MS = 30_000;
 
-/** Tools whose actions belong together whatever each of them was about. */
-const series: readonly string[] = [
-  "bank_action",
-  "reconciliation_action",
-  "accounting_action",
-  "fiscal_action",
-];
+/** Tools whose actions belong together whatever each of them was. */
+const series: readonly string[] = ["bank_action", "reconciliation_action", "accounting_action"];
+
+/** What was done to many pieces or returns in one go: each has a name of its own in the details. */
+const isOfMany = ({ businessAction }: WorkflowHistoryEntry, title: string) =>
+  businessAction === "fiscal_action" || title === "Pièce importée" || title === "Pièce annotée";
 
 function kindOf(entry: WorkflowHistoryEntry): string {
   const { businessAction, actor, undone } = entry;
   const { title, details, reason } = readSummary(entry);
-  const subject = series.includes(businessAction) ? [] : [title, ...details];
+  const what = isOfMany(entry, title) ? [title] : [title, ...details];
+  const subject = series.includes(businessAction) ? [] : what;
   return JSON.stringify([businessAction, actor, undone, reason, subject]);
 }
 
@@ -87,6 +87,7 @@ function titleOf(entries: Entries): string {
   const [first] = entries;
   const { title, details, reason } = readSummary(first);
   if (entries.length === 1) return title;
+  if (isOfMany(first, title)) return title.replace(/^(\p{L}+) (\p{L}+)$/u, "$1s $2s");
   switch (first.businessAction) {
     case "bank_action": {
       const movements = uniqueSubjects(entries, "bank_transaction");
@@ -106,8 +107,6 @@ function titleOf(entries: Entries): string {
       return "Qualifications validées";
     case "accounting_action":
       return "Validations comptables";
-    case "fiscal_action":
-      return "Décisions fiscales";
     case "period_action":
       return "Périodes modifiées";
     default:
