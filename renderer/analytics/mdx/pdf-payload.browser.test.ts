@@ -1,0 +1,100 @@
+import { expect, test } from "vitest";
+import { isElement, type MdxNode, parseMdx } from "../../../platform/accounting/records/view-file";
+import type { SourceRow } from "../sources/contexts";
+import { createDrawing } from "./drawing";
+import { pdfPayload } from "./pdf-payload";
+
+/** The sections of a view's pages, its sources having these rows. */
+function printed(text: string, columns: readonly string[] = [], rows: readonly SourceRow[] = []) {
+  const drawing = createDrawing(parseMdx(text), { values: () => ({ exercice_label: "2025" }) });
+  const fill = (nodes: readonly MdxNode[]): void => {
+    for (const node of nodes) {
+      if (isElement(node) && node.name === "Source") {
+        drawing.registries.reportData.register(drawing.view.numberSource(node), { columns, rows });
+      }
+      if ("children" in node) fill(node.children);
+    }
+  };
+  fill(drawing.nodes);
+  const { pages } = pdfPayload(drawing, { title: "Bilan", period: "" });
+  return pages.map(({ sections }) => sections);
+}
+
+test("titles, texts, lists and tables are printed as they stand", () => {
+  const text = `# Bilan {{exercice_label}}
+
+Un **résultat** en hausse.
+
+1. Relancer
+2. Payer
+   - le loyer
+
+| Point | Montant |
+|---|--:|
+| Four | 12 |
+
+<PageBreak />
+
+#### Suite`;
+  expect(printed(text)).toEqual([
+    [
+      { type: "heading", level: 2, text: "Bilan 2025" },
+      ...["Un résultat en hausse.", "1. Relancer", "2. Payer", "2. – le loyer"].map((told) => ({
+        type: "paragraph",
+        text: told,
+      })),
+      {
+        type: "table",
+        columns: [
+          { key: "0", label: "Point", align: "L" },
+          { key: "1", label: "Montant", align: "R" },
+        ],
+        rows: [["Four", "12"]],
+      },
+    ],
+    [{ type: "heading", level: 3, text: "Suite" }],
+  ]);
+});
+
+test("sources are printed wherever they stand, with what their tags say of their rows", () => {
+  const text = `<Row><Col>
+
+<Source>
+
+<Row><Metric value="solde" label="Solde" format="euro" /><Metric value="part" label="Part" format="percent" /></Row>
+
+<Metric value="absent" label="Rien" />
+
+<Alert title="Débiteur" value="solde" format="euro" when="lt:0" />
+
+<Alert title="Créditeur" value="solde" when="gt:0" />
+
+<Table columns="etat:État:badge, solde:Solde:euro, part:Part:percent" badges="etat:a=Ouvert:green" footer="sum:solde" />
+
+</Source>
+
+</Col></Row>`;
+  const [sections] = printed(text, ["solde", "etat", "part"], [[-12.5, "a", 0.256]]);
+  const plain = JSON.parse(JSON.stringify(sections).replace(/[\u00a0\u202f]/g, " "));
+  expect(plain).toEqual([
+    {
+      type: "metrics",
+      items: [
+        { label: "Solde", value: "\u221213 €" },
+        { label: "Part", value: "25,6 %" },
+        { label: "Rien", value: "—" },
+      ],
+    },
+    { type: "paragraph", text: "Débiteur : \u221213 €" },
+    {
+      type: "table",
+      columns: [
+        { key: "etat", label: "État", align: "L" },
+        { key: "solde", label: "Solde", align: "R" },
+        { key: "part", label: "Part", align: "R" },
+      ],
+      rows: [["Ouvert", "-12.5", "25,6 %"]],
+      footer: { type: "sum", columns: ["solde"] },
+    },
+  ]);
+});
