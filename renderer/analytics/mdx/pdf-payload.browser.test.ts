@@ -80,12 +80,12 @@ test("sources are printed wherever they stand, with what their tags say of their
     {
       type: "metrics",
       items: [
-        { label: "Solde", value: "\u221213 €" },
+        { label: "Solde", value: "\u221212,50 €" },
         { label: "Part", value: "25,6 %" },
         { label: "Rien", value: "—" },
       ],
     },
-    { type: "paragraph", text: "Débiteur : \u221213 €" },
+    { type: "paragraph", text: "Débiteur : \u221212,50 €" },
     {
       type: "table",
       columns: [

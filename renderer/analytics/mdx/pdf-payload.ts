@@ -8,9 +8,10 @@ import type {
   PdfExportPayload,
   PdfSection,
 } from "../../../platform/accounting/reports/pdf-payload";
+import { formatAmount } from "../../tables/amount";
 import { parseMdxBadgeSpec } from "../sources/badges";
 import { parseColumnSpec, parseFooterSpec } from "../sources/column-spec";
-import type { MdxReportData } from "../sources/contexts";
+import type { CellValue, MdxReportData } from "../sources/contexts";
 import { formatMetricValue, resolveMdxMetricValue } from "../sources/figures";
 import { holds } from "./alert";
 import { type Drawing, textOf } from "./drawing";
@@ -64,6 +65,12 @@ const paragraphs = (...texts: readonly string[]): Piece[] =>
 const figure = (label = "", value: string): Piece[] => [
   { type: "metrics", items: [{ label, value }] },
 ];
+
+/** On paper an amount has its cents. */
+const printedFigure = (value: CellValue, format?: string) => {
+  const amount = format === "euro" && value !== null ? formatAmount(value) : "";
+  return amount ? `${amount}\u00a0€` : formatMetricValue(value, format);
+};
 
 type Data = MdxReportData | undefined;
 type NodeOf<Type extends MdxNode["type"]> = Extract<MdxNode, { type: Type }>;
@@ -119,7 +126,7 @@ function createReader({ dataOf, view }: Drawing) {
       columns: data?.columns,
       rows: data?.rows,
     });
-    const shown = () => formatMetricValue(found.value, format);
+    const shown = () => printedFigure(found.value, format);
     switch (tag.name) {
       case "PageBreak":
         return ["page-break"];
