@@ -12,6 +12,11 @@ interface QueryResult extends Selection {
   readonly total?: number;
 }
 
+interface ListSelection extends Selection {
+  /** The rows, each in the order of the columns; `rows` is empty. */
+  readonly lists: readonly (readonly unknown[])[];
+}
+
 interface SelectionOptions {
   /** No more rows than this; absent = all. */
   readonly limit?: number;
@@ -60,6 +65,17 @@ export class ReadingRole {
   }
 
   async select(sql: string, options: SelectionOptions = {}): Promise<QueryResult> {
+    const { result, total } = await this.fetch(sql, options);
+    return { ...toSelection(result), ...(total !== undefined && { total }) };
+  }
+
+  /** The same with its rows as lists, for whoever reads tens of thousands. */
+  async selectLists(sql: string): Promise<ListSelection> {
+    const { result } = await this.fetch(sql, {});
+    return { ...toSelection({ ...result, rows: [] }), lists: result.rows };
+  }
+
+  private async fetch(sql: string, options: SelectionOptions) {
     const client = await this.pool.connect().catch(() => {
       throw new Refusal("La base de données n’est pas joignable pour le moment.", {
         retryable: true,
@@ -84,14 +100,12 @@ export class ReadingRole {
         queryMode: "extended",
       } as pg.QueryConfig);
       const count = options.limit === undefined ? "ALL" : String(options.limit);
-      const result = await client.query({
+      const result: pg.QueryArrayResult = await client.query({
         text: `FETCH FORWARD ${count} FROM selection`,
         rowMode: "array",
       });
       const rest = options.countAll ? await client.query("MOVE FORWARD ALL FROM selection") : null;
-      const selection = toSelection(result);
-      if (!rest) return selection;
-      return { ...selection, total: selection.rows.length + (rest.rowCount ?? 0) };
+      return { result, total: rest ? result.rows.length + (rest.rowCount ?? 0) : undefined };
     } catch (error) {
       broken = isConnectionLost(error);
       if (flow.exceeded) {

@@ -58,6 +58,8 @@ test("the agent gets a part and the total, pages get all", async () => {
   expect(part.rows).toHaveLength(200);
   expect((await books.done("query", { sql, limit: 0 })).rows).toHaveLength(1000);
   expect((await books.done("query", { sql, limit: 1 })).rows).toEqual([{ n: 1000 }]);
+  const { columns, lists } = await books.done("query", { sql, as_lists: true });
+  expect([columns, (lists as unknown[])[999]]).toEqual([["n"], [1]]);
 });
 
 test("no text writes, reads files, takes another role or carries a second statement", async () => {

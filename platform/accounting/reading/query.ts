@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { optional, verbatim, whole } from "../core/fields";
+import { boolean, optional, verbatim, whole } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
 
@@ -15,10 +15,11 @@ export const query = {
   domain: "workflow",
   operation: plain({
     label: "Lecture des comptes",
-    params: z.object({ sql: verbatim, limit: optional(whole) }),
-    run: async ({ sql, limit }, { caller, company }) => {
+    params: z.object({ sql: verbatim, limit: optional(whole), as_lists: optional(boolean) }),
+    run: async ({ sql, limit, as_lists }, { caller, company }) => {
       if (!sql.trim()) throw new Refusal("La requête est vide.");
       const byAgent = caller.actor === "LLM";
+      if (as_lists && !byAgent) return { ...(await company.queries.selectLists(sql)) };
       const most = limit && limit > 0 ? limit : byAgent ? agentLimit : undefined;
       const selection = await company.queries.select(sql, {
         limit: most,

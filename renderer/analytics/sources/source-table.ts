@@ -40,7 +40,10 @@ function readPart(part: unknown): Partial<SourceTable> {
   if (!isRecord(part)) return { columns: ["value"], rows: [[cellOf(part)]] };
   if (!Array.isArray(part.rows)) return readRows([part]);
   const columns = listOf(part.columns).map(String);
-  return { ...readRows(part.rows, columns), kinds: recordOf(part.column_kinds) as ColumnKinds };
+  return {
+    ...readRows(listOf(part.lists ?? part.rows), columns),
+    kinds: recordOf(part.column_kinds) as ColumnKinds,
+  };
 }
 
 function readRows(rows: readonly unknown[], told: readonly string[] = []): Partial<SourceTable> {
