@@ -3,10 +3,7 @@ import { DocumentView } from "../../document/document-view";
 import { ActionView } from "../../workflow/workflow-screen";
 import { ViewFileTab } from "./view-file-tab";
 
-/**
- * The large screens that the side panel shows. A sheet of plain facts stands for each one that has no
- * folder of its own yet: the screen's component goes here in its place, and takes the same properties.
- */
+/** The large screens that the side panel shows, each with a folder of its own. */
 export const screens = {
   piece: DocumentView,
   analytics: ViewFileTab,
