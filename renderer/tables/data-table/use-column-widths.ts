@@ -147,7 +147,9 @@ export function useColumnWidths(options: {
     // It scrolls sideways anyway: columns may then be as wide as one reads them well.
     return columns().map((column, index) => {
       const width = fitted[index] ?? 0;
-      const readable = Math.min(measured()[index] ?? 0, preferredColumnWidth(column, undefined));
+      // Half a tag reads as a fault.
+      const most = column.tag ? Number.POSITIVE_INFINITY : preferredColumnWidth(column, undefined);
+      const readable = Math.min(measured()[index] ?? 0, most);
       return locks().has(index) ? width : Math.max(width, readable);
     });
   });
