@@ -122,5 +122,6 @@ function told(works: readonly Work[], periodLabel: PeriodLabel) {
 function joinVerbs(labels: readonly string[]): string {
   const [first = "", ...others] = new Set(labels);
   const noun = `${first.split(" ")[0]} `;
-  return [first, ...others.map((label) => label.replace(noun, ""))].join(", ");
+  const rest = others.map((label) => label.replace(noun, ""));
+  return [first, ...rest.map((verb) => verb.charAt(0).toLowerCase() + verb.slice(1))].join(", ");
 }

@@ -96,12 +96,15 @@ export function createAgentProjection({ shown, calls, review, workflow, openers 
   });
   onCleanup(director.dispose);
 
+  /** The last work on the books; what the agent only reads doesn't interrupt it. */
   const atWork = createMemo(() => {
-    const call = calls().findLast(
-      ({ status, mutations }) => status === "running" || mutations.length,
-    );
-    const label = call && agentWork([{ ...call, status: "running" }]);
-    return label ? { id: call.key, label, status: call.status } : undefined;
+    for (const call of calls().toReversed()) {
+      const { key: id, status, mutations } = call;
+      if (status !== "running" && mutations.length === 0) continue;
+      const label = agentWork([{ ...call, status: "running" }]);
+      if (label) return { id, label, status };
+    }
+    return undefined;
   });
   createEffect(
     on(

@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import type { ToolPart } from "../../../platform/agent-server/client";
 import { FileComponentProvider } from "../../foundation/file-component";
+import type { Fields } from "../../foundation/values";
 import "../../kit/styles/base.css";
 import { madePiece } from "../testing/made-piece";
 import { openDesk } from "../testing/open-desk";
@@ -29,13 +30,13 @@ const Views = (props: ParentProps) => (
   </FileComponentProvider>
 );
 
-const open = (part: ToolPart, answers: object) =>
+const open = (parts: readonly ToolPart[], answers: object) =>
   openDesk("ses_1", {
     screens: Views,
     answers: {
       "session.messages": () => [
         { info: question, parts: [] },
-        { info: answer, parts: [part] },
+        { info: answer, parts },
       ],
       ...answers,
     },
@@ -44,7 +45,7 @@ const open = (part: ToolPart, answers: object) =>
 test("the piece that the user reads stays while the agent works on", async () => {
   const params = { doc_id: "d1" };
   const piece = call("prt_1", { component: "document-detail", name: "piece", params });
-  const { emit } = await open(piece, {
+  const { emit } = await open([piece], {
     "/database/document/d1": () => madePiece("pieces/recu.csv"),
     "file.read": () => ({ type: "text", content: "Date;Montant\n01/02/2026;12,50" }),
   });
@@ -60,29 +61,28 @@ test("the piece that the user reads stays while the agent works on", async () =>
   expect(cell.isConnected).toBe(true);
 });
 
-test("of a long view the agent reads the beginning, and the user finds all of it", async () => {
-  const rows = ["Achats", "Ventes", "Loyer"].map((libelle) => ({ libelle }));
-  const presentation = { component: "mdx", name: "grand_livre", label: "Grand livre", show: true };
-  const excerpt = { columns: ["libelle"], rows: rows.slice(0, 1), total: 3, has_more: true };
-  let tell = () => {};
-  const told = new Promise<void>((resolve) => {
-    tell = resolve;
+test("a view shows the books, or what the agent read of them, step by step", async () => {
+  const file = `---\ntitle: Pièces\n---\n<Source view="documents">\n\n<Metric value="nombre" label="Pièces" />\n\n</Source>`;
+  const look = (id: string, nature: string, nombre: number) =>
+    call(
+      id,
+      {
+        ...{ component: "mdx", name: "documents", label: "Pièces", path: "views/documents.mdx" },
+        ...{ show: true, params: { nature }, filters: { nature } },
+      },
+      { columns: ["nombre"], rows: [{ nombre }], total: 1 },
+    );
+  await open([look("prt_1", "FRAIS", 11), look("prt_2", "FACTURE_CLIENT", 22)], {
+    "file.read": () => ({ type: "text", content: file }),
+    "/database/mcp-call": ({ tool }: Fields) =>
+      tool === "view"
+        ? { columns: ["nombre"], rows: [{ nombre: 33 }], total: 1 }
+        : { contexts: [], columns: [], rows: [] },
   });
-  const ledger = call("prt_1", { ...presentation, params: { period_id: "november" } }, excerpt);
-  const { callsOf } = await open(ledger, {
-    "/database/mcp-call": async ({ tool }: { tool: string }) => {
-      if (tool === "view") await told;
-      return tool === "view" ? { columns: ["libelle"], rows, total: 3 } : { contexts: [] };
-    },
-  });
-  await expect.element(page.getByText("Les 1 premières lignes sur 3")).toBeVisible();
-  await expect.element(page.getByText("Achats")).toBeVisible();
-  tell();
-  await expect.element(page.getByText("3 lignes")).toBeVisible();
-  await page.getByRole("searchbox").fill("loyer");
-  await expect.element(page.getByText("Loyer")).toBeVisible();
-  expect(callsOf("/database/mcp-call")).toContainEqual({
-    tool: "view",
-    args: { name: "grand_livre", params: { period_id: "november" }, limit: 0 },
-  });
+  await expect.element(page.getByText("33", { exact: true })).toBeVisible();
+  await page.getByText("Vu par l'agent").click();
+  await expect.element(page.getByText("22", { exact: true })).toBeVisible();
+  await page.getByRole("button", { name: "Facture client" }).click();
+  await page.getByRole("menuitem", { name: "Note de frais" }).click();
+  await expect.element(page.getByText("11", { exact: true })).toBeVisible();
 });
