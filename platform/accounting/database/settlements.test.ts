@@ -11,6 +11,7 @@ import {
   restOf,
   withChosen,
 } from "../../../renderer/ledger/reconciliation/settlement-lines";
+import { suggestionsFor } from "../../../renderer/ledger/reconciliation/suggestions";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
 let desk: Bookkeeping;
@@ -21,7 +22,7 @@ afterAll(() => desk.books.close());
 
 /** Chooses pieces for a movement as one does in its form; gives what is left of the movement. */
 async function choose(txn_id: string, amount: number, chosen: readonly string[]) {
-  const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(amount));
+  const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql({ id: txn_id, amount }));
   const movement = { id: txn_id, amount, label: "", operation_date: null };
   const kinds = counterpartKinds({ pieces }, movement);
   const lines = chosen.map((id) => {
@@ -76,7 +77,7 @@ test.each<[string, object, readonly [moved: number, open: number][]]>([
   }
 });
 
-test("one payment settles two pieces, and a second charge is told as too much", async () => {
+test("one payment settles two pieces; what was charged twice is told, and settled when it comes back", async () => {
   const [one, other] = [await desk.invoice(), await desk.invoice()];
   const both = await desk.movement("06", -240);
   expect(await choose(both.txn_id, -240, [one, other])).toMatchObject({ rest: 0 });
@@ -85,4 +86,12 @@ test("one payment settles two pieces, and a second charge is told as too much", 
   const again = await desk.movement("07", -120);
   const { answer } = await choose(again.txn_id, -120, [one]);
   expect(answer).toMatchObject({ to_check: [expect.stringContaining("120,00")] });
+
+  const back = await desk.movement("08", 120);
+  const movement = { id: back.txn_id, amount: 120, label: "SCI DES QUAIS", operation_date: null };
+  const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
+  const [likely] = suggestionsFor({ pieces }, movement);
+  expect(likely).toMatchObject({ lines: [{ choice: one }], isSure: true });
+  await choose(back.txn_id, 120, [one]);
+  expect(await openOf(one)).toBe(0);
 });

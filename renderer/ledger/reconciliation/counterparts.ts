@@ -48,7 +48,7 @@ export function pieceChoice(
     detail: [
       piece.party && (piece.number ?? piece.file),
       piece.date && formatDate(piece.date),
-      piece.open === 0 && !isOwn && "déjà réglée",
+      !isOwn && (piece.is_overpaid ? "trop réglée" : piece.open === 0 && "déjà réglée"),
     ]
       .filter(Boolean)
       .join(" · "),

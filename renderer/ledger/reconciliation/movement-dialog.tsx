@@ -24,7 +24,7 @@ export function MovementDialog(props: {
   const database = useDatabase();
   const dialog = useDialog();
   const { movement, group } = props;
-  const pieces = database.rows(payablePiecesSql(movement.amount));
+  const pieces = database.rows(payablePiecesSql(movement));
   const movements = database.rows(OPEN_MOVEMENTS_SQL);
   const categories = database.reading(
     "categories without piece",

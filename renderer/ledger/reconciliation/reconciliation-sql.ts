@@ -46,27 +46,40 @@ export interface PayablePiece {
   readonly number: string | null;
   readonly file: string | null;
   readonly open: number;
+  /** What is open has to come back. */
+  readonly is_overpaid: boolean;
   readonly is_foreign: boolean;
   /** 1 when money comes in for it, -1 when it goes out. */
   readonly sign: number;
 }
 
+interface Movement {
+  readonly id: string;
+  readonly amount: number;
+}
+
 /**
- * Pieces that a movement may pay: the open ones, and the paid ones of its amount, since money also goes
- * back or is taken twice.
+ * Pieces that a movement may pay: the open ones, the paid ones of its amount, since money also goes back
+ * or is taken twice, and those that it pays already.
  */
-export const payablePiecesSql = (amount: number) => sql<PayablePiece>`SELECT document.id,
+export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`SELECT document.id,
     document.nature, document.doc_date::text AS date, party.name AS party,
     document.metadata->>'invoice_number' AS number, file.filename AS file,
-    abs(coalesce(balance.open_balance_eur, 0)) AS open,
-    document.original_currency IS NOT NULL AS is_foreign, payment_sign(document) AS sign
+    abs(coalesce(balance.open_balance_eur, 0)) AS open, is_overpaid,
+    document.original_currency IS NOT NULL AS is_foreign,
+    payment_sign(document) * CASE WHEN is_overpaid THEN -1 ELSE 1 END AS sign
   FROM document
   JOIN v_open_doc_balance balance ON balance.id = document.id
+  CROSS JOIN LATERAL (SELECT coalesce(balance.open_balance_eur <> 0 AND
+    (document.nature LIKE 'AVOIR_%' OR document.metadata ? 'is_refund') <>
+      (balance.open_balance_eur * document.amount < 0), false) AS is_overpaid) state
   LEFT JOIN third_party party ON party.id = document.third_party_id
   LEFT JOIN source_file file ON file.id = document.source_file_id
   WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done')
     AND (abs(balance.open_balance_eur) > 0.005
-      OR abs(abs(document.amount) - ${Math.abs(amount)}) < 0.005)
+      OR abs(abs(document.amount) - ${Math.abs(amount)}) < 0.005
+      OR document.id IN (SELECT doc_id FROM reconciliation_item item
+        JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id = '${id}'))
   ORDER BY document.doc_date DESC NULLS LAST, document.created_at DESC`;
 
 export interface UsualCategory {

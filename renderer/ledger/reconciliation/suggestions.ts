@@ -69,6 +69,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       piece.date && formatDate(piece.date),
       piece.open > 0 ? formatAmount(piece.open) : "Déjà réglée",
       piece.open === 0 && (isAlong(piece) ? "Payée deux fois ?" : "Remboursement ?"),
+      piece.is_overpaid && "Trop réglée",
       isExact(piece) && "Montant exact",
       named.has(piece) && "Nom reconnu",
     ),

@@ -10,6 +10,7 @@ import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { todayIso } from "../../tables/date-field/days";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
+import { sortLinesForDisplay } from "../entries/entry-lines";
 import { PieceLink } from "../piece-link";
 import {
   statementAccountingProgress,
@@ -36,7 +37,7 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
     return movements().map((movement) => {
       const entry = statementBankEntryForTransaction(movement, journal_entries);
       const { id, operation_date: date, label, amount, clearing_doc } = movement;
-      const lines = entry?.lines ?? [];
+      const lines = sortLinesForDisplay(entry?.lines ?? []);
       return {
         ...{ id, date, label, amount, lines, clearing_doc },
         ...statementAccountingRow(movement, entry, linked),
