@@ -17,7 +17,8 @@ export function companyActions(facts: WorkFacts): Draft[] {
 const firstImport: readonly Draft[] = [
   {
     family: "document.import",
-    stage: "documents",
+    // All other work begins with it.
+    stage: "bank",
     subject: "document.import",
     title: "Importer vos premières pièces",
     summary:

@@ -1,3 +1,4 @@
+import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
 import { showToast } from "../../kit/toast/toast";
 import { formatServerError } from "../../sync/requests/server-error";
@@ -18,6 +19,7 @@ interface InjectionPlace {
 /** Hands the agent what another screen wrote for it, in the session on screen or in a new one. */
 export function createPromptInjection({ shown, scope, requests, showEnd }: InjectionPlace) {
   const { t } = useLanguage();
+  const command = useCommand();
 
   /** Nothing when a notice has told already why it wasn't sent. */
   async function send(text: string, periodId: string | null): Promise<boolean | undefined> {
@@ -42,13 +44,18 @@ export function createPromptInjection({ shown, scope, requests, showEnd }: Injec
 
   return async function askAgent(prompt: string, periodId: string | null): Promise<void> {
     if (isRepeated(prompt, periodId)) return;
-    const failed = (description: string) =>
-      showToast({ variant: "error", title: "Envoi impossible", description });
+    const refusal = { variant: "error", title: "Envoi impossible" } as const;
     try {
       const sent = await send(prompt.trim(), periodId);
-      if (sent === false) failed("Session, agent ou modèle indisponible.");
+      if (sent !== false) return;
+      const connect = () => command.trigger("provider.connect");
+      showToast({
+        ...refusal,
+        description: "Session, agent ou modèle indisponible.",
+        actions: [{ label: t("command.provider.connect"), onClick: connect }],
+      });
     } catch (error) {
-      failed(formatServerError(error, t));
+      showToast({ ...refusal, description: formatServerError(error, t) });
     }
   };
 }
