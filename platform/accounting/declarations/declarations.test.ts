@@ -236,6 +236,24 @@ test("an account that the annual return has no line for is told", async () => {
   );
 });
 
+test("an annual return tells of depreciation that isn't in the books yet", async () => {
+  const created = await desk.books.done("entity_action", {
+    entity: "fixed_asset",
+    action: "CREATE",
+    params: {
+      ...{ label: "Four", account_code: "2154", acquisition_date: `${desk.year}-01-01` },
+      ...{ acquisition_amount: 5000, depreciation_method: "LINEAR", useful_life_months: 60 },
+    },
+    context: { reason: "Essai" },
+  });
+  const { to_check } = await prepare("EXERCICE 12", "LIASSE_RSI");
+  expect(to_check).toContainEqual(expect.stringMatching(/^1.000.€ d’amortissements/));
+  await desk.books.done("entity_action", {
+    ...{ entity: "fixed_asset", action: "DELETE", params: { id: created.id } },
+    context: { reason: "Essai" },
+  });
+});
+
 test("an exercise may choose the normal regime", async () => {
   const exercise = period("EXERCICE 12");
   const choice = { period_id: exercise, regime_fiscal: "RN" };

@@ -52,6 +52,9 @@ export async function loadFacts(
          SELECT (return_cells(balance.id, '2572')->'119'->>'amount')::numeric
          FROM period exercise JOIN period balance ON balance.end_date = exercise.end_date
          WHERE exercise.id = $1 AND balance.type = 'IS_SOLDE') END AS tax_due,
+       (SELECT coalesce(sum(amount), 0) FROM depreciation_schedule, period
+         WHERE period.id = $1 AND posted_header_id IS NULL AND period_end <= end_date
+           AND period_end > books_begin()) AS unbooked_depreciation,
        coalesce((SELECT metadata ? 'reduced_rate' FROM fiscal_settings), false)
          AS reduced_rate_told,
        coalesce(bool_or(fiscal_metadata ->> 'type_operation_tva'

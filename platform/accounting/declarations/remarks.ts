@@ -27,6 +27,8 @@ export interface ReturnFacts {
   readonly instalments_declared: boolean;
   /** Corporate tax of the exercise, as its own return tells; of annual returns alone. */
   readonly tax_due: number | null;
+  /** Depreciation until the end of the period that has no entry yet. */
+  readonly unbooked_depreciation: number;
   /** VAT that waits in opening balances for the payment of what was billed before the books. */
   readonly vat_taken_over: { readonly owed: number; readonly deductible: number } | undefined;
   /** Accounts that an annual return lacks, though they have a balance. */
@@ -81,6 +83,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
       break;
     case "2572":
       remarks.push(
+        unbookedDepreciation(facts),
         otherTax(amount("charge_695"), amount("119")),
         reducedRate(facts, amount("103")),
         amount("impot_25") > 0 &&
@@ -92,7 +95,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
       );
       break;
     case "2065":
-      remarks.push(reducedRate(facts, amount("benefice_15")));
+      remarks.push(unbookedDepreciation(facts), reducedRate(facts, amount("benefice_15")));
       break;
     case "LIASSE_RSI":
     case "LIASSE_RN": {
@@ -101,6 +104,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
           ? [amount("982", "2033D"), amount("460", "2033C") + amount("466", "2033C")]
           : [amount("deficits_anterieurs", "2058A"), amount("AT", "2050")];
       remarks.push(
+        unbookedDepreciation(facts),
         facts.tax_due !== null &&
           otherTax(amount("306", "2033B") + amount("HK", "2053"), facts.tax_due),
         facts.unplaced_accounts.length > 0 &&
@@ -144,6 +148,13 @@ function missingTaxes({ cells }: ReturnFacts): string {
   ]
     .filter(Boolean)
     .join(" et celui ");
+}
+
+function unbookedDepreciation({ unbooked_depreciation: missing }: ReturnFacts): string | false {
+  return (
+    missing > 0 &&
+    `${euros(missing)} d’amortissements ne sont pas encore comptabilisés\u00a0: passez-les, puis préparez à nouveau cette déclaration.`
+  );
 }
 
 function reducedRate({ reduced_rate_told }: ReturnFacts, base: number): string | false {
