@@ -3,6 +3,7 @@ import { isFormality } from "../../platform/accounting/records/declarations";
 import { useDatabase } from "../data/context";
 import { declarationArtifactTab } from "../data/tabs";
 import { formatDate } from "../forms/document-values";
+import { announce } from "../foundation/window-events";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { DropdownMenu } from "../kit/menu/menus";
 import { TolvoTag } from "../kit/tag/tag";
@@ -191,6 +192,12 @@ function Notes(props: LineProps) {
     return obstacles && { ...state, obstacles };
   };
   const isRefusal = () => told()?.kind === "refused";
+  /** What only the user knows is told to the agent, who writes it into the return. */
+  const askAgent = (notes: readonly string[]) => {
+    const { label, periodId } = props.row;
+    const prompt = `Aidez-moi à compléter la déclaration « ${label} ». ${notes.join(" ")}`;
+    announce("tolvo-inject-prompt", { prompt, periodId });
+  };
   return (
     <Show when={told()}>
       {(state) => (
@@ -208,6 +215,15 @@ function Notes(props: LineProps) {
                 >
                   <p>À régler avant de préparer cette déclaration&nbsp;:</p>
                   <WorkflowActionIssueExampleList examples={state().obstacles} />
+                </Show>
+                <Show when={!isRefusal()}>
+                  <button
+                    type="button"
+                    class="tolvo-canon-alert-link"
+                    onClick={() => askAgent(state().notes)}
+                  >
+                    Demander à l’agent
+                  </button>
                 </Show>
               </div>
               <button
