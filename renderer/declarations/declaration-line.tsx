@@ -61,7 +61,7 @@ export function DeclarationLine(props: LineProps) {
   return (
     <>
       <tr ref={line} data-selected={isAskedFor() ? "true" : undefined}>
-        <td colSpan={props.hasForms ? 1 : 2}>
+        <td class="declaration-name" colSpan={props.hasForms ? 1 : 2}>
           <Show when={periodLabel()}>{(label) => <small>{label()}</small>}</Show>
           {props.row.label}
         </td>
@@ -72,12 +72,14 @@ export function DeclarationLine(props: LineProps) {
             </Show>
           </td>
         </Show>
-        <td data-late={props.row.isLate ? "true" : undefined}>{formatDate(props.row.dueDate)}</td>
-        <td colSpan={spans().state}>
+        <td class="declaration-day" data-late={props.row.isLate ? "true" : undefined}>
+          {formatDate(props.row.dueDate)}
+        </td>
+        <td class="declaration-status" colSpan={spans().state}>
           <TolvoTag variant={status().tone}>{status().label}</TolvoTag>
         </td>
         <Show when={spans().document > 0}>
-          <td colSpan={spans().document}>
+          <td class="declaration-document" colSpan={spans().document}>
             <Show when={documentTab(props.row)} fallback={<FirstStep {...props} />}>
               {(tab) => (
                 <button type="button" class="tolvo-canon-link" onClick={() => props.openTab(tab())}>
@@ -88,7 +90,7 @@ export function DeclarationLine(props: LineProps) {
           </td>
         </Show>
         <Show when={props.hasForms && props.hasBalance}>
-          <td data-align="right">
+          <td class="declaration-balance" data-align="right">
             <Show when={balanceOf(props.row)} fallback={<span class="tolvo-table-none">-</span>}>
               {(balance) => (
                 <>
@@ -98,7 +100,7 @@ export function DeclarationLine(props: LineProps) {
             </Show>
           </td>
         </Show>
-        <td>
+        <td class="declaration-menu">
           <Menu {...props} />
         </td>
       </tr>
