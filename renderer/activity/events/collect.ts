@@ -18,7 +18,7 @@ export interface ToldCall {
   readonly mutations: readonly TableMutations[];
 }
 
-export type PeriodLabel = (periodId: string) => string | undefined;
+type PeriodLabel = (periodId: string) => string | undefined;
 
 /** What one call did to one record. */
 interface Work {

@@ -21,7 +21,7 @@ export type ProjectionEvent = (
 ) & { readonly holdMs?: number };
 
 /** A tool at work on the books. */
-export interface AgentActivity {
+interface AgentActivity {
   readonly id: string;
   readonly label: string;
   readonly status: "running" | "completed";
@@ -32,7 +32,7 @@ export interface StagedActivity extends AgentActivity {
   readonly startedAt: number;
 }
 
-export interface ProjectionExecutors {
+interface ProjectionExecutors {
   openView(viewId: string, stepId?: string): void;
   openDeclarations(periodId: string | null, formCode: string | null): void;
   focusActions(): void;
@@ -171,5 +171,3 @@ export function createProjectionDirector(
     },
   };
 }
-
-export type ProjectionDirector = ReturnType<typeof createProjectionDirector>;

@@ -19,7 +19,7 @@ interface MiniStageProps {
 }
 
 /** "1:15", also beyond an hour. */
-export function formatElapsed(startedAt: number, now: number): string {
+function formatElapsed(startedAt: number, now: number): string {
   const seconds = Math.max(0, Math.floor((now - startedAt) / 1000));
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
 }

@@ -12,7 +12,7 @@ const MdxRenderer = lazy(async () => ({
   default: (await import("../../analytics/mdx/renderer")).MdxRenderer,
 }));
 
-export interface ViewActivityProps {
+interface ViewActivityProps {
   readonly view: AgentView;
   readonly openTab?: ((tab: string) => void) | undefined;
   /** Draws a piece with its file. */

@@ -1,14 +1,15 @@
 import { createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 import { createProjectionDirector, type StagedActivity } from "../../activity/projection/director";
 import { type ProjectionEntry, projectionEntries } from "../../activity/projection/entries";
-import { useUndoChange } from "../../activity/undo-change";
 import {
   resetViewSnapshotModes,
   selectViewStep,
   setViewSnapshotMode,
 } from "../../activity/views/view-steps";
+import { useDatabase } from "../../data/context";
 import type { createSessionWorkflow } from "../../data/workflow/session-workflow";
 import { announce } from "../../foundation/window-events";
+import { showToast } from "../../kit/toast/toast";
 import { agentWork } from "../agent/agent-work";
 import type { AgentCall } from "../agent/calls";
 import { collectAgentViews } from "../agent/views";
@@ -27,7 +28,7 @@ interface Staged {
 }
 
 /** What the agent brought up last, for the small stage. */
-export type MiniScene = (
+type MiniScene = (
   | { readonly kind: "view"; readonly viewId: string }
   | { readonly kind: "document"; readonly docId: string }
   | { readonly kind: "actions" | "declarations" }
@@ -46,7 +47,7 @@ export function createAgentProjection({ shown, calls, review, workflow, openers 
   const pulse = createPulse();
   const [activity, setActivity] = createSignal<StagedActivity>();
   const [undoing, setUndoing] = createSignal<string>();
-  const undoChange = useUndoChange();
+  const database = useDatabase();
   const isReplaying = () => position() !== undefined;
 
   function stageScene(next: MiniScene) {
@@ -164,7 +165,12 @@ export function createAgentProjection({ shown, calls, review, workflow, openers 
     async undo({ id, change }: ProjectionEntry) {
       if (!change) return;
       setUndoing(id);
-      await undoChange(change.correlationId, change.periodId);
+      const result = await database.undoAction(change.correlationId, change.periodId);
+      showToast(
+        result.ok
+          ? { variant: "success", title: "Action annulée" }
+          : { variant: "error", title: "Annulation impossible", description: result.error },
+      );
       setUndoing(undefined);
     },
   };
