@@ -70,8 +70,14 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   );
   const [width, setWidth] = createSignal(COLUMN.width);
   const [showsHistory, showHistory] = createSignal(false);
+  /** In a narrow panel the page takes the place of the steps. */
+  const [isPageAlone, showPageAlone] = createSignal(false);
   // Whoever is led to a row sees it.
-  createEffect(() => desk.focused() && showHistory(false));
+  createEffect(() => {
+    if (!desk.focused()) return;
+    showHistory(false);
+    showPageAlone(false);
+  });
   const file = () => desk.detail()?.source_file;
   onCleanup(
     listen("tolvo-document-focus-section", ({ doc_id, section }) => {
@@ -79,17 +85,19 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
     }),
   );
   return (
-    <div class="document-view" lang="fr">
+    <div class="document-view" lang="fr" data-page={isPageAlone() ? "alone" : undefined}>
       <TopBar
         desk={desk}
         isSourceShown={view.pdfVisible}
         onToggleSource={() => setView("pdfVisible", (shown) => !shown)}
+        isPageAlone={isPageAlone()}
+        onTogglePage={() => showPageAlone((alone) => !alone)}
         showsHistory={showsHistory()}
         onToggleHistory={() => showHistory((shown) => !shown)}
         onDeleted={props.onDeleted}
       />
       <div class="document-view-panes">
-        <Show when={view.pdfVisible && desk.detail()}>
+        <Show when={(view.pdfVisible || isPageAlone()) && desk.detail()}>
           <div class="document-view-source">
             <PieceSource
               {...props}
@@ -188,6 +196,8 @@ function TopBar(props: {
   readonly desk: PieceDesk;
   readonly isSourceShown: boolean;
   readonly onToggleSource: () => void;
+  readonly isPageAlone: boolean;
+  readonly onTogglePage: () => void;
   readonly showsHistory: boolean;
   readonly onToggleHistory: () => void;
   readonly onDeleted: () => void;
@@ -239,7 +249,18 @@ function TopBar(props: {
           </div>
           <button
             type="button"
-            class="tolvo-canon-iconbtn"
+            class="tolvo-canon-iconbtn document-view-page"
+            data-variant="ghost"
+            aria-pressed={props.isPageAlone}
+            aria-label="Voir la pièce"
+            title="Voir la pièce"
+            onClick={props.onTogglePage}
+          >
+            <OutlineIcon name="file-text" />
+          </button>
+          <button
+            type="button"
+            class="tolvo-canon-iconbtn document-view-split"
             data-variant="ghost"
             aria-pressed={!props.isSourceShown}
             aria-label={source()}

@@ -37,15 +37,15 @@ const neverLocked: readonly LeafId[] = ["reconciliation-overview", "ecritures-li
 export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability {
   const { stage, isLocked, isPartlyLocked, isGenerated } = facts;
   if (leaf === "comptabilisation-entries") return { editable: false, resolvable: true };
-  if (isGenerated && annotationLeaves.includes(leaf)) {
-    return { editable: false, resolvable: true, reason: generatedReason(facts) };
-  }
   // Another account would take the movements away from their approved entries.
   if (
     (isLocked && !neverLocked.includes(leaf)) ||
     (isPartlyLocked && leaf === "annotation-banque")
   ) {
     return { editable: false, resolvable: false, reason: APPROVED_ACCOUNTING_READ_ONLY_REASON };
+  }
+  if (isGenerated && annotationLeaves.includes(leaf)) {
+    return { editable: false, resolvable: true, reason: generatedReason(facts) };
   }
   if (stage === "cancelled" || stage === "draft") {
     const reason = "Document verrouillé à ce stade. L’édition libre est désactivée.";

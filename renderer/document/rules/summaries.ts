@@ -64,6 +64,7 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
           ? `${formatAmount(net)} HT`
           : document.amount !== null && formatAmount(document.amount),
       category ? annotationValueLabel(category) : null,
+      document.stage === "pending" && "Pas encore lue par l'agent",
     ];
   },
   "annotation-operations": ({ bank_transactions }) => {
