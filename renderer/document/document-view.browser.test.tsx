@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { listen } from "../foundation/window-events";
 import { openPiece } from "./testing/open-piece";
 
@@ -40,6 +40,24 @@ test("what is typed outlives its folded row, its window and others' changes, and
         params: { id: "f1", patch: { extract_json: { numero_facture: "B2" } } },
       },
     ]),
+  );
+});
+
+test("a field that saves itself when it is left writes over nobody's unseen either", async () => {
+  const party = { id: "t1", name: "Moulins", role: "SUPPLIER", piece_count: 1, address: {} };
+  const { changes, rewrite } = await openPiece({ linked: { third_party: party } });
+  await button(/^Tiers/).click();
+  const email = page.getByRole("textbox", { name: "Email" });
+  await email.fill("a@moulins.fr");
+  rewrite({}, { third_party: { ...party, email: "b@moulins.fr", phone: "0296" } });
+  await expect.element(page.getByRole("textbox", { name: "Téléphone" })).toHaveValue("0296");
+  await userEvent.tab();
+  await expect.element(page.getByText("Modifié entre-temps : b@moulins.fr")).toBeVisible();
+  expect(changes).toEqual([]);
+  await email.click();
+  await userEvent.tab();
+  await vi.waitFor(() =>
+    expect(changes).toMatchObject([{ params: { id: "t1", patch: { email: "a@moulins.fr" } } }]),
   );
 });
 

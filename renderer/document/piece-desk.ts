@@ -125,6 +125,7 @@ export function createPieceDesk(docId: string, unsaved: UnsavedWork) {
 
   /** Unsaved work, for the bar below all rows. */
   const draft = createMemo((): DraftController | undefined => {
+    if (!detail()) return undefined;
     const { dirtyCount, isSaved, error } = data.controller;
     if (dirtyCount() > 0 || isSaved?.() || error()) return data.controller;
     const leaf = recordsLeaves.find(

@@ -75,6 +75,8 @@ interface PieceInput {
   /** What was read from it. */
   readonly data?: Fields;
   readonly blockings?: readonly object[];
+  /** What hangs on it. */
+  readonly linked?: object;
   /** Answers of the accounting tools, by name and action. */
   readonly tools?: Readonly<Record<string, (params: Fields) => object>>;
 }
@@ -85,14 +87,17 @@ export async function openPiece({
   nature = "FACTURE_FOURNISSEUR",
   data: read = invoice.source_file.extract_json,
   blockings = [],
+  linked = {},
   tools = {},
 }: PieceInput = {}) {
   const host = document.createElement("div");
   host.style.height = "800px";
   document.body.replaceChildren(host);
   let data = read;
+  let hanging = linked;
   const detail = () => ({
     ...invoice,
+    ...hanging,
     document: { ...invoice.document, nature, blocking_reasons: blockings },
     source_file: { ...invoice.source_file, extract_json: data },
   });
@@ -134,9 +139,10 @@ export async function openPiece({
   return {
     close,
     changes,
-    /** Somebody else changes what was read from the piece. */
-    rewrite(next: Fields) {
+    /** Somebody else changes what was read from the piece, or what hangs on it. */
+    rewrite(next: Fields, linked = hanging) {
       data = next;
+      hanging = linked;
       announce("tolvo-db-changed", {});
     },
   };

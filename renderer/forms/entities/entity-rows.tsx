@@ -1,4 +1,4 @@
-import { createEffect, createSignal, For, on, Show } from "solid-js";
+import { createSignal, For, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { type Fields, listOf } from "../../foundation/values";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
@@ -25,18 +25,30 @@ interface EntityFieldRowsProps {
   readonly onDeleted?: (() => void) | undefined;
 }
 
+/** What was changed in a field and isn't saved yet. */
+interface TypedField {
+  readonly value: unknown;
+  /** What the books held when the change began: others may have changed it since. */
+  readonly before: unknown;
+}
+
 /** One record of the books, of which each field saves itself when it is left. */
 export function EntityFieldRows(props: EntityFieldRowsProps) {
   const database = useDatabase();
-  const [values, setValues] = createSignal<Fields>(flattenInitial(props.record));
+  const [typed, setTyped] = createSignal<ReadonlyMap<string, TypedField>>(new Map());
+  const [problems, setProblems] = createSignal<ReadonlyMap<string, string>>(new Map());
   const stored = () => flattenInitial(props.record);
-  // What was typed stays while others change the record: only fields with news are drawn anew.
-  createEffect(
-    on(stored, (now, before = {}) => {
-      const news = Object.keys(now).filter((key) => !isSame(now[key], before[key]));
-      setValues((all) => ({ ...all, ...Object.fromEntries(news.map((key) => [key, now[key]])) }));
-    }),
-  );
+  const values = (): Fields => ({
+    ...stored(),
+    ...Object.fromEntries([...typed()].map(([key, { value }]) => [key, value])),
+  });
+  const tell = (key: string, problem = "") => setProblems((now) => new Map(now).set(key, problem));
+
+  function type(key: string, value: unknown) {
+    const before = typed().has(key) ? typed().get(key)?.before : stored()[key];
+    setTyped((now) => new Map(now).set(key, { value, before }));
+    tell(key);
+  }
 
   /** All fields in one change: one line of the history, one reading of the piece. */
   async function save(changed: Fields) {
@@ -44,18 +56,35 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
     const news = Object.entries(changed).filter(
       ([key, value]) => !isSame(value ?? null, before[key] ?? null),
     );
-    if (news.length === 0) return;
+    for (const [key, value] of Object.entries(changed)) type(key, value);
+    const settle = () => {
+      const isDone = (key: string, { value }: TypedField) =>
+        key in changed && isSame(value, changed[key]);
+      setTyped((now) => new Map([...now].filter(([key, field]) => !isDone(key, field))));
+    };
+    if (news.length === 0) return settle();
     const next = { ...before, ...Object.fromEntries(news) };
-    setValues((now) => ({ ...now, ...Object.fromEntries(news) }));
     const patch = Object.fromEntries(news.map(([key]) => patchOf(key, next)));
     const result = await database.patchEntity(props.config.entityType, props.entityId, patch);
-    if (result.ok) props.onSaved?.();
+    const [[only] = [""], ...others] = news;
+    if (result.ok) {
+      settle();
+      props.onSaved?.();
+    } else if (others.length === 0) tell(only, result.error);
     else tellFailure(result.error);
   }
   function leave(field: EntityFieldConfig, value: unknown) {
+    const { key } = field;
     const read = readField(field, value);
-    if (read === undefined) tellFailure(`"${field.label}" : nombre invalide`);
-    else void save({ [field.key]: read });
+    if (read === undefined) return tell(key, "Nombre invalide");
+    const there = stored()[key];
+    const own = typed().get(key);
+    // Held back once, so that nobody's correction is written over unseen.
+    if (own && !isSame(own.before, there) && !isSame(read, there)) {
+      setTyped((now) => new Map(now).set(key, { value, before: there }));
+      return tell(key, `Modifié entre-temps : ${formatEntityFieldValue(field, there)}`);
+    }
+    void save({ [key]: read });
   }
   const fill = ({ denomination, siret, tvaIntra, adresse }: CompanySearchResult) =>
     save({
@@ -100,7 +129,8 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
               <FieldRow
                 field={field}
                 value={values()[field.key]}
-                onChange={(value) => setValues((now) => ({ ...now, [field.key]: value }))}
+                messages={[problems().get(field.key) ?? ""].filter(Boolean)}
+                onChange={(value) => type(field.key, value)}
                 onCommit={(value) => leave(field, value)}
               />
             </Show>

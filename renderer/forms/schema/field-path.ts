@@ -8,5 +8,6 @@ export const hasPathOverlap = (a: FieldPath, b: FieldPath) =>
   a.slice(0, b.length).every((segment, index) => segment === b[index]);
 
 /** Each path once, in the order in which they first come. */
-export const distinctPaths = (paths: readonly FieldPath[]): FieldPath[] =>
-  [...new Map(paths.toReversed().map((path) => [draftPathKey(path), path])).values()].toReversed();
+export const distinctPaths = (paths: readonly FieldPath[]): FieldPath[] => [
+  ...new Map(paths.map((path) => [draftPathKey(path), path])).values(),
+];

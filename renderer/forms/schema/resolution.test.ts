@@ -40,13 +40,13 @@ test("amounts that disagree begin with what the piece's lines add up to", () => 
   const extractData = {
     montants: {
       detail_ht: [
-        { montant_ht: 100, taux_tva: "20.00" },
-        { montant_ht: 50, taux_tva: "5.50" },
+        { montant_ht: 1.1, taux_tva: "20.00" },
+        { montant_ht: 2.2, taux_tva: "5.50" },
       ],
     },
   };
-  expect(answer({ resolution_schema: amounts }, { extractData, amount: 170 })).toMatchObject({
-    initialValues: { montant_ht: 150, montant_tva: 22.75, montant_ttc: 170 },
+  expect(answer({ resolution_schema: amounts }, { extractData, amount: 4 })).toMatchObject({
+    initialValues: { montant_ht: 3.3, montant_tva: 0.34, montant_ttc: 4 },
   });
   const details = { context: { montant_ht: 10 } };
   expect(answer({ resolution_schema: amounts, details }, { extractData })).toMatchObject({

@@ -166,6 +166,7 @@ function buildBlockingInitialValues(
   return code === "tva_mismatch" ? deriveTvaMismatchValues(extractData, amount) : {};
 }
 
+const cents = (amount: number) => Math.round(amount * 100) / 100;
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 
 /** The amounts of an invoice whose totals disagree, as far as its lines tell them. */
@@ -183,9 +184,9 @@ function deriveTvaMismatchValues(
     }));
   const told = (...keys: string[]) =>
     keys.map((key) => numberOrNull(montants[key])).find((value) => value !== null) ?? null;
-  const vat = Math.round(sum(lines.map(({ ht, rate }) => ht * rate))) / 100;
+  const vat = cents(sum(lines.map(({ ht, rate }) => ht * rate)) / 100);
   const values = {
-    montant_ht: lines.length > 0 ? sum(lines.map(({ ht }) => ht)) : told("ht", "HT"),
+    montant_ht: lines.length > 0 ? cents(sum(lines.map(({ ht }) => ht))) : told("ht", "HT"),
     montant_tva: told("tva", "TVA") ?? (lines.length > 0 ? vat : null),
     montant_ttc: told("ttc", "TTC") ?? amount ?? null,
     montant_non_taxable: told("montant_non_taxable"),
