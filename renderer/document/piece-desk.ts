@@ -7,7 +7,7 @@ import type { DraftController } from "../forms/draft-controller";
 import { statementActiveApprovedAccountingCount } from "../ledger/records/statement";
 import { createDataWork } from "./data-editor/data-work";
 import { createNewRecords, type RecordsLeaf, recordsLeaves } from "./new-records";
-import { blockingsOfLeaf, leafOfSection } from "./rules/blockings";
+import { blockingsOfLeaf } from "./rules/blockings";
 import {
   type AccountingCounts,
   activeApprovedEntries,
@@ -155,10 +155,9 @@ export function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     /** Opens the row that somebody else names by its step. */
     focusSection(section: string) {
       const leaves = navigation().flatMap(({ children }) => children);
-      const { nature } = detail()?.document ?? {};
-      const named =
-        leaves.find(({ id }) => id === section)?.id ?? leafOfSection(section, isStatement(nature));
-      if (named && leaves.some(({ id }) => id === named)) focus(named);
+      const [first] = navigation().find(({ id }) => id === section)?.children ?? [];
+      const named = leaves.find((leaf) => leaf.id === section || leaf.section === section) ?? first;
+      if (named) focus(named.id);
     },
     newRecord: records.of,
     isAdded: (leaf: LeafId) => added().has(leaf),

@@ -33,12 +33,25 @@ export function ReclassifyDialog(props: {
     ? props.nature
     : "FACTURE_FOURNISSEUR";
   const [sharesPages, setSharesPages] = createSignal(false);
-  const [segments, setSegments] = createSignal<readonly PieceSegment[]>([
-    { first: "1", last: String(props.totalPages), type: nature, keep: true, summary: "" },
-  ]);
+  const whole = {
+    first: "1",
+    last: String(props.totalPages),
+    type: nature,
+    keep: true,
+    summary: "",
+  };
+  const [segments, setSegments] = createSignal<readonly PieceSegment[]>([whole]);
+  const remove = (index: number) =>
+    setSegments((now) => {
+      const [only, ...others] = now.toSpliced(index, 1);
+      return only && others.length > 0
+        ? [only, ...others]
+        : [{ ...whole, type: only?.type ?? nature }];
+    });
   const change = (index: number, more: Partial<PieceSegment>) =>
     setSegments((now) => now.map((one, at) => (at === index ? { ...one, ...more } : one)));
   const isCut = () => segments().length > 1;
+  const isNews = () => isCut() || segments()[0]?.type !== props.nature;
   const most = () => (sharesPages() ? 12 : props.totalPages);
   const problem = () =>
     isCut() ? pagesProblem(segments(), props.totalPages, sharesPages()) : undefined;
@@ -90,7 +103,7 @@ export function ReclassifyDialog(props: {
                     class="tolvo-canon-iconbtn"
                     data-variant="ghost"
                     aria-label={`Supprimer le segment ${index + 1}`}
-                    onClick={() => setSegments((now) => now.toSpliced(index, 1))}
+                    onClick={() => remove(index)}
                   >
                     <OutlineIcon name="trash-2" />
                   </button>
@@ -153,10 +166,10 @@ export function ReclassifyDialog(props: {
           </Show>
           <TolvoButton
             variant="primary"
-            disabled={task.running() || problem() !== undefined}
+            disabled={task.running() || problem() !== undefined || !isNews()}
             onClick={() => void submit()}
           >
-            Reclasser
+            {isCut() ? "Segmenter" : "Reclasser"}
           </TolvoButton>
         </TolvoDialogActions>
       </div>

@@ -26,8 +26,8 @@ const leafOfField: Readonly<Record<string, LeafId>> = {
 export function leavesOfBlocking(blocking: Blocking): readonly LeafId[] {
   const { section } = blocking;
   if (!section) return [];
-  const fields = collectIssueTargets(buildIssueOverlaysFromBlockings([blocking])).map(
-    ([field = ""]) => leafOfField[field] ?? "annotation-document",
+  const fields = collectIssueTargets(buildIssueOverlaysFromBlockings([blocking])).flatMap(
+    ([field = ""]) => leafOfField[field] ?? leavesOf.annotation,
   );
   const isOnData = section === "annotation" || section === "qualification";
   return isOnData && fields.length > 0 ? [...new Set(fields)] : leavesOf[section];
@@ -35,9 +35,3 @@ export function leavesOfBlocking(blocking: Blocking): readonly LeafId[] {
 
 export const blockingsOfLeaf = (blockings: readonly Blocking[], leaf: LeafId) =>
   blockings.filter((blocking) => leavesOfBlocking(blocking).includes(leaf));
-
-/** The row that somebody means who names a step of the piece. */
-export const leafOfSection = (section: string, isStatement: boolean): LeafId | undefined =>
-  section === "annotation" && isStatement
-    ? "annotation-operations"
-    : leavesOf[section as BlockingSection]?.[0];

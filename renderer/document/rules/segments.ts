@@ -13,18 +13,27 @@ export interface PieceSegment {
 
 const pageOf = (text: string) => (/^\s*\d+\s*$/.test(text) ? Number(text) : 0);
 
-/** What is wrong with the pages, said before anything is cut. */
+/** What is wrong with the segments, said before anything is cut. */
 export function pagesProblem(
   segments: readonly PieceSegment[],
   totalPages: number,
   sharesPages: boolean,
 ): string | undefined {
+  if (segments.filter(({ keep }) => keep).length > 1) {
+    return "Un seul segment peut conserver l'annotation existante.";
+  }
   const ranges = segments.map(({ first, last }) => [pageOf(first), pageOf(last)] as const);
   const wrong = ranges.findIndex(([first, last]) => first < 1 || last < first || last > totalPages);
   if (wrong >= 0) return `Segment ${wrong + 1} : pages à vérifier`;
   const sorted = ranges.toSorted(([a], [b]) => a - b);
   const overlap = sorted.some(([first], index) => first <= (sorted[index - 1]?.[1] ?? 0));
-  return overlap && !sharesPages ? "Les segments ne peuvent pas se chevaucher." : undefined;
+  if (overlap && !sharesPages) return "Les segments ne peuvent pas se chevaucher.";
+  // A page that belongs to none would leave the books without a word.
+  const pages = Array.from({ length: totalPages }, (_, index) => index + 1);
+  const isTaken = (page: number) => ranges.some(([first, last]) => first <= page && page <= last);
+  return pages.every(isTaken)
+    ? undefined
+    : "Toutes les pages du PDF doivent être affectées à un segment.";
 }
 
 /** One more segment: on the last page, which the one before gives up if it had more. */

@@ -51,6 +51,8 @@ export interface EntityFieldConfig {
   /** Written after the value: "%". */
   readonly unit?: string;
   readonly options?: readonly SelectOption[];
+  /** The words for a stored value that is none of the options. */
+  readonly otherLabel?: (value: unknown) => string;
   /** Options that depend on the rest of a line. */
   readonly optionsFor?: (row: Fields) => readonly SelectOption[];
   /** Query for the options of a "select-dynamic": columns `value` and `label`. */

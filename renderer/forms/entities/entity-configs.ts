@@ -1,3 +1,4 @@
+import { formatDuration } from "./depreciation-rows";
 import type { RecordConfig, SelectOption } from "./entity-config";
 import {
   COMMITMENT_SOURCES_SQL,
@@ -125,6 +126,7 @@ export const FIXED_ASSET_CONFIG: RecordConfig = {
         value: String(count * 12),
         label: `${count} an${count > 1 ? "s" : ""} (${count * 12} mois)`,
       })),
+      otherLabel: (months) => `${formatDuration(Number(months))} (actuel)`,
     },
   ],
 };

@@ -8,7 +8,9 @@ import { Switch } from "../../kit/switch/switch";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import type { Tone } from "../../kit/tone";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
+import { annotationValueLabel } from "../schema/labels";
 import type { EntityFieldConfig, SelectOption } from "./entity-config";
+import { hasEntityFieldValue } from "./form-values";
 import { findSelectOption } from "./select-option";
 
 export interface FieldControlProps {
@@ -35,7 +37,15 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
     props.onChange(value);
     props.onCommit?.(value);
   };
-  const choices = () => (props.field.type === "select" ? props.field.options : undefined);
+  /** What is stored stays in sight, also where nobody would choose it. */
+  const choices = () => {
+    const { type, options, otherLabel = annotationValueLabel } = props.field;
+    if (type !== "select" || !options) return undefined;
+    const isKnown = !hasEntityFieldValue(props.value) || findSelectOption(options, props.value);
+    return isKnown
+      ? options
+      : [...options, { value: String(props.value), label: otherLabel(props.value) }];
+  };
   const statement = () => (props.field.type === "select-dynamic" ? props.field.source : undefined);
   return (
     <When fallback={<TextControl {...props} naming={naming()} />}>

@@ -5,7 +5,7 @@ import { SectionFlexTable } from "../../kit/section/flex-table";
 import { SectionLabel } from "../../kit/section/section";
 import type { EntityFieldConfig, FieldWidget } from "./entity-config";
 import { FieldControl } from "./field-control";
-import { emptyLine } from "./form-values";
+import { emptyLine, hasEntityFieldValue } from "./form-values";
 
 /** In pixels; amounts and choices need less than words. */
 const widths: Readonly<Partial<Record<FieldWidget, number>>> = { text: 208, date: 148 };
@@ -25,6 +25,15 @@ export function LinesField(props: {
       align: field.type === "number" ? ("right" as const) : undefined,
       width: `${widths[field.type] ?? 120}px`,
     }));
+  /** A choice that another cell ruled out goes with it. */
+  const withoutStale = (row: Fields): Fields => {
+    const stale = (props.field.fields ?? []).filter(
+      ({ key, optionsFor }) =>
+        hasEntityFieldValue(row[key]) &&
+        optionsFor?.(row).every(({ value }) => value !== String(row[key])),
+    );
+    return { ...row, ...Object.fromEntries(stale.map(({ key }) => [key, null])) };
+  };
   const messagesOf = (position: number) =>
     (props.field.fields ?? []).flatMap(({ key }) => cellMessages(position, key));
   const cellMessages = (position: number, key: string) =>
@@ -52,7 +61,9 @@ export function LinesField(props: {
               density="compact"
               tone={cellMessages(position, field.key).length > 0 ? "critical" : undefined}
               onChange={(value) =>
-                props.onChange(props.rows.with(position, { ...row(), [field.key]: value }))
+                props.onChange(
+                  props.rows.with(position, withoutStale({ ...row(), [field.key]: value })),
+                )
               }
             />
           )}
