@@ -1,10 +1,11 @@
-import { For, type JSX, Show } from "solid-js";
+import { For, type JSX, type ParentProps, Show } from "solid-js";
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
 import { natureLabel } from "../../platform/accounting/records/labels";
 import type { LinkedPiece, SourceAttachment } from "../../platform/accounting/records/pieces";
 import { formatDate } from "../forms/document-values";
 import { announce } from "../foundation/window-events";
 import { OutlineIcon } from "../kit/icons/outline-icon";
+import { SectionCard, SectionHeader } from "../kit/section/section";
 import { TolvoTag } from "../kit/tag/tag";
 import type { Tone } from "../kit/tone";
 import { formatAmount } from "../tables/amount";
@@ -25,8 +26,9 @@ export function LinkedPieces(props: { readonly detail: DocumentDetail }) {
       <Links title="Pièce parente" pieces={links().parents} />
       <Links title={`Pièces liées (${links().children.length})`} pieces={links().children} />
       <Show when={sources().length > 0}>
-        <h4>Pièces sources rattachées ({sources().length})</h4>
-        <For each={sources()}>{(source) => <Source source={source} />}</For>
+        <Card title={`Pièces sources rattachées (${sources().length})`}>
+          <For each={sources()}>{(source) => <Source source={source} />}</For>
+        </Card>
       </Show>
     </>
   );
@@ -34,26 +36,33 @@ export function LinkedPieces(props: { readonly detail: DocumentDetail }) {
 
 const Links = (props: { readonly title: string; readonly pieces: readonly LinkedPiece[] }) => (
   <Show when={props.pieces.length > 0}>
-    <h4>{props.title}</h4>
-    <For each={props.pieces}>
-      {(piece) => {
-        const [word, tone] = decisionOf(piece);
-        return (
-          <LinkRow
-            icon="link"
-            title={natureLabel(piece.nature)}
-            kind={kinds[piece.kind] ?? piece.kind}
-            onOpen={() => announce("tolvo-open-document", { doc_id: piece.id })}
-          >
-            {[piece.doc_date && formatDate(piece.doc_date), formatAmount(piece.amount ?? "x")]
-              .filter(Boolean)
-              .join(" · ")}
-            <TolvoTag variant={tone}>{word}</TolvoTag>
-          </LinkRow>
-        );
-      }}
-    </For>
+    <Card title={props.title}>
+      <For each={props.pieces}>
+        {(piece) => {
+          const [word, tone] = decisionOf(piece);
+          return (
+            <LinkRow
+              icon="link"
+              title={natureLabel(piece.nature)}
+              kind={kinds[piece.kind] ?? piece.kind}
+              onOpen={() => announce("tolvo-open-document", { doc_id: piece.id })}
+            >
+              <span>{piece.doc_date && formatDate(piece.doc_date)}</span>
+              <span>{piece.amount !== null && formatAmount(piece.amount)}</span>
+              <TolvoTag variant={tone}>{word}</TolvoTag>
+            </LinkRow>
+          );
+        }}
+      </For>
+    </Card>
   </Show>
+);
+
+const Card = (props: ParentProps<{ readonly title: string }>) => (
+  <SectionCard fullWidth>
+    <SectionHeader>{props.title}</SectionHeader>
+    {props.children}
+  </SectionCard>
 );
 
 function decisionOf({ stage, decision }: LinkedPiece): readonly [string, Tone] {
@@ -69,7 +78,8 @@ const Source = (props: { readonly source: SourceAttachment }) => (
     kind={kinds[props.source.kind] ?? props.source.kind}
     onOpen={() => announce("openfile", { path: props.source.storage_url })}
   >
-    {props.source.type} · Rattaché le {formatDate(props.source.created_at)}
+    <span>{props.source.type}</span>
+    <span>Rattaché le {formatDate(props.source.created_at)}</span>
   </LinkRow>
 );
 
@@ -83,10 +93,12 @@ const LinkRow = (props: {
   <button type="button" class="piece-link" onClick={props.onOpen}>
     <OutlineIcon name={props.icon} />
     <span class="piece-leaf-lines">
-      <span>{props.title}</span>
+      <span>
+        <span>{props.title}</span>
+        <TolvoTag>{props.kind}</TolvoTag>
+      </span>
       <span>{props.children}</span>
     </span>
-    <TolvoTag>{props.kind}</TolvoTag>
     <OutlineIcon name="chevron-right" size={14} />
   </button>
 );

@@ -69,7 +69,7 @@ export function TolvoPdfPages(props: { readonly src: string }) {
   return (
     <div class="pdf-pages" ref={pane}>
       <Show when={!opened.error} fallback={<p>PDF indisponible</p>}>
-        <Show when={opened.latest} keyed>
+        <Show when={room() > 0 && opened.latest} keyed>
           {({ document, width, ratio }) => (
             <For each={Array.from({ length: document.numPages }, (_, index) => index + 1)}>
               {(number) => (
@@ -77,7 +77,7 @@ export function TolvoPdfPages(props: { readonly src: string }) {
                   document={document}
                   number={number}
                   room={room()}
-                  width={Math.min(room() || width, width)}
+                  width={Math.min(room(), width)}
                   ratio={ratio}
                   pane={pane}
                 />
