@@ -1,3 +1,4 @@
+import { Show } from "solid-js";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { toldOrThrow } from "../../data/calls/answers";
@@ -12,7 +13,7 @@ import { explain } from "./explain";
 import { OPEN_MOVEMENTS_SQL, payablePiecesSql, usualCategorySql } from "./reconciliation-sql";
 import { createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
-import type { SettlementLine } from "./settlement-lines";
+import { restOf, type SettlementLine } from "./settlement-lines";
 import { suggestionsFor } from "./suggestions";
 
 /** Says what a movement of a statement was for, or says it anew. */
@@ -39,6 +40,16 @@ export function MovementDialog(props: {
     categories: categories.value(),
     usual: usual.value(),
   });
+  const kinds = () => counterpartKinds(known(), movement, group);
+  /** Where the books put what the lines leave open. */
+  const Remark = (lines: readonly SettlementLine[]) => {
+    const told = lines.filter(({ choice }) => choice);
+    const isOpen = told.length > 0 && restOf(kinds(), lines, Math.abs(movement.amount)) !== 0;
+    const place = told.some(({ kind }) => kind === "PIECE")
+      ? "au compte du tiers"
+      : "sur le compte d'attente 471";
+    return <Show when={isOpen}>{<small>L'écart restera ouvert {place}.</small>}</Show>;
+  };
   /** All at once, or the likeliest would come last and push the others away. */
   const suggestions = () =>
     group || Object.values(known()).includes(undefined) ? [] : suggestionsFor(known(), movement);
@@ -71,7 +82,7 @@ export function MovementDialog(props: {
     >
       <TolvoDialogBody>
         <SettlementForm
-          kinds={counterpartKinds(known(), movement, group)}
+          kinds={kinds()}
           initialLines={
             group ? counterpartLines(group) : [{ kind: "PIECE", choice: "", amount: "" }]
           }
@@ -79,6 +90,7 @@ export function MovementDialog(props: {
           expected={Math.abs(movement.amount)}
           expectedLabel="Mouvement"
           suggestions={suggestions()}
+          remark={Remark}
           onSubmit={submit}
           onBack={dialog.close}
         />

@@ -72,7 +72,9 @@ export function SettlementForm(props: SettlementFormProps) {
   };
   const add = (kind: SettlementKind) => {
     const line = newLine(kind, rest());
-    setLines(kind.isAlone ? [line] : [...lines(), line]);
+    // Who asks for another kind has no use for a line that still waits.
+    const kept = lines().filter((one) => !isBlank(one) || one.kind === kind.value);
+    setLines(kind.isAlone ? [line] : [...kept, line]);
   };
   const isTaken = ({ lines }: Suggestion) => lines.every(({ choice }) => chosen().has(choice));
   /** What still waits for a choice gives way, and so does what explains all or nothing. */

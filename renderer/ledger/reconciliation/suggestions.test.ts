@@ -44,6 +44,17 @@ test.each([
   ],
   ["the other side of a transfer", { movements: [own, other] }, [["o"]], true],
   ["what the same words meant before", known, [["interets"]], true],
+  [
+    "a category that it names",
+    {
+      categories: [
+        { category: "bail", label: "Quais" },
+        { category: "x", label: "Quai" },
+      ],
+    },
+    [["bail"]],
+    false,
+  ],
   ["its amount alone", { pieces: [piece("a", {}), piece("b", { open: 119 })] }, [["a"]], false],
   ["a piece that was paid before", { pieces: [piece("a", { ...named, open: 0 })] }, [["a"]], false],
 ])("a movement is explained by %s", (_, given, choices, isSure) => {

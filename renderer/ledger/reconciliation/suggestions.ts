@@ -31,6 +31,10 @@ const pieceLine = (piece: PayablePiece, movement: Movement): SettlementLine => (
   amount: amountToReconciliationInput(pieceChoice(piece, movement).amount),
 });
 
+/** "PRLV URSSAF 11/26" says URSSAF. */
+const saysWord = (said: string, word: string) =>
+  ` ${said.replace(/\W+/g, " ")} `.includes(` ${plainText(word)} `);
+
 /** Some of these pieces that come to exactly so many cents. */
 function summingUpTo(
   pieces: readonly PayablePiece[],
@@ -112,6 +116,11 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       const description = `Comme le mouvement du ${formatDate(date)}`;
       return label ? [{ label, description, lines: line("DIRECT", category), isSure: true }] : [];
     }),
+    ...categories
+      .filter(({ category, label }) => category !== usual[0]?.category && saysWord(said, label))
+      .map(({ category, label }) => ({
+        ...{ label, description: "Sans pièce · Nom reconnu", lines: line("DIRECT", category) },
+      })),
     ...payable
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece))
       .map(suggestPiece),
