@@ -13,6 +13,9 @@ import { createPace } from "../foundation/pace";
 import { listen } from "../foundation/window-events";
 import { plainReason } from "./plain-reason";
 
+/** Some answers are whole tables: the oldest go. */
+const MOST_ANSWERS = 100;
+
 /** What screens have asked since the books changed last. */
 const answers = new Map<string, Promise<unknown>>();
 const [version, setVersion] = createSignal(0);
@@ -39,6 +42,8 @@ export function readOnce<Value>(
   const known = answers.get(id) as Promise<Value> | undefined;
   const answer = known ?? load();
   answers.set(id, answer);
+  const [oldest] = answers.keys();
+  if (answers.size > MOST_ANSWERS && oldest) answers.delete(oldest);
   if (!known) answer.catch(() => answers.get(id) === answer && answers.delete(id));
   return answer;
 }

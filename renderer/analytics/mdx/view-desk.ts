@@ -24,7 +24,8 @@ export function createViewDesk(place: ViewPlace) {
   const { state, content } = createShownFile(() => place.path);
   const [typed, setTyped] = createSignal<string>();
   const [isCode, setCode] = createSignal(false);
-  const stored = () => content()?.content;
+  // The file is read again for many reasons: only another text takes the place of what is typed.
+  const stored = createMemo(() => content()?.content);
   createEffect(on(stored, () => setTyped(undefined), { defer: true }));
   const text = () => typed() ?? stored() ?? "";
   // Long reports are read while nobody types.
