@@ -29,7 +29,7 @@ test.each([
     "2 avril 2025 · -2 450,00 € · VIR SALAIRE AVRIL",
   ],
   ["Facture EDF du 3 mars 2025 1 120,00 €", "3 mars 2025 · 1 120,00 € · Facture EDF"],
-  ["42  de plus", "42 de plus"],
+  ["Compte 4561 : solde de  -25 000,00 €", "Compte 4561 : solde de -25 000,00 €"],
 ])("%s: day and amount come first", (text, line) => {
   expect(issueText({ text })).toBe(line);
 });

@@ -58,19 +58,15 @@ function subjectText(subject: IssueSubject): string | undefined {
 
 const amountAtEnd = String.raw`(\d+(?: \d{3})*,\d{2} €)$`;
 const movement = new RegExp(`^décaissement bancaire du (.+?) : (.+?) ${amountAtEnd}`);
-const piece = new RegExp(`^(.+?) ${amountAtEnd}`);
+const piece = new RegExp(`^(.+?) du (.+?) ${amountAtEnd}`);
 
-/** A sentence of the tools, with its day and amount in front. */
+/** A sentence of the tools about something dated, with its day and amount in front. */
 function sentenceText(sentence: string): string {
   const line = sentence.replace(/\s+/g, " ").trim();
-  const [, day, label, paid] = movement.exec(line) ?? [];
-  if (label) return `${day} · -${paid} · ${cut(label, 34)}`;
-  const [, about = "", amount] = piece.exec(line) ?? [];
-  if (!amount) return line;
-  const place = about.indexOf(" du ");
-  return place < 0
-    ? `${amount} · ${about}`
-    : `${about.slice(place + 4)} · ${amount} · ${cut(about.slice(0, place), 38)}`;
+  const [, paidOn, label, paid] = movement.exec(line) ?? [];
+  if (paid) return `${paidOn} · -${paid} · ${cut(label, 34)}`;
+  const [, about, day, amount] = piece.exec(line) ?? [];
+  return amount ? `${day} · ${amount} · ${cut(about, 38)}` : line;
 }
 
 /** What comes after "… sur " or "… : " in a sentence about a piece. */
