@@ -47,7 +47,9 @@ test("what the plan offers, taken one after the other, leads a year to its filed
   const taken: string[] = [];
   for (;;) {
     const { action_plan, inventory } = await read();
-    const next = action_plan.quick_actions.find(isOffered);
+    const { quick_actions, soon, later } = action_plan;
+    // Early in a year its returns aren't due yet.
+    const next = [...quick_actions, ...soon, ...later].find(isOffered);
     if (!next) break;
     const step = `${next.title} ${next.business_scope.label} ${next.summary}`;
     // What is done must not be asked for again.
