@@ -44,12 +44,12 @@ test.each<[string, ColumnShape[], number | undefined]>([
 
 test("only columns that may give way get less than their content needs", () => {
   const columns = [date, column("note", { shrink: true }), column("label", { grow: true })];
-  const flexible = "minmax(0, 1fr)";
+  const flexible = "minmax(72px, 1fr)";
   expect(inlineDetailGridTemplate(columns, true)).toBe(
     `max-content max-content max-content ${flexible}`,
   );
   expect(gridDetailGridTemplate(columns, false)).toBe(
-    `max-content minmax(0, max-content) ${flexible}`,
+    `max-content minmax(72px, max-content) ${flexible}`,
   );
-  expect(gridDetailGridTemplate([], false)).toBe(flexible);
+  expect(gridDetailGridTemplate([], false)).toBe("minmax(0, 1fr)");
 });

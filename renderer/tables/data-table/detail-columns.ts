@@ -2,9 +2,12 @@ import { cellOf, hasCellValue } from "../row";
 import { type ColumnShape, normalizedColumnName } from "./columns";
 
 const DETAIL_FLEXIBLE_COLUMN_HINTS = ["label", "libelle", "description", "designation", "intitule"];
-/** As wide as the content, narrower without room for it, and wider where the block fills its place. */
-const DETAIL_PRIMARY_FLEX_TRACK = "minmax(0, 1fr)";
-const DETAIL_SECONDARY_FLEX_TRACK = "minmax(0, max-content)";
+/**
+ * As wide as the content, narrower without room for it, and wider where the block fills its place. Some
+ * words always stay: then the block scrolls sideways.
+ */
+const DETAIL_PRIMARY_FLEX_TRACK = "minmax(72px, 1fr)";
+const DETAIL_SECONDARY_FLEX_TRACK = "minmax(72px, max-content)";
 const FIXED_TRACK = "max-content";
 
 /** The columns under an open row: those made for it, else the table's own. */

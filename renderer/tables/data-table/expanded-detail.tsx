@@ -11,6 +11,7 @@ import {
   type ParentProps,
   Show,
 } from "solid-js";
+import { fadeSideways } from "../../kit/scroll-fade";
 import { cellOf, hasCellValue } from "../row";
 import { cellContent } from "./cell";
 import type { DataTableColumn } from "./columns";
@@ -114,6 +115,8 @@ export function ExpandedDetail<Row extends object>(props: ExpandedDetailProps<Ro
 
   return (
     <table
+      // Half an amount reads as another one.
+      ref={fadeSideways}
       class="tolvo-detail"
       data-layout={isShared() ? (isInline() ? "inline" : "grid") : "cards"}
       style={{ "grid-template-columns": isShared() ? template() : undefined }}

@@ -13,6 +13,8 @@ export interface ColumnShape extends ColumnSpec {
   readonly isVaried: boolean;
   /** Takes the width that is left. */
   readonly grows: boolean;
+  /** Nothing is gained by cutting its texts. */
+  readonly isShort: boolean;
   /** Of accounts and the like: texts that only look like numbers. */
   readonly holdsCodes: boolean;
 }
@@ -27,6 +29,7 @@ function isVaried(values: readonly unknown[]): boolean {
 
 const isCode = (text: string) => /^\d+$/.test(text);
 
+const SHORT_TEXT = 8;
 /** From here on a text is a name or a sentence. */
 const LONG_TEXT = 16;
 
@@ -58,6 +61,7 @@ export function columnShape(
     type,
     isVaried: isText && isVaried(values),
     grows: !isTold && holds((text) => text.length > LONG_TEXT),
+    isShort: !holds((text) => text.length > SHORT_TEXT),
     holdsCodes: holds(isCode) && !holds((text) => !isCode(text)),
   };
 }
@@ -67,7 +71,7 @@ const Missing = () => <span class="tolvo-table-none">—</span>;
 type Badges = ReadonlyMap<string, MdxBadge> | undefined;
 
 export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColumn {
-  const { key, label, type, grows, holdsCodes } = shape;
+  const { key, label, type, grows, isShort, holdsCodes } = shape;
   const common = { key, label, sortable: true };
   if (type === "empty") return { ...common, filter: { type: "text" } };
   if (type === "badge") return badgeColumn(common, badges);
@@ -89,7 +93,7 @@ export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColum
   const filter = type === "date" ? "date" : shape.isVaried ? "text" : "select-auto";
   return {
     ...common,
-    ...(type === "text" && !holdsCodes && { shrink: true }),
+    ...(type === "text" && !isShort && { shrink: true }),
     ...(type === "id" && { class: "font-mono" }),
     // A code that is cut is another code: its column keeps its width as amounts do.
     ...(type === "text" && holdsCodes && { class: "tabular-nums" }),
@@ -111,7 +115,6 @@ function badgeColumn(
   const labelOf = (value: unknown) => badgeOf(value)?.label ?? String(value);
   return {
     ...common,
-    shrink: true,
     tag: true,
     filter: {
       type: "select-auto",
