@@ -126,15 +126,23 @@ test.each<[string, Partial<MadeCall>, object]>([
   expect(event).toMatchObject(told);
 });
 
-test("a file that was written opens, whoever wrote it last", () => {
+test("files that were written open, and questions are told with their answers", () => {
   const write = (tool: string, answer: object) => ({
     ...{ tool: `tools_${tool}`, input: {}, mutations: [], status: "completed" as const },
     ...{ output: JSON.stringify(answer), presentation: { label: "Rapport généré" } },
   });
   const report = write("report_generate", { relative_path: "reports/Situation.mdx" });
-  const events = collectEvents([report, report, write("query", { rows: [] })], periodLabel);
-  expect(events.map(({ title, target }) => [title, target])).toEqual([
+  const asked = ["Usage professionnel ?", "Client connu ?"];
+  const question = {
+    ...{ ...report, tool: "question", presentation: undefined },
+    input: { questions: asked.map((question) => ({ question })) },
+    output: `${asked[0]}\nOui\n\n${asked[1]}\nNon`,
+  };
+  const events = collectEvents([report, question, report, write("query", {})], periodLabel);
+  expect(events.map(({ title, target, detail }) => [title, target ?? detail])).toEqual([
     ["Situation", "file://reports/Situation.mdx"],
+    ["Usage professionnel ?", "Oui"],
+    ["Client connu ?", "Non"],
   ]);
 });
 

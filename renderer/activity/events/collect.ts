@@ -3,10 +3,10 @@ import type { ToolPresentation } from "../../../platform/accounting/records/pres
 import { type Fields, groupBy } from "../../foundation/values";
 import type { ActivityEvent, BookChange } from "../records";
 import { amountDue, factsOf, fileNameIn, isDeleted } from "./facts";
+import { otherWork } from "./other-work";
 import { pointsOf } from "./points";
 import { compact, isNatureOnly, isTechnical, joinParts } from "./text";
 import { type ActivityTypology, typologyOf } from "./typologies";
-import { writtenFiles } from "./written-files";
 
 /** What is read of a call of the agent. */
 export interface ToldCall {
@@ -58,7 +58,7 @@ export function collectEvents(
     ...{ key, effects: effects.get(key) ?? [] },
     ...told(same, periodLabel),
   }));
-  return [...events, ...writtenFiles(completed)];
+  return [...events, ...otherWork(completed)];
 }
 
 function worksOf({ presentation, mutations }: ToldCall, order: number): Work[] {

@@ -134,7 +134,7 @@ export function factsOf(
     );
     const facts = [...rows].flatMap(([id, changes]): ActivityFact[] => {
       const change = netChange(changes);
-      const place = change && target?.(change.data);
+      const place = change && change.type !== "delete" ? target?.(change.data) : undefined;
       // A payment opens its statement, which needn't be named again.
       const isNamed = name === "document" && place === rootOf(own.target);
       if (!change || (id !== own.recordId && isNamed)) return [];

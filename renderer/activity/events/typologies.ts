@@ -16,6 +16,10 @@ export const typologies = {
   accounting: { icon: "receipt-text", subject: ["écriture comptable", "écritures comptables"] },
   bank: { icon: "landmark", subject: ["transaction bancaire", "transactions bancaires"] },
   reconciliation: { icon: "git-compare-arrows", subject: ["rapprochement", "rapprochements"] },
+  questions: {
+    icon: "message-circle-question-mark",
+    subject: ["question posée", "questions posées"],
+  },
   reports: { icon: "file-chart-column", subject: ["rapport", "rapports"] },
   exports: { icon: "download", subject: ["export", "exports"] },
   settings: { icon: "settings-2", subject: ["paramètre", "paramètres"] },

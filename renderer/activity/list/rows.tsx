@@ -21,6 +21,10 @@ interface RowProps {
 export function EpisodeRow(props: RowProps & { readonly episode: ActivityEpisode }) {
   const key = () => `episode:${props.episode.key}`;
   const single = () => (props.episode.events.length === 1 ? props.episode.events[0] : undefined);
+  const isWhole = () => {
+    const { facts, effects } = single() ?? {};
+    return facts?.length === 0 && effects?.length === 0 && props.episode.reasons.length < 2;
+  };
   const icon = () => typologies[props.episode.typology].icon;
   const tone = () => props.episode.tone;
   return (
@@ -34,6 +38,7 @@ export function EpisodeRow(props: RowProps & { readonly episode: ActivityEpisode
           title={props.episode.title}
           target={props.episode.target}
           note={single() ? "" : counted(props.episode.events.length, "élément")}
+          isWhole={isWhole()}
         >
           <Show when={single()}>
             {(event) => <Undo event={event()} takeBack={props.takeBack} />}
@@ -96,6 +101,8 @@ interface HeadProps extends ParentProps {
   readonly title: string;
   readonly target: string | undefined;
   readonly note: string | undefined;
+  /** There is nothing to open. */
+  readonly isWhole?: boolean;
 }
 
 /** A title that leads to what it names, and what opens the rest. */
@@ -112,16 +119,18 @@ function Head(props: HeadProps) {
         </Show>
       </span>
       {props.children}
-      <button
-        type="button"
-        class="tolvo-canon-iconbtn"
-        data-variant="ghost"
-        aria-expanded={open[props.openKey] ?? false}
-        aria-label={`Détails : ${props.title}`}
-        onClick={toggle}
-      >
-        <OutlineIcon name={open[props.openKey] ? "chevron-down" : "chevron-right"} size={14} />
-      </button>
+      <Show when={!props.isWhole}>
+        <button
+          type="button"
+          class="tolvo-canon-iconbtn"
+          data-variant="ghost"
+          aria-expanded={open[props.openKey] ?? false}
+          aria-label={`Détails : ${props.title}`}
+          onClick={toggle}
+        >
+          <OutlineIcon name={open[props.openKey] ? "chevron-down" : "chevron-right"} size={14} />
+        </button>
+      </Show>
     </div>
   );
 }

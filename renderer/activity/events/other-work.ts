@@ -1,0 +1,62 @@
+import { isRecord, listOf, recordOf, textOf } from "../../foundation/values";
+import { getFilename } from "../../sync/requests/path-names";
+import type { ActivityEvent } from "../records";
+import type { ToldCall } from "./collect";
+import type { ActivityTypology } from "./typologies";
+
+/** Tools that write a file for the user. */
+const writers: readonly (readonly [tool: string, typology: ActivityTypology])[] = [
+  ["report_generate", "reports"],
+  ["report_export_pdf", "reports"],
+  ["view_write", "reports"],
+  ["fec_action", "exports"],
+];
+
+const nothingChanged = { reasons: [], facts: [], effects: [], changes: [], isBlocked: false };
+
+/** What the agent did beside changing the books: files that it wrote, and what it asked. */
+export function otherWork(calls: readonly ToldCall[]): ActivityEvent[] {
+  const events = calls
+    .filter(({ presentation }) => !presentation?._correlation_id)
+    .flatMap((call) => (call.tool === "question" ? askedQuestions(call) : writtenFile(call)));
+  return [...new Map(events.map((event) => [event.key, event])).values()];
+}
+
+function writtenFile(call: ToldCall): ActivityEvent[] {
+  // Its server stands before a tool's name.
+  const [, typology] = writers.find(([name]) => call.tool.endsWith(name)) ?? [];
+  const path = typology && pathOf(call);
+  if (!path) return [];
+  const title = getFilename(path).replace(/\.mdx$/, "");
+  const done = call.presentation?.label ?? title;
+  const told = { key: `file:${path}`, target: `file://${path}`, typology, title, done };
+  return [{ ...nothingChanged, ...told }];
+}
+
+function pathOf({ input, output }: ToldCall): string | undefined {
+  const asked = recordOf(input.params).output_path;
+  if (asked) return String(asked);
+  try {
+    const answer: unknown = JSON.parse(output);
+    const path = isRecord(answer) && (answer.relative_path ?? answer.path);
+    return path ? String(path) : undefined;
+  } catch {
+    // Of messages that aren't loaded the answers aren't either.
+    return undefined;
+  }
+}
+
+/** Each question stands above its answer. */
+function askedQuestions({ input, output }: ToldCall): ActivityEvent[] {
+  return listOf(input.questions).map((asked) => {
+    const title = textOf(recordOf(asked).question);
+    const [, rest = ""] = output.split(`${title}\n`);
+    const [answer] = rest.split("\n\n");
+    const told = {
+      key: `question:${title}`,
+      typology: "questions",
+      done: "Question posée",
+    } as const;
+    return { ...nothingChanged, ...told, title, detail: answer };
+  });
+}
