@@ -14,6 +14,8 @@ import {
 } from "../data/workflow/actions";
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
 import { buildWorkflowActionIssueSections } from "../data/workflow/issue-sections";
+import { announce } from "../foundation/window-events";
+import { TolvoButton } from "../kit/button/tolvo-button";
 import { summarizeFiscalFormCodes } from "../state/suggestions/fiscal-forms";
 import { ActionRow } from "./action-row";
 import { counted } from "./counted";
@@ -81,6 +83,9 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
     props.desk.ask(`Aidez-moi avec « ${title()} »${places}. ${summary() ?? ""}`.trim(), null);
   }
 
+  /** All in one list, where each can be prepared and filed. */
+  const openReturns = () => announce("tolvo-open-declarations", { formCode: "SUMMARY" });
+
   return (
     <PlanRow
       names={[props.name]}
@@ -99,18 +104,25 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
       <Show
         when={sections().length > 0}
         fallback={
-          <ul>
-            <Key each={actions()} by="id">
-              {(action) => (
-                <ActionRow
-                  action={action()}
-                  desk={props.desk}
-                  place={{ ...props.place, hidePeriod: isAcross() || props.place.hidePeriod }}
-                  title={nameOf(action())}
-                />
-              )}
-            </Key>
-          </ul>
+          <>
+            <Show when={props.group.family === "declaration"}>
+              <TolvoButton size="small" onClick={openReturns}>
+                Ouvrir les déclarations
+              </TolvoButton>
+            </Show>
+            <ul>
+              <Key each={actions()} by="id">
+                {(action) => (
+                  <ActionRow
+                    action={action()}
+                    desk={props.desk}
+                    place={{ ...props.place, hidePeriod: isAcross() || props.place.hidePeriod }}
+                    title={nameOf(action())}
+                  />
+                )}
+              </Key>
+            </ul>
+          </>
         }
       >
         <For each={sections()}>
