@@ -1,7 +1,9 @@
 import { isFormality } from "../../platform/accounting/records/declarations";
 import type { PeriodStatus } from "../data/workflow/snapshot";
+import { formatDate } from "../forms/document-values";
 import type { Tone } from "../kit/tone";
 import { formatAmount } from "../tables/amount";
+import { formatDisplay } from "../tables/date-field/days";
 import type { DeclarationRow, Standing } from "./rows";
 
 export interface Badge {
@@ -64,7 +66,7 @@ export function balanceOf({ declaration }: DeclarationRow) {
   return { direction, amount: formatAmount(Math.abs(payable)) };
 }
 
-export function periodBadge(
+function periodBadge(
   { periodState, phase, declarable }: PeriodStatus,
   rows: readonly DeclarationRow[],
 ): Badge {
@@ -76,4 +78,26 @@ export function periodBadge(
   if (declarable) return { label: "Déclarable", tone: "success" };
   const tone = phase === "prerequisites_pending" ? "warning" : "neutral";
   return { label: "Non déclarable", tone };
+}
+
+/** What stands beside the name of a return; its period where that isn't told otherwise. */
+export const returnBadges = (row: DeclarationRow, period: string | undefined): Badge[] => [
+  ...(period ? [{ label: period }] : []),
+  ...(row.dueDate ? [{ label: `Échéance ${formatDisplay(row.dueDate)}` }] : []),
+  statusBadge(row),
+];
+
+/** Of the whole company only how much there is. */
+export function summaryBadges(
+  end: string | null,
+  status: PeriodStatus | null,
+  rows: readonly DeclarationRow[],
+): Badge[] {
+  const count = rows.length;
+  return [
+    ...(end ? [{ label: `Période au ${formatDate(end)}` }] : []),
+    ...(status ? [periodBadge(status, rows)] : []),
+    ...(status?.closable ? [{ label: "Clôturable", tone: "success" } as const] : []),
+    ...(count > 0 ? [{ label: `${count} élément${count > 1 ? "s" : ""}` }] : []),
+  ];
 }

@@ -4,7 +4,12 @@ import { createLiveSource } from "../analytics/sources/live-source";
 import { SourceError } from "../analytics/sources/source-content";
 
 /** A return as it is printed, from the books as they stand. */
-export function OfficialForm(props: { readonly periodId: string; readonly formCode: string }) {
+export function OfficialForm(props: {
+  readonly periodId: string;
+  readonly formCode: string;
+  /** Of a return without any amount all lines are shown, else there would be nothing to see. */
+  readonly isNil: boolean;
+}) {
   const { data } = createLiveSource({
     view: "formulaire",
     required: "form_code",
@@ -15,7 +20,7 @@ export function OfficialForm(props: { readonly periodId: string; readonly formCo
       <div class="source-error">
         <SourceError source={data} />
       </div>
-      <MdxFormTable intent="declarative" showCases hideEmpty />
+      <MdxFormTable intent="declarative" showCases hideEmpty={!props.isNil} />
     </SourceCtx.Provider>
   );
 }

@@ -6,7 +6,6 @@ import { plainReason } from "../data/plain-reason";
 import { parseActionPlan } from "../data/workflow/action-plan";
 import { parseInventory } from "../data/workflow/inventory";
 import { GLOBAL_WORKFLOW_ID, hasTolvoWorkflowSnapshot } from "../data/workflow/snapshot";
-import { formatDate } from "../forms/document-values";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { PlaceState } from "../kit/place-state/place-state";
 import {
@@ -14,9 +13,8 @@ import {
   TolvoWorkScreenScroll,
   TolvoWorkScreenSurface,
 } from "../kit/work-screen/work-screen";
-import { formatDisplay } from "../tables/date-field/days";
 import { attentionFor } from "./attention";
-import { type Badge, periodBadge, statusBadge } from "./badges";
+import { returnBadges, summaryBadges } from "./badges";
 import type { DeclarationDesk } from "./desk";
 import { OfficialForm } from "./official-form";
 import { type DeclarationRow, declarationRows, findForm, shownReturns } from "./rows";
@@ -49,29 +47,23 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
     const code = place()?.code;
     return code ? findForm(returns(), code) : undefined;
   });
-  const form = createMemo(() => shown()?.form);
+  /** One for each period: the same form of another one is another form. */
+  const form = createMemo(
+    () => {
+      const code = shown()?.form;
+      return code ? { periodId: shownPeriodId(), code } : undefined;
+    },
+    undefined,
+    { equals: (one, other) => one?.code === other?.code && one?.periodId === other?.periodId },
+  );
 
   const periodLabel = () =>
     database.workContextOptions().find(({ periodId }) => periodId === shownPeriodId())?.label;
-  const formBadges = (row: DeclarationRow): Badge[] => [
-    ...(props.periodId ? [] : [{ label: periodLabel() ?? "" }]),
-    ...(row.dueDate ? [{ label: `Échéance ${formatDisplay(row.dueDate)}` }] : []),
-    statusBadge(row),
-  ];
-  const summaryBadges = (): Badge[] => {
-    const end = inventory().end_date;
-    const current = status();
-    const count = rows().length;
-    return [
-      ...(end ? [{ label: `Période au ${formatDate(end)}` }] : []),
-      ...(current ? [periodBadge(current, rows())] : []),
-      ...(current?.closable ? [{ label: "Clôturable", tone: "success" } as const] : []),
-      ...(count > 0 ? [{ label: `${count} élément${count > 1 ? "s" : ""}` }] : []),
-    ];
-  };
   const badges = () => {
     const current = shown();
-    return current ? formBadges(current.row) : summaryBadges();
+    return current
+      ? returnBadges(current.row, props.periodId ? undefined : periodLabel())
+      : summaryBadges(inventory().end_date, status(), rows());
   };
   const attention = createMemo(() => {
     const current = status();
@@ -159,7 +151,13 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
                 />
               }
             >
-              {(code) => <OfficialForm periodId={shownPeriodId()} formCode={code} />}
+              {({ periodId, code }) => (
+                <OfficialForm
+                  periodId={periodId}
+                  formCode={code}
+                  isNil={shown()?.row.declaration?.line_count === 0}
+                />
+              )}
             </Show>
           </Show>
         </Show>

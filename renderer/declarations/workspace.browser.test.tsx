@@ -1,0 +1,64 @@
+import { createSignal, type ParentProps } from "solid-js";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { useDatabase } from "../data/context";
+import { recordOf, textOf } from "../foundation/values";
+import { useSessionDesk } from "../session/desk";
+import { openDesk } from "../session/testing/open-desk";
+import { DeclarationWorkspace } from "./workspace";
+
+const workOf = (period_id: string) => ({
+  presentation: {
+    action_plan: {},
+    inventory: {
+      obligations: [
+        { form_code: "CA3", period_id, status: "PENDING", declaration_status: "ready_to_submit" },
+      ],
+      declarations: [{ id: period_id, form_code: "CA3", period_id, state: "PREPARED" }],
+    },
+    period_status: { period_state: "open", declarable: true },
+  },
+});
+
+test("a form follows the period on show, and a return is filed once the user says that it was", async () => {
+  const [periodId, setPeriodId] = createSignal("october");
+  function Screen(props: ParentProps) {
+    const database = useDatabase();
+    const { review } = useSessionDesk();
+    for (const id of ["october", "november"]) {
+      void database.loadInventory(id);
+      review.declarations.show(id, { periodId: id, code: "CA3" });
+    }
+    return (
+      <>
+        <DeclarationWorkspace periodId={periodId()} desk={review.declarations} openTab={() => {}} />
+        {props.children}
+      </>
+    );
+  }
+  const { callsOf } = await openDesk("ses_1", {
+    screens: Screen,
+    answers: {
+      "/database/mcp-call": ({ tool, args }) =>
+        tool === "workflow_status"
+          ? workOf(textOf(recordOf(args).period_id))
+          : { status: "OK", rows: [] },
+    },
+  });
+  const calls = (tool: string) =>
+    JSON.stringify(
+      callsOf("/database/mcp-call").filter((call) => JSON.stringify(call).includes(`"${tool}"`)),
+    );
+  await vi.waitFor(() => expect(calls("formulaire")).toContain("october"));
+  setPeriodId("november");
+  await vi.waitFor(() => expect(calls("formulaire")).toContain("november"));
+
+  const file = page.getByRole("button", { name: "Déposer" });
+  await userEvent.click(file);
+  await userEvent.click(page.getByRole("button", { name: "Pas encore" }));
+  await expect.element(page.getByRole("button", { name: "Pas encore" })).not.toBeInTheDocument();
+  expect(calls("SUBMIT")).toBe("[]");
+  await userEvent.click(file);
+  await userEvent.dblClick(page.getByRole("button", { name: "Noter le dépôt" }));
+  await vi.waitFor(() => expect(calls("SUBMIT")).toContain('"declaration_id":"november"'));
+});
