@@ -31,7 +31,7 @@ import { DocumentHistory } from "./document-history";
 import { DraftBar } from "./draft-bar";
 import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
-import { recordsLeaves } from "./new-records";
+import { attachable, recordsLeaves } from "./new-records";
 import { createPieceDesk, type PieceDesk } from "./piece-desk";
 import { ReclassifyDialog } from "./reclassify-dialog";
 import { type DocumentAction, getAvailableActions } from "./rules/capabilities";
@@ -210,7 +210,11 @@ function TopBar(props: {
     const facts = props.desk.facts();
     return facts ? getAvailableActions(facts, props.desk.counts()) : [];
   };
-  const attachments = () => recordsLeaves.filter((leaf) => props.desk.capability(leaf).editable);
+  const attachments = () =>
+    recordsLeaves.filter((leaf) => {
+      const { status } = props.desk.detail()?.sections[attachable[leaf].section] ?? {};
+      return status !== "not_applicable" && props.desk.capability(leaf).editable;
+    });
   const folder = () => {
     const place = props.desk.detail()?.source_file?.storage_url;
     return place && !place.includes("://")

@@ -1,4 +1,5 @@
 import { createEffect, createSignal, getOwner, runWithOwner } from "solid-js";
+import type { BlockingSection } from "../../platform/accounting/records/blockings";
 import { createEntityCreateDraft, type EntityCreateDraft } from "../forms/entities/create-draft";
 import type { RecordConfig } from "../forms/entities/entity-config";
 import { COMMITMENT_CONFIG, FIXED_ASSET_CONFIG } from "../forms/entities/entity-configs";
@@ -9,6 +10,7 @@ export type RecordsLeaf = "annotation-engagements" | "qualification-immobilisati
 
 interface RecordKind {
   readonly entity: "commitment" | "fixed_asset";
+  readonly section: BlockingSection;
   readonly config: RecordConfig;
   readonly newLabel: string;
   readonly add: string;
@@ -21,6 +23,7 @@ interface RecordKind {
 export const attachable: Readonly<Record<RecordsLeaf, RecordKind>> = {
   "annotation-engagements": {
     entity: "commitment",
+    section: "commitment",
     config: COMMITMENT_CONFIG,
     newLabel: "Nouvel engagement",
     add: "Ajouter un engagement",
@@ -30,6 +33,7 @@ export const attachable: Readonly<Record<RecordsLeaf, RecordKind>> = {
   },
   "qualification-immobilisation": {
     entity: "fixed_asset",
+    section: "immobilisation",
     config: FIXED_ASSET_CONFIG,
     newLabel: "Nouvelle immobilisation",
     add: "Ajouter une immobilisation",
