@@ -63,7 +63,11 @@ async function draw(page, id) {
       [...document.querySelectorAll(".piece-leaf")].find((row) => row.checkVisibility());
     const former = steps();
     window.dispatchEvent(new CustomEvent("tolvo-open-document", { detail: { doc_id } }));
-    while (!steps() || steps() === former) await new Promise(requestAnimationFrame);
+    const end = performance.now() + 30_000;
+    while (!steps() || steps() === former) {
+      if (performance.now() > end) throw new Error(`${doc_id} isn't drawn.`);
+      await new Promise(requestAnimationFrame);
+    }
     // The frame that has them is painted before the next message comes.
     await new Promise((done) => {
       const { port1, port2 } = new MessageChannel();

@@ -1,4 +1,4 @@
-import { type JSX, lazy, Match, Show, Suspense, Switch } from "solid-js";
+import { ErrorBoundary, type JSX, lazy, Match, Show, Suspense, Switch } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { previewOf } from "../../../platform/agent-server/client/previews";
 import type { FileContents } from "../../../platform/agent-server/client/records";
@@ -63,9 +63,13 @@ export function PieceSource(props: PieceSourceProps) {
       </Match>
       <Match when={props.pdfDataUrl}>
         {(src) => (
-          <Suspense>
-            <TolvoPdfPages src={src()} />
-          </Suspense>
+          <ErrorBoundary
+            fallback={<PlaceState state="failed" message="Le fichier PDF est indisponible." />}
+          >
+            <Suspense>
+              <TolvoPdfPages src={src()} />
+            </Suspense>
+          </ErrorBoundary>
         )}
       </Match>
       <Match when={props.csvSource}>
