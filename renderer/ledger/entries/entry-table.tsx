@@ -11,7 +11,7 @@ const written = (amount: number) => (amount > 0 ? formatAmount(amount) : "");
 
 /** The lines of one entry. */
 export const EntryTable = (props: { readonly lines: readonly ShownLine[] }) => (
-  <table class="tolvo-table" data-density="compact">
+  <table class="tolvo-table entry-table" data-density="compact">
     <thead>
       <tr>
         <th>Compte</th>

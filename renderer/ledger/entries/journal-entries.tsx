@@ -31,26 +31,28 @@ export function JournalEntriesSection(props: {
           Comptes en T
         </Switch>
       </Show>
-      <For each={props.entries}>
-        {({ header, lines }) => (
-          <section>
-            <header>
-              <TolvoTag class="journal-entries-code">{header.journal_code}</TolvoTag>
-              <span title={header.label}>{header.label}</span>
-              <Show when={header.decision}>
-                <TolvoTag variant={decisionOf(header)[1]}>{decisionOf(header)[0]}</TolvoTag>
+      <div class="journal-entries-card">
+        <For each={props.entries}>
+          {({ header, lines }) => (
+            <section>
+              <header>
+                <TolvoTag class="journal-entries-code">{header.journal_code}</TolvoTag>
+                <span title={header.label}>{header.label}</span>
+                <Show when={header.decision}>
+                  <TolvoTag variant={decisionOf(header)[1]}>{decisionOf(header)[0]}</TolvoTag>
+                </Show>
+              </header>
+              <Show when={isT()} fallback={<EntryTable lines={lines} />}>
+                <div class="journal-entries-accounts">
+                  <For each={groupLinesByAccount(lines)}>
+                    {(account) => <TAccount {...account} />}
+                  </For>
+                </div>
               </Show>
-            </header>
-            <Show when={isT()} fallback={<EntryTable lines={lines} />}>
-              <div class="journal-entries-accounts">
-                <For each={groupLinesByAccount(lines)}>
-                  {(account) => <TAccount {...account} />}
-                </For>
-              </div>
-            </Show>
-          </section>
-        )}
-      </For>
+            </section>
+          )}
+        </For>
+      </div>
     </div>
   );
 }
