@@ -4,7 +4,14 @@ import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { parse } from "yaml";
 import type { ActionTool } from "../core/tool";
-import { readingTools } from "../records/source-request";
+import type { WorkContextRecord } from "../records/periods";
+import {
+  type KnownPeriod,
+  readingTools,
+  type SourceContext,
+  sourceRequest,
+} from "../records/source-request";
+import { attributesOf, isElement, parseMdx } from "../records/view-file";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { tools } from "../toolbox";
 
@@ -74,6 +81,41 @@ test("a report keeps the rows that its template showed", async () => {
 
   const year = await generate(text.replace("e WHERE", "e WHERE"), exercise, { analyse: "x" });
   expect(year.header.data[0].rows).toEqual([["6132", 200]]);
+});
+
+test("a report keeps what the page showed of its template", async () => {
+  const sources = [
+    'sql="SELECT account_code, sum(debit) FROM v_ecritures GROUP BY 1 ORDER BY 1"',
+    'sql="SELECT sum(debit) FROM v_ecritures" exercice="entry_date"',
+    `sql="SELECT '{{start_date}}' AS de, count(*) FROM v_ecritures" exercice="entry_date:all"`,
+    'view="balance"',
+    'view="balance" exercice="entry_date"',
+  ].map((attributes) => `<Source ${attributes} />`);
+  const text = `---\ntitle: Tout\ntype: template\n---\n${sources.join("\n\n")}\n`;
+  const { header } = await generate(text, quarter);
+
+  // As pages know the periods.
+  const { contexts } = await desk.books.done("work_contexts", { include_closed: true });
+  const periods = (contexts as WorkContextRecord[]).map(
+    (one): KnownPeriod => ({
+      periodId: one.period_id,
+      label: one.label,
+      periodType: one.period_type,
+      exerciseId: one.exercise_id,
+      startDate: one.start_date,
+      endDate: one.end_date,
+      stage: one.stage,
+    }),
+  );
+  const shown = periods.find(({ periodId }) => periodId === quarter);
+  const context: SourceContext = { kind: "period", periodId: quarter, ...shown };
+  for (const [index, source] of parseMdx(text).ast.children.filter(isElement).entries()) {
+    const request = sourceRequest(attributesOf(source), { context, periods, filters: {} });
+    const { kind, ...args } = request;
+    const { columns, rows } = await desk.books.done(kind, { ...args, limit: 0 });
+    const lists = (rows as Record<string, unknown>[]).map((row) => Object.values(row));
+    expect(header.data[index]).toEqual({ id: `source-${index + 1}`, columns, rows: lists });
+  }
 });
 
 test.each([
