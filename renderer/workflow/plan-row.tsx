@@ -64,16 +64,7 @@ export function PlanRow(props: PlanRowProps) {
       data-highlighted={isHighlighted() ? "true" : undefined}
     >
       <div class="plan-row-frame">
-        <div class="plan-row-head">
-          <Show when={!props.isNested}>
-            <span
-              class="tolvo-canon-actionicon"
-              data-muted={isBlocking() ? undefined : "true"}
-              title={legendOf(props.actions)}
-            >
-              <OutlineIcon name={iconForFamily(props.family)} size={14} />
-            </span>
-          </Show>
+        <div class="plan-row-head" data-nested={props.isNested ? "true" : undefined}>
           <div class="plan-row-lines">
             <div class="plan-row-title">
               <button
@@ -88,6 +79,16 @@ export function PlanRow(props: PlanRowProps) {
                 }
                 onClick={() => toggleRow(...props.names)}
               >
+                <Show when={!props.isNested}>
+                  <span
+                    class="tolvo-canon-actionicon"
+                    data-muted={isBlocking() ? undefined : "true"}
+                    title={legendOf(props.actions)}
+                    aria-hidden="true"
+                  >
+                    <OutlineIcon name={iconForFamily(props.family)} size={14} />
+                  </span>
+                </Show>
                 {props.title}
               </button>
               <Show when={props.count}>
