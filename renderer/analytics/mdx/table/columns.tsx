@@ -29,7 +29,7 @@ function isVaried(values: readonly unknown[]): boolean {
 
 const isCode = (text: string) => /^\d+$/.test(text);
 
-const SHORT_TEXT = 8;
+const SHORT_TEXT = 12;
 /** From here on a text is a name or a sentence. */
 const LONG_TEXT = 16;
 

@@ -21,6 +21,7 @@ test.each([
   [undefined, -12, "−12,00"],
   ["euro", "à voir", "à voir"],
   ["date", "2024-03-05T23:30:00Z", "05/03/2024"],
+  ["date", "2024-03", "03/2024"],
   ["date", "bientôt", "bientôt"],
 ])("%s writes %s as %s", (type, value, text) => {
   expect(plain(formatTableValue(value, type))).toBe(text);

@@ -1,6 +1,6 @@
 import { toEuros, total } from "../../../../platform/accounting/records/money";
 import { formatAmount } from "../../../tables/amount";
-import { formatDisplay } from "../../../tables/date-field/days";
+import { formatDayOrMonth } from "../../../tables/date-field/days";
 
 const french = (options: Intl.NumberFormatOptions) => {
   const format = new Intl.NumberFormat("fr-FR", { signDisplay: "negative", ...options });
@@ -27,9 +27,9 @@ const isoDay = /^\d{4}-\d{2}-\d{2}/;
 export const isDate = (value: unknown): value is string =>
   typeof value === "string" && isoDay.test(value);
 
-/** "05/03/2024", whatever time of that day it was. */
-export const formatDateCell = (value: unknown) =>
-  isDate(value) ? formatDisplay(value.slice(0, 10)) : String(value ?? "");
+/** "05/03/2024", whatever time of that day it was, and "03/2024" for a month. */
+const formatDateCell = (value: unknown) =>
+  formatDayOrMonth(isDate(value) ? value.slice(0, 10) : String(value ?? ""));
 
 /** Numbers, and texts that are one: some answers write amounts that way. */
 export function toNumber(value: unknown): number {
