@@ -1,7 +1,7 @@
-import { createSignal, onCleanup, Show } from "solid-js";
+import { Show } from "solid-js";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { Tooltip } from "../../kit/tooltip/tooltip";
-import { COPIED_MS, writeClipboard } from "../../message/clipboard";
+import { createCopying } from "../../message/copying";
 
 interface BoxCodeProps {
   readonly code: string;
@@ -24,16 +24,7 @@ export const BoxCode = (props: BoxCodeProps) => (
 );
 
 function CopyingCode(props: { readonly code: string; readonly text: string }) {
-  const [isCopied, setCopied] = createSignal(false);
-  let reset: ReturnType<typeof setTimeout> | undefined;
-  onCleanup(() => clearTimeout(reset));
-
-  async function copy() {
-    if (!(await writeClipboard(props.text))) return;
-    setCopied(true);
-    clearTimeout(reset);
-    reset = setTimeout(() => setCopied(false), COPIED_MS);
-  }
+  const { isCopied, copy } = createCopying();
   const name = () =>
     isCopied()
       ? `Montant de la case ${props.code} copié`
@@ -57,7 +48,7 @@ function CopyingCode(props: { readonly code: string; readonly text: string }) {
         onMouseDown={(event) => event.preventDefault()}
         onClick={(event) => {
           event.stopPropagation();
-          void copy();
+          void copy(props.text);
         }}
       >
         <span data-form-case-label>{props.code}</span>

@@ -27,7 +27,7 @@ export function FormPanelTable(props: { readonly panel: FormPanel } & Look) {
     return columns().length === 0 && hasTexts ? "texts" : "amounts";
   };
   /** Footnotes have their amounts in one column, whatever they are amounts of. */
-  const width = () => (kind() === "footnotes" ? 1 : kind() === "texts" ? 1 : columns().length);
+  const width = () => (kind() === "amounts" ? columns().length : 1);
   return (
     <table data-form-panel={kind()}>
       <colgroup>
