@@ -26,7 +26,7 @@ export function DeclarationTable(props: TableProps) {
               <tr>
                 <Show when={hasForms()} fallback={<th colSpan={2}>Formalité</th>}>
                   <th>Élément</th>
-                  <th>Formulaires</th>
+                  <th class="declaration-forms">Formulaires</th>
                 </Show>
                 <th>Échéance</th>
                 <th>Statut</th>
