@@ -148,7 +148,7 @@ function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[
     const about = (text: string) => ({
       text: `Compte ${account} : ${text}`,
       view_name: "grand-livre" as const,
-      filters: { account_code: account },
+      filters: { account_code: account, period_id: exercise.id },
     });
     const size = formatAmount(total([amount]));
     const isOdd =
