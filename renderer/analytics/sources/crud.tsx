@@ -74,6 +74,15 @@ export function buildEntityConfig(crud: Fields): EntityConfig {
   return config as EntityConfig;
 }
 
+/** A row as its form takes it: tables hold lists as their JSON text. */
+export function recordOfRow(row: Fields, fields: readonly EntityFieldConfig[]): Fields {
+  const lists = fields.filter(({ key, type }) => type === "lines" && typeof row[key] === "string");
+  return {
+    ...row,
+    ...Object.fromEntries(lists.map(({ key }) => [key, JSON.parse(String(row[key]) || "[]")])),
+  };
+}
+
 /** Tools that keep records written by hand: no other action may hide behind a view's form. */
 const formTools: readonly unknown[] = ["od_manual_action", "invoice_action", "ik_action"];
 
@@ -89,7 +98,7 @@ export function createCrud(
     dialog.show(() => (
       <EntityCrudDialog
         config={config}
-        {...(row && { entityId: textOf(row.id), initialValues: row })}
+        {...(row && { entityId: textOf(row.id), initialValues: recordOfRow(row, config.fields) })}
         onSuccess={refresh}
       />
     ));

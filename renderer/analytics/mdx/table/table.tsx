@@ -39,7 +39,8 @@ export function MdxTable(props: MdxTableProps) {
     ...desk
       .columns()
       .map((column) => (column.key === desk.treeColumn ? indented(column, desk) : column)),
-    ...(crud ? [pencilColumn(crud)] : []),
+    // A group is several records: each is changed in its own line.
+    ...(crud && !desk.isGrouped ? [pencilColumn(crud)] : []),
   ]);
   const hasLinks = () => Boolean(props.link && props.openTab);
   function follow(row: TableRow) {
@@ -50,8 +51,16 @@ export function MdxTable(props: MdxTableProps) {
   }
   const expansion = () => {
     const groups = desk.expansion();
-    if (!groups || !hasLinks()) return groups;
-    return { ...groups, renderChildAction: (row: TableRow) => <PieceButton row={row} /> };
+    if (!groups || !(crud || hasLinks())) return groups;
+    const renderChildAction = (row: TableRow) => (
+      <>
+        <Show when={hasLinks()}>
+          <PieceButton row={row} />
+        </Show>
+        <Show when={crud}>{(records) => <Pencil crud={records()} row={row} />}</Show>
+      </>
+    );
+    return { ...groups, renderChildAction };
   };
   const PieceButton = (button: { readonly row: TableRow }) => (
     <Show when={linkOf(props.link ?? "", button.row)}>
@@ -185,14 +194,16 @@ const indented = (column: DataTableColumn, desk: TableDesk): DataTableColumn => 
 const isEditable = (row: TableRow) =>
   hasCellValue(cellOf(row, "id")) && cellOf(row, "is_editable") !== false;
 
+const Pencil = (props: { readonly crud: MdxCrudContext; readonly row: TableRow }) => (
+  <Show when={isEditable(props.row)}>
+    <ToolButton icon="pencil" title="Modifier" onClick={() => props.crud.openEdit(props.row)} />
+  </Show>
+);
+
 const pencilColumn = (crud: MdxCrudContext): DataTableColumn => ({
   key: "__actions",
   label: "",
   align: "right",
   class: "mdx-table-pencil",
-  render: (row) => (
-    <Show when={isEditable(row)}>
-      <ToolButton icon="pencil" title="Modifier" onClick={() => crud.openEdit(row)} />
-    </Show>
-  ),
+  render: (row) => <Pencil crud={crud} row={row} />,
 });
