@@ -4,7 +4,7 @@ import { useDatabase } from "../data/context";
 import { openQuestionsSql, UNDONE_ACTIONS_SQL } from "./activity-sql";
 import { type ActivityEpisode, buildEpisodes } from "./episodes/episodes";
 import { collectEvents, type ToldCall } from "./events/collect";
-import type { BookChange } from "./records";
+import type { ActivityEvent, BookChange } from "./records";
 
 /** What the agent did in a session, beside what became of it since. */
 export function createActivity(calls: Accessor<readonly ToldCall[]>) {
@@ -23,12 +23,17 @@ export function createActivity(calls: Accessor<readonly ToldCall[]>) {
   const undoneIds = createMemo(() => new Set(undone.value()?.map(({ id }) => id)));
   const isUndone = ({ correlationId }: BookChange) => undoneIds().has(correlationId);
 
+  const stateOf = ({ changes, isCreated, target }: ActivityEvent) => {
+    const isGone = changes.length > 0 && changes.every(isUndone);
+    return { isUndone: isGone, target: isGone && isCreated ? undefined : target };
+  };
+
   const events = createMemo(() => {
     const open = questions.value();
     const isOpen = new Set(open?.map(({ id, code }) => `${id} ${code}`));
     return told().map((event) => ({
       ...event,
-      isUndone: event.changes.length > 0 && event.changes.every(isUndone),
+      ...stateOf(event),
       effects: event.effects.map((effect) => ({
         ...effect,
         isAnswered:

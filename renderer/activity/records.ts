@@ -43,6 +43,8 @@ export interface ActivityEvent {
   readonly effects: readonly ActivityEffect[];
   /** The calls that did it, the last one at the end. */
   readonly changes: readonly BookChange[];
+  /** It brought its piece into the books. */
+  readonly isCreated?: boolean;
   /** All of them were taken back. */
   readonly isUndone?: boolean;
 }

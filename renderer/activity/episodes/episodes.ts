@@ -136,8 +136,8 @@ function outcomeOf(events: readonly ActivityEvent[], tone: EpisodeTone) {
   const effects = events.flatMap((event) => event.effects);
   const open = effects.filter(isOpen).length;
   const resolved = effects.filter(({ kind }) => kind === "resolved").length;
-  if (events.every(({ isUndone }) => isUndone))
-    return events.length > 1 ? "tout est annulé" : "annulé";
+  // Of a single one its row says so.
+  if (events.every(({ isUndone }) => isUndone)) return events.length > 1 && "tout est annulé";
   if (tone === "critical") return "point bloquant";
   if (open > 0) return `${counted(open, "point")} à vérifier`;
   if (resolved > 0) return counted(resolved, "blocage résolu", "blocages résolus");

@@ -42,7 +42,8 @@ const approved: MadeCall = {
 test("all that was done to a piece is one event, which tells how it is now", () => {
   expect(eventsOf(imported, read, approved)).toEqual([
     {
-      ...{ key: "documents:doc_1", typology: "documents", target, isBlocked: false },
+      ...{ key: "documents:doc_1", typology: "documents", target },
+      ...{ isBlocked: false, isCreated: true },
       title: "Forfait mobile",
       done: "Pièce importée, annotée, modifiée",
       detail: "Mobile du Littoral · 1 236,00 €",

@@ -2,7 +2,7 @@ import type { TableMutations } from "../../../platform/accounting/records/change
 import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
 import { type Fields, groupBy } from "../../foundation/values";
 import type { ActivityEvent, BookChange } from "../records";
-import { amountDue, factsOf, fileNameIn, isDeleted } from "./facts";
+import { amountDue, factsOf, fateOf, fileNameIn } from "./facts";
 import { otherWork } from "./other-work";
 import { pointsOf } from "./points";
 import { compact, isNatureOnly, isTechnical, joinParts } from "./text";
@@ -104,10 +104,11 @@ function told(works: readonly Work[], periodLabel: PeriodLabel) {
   const [, period = ""] = /^declaration:\/\/([^/]+)/.exec(last.target ?? "") ?? [];
   const reasons = works.flatMap(({ reason }) => (reason && !isTechnical(reason) ? reason : []));
   const mutations = works.flatMap((work) => work.mutations);
-  const target = isDeleted(mutations, recordId) ? undefined : last.target;
+  const { isCreated, isDeleted } = fateOf(mutations, recordId);
+  const target = isDeleted ? undefined : last.target;
   const name = (isNatureOnly(label) && fileNameIn(mutations)) || label;
   return {
-    ...{ typology, target, done },
+    ...{ typology, target, done, isCreated },
     title: [name, periodLabel(period)].filter(Boolean).join(" — "),
     detail: joinParts([...rest, amountDue(mutations)])?.replace(/(^| )-(?=\d)/g, "$1\u2212"),
     isBlocked: works.at(-1)?.isBlocked ?? false,

@@ -115,9 +115,11 @@ function netChange(changes: readonly RowMutation[]): RowMutation | undefined {
 
 const rootOf = (target: Text) => target?.split("#")[0];
 
-/** Whether a piece is no more, so that nothing opens it. */
-export const isDeleted = (mutations: readonly TableMutations[], id: string) =>
-  rowsOf(mutations, "document").findLast(({ data }) => data.id === id)?.type === "delete";
+/** Whether a piece came into the books or left them: where it isn't, nothing opens it. */
+export function fateOf(mutations: readonly TableMutations[], id: string) {
+  const rows = rowsOf(mutations, "document").filter(({ data }) => data.id === id);
+  return { isCreated: rows[0]?.type === "insert", isDeleted: rows.at(-1)?.type === "delete" };
+}
 
 /** What became of the rows that calls changed, beside the record that they were about. */
 export function factsOf(
