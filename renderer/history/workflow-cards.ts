@@ -1,4 +1,5 @@
 import type { WorkflowHistoryEntry, WorkflowHistorySubject } from "../data/queries/histories";
+import { counted, pluralOf } from "../foundation/plural";
 import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
 import { formatAmount } from "../tables/amount";
 import type { HistoryCard, HistoryRow } from "./history-cards";
@@ -12,13 +13,12 @@ const TOGETHER_MS = 30_000;
 const series: readonly string[] = ["bank_action", "reconciliation_action", "accounting_action"];
 
 /** What was done to many pieces or returns in one go: each has a name of its own in the details. */
-const isOfMany = ({ businessAction }: WorkflowHistoryEntry, title: string) =>
-  businessAction === "fiscal_action" || title === "Pièce importée" || title === "Pièce annotée";
+const isOfMany = (title: string) => /^(Déclaration|Pièce (importée|annotée)$)/.test(title);
 
 function kindOf(entry: WorkflowHistoryEntry): string {
   const { businessAction, actor, undone } = entry;
   const { title, details, reason } = readSummary(entry);
-  const what = isOfMany(entry, title) ? [title] : [title, ...details];
+  const what = isOfMany(title) ? [title] : [title, ...details];
   const subject = series.includes(businessAction) ? [] : what;
   return JSON.stringify([businessAction, actor, undone, reason, subject]);
 }
@@ -38,8 +38,6 @@ function groupEntries(entries: readonly WorkflowHistoryEntry[]): Entries[] {
   }
   return groups;
 }
-
-const counted = (count: number, noun: string) => `${count} ${noun}${count > 1 ? "s" : ""}`;
 
 function uniqueSubjects(entries: Entries, type: string): WorkflowHistorySubject[] {
   const subjects = entries.flatMap(({ subjects }) => subjects);
@@ -87,7 +85,7 @@ function titleOf(entries: Entries): string {
   const [first] = entries;
   const { title, details, reason } = readSummary(first);
   if (entries.length === 1) return title;
-  if (isOfMany(first, title)) return title.replace(/^(\p{L}+) (\p{L}+)$/u, "$1s $2s");
+  if (isOfMany(title)) return pluralOf(title);
   switch (first.businessAction) {
     case "bank_action": {
       const movements = uniqueSubjects(entries, "bank_transaction");

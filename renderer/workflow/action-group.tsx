@@ -14,11 +14,11 @@ import {
 } from "../data/workflow/actions";
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
 import { buildWorkflowActionIssueSections } from "../data/workflow/issue-sections";
+import { counted } from "../foundation/plural";
 import { announce } from "../foundation/window-events";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { summarizeFiscalFormCodes } from "../state/suggestions/fiscal-forms";
 import { ActionRow } from "./action-row";
-import { counted } from "./counted";
 import { WorkflowActionIssueExampleList } from "./issue-list";
 import { compareNullableDate } from "./orders";
 import type { PlanDesk } from "./plan-desk";

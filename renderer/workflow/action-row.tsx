@@ -11,9 +11,9 @@ import {
 } from "../data/workflow/actions";
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
 import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
+import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
-import { counted } from "./counted";
 import { WorkflowActionIssueExampleList } from "./issue-list";
 import type { PlanDesk } from "./plan-desk";
 import { type ListPlace, PlanRow } from "./plan-row";

@@ -2,9 +2,9 @@ import { Match, Show, Switch } from "solid-js";
 import { plainReason } from "../data/plain-reason";
 import type { WorkContextOption } from "../data/work-context/options";
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
+import { counted } from "../foundation/plural";
 import { PlaceState } from "../kit/place-state/place-state";
 import { Spinner } from "../kit/spinner/spinner";
-import { counted } from "./counted";
 
 function stateOf({ stage, closedAt, dueDate }: WorkContextOption): string {
   const day = formatWorkflowPeriodDate(stage === "closed" ? closedAt : dueDate);
@@ -34,7 +34,7 @@ export function EmptyPlan(props: {
           <small>
             <Show
               when={props.period}
-              fallback={`Toutes les périodes · ${counted(props.openPeriods, "période", "ouverte")}`}
+              fallback={`Toutes les périodes · ${counted(props.openPeriods, "période ouverte")}`}
             >
               {(period) => `${period().label} · ${stateOf(period())}`}
             </Show>

@@ -18,6 +18,7 @@ import {
   hasTolvoWorkflowSnapshot,
   shouldShowTolvoWorkflowLoading,
 } from "../data/workflow/snapshot";
+import { counted } from "../foundation/plural";
 import { TolvoWorkflowHistory } from "../history/workflow-history";
 import { Spinner } from "../kit/spinner/spinner";
 import { TolvoBreadcrumbMenuSegment } from "../kit/work-screen/breadcrumb-menu";
@@ -28,7 +29,6 @@ import {
   TolvoWorkScreen,
   TolvoWorkScreenScroll,
 } from "../kit/work-screen/work-screen";
-import { counted } from "./counted";
 import { EmptyPlan } from "./empty-plan";
 import { keepPlace } from "./kept-place";
 import { isLate } from "./orders";

@@ -6,9 +6,7 @@ export type Text = string | undefined;
 export const joinParts = (parts: readonly (string | false | null | undefined)[]): Text =>
   parts.filter(Boolean).join(" · ") || undefined;
 
-/** "1 pièce", "3 pièces". */
-export const counted = (count: number, one: string, several = `${one}s`) =>
-  `${count} ${count > 1 ? several : one}`;
+export { counted } from "../../foundation/plural";
 
 export const compact = (text: string) => text.replace(/\s+/g, " ").trim();
 

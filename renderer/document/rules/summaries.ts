@@ -7,6 +7,7 @@ import { formatDuration } from "../../forms/entities/depreciation-rows";
 import { blockingPrimaryDetail } from "../../forms/schema/blocking-errors";
 import { blockingDisplayTitle } from "../../forms/schema/blocking-text";
 import { annotationValueLabel } from "../../forms/schema/labels";
+import { counted } from "../../foundation/plural";
 import { listOf, recordOf, textOf } from "../../foundation/values";
 import { formatCurrencyAmount, formatFxRate, truncateIban } from "../../ledger/records/amounts";
 import { settlesPiece } from "../../ledger/records/presentation";
@@ -23,13 +24,6 @@ type Line = string | null | undefined | false;
 
 const days = new Intl.DateTimeFormat("fr-FR", { day: "numeric", month: "short" });
 const shortDay = (day: string | null) => day && days.format(new Date(`${day.slice(0, 10)}T00:00`));
-
-/** "2 opérations rapprochées": every word takes the plural. */
-const counted = (
-  count: number,
-  words: string,
-  plural = words.replace(/(?<=\p{L})(?= |$)/gu, "s"),
-) => `${count} ${count > 1 ? plural : words}`;
 
 const sum = (amounts: readonly (number | null)[]) =>
   amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0);

@@ -9,6 +9,7 @@ import { ScrollView } from "../../kit/scroll-view/scroll-view";
 import { SectionBody, SectionCard, SectionRow } from "../../kit/section/section";
 import { CsvViewer } from "../../viewers/csv/csv-viewer";
 import "./piece-source.css";
+import { counted } from "../../foundation/plural";
 
 // The reader of PDFs is large, and comes with the first one.
 const TolvoPdfPages = lazy(async () => ({ default: (await import("./pdf-pages")).TolvoPdfPages }));
@@ -124,7 +125,6 @@ function ImportedFacts(props: { readonly detail: DocumentDetail }) {
     file()?.metadata.journal_code ??
     file()?.metadata.fec_journal;
   const entries = () => props.detail.journal_entries;
-  const counted = (count: number, word: string) => `${count} ${word}${count > 1 ? "s" : ""}`;
   const booked = () => {
     const lines = entries().reduce((count, entry) => count + entry.lines.length, 0);
     return entries().length > 0
