@@ -3,14 +3,13 @@ import { isFormality } from "../../platform/accounting/records/declarations";
 import { useDatabase } from "../data/context";
 import { declarationArtifactTab } from "../data/tabs";
 import { formatDate } from "../forms/document-values";
-import { announce } from "../foundation/window-events";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { DropdownMenu } from "../kit/menu/menus";
 import { TolvoTag } from "../kit/tag/tag";
-import { WorkflowActionIssueExampleList } from "../workflow/issue-list";
 import { balanceOf, missingDocument, statusBadge } from "./badges";
 import type { DeclarationDesk } from "./desk";
 import { type DeclarationRow, findForm, formsOf } from "./rows";
+import { StepNotes } from "./step-notes";
 import { stepLabel, stepsFor } from "./steps";
 
 export interface LineProps {
@@ -23,7 +22,6 @@ export interface LineProps {
   readonly periodId: string | null;
   readonly desk: DeclarationDesk;
   readonly openTab: (tab: string) => void;
-  readonly onOpenActions?: (() => void) | undefined;
 }
 
 /** The tab with the printed return. */
@@ -104,7 +102,7 @@ export function DeclarationLine(props: LineProps) {
           <Menu {...props} />
         </td>
       </tr>
-      <Notes {...props} />
+      <StepNotes row={props.row} desk={props.desk} />
     </>
   );
 }
@@ -180,67 +178,5 @@ function Menu(props: LineProps) {
         </DropdownMenu.Content>
       </DropdownMenu.Portal>
     </DropdownMenu>
-  );
-}
-
-/** Why a step was refused, or what is left to check: too long for a notice that goes by itself. */
-function Notes(props: LineProps) {
-  const told = () => {
-    const state = props.desk.stepOf(props.row);
-    if (!state || state.kind === "running") return undefined;
-    const lacksWork = state.kind === "refused" && state.lacksWork;
-    const obstacles = lacksWork ? props.row.obstacles : [];
-    // Whoever has seen to the last point needs no reminder of the first ones.
-    return obstacles && { ...state, obstacles };
-  };
-  const isRefusal = () => told()?.kind === "refused";
-  /** What only the user knows is told to the agent, who writes it into the return. */
-  const askAgent = (notes: readonly string[]) => {
-    const { label, periodId } = props.row;
-    const prompt = `Aidez-moi à compléter la déclaration « ${label} ». ${notes.join(" ")}`;
-    announce("tolvo-inject-prompt", { prompt, periodId });
-  };
-  return (
-    <Show when={told()}>
-      {(state) => (
-        <tr class="declaration-notes">
-          <td colSpan={7}>
-            <div
-              class="tolvo-canon-alert"
-              role={isRefusal() ? "alert" : "status"}
-              data-tone={isRefusal() ? "critical" : "warning"}
-            >
-              <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
-                <Show
-                  when={state().obstacles.length > 0}
-                  fallback={<For each={state().notes}>{(note) => <p>{note}</p>}</For>}
-                >
-                  <p>À régler avant de préparer cette déclaration&nbsp;:</p>
-                  <WorkflowActionIssueExampleList examples={state().obstacles} />
-                </Show>
-                <Show when={!isRefusal()}>
-                  <button
-                    type="button"
-                    class="tolvo-canon-alert-link"
-                    onClick={() => askAgent(state().notes)}
-                  >
-                    Demander à l’agent
-                  </button>
-                </Show>
-              </div>
-              <button
-                type="button"
-                class="tolvo-canon-iconbtn"
-                data-variant="ghost"
-                aria-label="Masquer"
-                onClick={() => props.desk.forgetStep(props.row)}
-              >
-                <OutlineIcon name="x" />
-              </button>
-            </div>
-          </td>
-        </tr>
-      )}
-    </Show>
   );
 }

@@ -12,6 +12,7 @@ import "./summary.css";
 interface SummaryProps extends Omit<LineProps, "row" | "hasForms" | "hasBalance"> {
   readonly rows: readonly DeclarationRow[];
   readonly attention: Attention | undefined;
+  readonly onOpenActions?: (() => void) | undefined;
 }
 
 const attentionIcons = {

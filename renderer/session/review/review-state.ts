@@ -13,16 +13,9 @@ export function createReviewState(shown: ShownSession) {
   const declarations = createDeclarationDesk(useDatabase(), useFilingQuestion());
   const [planMode, setPlanMode] = createSignal<PlanMode>("actions");
 
-  createEffect(
-    on(
-      shown.sessionKey,
-      () => {
-        setTarget(undefined);
-        declarations.reset();
-      },
-      { defer: true },
-    ),
-  );
+  createEffect(on(shown.sessionKey, () => setTarget(undefined), { defer: true }));
+  // A form that one reads while writing the first message stays beside its answer.
+  createEffect(on(shown.id, (_, earlier) => earlier && declarations.reset()));
 
   return {
     target,

@@ -1,0 +1,68 @@
+import { For, Show } from "solid-js";
+import { announce } from "../foundation/window-events";
+import { OutlineIcon } from "../kit/icons/outline-icon";
+import { WorkflowActionIssueExampleList } from "../workflow/issue-list";
+import type { DeclarationDesk } from "./desk";
+import type { DeclarationRow } from "./rows";
+
+/** Why a step was refused, or what is left to check: too long for a notice that goes by itself. */
+export function StepNotes(props: { readonly row: DeclarationRow; readonly desk: DeclarationDesk }) {
+  const told = () => {
+    const state = props.desk.stepOf(props.row);
+    if (!state || state.kind === "running") return undefined;
+    const lacksWork = state.kind === "refused" && state.lacksWork;
+    const obstacles = lacksWork ? props.row.obstacles : [];
+    // Whoever has seen to the last point needs no reminder of the first ones.
+    return obstacles && { ...state, obstacles };
+  };
+  const isRefusal = () => told()?.kind === "refused";
+  /** What only the user knows is told to the agent, who writes it into the return. */
+  const askAgent = (notes: readonly string[]) => {
+    const { label, periodId } = props.row;
+    const prompt = `Aidez-moi à compléter la déclaration « ${label} ». ${notes.join(" ")}`;
+    announce("tolvo-inject-prompt", { prompt, periodId });
+  };
+  return (
+    <Show when={told()}>
+      {(state) => (
+        <tr class="declaration-notes">
+          <td colSpan={7}>
+            <div
+              class="tolvo-canon-alert"
+              role={isRefusal() ? "alert" : "status"}
+              data-tone={isRefusal() ? "critical" : "warning"}
+            >
+              <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
+                <Show
+                  when={state().obstacles.length > 0}
+                  fallback={<For each={state().notes}>{(note) => <p>{note}</p>}</For>}
+                >
+                  <p>À régler avant de préparer cette déclaration&nbsp;:</p>
+                  <WorkflowActionIssueExampleList examples={state().obstacles} />
+                </Show>
+                <Show when={!isRefusal()}>
+                  <button
+                    type="button"
+                    class="tolvo-canon-alert-link"
+                    onClick={() => askAgent(state().notes)}
+                  >
+                    Demander à l’agent
+                  </button>
+                </Show>
+              </div>
+              <button
+                type="button"
+                class="tolvo-canon-iconbtn"
+                data-variant="ghost"
+                aria-label="Masquer"
+                onClick={() => props.desk.forgetStep(props.row)}
+              >
+                <OutlineIcon name="x" />
+              </button>
+            </div>
+          </td>
+        </tr>
+      )}
+    </Show>
+  );
+}
