@@ -61,10 +61,10 @@ export default defineConfig({
           include: [
             ...["@pierre/diffs", "@pierre/diffs/worker", "chart.js/auto"],
             ...["diff", "katex", "shiki/langs"],
-            ...["from-markdown", "frontmatter", "gfm-table", "mdx-expression", "mdx-jsx"].map(
+            ...["from-markdown", "gfm-table", "mdx-expression", "mdx-jsx"].map(
               (name) => `mdast-util-${name}`,
             ),
-            ...["frontmatter", "gfm-table", "mdx-expression", "mdx-jsx", "mdx-md"].map(
+            ...["gfm-table", "mdx-expression", "mdx-jsx", "mdx-md"].map(
               (name) => `micromark-extension-${name}`,
             ),
           ],

@@ -2,17 +2,24 @@ import { Refusal } from "../core/refusal";
 import type { Call } from "../core/tool";
 import { isReading } from "../records/source-request";
 import { faultText } from "../records/view-faults";
-import { attributesOf, isElement, type MdxNode, parseMdx } from "../records/view-file";
+import {
+  attributesOf,
+  isElement,
+  type MdxDocument,
+  type MdxNode,
+  parseMdx,
+} from "../records/view-file";
+import { splitHeader } from "../records/view-header";
 import { viewTags } from "../records/view-tags";
 import { readSource, type SourceWork, workOn } from "../views/source-rows";
 
 /** What would not be shown of a view: each tag is known, each source runs, each named column is there. */
 export async function viewFaults(call: Call, text: string): Promise<readonly string[]> {
-  let nodes: readonly MdxNode[];
+  let document: MdxDocument;
   try {
-    nodes = parseMdx(text).ast.children;
+    document = parseMdx(text);
   } catch (error) {
-    return [faultText(error)];
+    return [faultText(error, splitHeader(text).above)];
   }
   const work = await call.company.database.read(async (tx) => {
     const latest = await tx.first<{ id: string }>(
@@ -20,18 +27,24 @@ export async function viewFaults(call: Call, text: string): Promise<readonly str
     );
     return latest && workOn(tx, latest.id);
   });
-  return work ? faultsIn(call, nodes, work) : [];
+  return work ? faultsIn({ call, work, above: document.above }, document.ast.children) : [];
+}
+
+interface Check {
+  readonly call: Call;
+  readonly work: SourceWork;
+  readonly above: number;
 }
 
 async function faultsIn(
-  call: Call,
+  check: Check,
   nodes: readonly MdxNode[],
-  work: SourceWork,
   columns?: readonly string[],
 ): Promise<string[]> {
+  const { call, work, above } = check;
   const faults: string[] = [];
   for (const node of nodes) {
-    const { line } = node.position?.start ?? {};
+    const line = above + (node.position?.start.line ?? 0);
     const add = (reason: string) => faults.push(`Ligne ${line}\u00a0: ${reason}`);
     let inside = columns;
     if (isElement(node) && node.name) {
@@ -56,7 +69,7 @@ async function faultsIn(
         }
       }
     }
-    if ("children" in node) faults.push(...(await faultsIn(call, node.children, work, inside)));
+    if ("children" in node) faults.push(...(await faultsIn(check, node.children, inside)));
   }
   return faults;
 }

@@ -1,6 +1,6 @@
 import type { Node, RootContent } from "mdast";
-import { type MdxDocument, parseMdx } from "./view-file";
-import { readHeader } from "./view-header";
+import { type MdxDocument, parseBody, parseMdx } from "./view-file";
+import { readHeader, splitHeader } from "./view-header";
 
 /** Stands in a view's text for what can't be read there. */
 interface ViewFault extends Node {
@@ -40,15 +40,15 @@ interface Told extends Error {
   readonly linePos?: readonly { readonly line: number; readonly col: number }[];
 }
 
-/** Where and why a view file can't be read. */
-export function faultText(error: unknown): string {
+/** Where and why a view file can't be read, when its text begins below so many lines. */
+export function faultText(error: unknown, above: number): string {
   if (!(error instanceof Error)) return String(error);
   const { message, line, column, linePos }: Told = error;
   const [header] = linePos ?? [];
   const [, tagLine, tagColumn] = /\((\d+):(\d+)/.exec(message) ?? [];
   const [atLine, atColumn] = header
     ? [header.line + 1, header.col]
-    : [line ?? tagLine, column ?? tagColumn];
+    : [Number(line ?? tagLine ?? Number.NaN) + above, column ?? tagColumn];
   const [pattern, words] = reasons.find(([known]) => known.test(message)) ?? [/$/, ""];
   const reason = header
     ? "l’en-tête est mal écrit\u00a0; un texte avec « : » y va entre guillemets"
@@ -65,28 +65,30 @@ export function readView(text: string): MdxDocument {
   }
 }
 
-const headerPattern = /^---\r?\n([\s\S]*?)\r?\n---[ \t]*(?:\n|$)/;
-
 function readParts(text: string): MdxDocument {
-  const [written = "", header = ""] = headerPattern.exec(text) ?? [];
+  const { header, body, above } = splitHeader(text);
   const children: RootContent[] = [];
   let frontmatter = readHeader("");
   try {
     frontmatter = readHeader(header);
   } catch (error) {
-    children.push({ type: "fault", reason: faultText(error) });
+    children.push({ type: "fault", reason: faultText(error, 0) });
   }
-  const paragraphs = text.slice(written.length).split(/(?<=\n[ \t]*\r?\n)/);
-  let read = written;
+  const paragraphs = body.split(/(?<=\S[ \t]*\n[ \t]*\r?\n)/);
+  let line = above;
   for (let at = 0; at < paragraphs.length; ) {
-    const part = readFirst(paragraphs.slice(at, at + reach), read);
+    const part = readFirst(paragraphs.slice(at, at + reach), line);
     const isFault = part.children[0]?.type === "fault";
     // One fault makes others behind it.
     if (!isFault || children.at(-1)?.type !== "fault") children.push(...part.children);
-    read += paragraphs.slice(at, at + part.length).join("");
+    line +=
+      paragraphs
+        .slice(at, at + part.length)
+        .join("")
+        .split("\n").length - 1;
     at += part.length;
   }
-  return { ast: { type: "root", children }, frontmatter };
+  return { ast: { type: "root", children }, frontmatter, body, above };
 }
 
 /** How many paragraphs a tag may span in a file with faults. */
@@ -95,20 +97,19 @@ const reach = 12;
 /** Reads the first paragraph, with as many behind it as its tags span. */
 function readFirst(
   paragraphs: readonly string[],
-  before: string,
+  above: number,
 ): { readonly length: number; readonly children: readonly RootContent[] } {
-  const lines = "\n".repeat(before.split("\n").length - 1);
   let fault: unknown;
   for (let length = 1; length <= paragraphs.length; length += 1) {
     try {
-      const { ast } = parseMdx(lines + paragraphs.slice(0, length).join(""));
-      return { length, children: ast.children };
+      const { children } = parseBody(paragraphs.slice(0, length).join(""));
+      return { length, children };
     } catch (error) {
       fault ??= error;
       if (!isOpen(error) || paragraphs[length]?.startsWith("#")) break;
     }
   }
-  return { length: 1, children: [{ type: "fault", reason: faultText(fault) }] };
+  return { length: 1, children: [{ type: "fault", reason: faultText(fault, above) }] };
 }
 
 /** Whether what follows may mend it. */

@@ -1,6 +1,5 @@
 import type { Paragraph, Root, RootContent } from "mdast";
 import { fromMarkdown } from "mdast-util-from-markdown";
-import { frontmatterFromMarkdown } from "mdast-util-frontmatter";
 import { gfmTableFromMarkdown } from "mdast-util-gfm-table";
 import { mdxExpressionFromMarkdown } from "mdast-util-mdx-expression";
 import {
@@ -8,17 +7,19 @@ import {
   type MdxJsxTextElement,
   mdxJsxFromMarkdown,
 } from "mdast-util-mdx-jsx";
-import { frontmatter } from "micromark-extension-frontmatter";
 import { gfmTable } from "micromark-extension-gfm-table";
 import { mdxExpression } from "micromark-extension-mdx-expression";
 import { mdxJsx } from "micromark-extension-mdx-jsx";
 import { mdxMd } from "micromark-extension-mdx-md";
-import { readHeader, type ViewHeader } from "./view-header";
+import { readHeader, splitHeader, type ViewHeader } from "./view-header";
 
 /** A view file: its header, and its text as a tree. Nothing of it is ever run. */
 export interface MdxDocument {
   readonly ast: Root;
   readonly frontmatter: ViewHeader;
+  /** The text that the tree's places are in, below so many lines of the file. */
+  readonly body: string;
+  readonly above: number;
 }
 
 export type MdxNode = Root | RootContent;
@@ -26,20 +27,16 @@ export type MdxElement = MdxJsxFlowElement | MdxJsxTextElement;
 
 /** Fails with the place and the reason when it can't be read. */
 export function parseMdx(text: string): MdxDocument {
+  const { header, body, above } = splitHeader(text);
+  return { frontmatter: readHeader(header), body, above, ast: parseBody(body) };
+}
+
+export function parseBody(text: string): Root {
   const ast = fromMarkdown(text, {
-    extensions: [mdxMd(), mdxJsx(), mdxExpression(), gfmTable(), frontmatter()],
-    mdastExtensions: [
-      mdxJsxFromMarkdown(),
-      mdxExpressionFromMarkdown(),
-      gfmTableFromMarkdown(),
-      frontmatterFromMarkdown(),
-    ],
+    extensions: [mdxMd(), mdxJsx(), mdxExpression(), gfmTable()],
+    mdastExtensions: [mdxJsxFromMarkdown(), mdxExpressionFromMarkdown(), gfmTableFromMarkdown()],
   });
-  const [first] = ast.children;
-  return {
-    ast: { ...ast, children: ast.children.filter((node) => !isModuleLine(node)) },
-    frontmatter: readHeader(first?.type === "yaml" ? first.value : ""),
-  };
+  return { ...ast, children: ast.children.filter((node) => !isModuleLine(node)) };
 }
 
 /** Agents write such lines out of habit; there is nothing to bring in. */

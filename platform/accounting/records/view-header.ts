@@ -42,9 +42,56 @@ const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? v
 const textOf = (value: unknown): string | undefined =>
   value === undefined || value === null ? undefined : String(value);
 
+const headerPattern = /^---\r?\n(?:([\s\S]*?)\r?\n)?---[ \t]*(?:\r?\n|$)/;
+
+interface SplitView {
+  readonly header: string;
+  readonly body: string;
+  /** How many lines stand above the body. */
+  readonly above: number;
+}
+
+export function splitHeader(text: string): SplitView {
+  const [written = "", header = ""] = headerPattern.exec(text) ?? [];
+  return { header, body: text.slice(written.length), above: written.split("\n").length - 1 };
+}
+
+/** The rows that a report keeps: a block of their own, and nearly all of its header. */
+const dataPattern = /^data:.*(?:\n(?:[ \t].*)?)*/m;
+
+/** Rows as `report_generate` writes them: a list in JSON on each line. */
+const rowsPattern = /^( *)rows:\n((?:\1 +- \[.*\](?:\n|$))+)/gm;
+
+function readData(source: string): readonly DataBlock[] {
+  const known: unknown[][] = [];
+  const rest = source.replace(rowsPattern, (written, indent: string, lines: string) => {
+    try {
+      const lists = lines.trim().split("\n");
+      known.push(lists.map((line): unknown => JSON.parse(line.slice(line.indexOf("[")))));
+      return `${indent}rows: ${known.length - 1}\n`;
+    } catch {
+      return written;
+    }
+  });
+  return listOf(fieldsOf(parse(rest))?.data).flatMap((one) => {
+    const block = fieldsOf(one);
+    if (!block) return [];
+    const rows = typeof block.rows === "number" ? known[block.rows] : block.rows;
+    return [
+      {
+        id: textOf(block.id) ?? "",
+        columns: listOf(block.columns).map(String),
+        rows: listOf(rows).map(listOf),
+      },
+    ];
+  });
+}
+
 /** Nothing is missing in a header: whoever wrote the file may have left out all of it. */
 export function readHeader(source: string): ViewHeader {
-  const fields = fieldsOf(parse(source)) ?? {};
+  const [written = ""] = dataPattern.exec(source) ?? [];
+  const fields = fieldsOf(parse(source.replace(dataPattern, ""))) ?? {};
+  let data: readonly DataBlock[] | undefined;
   const text = (name: string) => {
     const value = textOf(fields[name]);
     return value === undefined ? {} : { [name]: value };
@@ -71,18 +118,11 @@ export function readHeader(source: string): ViewHeader {
           : {}),
       },
     }),
-    data: listOf(fields.data).flatMap((one) => {
-      const block = fieldsOf(one);
-      return block
-        ? [
-            {
-              id: textOf(block.id) ?? "",
-              columns: listOf(block.columns).map(String),
-              rows: listOf(block.rows).map(listOf),
-            },
-          ]
-        : [];
-    }),
+    /** Lists of reports do without it. */
+    get data() {
+      data ??= readData(written);
+      return data;
+    },
     ...(crud && { crud }),
     requires: {
       period_type: listOf(requires?.period_type).map(String),

@@ -1,5 +1,5 @@
 import type { Call } from "../core/tool";
-import { isElement, type MdxElement, type MdxNode } from "../records/view-file";
+import { isElement, type MdxDocument, type MdxElement, type MdxNode } from "../records/view-file";
 import type { DataBlock } from "../records/view-header";
 import { readSource, type SourceWork } from "../views/source-rows";
 
@@ -12,8 +12,7 @@ interface Edit {
 /** Runs the sources of a template and puts their rows in their place. */
 export async function freezeSources(
   call: Call,
-  text: string,
-  nodes: readonly MdxNode[],
+  { ast, body: text }: MdxDocument,
   work: SourceWork,
 ): Promise<{ readonly body: string; readonly data: readonly DataBlock[] }> {
   const data: DataBlock[] = [];
@@ -40,9 +39,9 @@ export async function freezeSources(
     edits.push({ from: to, to: end, text: `${trail}</StaticSource>` });
   }
 
-  await visit(nodes);
+  await visit(ast.children);
   let body = "";
-  let at = nodes[0]?.type === "yaml" ? placeOf(nodes[0])[1] : 0;
+  let at = 0;
   for (const edit of edits) {
     body += text.slice(at, edit.from) + edit.text;
     at = edit.to;

@@ -16,7 +16,7 @@ import {
 import { fill, type Values } from "../records/source-sql";
 import { faultText } from "../records/view-faults";
 import { type MdxDocument, parseMdx } from "../records/view-file";
-import type { DataBlock, ViewHeader } from "../records/view-header";
+import { type DataBlock, splitHeader, type ViewHeader } from "../records/view-header";
 import { workOn } from "../views/source-rows";
 import { freezeSources } from "./frozen-sources";
 import { fillMarkers } from "./markers";
@@ -35,8 +35,8 @@ export const reportGenerate = {
       placeholders: optional(record),
     }),
     run: async ({ template_path, period_id, placeholders = {} }, call) => {
-      const { content, document } = await readTemplate(call, template_path);
-      const { frontmatter: header, ast } = document;
+      const document = await readTemplate(call, template_path);
+      const { frontmatter: header } = document;
       const work = await call.company.database.read((tx) => workOn(tx, period_id));
       refuseUnfit(header, work.context);
       const texts = Object.fromEntries(
@@ -44,12 +44,13 @@ export const reportGenerate = {
       );
       const { scope } = scopingOf({}, work.context, work.periods);
       const values = placeholderValues(scope);
-      const { body, data } = await freezeSources(call, content, ast.children, work);
+      const { body, data } = await freezeSources(call, document, work);
       const report = [
         "---",
         headerOf(header, scope, values),
         dataBlocks(data),
-        `---${fillMarkers(fill(body, values), texts)}`,
+        "---",
+        fillMarkers(fill(body, values), texts).trimStart(),
       ].join("\n");
       const { folder } = call.company;
       const name = fileNameOf(`${fill(header.title, values)} - ${scope.label}`);
@@ -84,7 +85,7 @@ async function readTemplate({ company: { folder } }: Call, path: string) {
     if (document.frontmatter.type !== "template") {
       throw new Refusal("Ce fichier n’est pas un modèle de rapport.");
     }
-    return { content, document };
+    return document;
   }
   throw notFound("Ce modèle n’existe pas.");
 }
@@ -93,7 +94,9 @@ function readDocument(content: string): MdxDocument {
   try {
     return parseMdx(content);
   } catch (error) {
-    throw new Refusal(`Ce modèle ne peut pas être lu\u00a0: ${faultText(error)}`);
+    throw new Refusal(
+      `Ce modèle ne peut pas être lu\u00a0: ${faultText(error, splitHeader(content).above)}`,
+    );
   }
 }
 

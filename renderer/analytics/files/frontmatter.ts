@@ -4,8 +4,10 @@ const HEADER = /^---\r?\n([\s\S]*?)\r?\n---(?:\r?\n|$)/;
 
 /** What a view's header says of it; its reader is large, and a window's start does without it. */
 export async function readFrontmatter(content: string): Promise<ViewHeader> {
-  const { readHeader } = await import("../../../platform/accounting/records/view-header");
-  return readHeader(HEADER.exec(content)?.[1] ?? "");
+  const { readHeader, splitHeader } = await import(
+    "../../../platform/accounting/records/view-header"
+  );
+  return readHeader(splitHeader(content).header);
 }
 
 /** The file's text with one line of its header changed or added; all other lines stay. */

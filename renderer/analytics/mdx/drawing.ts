@@ -123,7 +123,7 @@ export const countOf = (nodes: readonly MdxNode[], counts: (node: MdxNode) => bo
 
 /** Whether one table is all that a view holds: then it takes the height that there is. */
 export function isOneTable(nodes: readonly MdxNode[]): boolean {
-  const shown = nodes.filter(({ type }) => type !== "yaml" && type !== "mdxFlowExpression");
+  const shown = nodes.filter(({ type }) => type !== "mdxFlowExpression");
   const [only] = shown;
   if (!only || shown.length > 1 || !isElement(only)) return false;
   return isSource(only) ? isOneTable(only.children) : only.name === "Table";
