@@ -55,7 +55,13 @@ export function EpisodeRow(props: RowProps & { readonly episode: ActivityEpisode
             fallback={
               <ul>
                 <For each={props.episode.events}>
-                  {(event) => <EventRow event={event} takeBack={props.takeBack} />}
+                  {(event) => (
+                    <EventRow
+                      event={event}
+                      takeBack={props.takeBack}
+                      tellsReason={props.episode.reasons.length > 1}
+                    />
+                  )}
                 </For>
               </ul>
             }
@@ -68,7 +74,13 @@ export function EpisodeRow(props: RowProps & { readonly episode: ActivityEpisode
   );
 }
 
-function EventRow(props: RowProps & { readonly event: ActivityEvent }) {
+interface EventRowProps extends RowProps {
+  readonly event: ActivityEvent;
+  /** The reasons above it are not all its own. */
+  readonly tellsReason: boolean;
+}
+
+function EventRow(props: EventRowProps) {
   const key = () => `event:${props.event.key}`;
   return (
     <li
@@ -91,6 +103,9 @@ function EventRow(props: RowProps & { readonly event: ActivityEvent }) {
       <Show when={open[key()]}>
         <p data-slot="activity-summary">{props.event.done}</p>
         <Facts event={props.event} />
+        <Show when={props.tellsReason && props.event.reasons.length > 0}>
+          <p data-slot="activity-reason">{`Motif : ${props.event.reasons.join(" · ")}`}</p>
+        </Show>
       </Show>
     </li>
   );
