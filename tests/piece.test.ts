@@ -121,11 +121,21 @@ async function whatIsLeft(statement: string) {
   return Object.fromEntries(rows.map(({ name, balance }) => [name, balance]));
 }
 
-test("a statement is settled by clicks, and money counts once however often the connection breaks", async () => {
-  const folder = await page.evaluate(
-    (siren) => window.api.getCompanyWorkingDir(siren),
-    companies[0].siren,
-  );
+/** The next change of a reconciliation fails: its answer is lost, or it never reaches the books. */
+async function breakConnection(lost: "answer" | "request") {
+  const calls = "**/database/mcp-call";
+  await page.route(calls, async (route) => {
+    const sent = route.request().postData() ?? "";
+    if (!/RECONCILE_DOC|CREATE_GROUP|MATCH_TXN/.test(sent)) return route.continue();
+    if (lost === "answer") await route.fetch();
+    await route.abort("connectionreset");
+    await page.unroute(calls);
+  });
+}
+
+test("a statement is settled by clicks, and money counts once though the connection breaks", async () => {
+  const { siren } = companies[0];
+  const folder = await page.evaluate((id) => window.api.getCompanyWorkingDir(id), siren);
   const id = await bringStatement(folder, address);
   await page.evaluate((doc_id) => {
     window.dispatchEvent(new CustomEvent("tolvo-open-document", { detail: { doc_id } }));
@@ -136,33 +146,22 @@ test("a statement is settled by clicks, and money counts once however often the 
   const open = page.getByRole("button", { name: "À rapprocher", exact: true });
   const dialog = page.getByRole("dialog");
   const answer = dialog.getByRole("button", { name: "Rapprocher", exact: true });
-  for (let left = 8; left > 0; left--) {
+  // One piece, several pieces, a transfer: each is another change.
+  const lost = { 8: "answer", 7: "request", 1: "answer" } as const;
+  for (const left of [8, 7, 6, 5, 4, 3, 2, 1] as const) {
     await expect.poll(() => open.count()).toBe(left);
-    // Of one change the answer is lost, the next one never arrives.
-    const isMade = left % 2 === 0;
-    await page.route("**/database/mcp-call", async (route) => {
-      const isChange = /RECONCILE_DOC|CREATE_GROUP|MATCH_TXN/.test(
-        route.request().postData() ?? "",
-      );
-      if (!isChange) return route.continue();
-      if (isMade) await route.fetch();
-      await route.abort("connectionreset");
-    });
+    const broken = left in lost ? lost[left as keyof typeof lost] : undefined;
+    if (broken) await breakConnection(broken);
     await open.first().click();
-    await dialog
-      .getByRole("button", { name: /^Ajout/ })
-      .first()
-      .waitFor();
-    if (await answer.isDisabled())
-      await dialog.getByRole("button", { name: "Ajouter" }).first().click();
+    const likely = dialog.getByRole("button", { name: /^Ajout/ }).first();
+    await likely.waitFor();
+    if (await answer.isDisabled()) await likely.click();
     await answer.click();
-    if (!isMade) {
+    if (broken === "request") {
       await page.getByText("La comptabilité ne répond pas").waitFor();
-      await page.unroute("**/database/mcp-call");
       await answer.click();
     }
     await dialog.waitFor({ state: "hidden" });
-    await page.unroute("**/database/mcp-call");
   }
   await expect.poll(() => open.count()).toBe(0);
   expect(await whatIsLeft(id)).toMatchObject({

@@ -25,7 +25,7 @@ const movementChoice = ({
 }: Pick<OpenMovement, "id" | "date" | "label" | "amount"> & {
   readonly waits?: boolean;
 }): SettlementChoice => ({
-  ...{ value: id, label, figure: amount, amount: Math.abs(amount) },
+  ...{ value: id, label, figure: amount },
   detail: [date && formatDate(date), waits && "en attente de sa pièce"].filter(Boolean).join(" · "),
 });
 
@@ -50,6 +50,11 @@ export function PaymentsForm(props: {
   const share = replaced ? documentReconciledAmount([replaced], id) : 0;
   const expected = (amountCents(props.left) + amountCents(share)) / 100;
 
+  /** A movement may pay other pieces too. What a foreign one comes to is only known from its payment. */
+  const takesAll = expected === 0 || detail.document.original_currency !== null;
+  const shareOf = (amount: number) =>
+    takesAll ? Math.abs(amount) : Math.min(Math.abs(amount), expected);
+
   const movements = database.rows(OPEN_MOVEMENTS_SQL);
   const balances = database.rows(OUTSIDE_BALANCES_SQL);
   const candidates = database.reading(
@@ -68,7 +73,7 @@ export function PaymentsForm(props: {
         {
           kind: "TXN",
           choice: one.txn_id,
-          amount: amountToReconciliationInput(Math.abs(one.amount_eur)),
+          amount: amountToReconciliationInput(shareOf(one.amount_eur)),
         },
       ],
       isSure: one.exact && one.evidence_ok,
@@ -85,7 +90,8 @@ export function PaymentsForm(props: {
     const own = replaced?.transaction;
     const stored = own && replaced.txn_id && movementChoice({ ...own, id: replaced.txn_id });
     const open = (movements.value() ?? []).map(movementChoice);
-    return stored ? [stored, ...open.filter(({ value }) => value !== stored.value)] : open;
+    const all = stored ? [stored, ...open.filter(({ value }) => value !== stored.value)] : open;
+    return all.map((one) => ({ ...one, amount: shareOf(one.figure ?? 0) }));
   };
   const kinds = (): readonly SettlementKind[] => [
     {
@@ -112,8 +118,16 @@ export function PaymentsForm(props: {
     const isLeft = () =>
       replaced?.items.some(({ doc_id }) => doc_id && doc_id !== id) &&
       !lines.some(({ choice }) => choice === replaced.txn_id);
+    const isPart = () =>
+      lines.some(({ choice, amount }) => {
+        const moved = choices().find(({ value }) => value === choice)?.figure ?? 0;
+        return (parseTypedAmount(amount) ?? 0) < Math.abs(moved);
+      });
     return (
       <>
+        <Show when={!replaced && isPart()}>
+          <small>Le reste du mouvement restera ouvert au compte du tiers.</small>
+        </Show>
         <Show when={balances.value()?.[0]}>
           {(known) => (
             <>

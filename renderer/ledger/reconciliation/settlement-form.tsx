@@ -42,7 +42,7 @@ interface SettlementFormProps {
   readonly expected: number;
   /** "Document" or "Mouvement": whose amount is expected. */
   readonly expectedLabel: string;
-  /** Offered before all else; one that is sure is filled in. */
+  /** Offered before all else; one that alone is sure is filled in. */
   readonly suggestions?: readonly Suggestion[] | undefined;
   /** Tells more of what was filled in. */
   readonly remark?: ((lines: readonly SettlementLine[]) => JSX.Element) | undefined;
@@ -86,8 +86,8 @@ export function SettlementForm(props: SettlementFormProps) {
     setLines(next.some(isAlone) ? next : [...kept, ...next]);
   }
   createEffect(() => {
-    const [first] = props.suggestions ?? [];
-    if (first?.isSure && untrack(lines) === initial) take(first);
+    const [only, ...others] = props.suggestions?.filter(({ isSure }) => isSure) ?? [];
+    if (only && others.length === 0 && untrack(lines) === initial) take(only);
   });
   return (
     <form

@@ -19,7 +19,7 @@ export interface Suggestion {
   readonly label: string;
   readonly description: string;
   readonly lines: readonly SettlementLine[];
-  /** So likely that it is filled in at once. */
+  /** So likely that it is filled in at once, unless others are too. */
   readonly isSure?: boolean;
 }
 
