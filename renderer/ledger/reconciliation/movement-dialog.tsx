@@ -60,9 +60,9 @@ export function MovementDialog(props: {
     leave: dialog.close,
   });
   async function submit(lines: readonly SettlementLine[], typed: string) {
-    const usual = `${group ? "Modifié" : "Confirmé"} depuis le relevé bancaire`;
+    const reason = `${group ? "Modifié" : "Confirmé"} depuis le relevé bancaire`;
     const told = { movement, group, pieces: pieces.value() ?? [], lines };
-    const answer = await settle((books) => explain(books, told, typed || usual));
+    const answer = await settle((books) => explain(books, told, typed || reason));
     if (!answer) return;
     const changed = lines.length > 0 ? "Contreparties mises à jour" : "Rapprochement supprimé";
     showToast({

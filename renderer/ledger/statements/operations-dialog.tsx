@@ -1,3 +1,4 @@
+import { replaceEqualDeep } from "@tanstack/solid-query";
 import { createVirtualizer } from "@tanstack/solid-virtual";
 import { createMemo, createSignal, For, on, Show } from "solid-js";
 import type { SourceFileRecord } from "../../../platform/accounting/records/pieces";
@@ -22,6 +23,7 @@ import {
 } from "../records/operations";
 import "./statement-tables.css";
 
+const OUTDATED = "Ces opérations ont changé entre-temps : fermez cette fenêtre, puis recommencez.";
 /** As high as a line with its fields, in px. */
 const LINE_HEIGHT = 36;
 /** Fewer lines are found at a glance. */
@@ -35,7 +37,9 @@ export function OperationsDialog(props: {
   const database = useDatabase();
   const dialog = useDialog();
   const task = createTask();
-  const stored = editedOperations(props.file.extract_json?.operations, props.locked);
+  const read = () => props.file.extract_json?.operations;
+  const opened = read();
+  const stored = editedOperations(opened, props.locked);
   const [rows, setRows] = createSignal<readonly EditedOperation[]>(stored);
   const [error, setError] = createSignal<string>();
   const written = () => rows().map(writtenOperation);
@@ -45,8 +49,14 @@ export function OperationsDialog(props: {
 
   const save = () =>
     task.start(async () => {
-      const patch = { extract_json: { operations: written() } };
-      const result = await database.patchEntity("source_file", props.file.id, patch);
+      const operations = written();
+      // An answer that was lost may have done it; what others wrote since is not written over.
+      const isDone = replaceEqualDeep(read(), operations) === read();
+      if (!isDone && read() !== opened) return setError(OUTDATED);
+      const patch = { extract_json: { operations } };
+      const result = isDone
+        ? ({ ok: true } as const)
+        : await database.patchEntity("source_file", props.file.id, patch);
       if (!result.ok) return setError(result.error);
       showToast({ variant: "success", title: "Opérations annotées mises à jour" });
       dialog.close();

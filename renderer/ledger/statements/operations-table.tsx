@@ -27,7 +27,7 @@ export function OperationsTable(props: {
     if (!known) return;
     const linked = [...linked_ods.parents, ...linked_ods.children];
     const locked = statementAnnotationLockedOperationIndices(bank_transactions, linked);
-    dialog.show(() => <OperationsDialog file={known} locked={locked} />);
+    dialog.show(() => <OperationsDialog file={file() ?? known} locked={locked} />);
   }
   return (
     <div class="statement-table">
