@@ -48,6 +48,9 @@ export function ViewHead(props: HeadProps) {
           </Show>
         )}
       </Show>
+      <Show when={desk.isChanged() && !desk.isCode()}>
+        <SaveButton actions={actions} />
+      </Show>
       <Show when={canGenerate(desk)}>
         <GenerateButton desk={desk} actions={actions} />
       </Show>
@@ -93,6 +96,18 @@ function CodeToggle(props: { readonly desk: ViewDesk }) {
     </button>
   );
 }
+
+/** What one typed is drawn before it is kept. */
+export const SaveButton = (props: Pick<HeadProps, "actions">) => (
+  <TolvoButton
+    variant="primary"
+    size="small"
+    disabled={props.actions.saving.running()}
+    onClick={props.actions.save}
+  >
+    {props.actions.saving.running() ? "Sauvegarde..." : "Sauvegarder"}
+  </TolvoButton>
+);
 
 function GenerateButton(props: Pick<HeadProps, "desk" | "actions">) {
   const { desk, actions } = props;

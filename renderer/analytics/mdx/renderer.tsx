@@ -1,10 +1,9 @@
 import { createEffect, For, type JSX, Show } from "solid-js";
 import { Alert } from "../../forms/alert";
-import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { ReportDataCtx, SourceScopeCtx, SourceStatusCtx, SourceWorkCtx } from "../sources/contexts";
 import { type Drawing, isOneTable } from "./drawing";
-import { type ViewDataMode, ViewHead } from "./head";
+import { SaveButton, type ViewDataMode, ViewHead } from "./head";
 import { MdxNodes } from "./nodes";
 import { createViewActions, type ViewActions } from "./view-actions";
 import { createViewDesk, type ViewDesk, type ViewPlace } from "./view-desk";
@@ -140,16 +139,14 @@ function Code(props: { readonly desk: ViewDesk; readonly actions: ViewActions })
         wrap="off"
         value={desk.text()}
         onInput={({ currentTarget }) => desk.setText(currentTarget.value)}
+        onKeyDown={(event) => {
+          if (event.key.toLowerCase() !== "s" || !(event.ctrlKey || event.metaKey)) return;
+          event.preventDefault();
+          void actions.save();
+        }}
       />
       <footer>
-        <TolvoButton
-          variant="primary"
-          size="small"
-          disabled={actions.saving.running()}
-          onClick={actions.save}
-        >
-          {actions.saving.running() ? "Sauvegarde..." : "Sauvegarder"}
-        </TolvoButton>
+        <SaveButton actions={actions} />
       </footer>
     </div>
   );

@@ -68,6 +68,7 @@ export function createViewDesk(place: ViewPlace) {
     /** Nothing before the file has come. */
     text: () => (stored() === undefined ? undefined : text()),
     setText: (next: string) => void setTyped(next),
+    isChanged: () => typed() !== undefined && typed() !== stored(),
     failure: () => state()?.error,
     isCode,
     setCode: (next: boolean) => void setCode(next),

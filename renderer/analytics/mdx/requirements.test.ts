@@ -1,0 +1,48 @@
+import { expect, test } from "vitest";
+import type { SourceContext } from "../../../platform/accounting/records/source-request";
+import { reportPeriod, unmetRequirement } from "./requirements";
+
+const periods = [
+  { periodId: "2025", label: "Exercice 2025", periodType: "EXERCICE", stage: "open" },
+  { periodId: "m3", label: "Mars 2025", periodType: "TVA", stage: "closed" },
+] as const;
+const march: SourceContext = {
+  kind: "period",
+  periodId: "m3",
+  periodType: "TVA",
+  exerciseId: "2025",
+};
+const needs = (period_type: string[] = [], period_stage: string[] = []) => ({
+  period_type,
+  period_stage,
+});
+
+test.each([
+  ["a year's report in a month", march, needs(["EXERCICE"]), "2025", undefined],
+  ["a month's report", march, needs(["TVA"], ["closed"]), "m3", undefined],
+  [
+    "a closed year's report",
+    march,
+    needs(["EXERCICE"], ["closed"]),
+    "2025",
+    "Ce rapport requiert une période clôturée (actuelle : ouverte).",
+  ],
+  [
+    "an instalment's report",
+    march,
+    needs(["IS_ACOMPTE", "IS_SOLDE"]),
+    "m3",
+    "Ce rapport requiert une période IS acompte ou IS solde (actuelle : TVA).",
+  ],
+  [
+    "a report without a period",
+    { kind: "global" } as const,
+    needs(["TVA"]),
+    undefined,
+    "Sélectionnez une période de travail pour afficher ce rapport.",
+  ],
+])("%s", (_, context, requires, id, refusal) => {
+  const period = reportPeriod(context, requires, periods);
+  expect(period?.periodId).toBe(id);
+  expect(unmetRequirement(requires, period, false)).toBe(refusal);
+});
