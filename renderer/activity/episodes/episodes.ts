@@ -1,5 +1,6 @@
+import { counted } from "../../foundation/plural";
 import { groupBy } from "../../foundation/values";
-import { counted, isNatureOnly, joinParts, plain } from "../events/text";
+import { isNatureOnly, joinParts, plain } from "../events/text";
 import { type ActivityTypology, typologies, typologyRank } from "../events/typologies";
 import type { ActivityEffect, ActivityEvent } from "../records";
 import { type ActivityIntent, intentOf } from "./intents";
@@ -120,10 +121,9 @@ function summaryOf(title: string, events: readonly ActivityEvent[], tone: Episod
   const [first, ...others] = events;
   const names = new Set(events.map((event) => event.title).filter((name) => !isNatureOnly(name)));
   const kinds = groupBy(events, ({ typology }) => typology);
-  const counts = [...kinds].map(([kind, { length }]) => {
-    const [one, several] = typologies[kind as ActivityTypology].subject;
-    return counted(length, one, several);
-  });
+  const counts = [...kinds].map(([kind, { length }]) =>
+    counted(length, typologies[kind as ActivityTypology].subject),
+  );
   const parts =
     others.length === 0
       ? [first?.title, first?.done, first?.detail].filter((part) => part !== title)
@@ -140,6 +140,6 @@ function outcomeOf(events: readonly ActivityEvent[], tone: EpisodeTone) {
   if (events.every(({ isUndone }) => isUndone)) return events.length > 1 && "tout est annulé";
   if (tone === "critical") return "point bloquant";
   if (open > 0) return `${counted(open, "point")} à vérifier`;
-  if (resolved > 0) return counted(resolved, "blocage résolu", "blocages résolus");
+  if (resolved > 0) return counted(resolved, "blocage résolu");
   return tone === "success" && "mise à jour effectuée";
 }

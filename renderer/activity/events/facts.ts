@@ -1,10 +1,11 @@
 import type { RowMutation, TableMutations } from "../../../platform/accounting/records/changes";
 import { formatDay, isDay } from "../../../platform/accounting/records/days";
 import { natureLabels } from "../../../platform/accounting/records/labels";
+import { counted } from "../../foundation/plural";
 import { type Fields, groupBy } from "../../foundation/values";
 import { formatAmount } from "../../tables/amount";
 import type { ActivityFact } from "../records";
-import { counted, joinParts, type Text } from "./text";
+import { joinParts, type Text } from "./text";
 
 type Show = (value: unknown) => Text;
 
@@ -73,7 +74,7 @@ export function amountDue(mutations: readonly TableMutations[]): Text {
 
 interface Table {
   /** For rows that were too many to be listed. */
-  readonly added?: readonly [one: string, several: string];
+  readonly added?: string;
   tell?(change: RowMutation, isOwn: boolean): Text;
   target?(row: Fields): Text;
 }
@@ -81,7 +82,7 @@ interface Table {
 /** The tables that people think of; what happened in the others follows from these. */
 const tables: Readonly<Record<string, Table>> = {
   document: {
-    added: ["pièce ajoutée", "pièces ajoutées"],
+    added: "pièce ajoutée",
     tell: (change, isOwn) => {
       const { label, nature: code } = change.data;
       const changed = change.type === "update" && comparison(change);
@@ -89,9 +90,9 @@ const tables: Readonly<Record<string, Table>> = {
     },
     target: ({ id }) => `document://${id}`,
   },
-  bank_transaction: { added: ["mouvement bancaire ajouté", "mouvements bancaires ajoutés"] },
+  bank_transaction: { added: "mouvement bancaire ajouté" },
   journal_entry_header: {
-    added: ["écriture enregistrée", "écritures enregistrées"],
+    added: "écriture enregistrée",
     tell: (change, isOwn) => {
       const { label, total_debit } = change.data;
       return isOwn ? undefined : joinParts([entryVerb(change), text(label), money(total_debit)]);
@@ -99,7 +100,7 @@ const tables: Readonly<Record<string, Table>> = {
     target: ({ document_id: id }) => (id ? `document://${id}#comptabilisation` : undefined),
   },
   third_party: {
-    added: ["tiers ajouté", "tiers ajoutés"],
+    added: "tiers ajouté",
     tell: ({ type, data }, isOwn) =>
       type === "insert" && !isOwn ? `Tiers ajouté · ${data.name}` : undefined,
   },
@@ -143,6 +144,6 @@ export function factsOf(
       const line = tell?.(change, id === own.recordId);
       return line ? [{ text: line, target: place === own.target ? undefined : place }] : [];
     });
-    return added && many > 0 ? [{ text: counted(many, ...added) }, ...facts] : facts;
+    return added && many > 0 ? [{ text: counted(many, added) }, ...facts] : facts;
   });
 }

@@ -1,4 +1,5 @@
 import { natureLabels } from "../../../platform/accounting/records/labels";
+import { plainText } from "../../kit/plain-text";
 
 export type Text = string | undefined;
 
@@ -6,13 +7,10 @@ export type Text = string | undefined;
 export const joinParts = (parts: readonly (string | false | null | undefined)[]): Text =>
   parts.filter(Boolean).join(" · ") || undefined;
 
-export { counted } from "../../foundation/plural";
-
 export const compact = (text: string) => text.replace(/\s+/g, " ").trim();
 
-/** For comparisons: no accents, no capitals, no double blanks. */
-export const plain = (text: string) =>
-  compact(text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase());
+/** For comparisons. */
+export const plain = (text: string) => compact(plainText(text));
 
 const natures: ReadonlySet<string> = new Set([...Object.values(natureLabels), "Pièce"]);
 

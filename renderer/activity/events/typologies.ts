@@ -3,31 +3,28 @@ import type { OutlineIconName } from "../../kit/icons/outline-icons";
 
 interface Typology {
   readonly icon: OutlineIconName;
-  /** One of them, and several. */
-  readonly subject: readonly [one: string, several: string];
+  /** What one of them is. */
+  readonly subject: string;
 }
 
 /** What an event is about, the weightiest first. */
 export const typologies = {
-  declarations: { icon: "scroll-text", subject: ["déclaration fiscale", "déclarations fiscales"] },
-  fiscal: { icon: "scroll-text", subject: ["donnée fiscale", "données fiscales"] },
-  controls: { icon: "shield-check", subject: ["contrôle", "contrôles"] },
-  documents: { icon: "file-text", subject: ["pièce traitée", "pièces traitées"] },
-  accounting: { icon: "receipt-text", subject: ["écriture comptable", "écritures comptables"] },
-  bank: { icon: "landmark", subject: ["transaction bancaire", "transactions bancaires"] },
-  reconciliation: { icon: "git-compare-arrows", subject: ["rapprochement", "rapprochements"] },
-  questions: {
-    icon: "message-circle-question-mark",
-    subject: ["question posée", "questions posées"],
-  },
-  reports: { icon: "file-chart-column", subject: ["rapport", "rapports"] },
-  exports: { icon: "download", subject: ["export", "exports"] },
-  settings: { icon: "settings-2", subject: ["paramètre", "paramètres"] },
-  undo: { icon: "undo-2", subject: ["annulation", "annulations"] },
-  commitments: { icon: "handshake", subject: ["engagement", "engagements"] },
-  third_parties: { icon: "users", subject: ["tiers", "tiers"] },
-  mileage: { icon: "route", subject: ["indemnité kilométrique", "indemnités kilométriques"] },
-  qualification: { icon: "sliders-horizontal", subject: ["qualification", "qualifications"] },
+  declarations: { icon: "scroll-text", subject: "déclaration fiscale" },
+  fiscal: { icon: "scroll-text", subject: "donnée fiscale" },
+  controls: { icon: "shield-check", subject: "contrôle" },
+  documents: { icon: "file-text", subject: "pièce traitée" },
+  accounting: { icon: "receipt-text", subject: "écriture comptable" },
+  bank: { icon: "landmark", subject: "transaction bancaire" },
+  reconciliation: { icon: "git-compare-arrows", subject: "rapprochement" },
+  questions: { icon: "message-circle-question-mark", subject: "question posée" },
+  reports: { icon: "file-chart-column", subject: "rapport" },
+  exports: { icon: "download", subject: "export" },
+  settings: { icon: "settings-2", subject: "paramètre" },
+  undo: { icon: "undo-2", subject: "annulation" },
+  commitments: { icon: "handshake", subject: "engagement" },
+  third_parties: { icon: "users", subject: "tiers" },
+  mileage: { icon: "route", subject: "indemnité kilométrique" },
+  qualification: { icon: "sliders-horizontal", subject: "qualification" },
 } as const satisfies Readonly<Record<string, Typology>>;
 
 export type ActivityTypology = keyof typeof typologies;

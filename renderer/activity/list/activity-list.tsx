@@ -1,4 +1,5 @@
 import { createMemo, For, Show } from "solid-js";
+import { counted } from "../../foundation/plural";
 import {
   TolvoBreadcrumb,
   TolvoWorkHead,
@@ -7,7 +8,6 @@ import {
   TolvoWorkScreenSurface,
 } from "../../kit/work-screen/work-screen";
 import type { ActivityEpisode } from "../episodes/episodes";
-import { counted } from "../events/text";
 import { EpisodeRow } from "./rows";
 import type { TakeBack } from "./take-back";
 import "./activity-list.css";

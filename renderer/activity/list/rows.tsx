@@ -1,10 +1,10 @@
 import { For, type ParentProps, Show } from "solid-js";
 import { createStore } from "solid-js/store";
 import { blockingTitles } from "../../../platform/accounting/records/blockings";
+import { counted } from "../../foundation/plural";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { type ActivityEpisode, isOpen } from "../episodes/episodes";
-import { counted } from "../events/text";
 import { typologies } from "../events/typologies";
 import type { ActivityEvent } from "../records";
 import { openActivityTarget } from "./open-target";

@@ -11,7 +11,8 @@ import {
   viewStepLabel,
 } from "../../data/agent-views";
 import type { ResolvedKey } from "../../data/workflow/resolved-store";
-import { counted, joinParts } from "../events/text";
+import { counted } from "../../foundation/plural";
+import { joinParts } from "../events/text";
 import { declarationPresentationFormCode } from "../form-code";
 import type { BookChange } from "../records";
 import type { ProjectionEvent } from "./director";
@@ -74,8 +75,8 @@ function changeEntries(key: string, at: number, presentation: ToolPresentation):
   const periodId = effects?.period_id ?? null;
   const common = { at, ...(correlationId && { change: { correlationId, periodId } }) };
   const resolved = effects?.resolved_blockings ?? [];
-  const levied = `${counted(resolved.length, "blocage")} levé${resolved.length > 1 ? "s" : ""}`;
-  const checked = effects?.messages[0] ?? (resolved.length > 0 ? levied : undefined);
+  const lifted = resolved.length > 0 ? counted(resolved.length, "blocage levé") : undefined;
+  const checked = effects?.messages[0] ?? lifted;
 
   const actions = _tolvo_activity.flatMap(({ domain, items }, group): ProjectionEntry[] => {
     // What became of the period is told below, in its own words.

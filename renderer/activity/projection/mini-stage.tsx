@@ -1,7 +1,8 @@
 import { children, createEffect, createSignal, type JSX, onCleanup, Show } from "solid-js";
+import { counted } from "../../foundation/plural";
 import { capitalise } from "../../foundation/values";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
-import { counted, joinParts } from "../events/text";
+import { joinParts } from "../events/text";
 import type { StagedActivity } from "./director";
 import "./mini-stage.css";
 

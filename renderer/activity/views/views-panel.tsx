@@ -1,5 +1,6 @@
 import { type Component, Show } from "solid-js";
 import type { AgentView } from "../../data/agent-views";
+import { counted } from "../../foundation/plural";
 import { TolvoBreadcrumbMenuSegment } from "../../kit/work-screen/breadcrumb-menu";
 import {
   TolvoBreadcrumb,
@@ -7,7 +8,6 @@ import {
   TolvoWorkHead,
   TolvoWorkScreen,
 } from "../../kit/work-screen/work-screen";
-import { counted } from "../events/text";
 import { ViewActivity } from "./view-activity";
 import { currentViewStep, selectViewStep, setViewSnapshotMode } from "./view-steps";
 

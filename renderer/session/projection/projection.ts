@@ -96,6 +96,18 @@ export function createAgentProjection({ shown, calls, review, workflow, openers 
     setHighlight: workflow.resolved.setHighlight,
   });
   onCleanup(director.dispose);
+  createEffect(
+    on(
+      shown.id,
+      () => {
+        setPosition(undefined);
+        setReplayedView(undefined);
+        setScene(undefined);
+        director.setPaused(false);
+      },
+      { defer: true },
+    ),
+  );
 
   /** The last work on the books; what the agent only reads doesn't interrupt it. */
   const atWork = createMemo(() => {
