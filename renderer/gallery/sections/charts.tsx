@@ -1,4 +1,4 @@
-import { createSignal, For, type ParentProps } from "solid-js";
+import type { ParentProps } from "solid-js";
 import {
   MdxBarChart,
   MdxLineChart,
@@ -86,53 +86,36 @@ const Example = (props: ParentProps<{ title: string; data: typeof months | typeo
   </figure>
 );
 
-function Charts() {
-  const [factor, setFactor] = createSignal(1);
-  const moving = () => ({
-    ...months,
-    rows: months.rows.map(([month = "", ...values]) => [
-      month,
-      ...values.map((value) => Number(value) * factor()),
-    ]),
-  });
-  return (
-    <div class="chart-examples">
-      <Example title="Barres et ligne" data={moving()}>
-        <MdxBarChart y="TVA collectée,TVA déductible,TVA nette:line" colors="accent,neutral" />
-      </Example>
-      <Example title="Barres empilées" data={months}>
-        <MdxBarChart y="TVA collectée,TVA déductible" stacked="true" />
-      </Example>
-      <Example title="Cascade" data={steps}>
-        <MdxWaterfallChart title="Du chiffre d’affaires au résultat" />
-      </Example>
-      <Example title="Ligne, une perte en août" data={result}>
-        <MdxLineChart fill="true" />
-      </Example>
-      <Example title="Secteurs" data={costs}>
-        <MdxPieChart />
-      </Example>
-      <Example title="Sans donnée" data={{ ...costs, rows: [] }}>
-        <MdxPieChart />
-      </Example>
-      <Example title="Tableau croisé" data={open}>
-        <MdxPivotTable rows="sens" columns="echeance" values="montant" format="euro" />
-      </Example>
-      <Example title="Frise" data={due}>
-        <MdxTimeline date="date" title="titre" value="montant" status="statut" format="euro" />
-      </Example>
-      <Example title="Progression" data={due}>
-        <MdxProgress value="montant" max="2000" label="Couverture" format="euro" />
-      </Example>
-      <For each={[1, 2, 0.5]}>
-        {(next) => (
-          <button type="button" onClick={() => setFactor(next)}>
-            × {next}
-          </button>
-        )}
-      </For>
-    </div>
-  );
-}
+const Charts = () => (
+  <div class="chart-examples">
+    <Example title="Barres et ligne" data={months}>
+      <MdxBarChart y="TVA collectée,TVA déductible,TVA nette:line" colors="accent,neutral" />
+    </Example>
+    <Example title="Barres empilées" data={months}>
+      <MdxBarChart y="TVA collectée,TVA déductible" stacked="true" />
+    </Example>
+    <Example title="Cascade" data={steps}>
+      <MdxWaterfallChart title="Du chiffre d’affaires au résultat" />
+    </Example>
+    <Example title="Ligne, une perte en août" data={result}>
+      <MdxLineChart fill="true" />
+    </Example>
+    <Example title="Secteurs" data={costs}>
+      <MdxPieChart />
+    </Example>
+    <Example title="Sans donnée" data={{ ...costs, rows: [] }}>
+      <MdxPieChart />
+    </Example>
+    <Example title="Tableau croisé" data={open}>
+      <MdxPivotTable rows="sens" columns="echeance" values="montant" format="euro" />
+    </Example>
+    <Example title="Frise" data={due}>
+      <MdxTimeline date="date" title="titre" value="montant" status="statut" format="euro" />
+    </Example>
+    <Example title="Progression" data={due}>
+      <MdxProgress value="montant" max="2000" label="Couverture" format="euro" />
+    </Example>
+  </div>
+);
 
 export default { title: "Charts", component: Charts } satisfies Section;
