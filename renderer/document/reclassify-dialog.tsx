@@ -94,7 +94,7 @@ export function ReclassifyDialog(props: {
         </Show>
         <Index each={segments()}>
           {(segment, index) => (
-            <section>
+            <section class="piece-segment">
               <header class="entity-rows-head">
                 <h3 class="tolvo-canon-section-title">Segment {index + 1}</h3>
                 <Show when={isCut()}>
