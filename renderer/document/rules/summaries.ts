@@ -27,6 +27,8 @@ const shortDay = (day: string | null) => day && days.format(new Date(`${day.slic
 
 const sum = (amounts: readonly (number | null)[]) =>
   amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0);
+/** Without the traces of binary fractions. */
+const cents = (value: number) => Math.round(value * 100) / 100;
 const amountOver0 = (amount: number, unit = "") =>
   amount > 0 && [formatAmount(amount), unit].filter(Boolean).join(" ");
 
@@ -90,7 +92,7 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
     return [
       known.tva_deductible ? "TVA déductible" : "TVA non déductible",
       rate !== null &&
-        `Taux ${String(rate > 0 && rate < 1 ? rate * 100 : rate).replace(".", ",")} %`,
+        `Taux ${String(rate > 0 && rate < 1 ? cents(rate * 100) : rate).replace(".", ",")} %`,
       rule && `Règle ${rule}`,
     ];
   },
