@@ -1,35 +1,37 @@
-import { firstFocusable } from "../kit/focusable";
+import { firstFocusable, focusables } from "../kit/focusable";
 
 const ROW = "[data-document-section-id]";
+const QUESTION = "[data-open-question]";
 
 /**
- * Lets keys go on from where they were: an answer takes its button away, and the focus with it. The form
- * in which it stood gets it, else the next question, else the next row.
+ * Lets keys go on from where they were: an answer takes its button away, and the focus with it. The next
+ * question gets it, else the next row. Where nothing was answered, what took the control's place does.
  */
 export function keepFocus(pane: HTMLElement): () => void {
-  /** What had the focus, with all that it stood in. */
-  let held: readonly Element[] = [];
-  let row: Element | undefined;
+  /** The control that keys work on. */
+  let held: HTMLElement | undefined;
+  let place = 0;
+  let row: Element | null = null;
+  let questions = "";
+  const asked = () =>
+    [...pane.querySelectorAll(`${QUESTION} > button`)].map((head) => head.ariaLabel).join();
 
   function goOn() {
-    const form = held.find((element) => element.isConnected);
-    const isInForm = form?.parentElement?.closest(".piece-leaf-body");
-    const control = isInForm ? firstFocusable(form) : undefined;
-    if (control) return control.focus();
+    const successor = asked() === questions ? focusables(pane)[place] : undefined;
+    if (successor) return successor.focus();
     const rows = [...pane.querySelectorAll(ROW)];
-    const place = Math.max(row ? rows.indexOf(row) : 0, 0);
-    const question = [...rows.slice(place), ...rows.slice(0, place)].find((one) =>
-      one.matches("[data-open-question]"),
+    const from = Math.max(row ? rows.indexOf(row) : 0, 0);
+    const question = [...rows.slice(from), ...rows.slice(0, from)].find((one) =>
+      one.matches(QUESTION),
     );
-    firstFocusable(question ?? rows[place + 1] ?? rows[place])?.focus();
+    firstFocusable(question ?? rows[from + 1] ?? rows[from])?.focus();
   }
 
   function takeBack() {
-    const [control] = held;
-    if (!control || document.activeElement !== document.body) return;
-    if (!control.isConnected) goOn();
+    if (!held || document.activeElement !== document.body) return;
+    if (!held.isConnected) goOn();
     // A button rests while its work runs.
-    else if (!control.matches(":disabled")) (control as HTMLElement).focus();
+    else if (!held.matches(":disabled")) held.focus();
   }
   let timer: ReturnType<typeof setTimeout> | undefined;
   const watch = new MutationObserver(() => {
@@ -40,19 +42,20 @@ export function keepFocus(pane: HTMLElement): () => void {
   watch.observe(pane, { childList: true, subtree: true, attributeFilter: ["disabled"] });
 
   pane.addEventListener("focusin", ({ target }) => {
-    const control = target as Element;
+    const control = target as HTMLElement;
     row = control.closest(ROW) ?? row;
-    held = [];
     // Whoever points knows where to go on.
-    if (!control.matches(":focus-visible")) return;
-    for (let one: Element | null = control; one && one !== pane; one = one.parentElement) {
-      held = [...held, one];
-    }
+    held = control.matches(":focus-visible") ? control : undefined;
+    if (!held) return;
+    place = focusables(pane).indexOf(held);
+    questions = asked();
   });
   pane.addEventListener("focusout", ({ target }) =>
     queueMicrotask(() => {
-      const control = target as Element;
-      if (control.isConnected && !control.matches(":disabled") && held[0] === control) held = [];
+      const control = target as HTMLElement;
+      if (control === held && control.isConnected && !control.matches(":disabled")) {
+        held = undefined;
+      }
     }),
   );
   return () => {

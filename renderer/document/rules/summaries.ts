@@ -27,6 +27,10 @@ const shortDay = (day: string | null) => day && days.format(new Date(`${day.slic
 
 const sum = (amounts: readonly (number | null)[]) =>
   amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0);
+/** The currency of a piece that isn't in euros. */
+const abroad = ({ original_currency: code }: DocumentDetail["document"]) =>
+  code === "EUR" ? null : code;
+
 /** Without the traces of binary fractions. */
 const cents = (value: number) => Math.round(value * 100) / 100;
 const amountOver0 = (amount: number, unit = "") =>
@@ -55,7 +59,7 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
     return [
       shortDay(document.doc_date),
       numberOrNull(ttc) !== null
-        ? `${formatAmount(ttc)} TTC`
+        ? `${[formatAmount(ttc), abroad(document)].filter(Boolean).join(" ")} TTC`
         : net
           ? `${formatAmount(net)} HT`
           : document.amount !== null && formatAmount(document.amount),
