@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { build, detectLocale, parseStored, pickLocale } from "./desktop";
-import { loadDict } from "./dictionaries";
-import { detectAppLocale } from "./locales";
+import { englishBase, loadDict } from "./dictionaries";
+import { detectAppLocale, FURTHER_LOCALES } from "./locales";
 
 test.each([
   [["de-de", "fr-fr", "en-us"], "fr", "de"],
@@ -34,4 +34,28 @@ test("French lies over English, and is assembled once", async () => {
   expect(first["common.cancel"]).toBe("Annuler");
   expect(first["home.title"]).toBe("Home");
   expect(build("de")["desktop.dialog.chooseFolder"]).toBe("Ordner auswählen");
+});
+
+/** Where a language keeps an English sentence on purpose. */
+const keptInEnglish: Partial<Record<(typeof FURTHER_LOCALES)[number], readonly string[]>> = {
+  no: ["command.workspace.toggle.description"],
+  pl: ["error.chain.mcpFailed", "settings.desktop.wsl.description"],
+  uk: ["settings.permissions.tool.codesearch.description"],
+};
+
+const isSentence = (text = "") => text.split(" ").length > 4;
+const lines = (text = "") => text.split("\n").length;
+
+test.each(FURTHER_LOCALES)("%s says in its own words what German does", async (code) => {
+  const [german, dict] = await Promise.all([loadDict("de"), loadDict(code)]);
+  const untold = Object.keys(englishBase).filter(
+    (key) =>
+      isSentence(englishBase[key]) &&
+      german[key] !== englishBase[key] &&
+      dict[key] === englishBase[key],
+  );
+  expect(untold).toEqual(keptInEnglish[code] ?? []);
+  const broken = Object.keys(dict).filter((key) => lines(dict[key]) !== lines(englishBase[key]));
+  expect(broken).toEqual([]);
+  expect(dict["ui.common.cancel"]).toBe(dict["common.cancel"]);
 });

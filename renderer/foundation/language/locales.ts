@@ -3,6 +3,28 @@ export const APP_LOCALES = ["en", "fr"] as const;
 
 export type Locale = (typeof APP_LOCALES)[number];
 
+/** Languages that have their texts, but that no setting offers. */
+export const FURTHER_LOCALES = [
+  "ar",
+  "br",
+  "bs",
+  "da",
+  "de",
+  "es",
+  "ja",
+  "ko",
+  "no",
+  "pl",
+  "ru",
+  "th",
+  "tr",
+  "uk",
+  "zh",
+  "zht",
+] as const;
+
+export type TextLocale = Locale | (typeof FURTHER_LOCALES)[number];
+
 const isLocale = (value: unknown): value is Locale =>
   APP_LOCALES.some((locale) => locale === value);
 

@@ -2,6 +2,10 @@ import { createSignal } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { FileComponentProvider } from "../../foundation/file-component";
+import { englishBase, loadDict } from "../../foundation/language/dictionaries";
+import { FURTHER_LOCALES } from "../../foundation/language/locales";
+import { resolveTemplate } from "../../i18n/template";
+import { I18nProvider } from "../../i18n/ui";
 import { show } from "../../kit/testing";
 import type { CommentReference, LineCommentRecord } from "../../state/comments/session";
 import { File } from "../file/file";
@@ -114,4 +118,26 @@ test("a comment is shown from wherever it is: its file opens, scrolls and stays"
   await userEvent.click(button("Plus"));
   await userEvent.click(page.getByRole("menuitem", { name: "Oter" }));
   expect(onLineCommentDelete).toHaveBeenCalledExactlyOnceWith({ file: "loin.txt", id: "c1" });
+});
+
+test("the review speaks each language that has its texts", async () => {
+  const [texts, setTexts] = createSignal(englishBase);
+  show(() => (
+    <I18nProvider
+      value={{
+        locale: () => "en",
+        t: (key, values) => resolveTemplate(texts()[key] ?? "", values),
+      }}
+    >
+      <SessionReview diffs={[change("grand.txt", 251)]} open={["grand.txt"]} />
+    </I18nProvider>
+  ));
+  for (const code of FURTHER_LOCALES) {
+    const dict = await loadDict(code);
+    setTexts(dict);
+    const limit = { limit: "500", current: "502" };
+    const meta = resolveTemplate(dict["ui.sessionReview.largeDiff.meta"] ?? "", limit);
+    await expect.element(page.getByText(meta)).toBeVisible();
+    await expect.element(page.getByText(dict["ui.sessionReview.title"] ?? "")).toBeVisible();
+  }
 });
