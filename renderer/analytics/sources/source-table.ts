@@ -50,7 +50,13 @@ function readRows(rows: readonly unknown[], told: readonly string[] = []): Parti
   const [first] = rows;
   if (rows.length === 0) return { columns: told, rows: [] };
   if (Array.isArray(first)) {
-    return { columns: told, rows: rows.map((row) => listOf(row).map(cellOf)) };
+    const lists = rows as readonly (readonly unknown[])[];
+    // Tens of thousands of rows are copied only when there is a record in one of them.
+    const isPlain = lists.every((row) => !row.some((cell) => typeof cell === "object" && cell));
+    return {
+      columns: told,
+      rows: isPlain ? (lists as SourceRow[]) : lists.map((row) => row.map(cellOf)),
+    };
   }
   if (!isRecord(first)) return { columns: ["value"], rows: rows.map((value) => [cellOf(value)]) };
   const records = rows.map(recordOf);
