@@ -18,6 +18,7 @@ import {
   statementBankEntryForTransaction,
   statementTransactionAccountingStatus,
 } from "../records/statement";
+import { createKeptRows } from "./kept-rows";
 import { stateColumn, statementColumns } from "./statement-columns";
 import { StatementFigures } from "./statement-figures";
 
@@ -31,7 +32,7 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
   const database = useDatabase();
   const task = createTask();
   const movements = () => props.detail.bank_transactions;
-  const rows = () => {
+  const rows = createKeptRows(() => {
     const { journal_entries, linked_ods } = props.detail;
     const linked = [...linked_ods.parents, ...linked_ods.children];
     return movements().map((movement) => {
@@ -43,7 +44,7 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
         ...statementAccountingRow(movement, entry, linked),
       };
     });
-  };
+  });
   type Row = ReturnType<typeof rows>[number];
   const progress = () => statementAccountingProgress(movements());
   const posted = () =>

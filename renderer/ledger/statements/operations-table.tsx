@@ -5,6 +5,7 @@ import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { operationRows } from "../records/operations";
 import { statementAnnotationLockedOperationIndices } from "../records/statement";
+import { createKeptRows } from "./kept-rows";
 import { OperationsDialog } from "./operations-dialog";
 import { statementColumns } from "./statement-columns";
 
@@ -15,11 +16,12 @@ export function OperationsTable(props: {
 }) {
   const dialog = useDialog();
   const file = () => props.detail.source_file;
-  const rows = () =>
+  const rows = createKeptRows(() =>
     operationRows(file()?.extract_json?.operations).map(({ date, label, amount, sens, type }) => ({
       ...{ date, label, type },
       amount: amount !== null && sens === "DEBIT" ? -amount : amount,
-    }));
+    })),
+  );
   type Row = ReturnType<typeof rows>[number];
   function edit() {
     const { linked_ods, bank_transactions } = props.detail;

@@ -16,6 +16,7 @@ import {
   statementReconciliationProgress,
   statementReconciliationState,
 } from "../records/statement";
+import { createKeptRows } from "./kept-rows";
 import { MovementMenu } from "./movement-menu";
 import { PassPhaseDialog } from "./pass-phase-dialog";
 import { stateColumn, statementColumns } from "./statement-columns";
@@ -30,7 +31,7 @@ export function ReconciliationTable(props: {
   const movements = () => props.detail.bank_transactions;
   const groups = () => props.detail.reconciliation_groups;
   const linked = () => [...props.detail.linked_ods.parents, ...props.detail.linked_ods.children];
-  const rows = () => {
+  const rows = createKeptRows(() => {
     const byMovement = new Map(groups().map((group) => [group.txn_id, group]));
     const reversed = statementApprovedReversalHeaderIds(linked());
     return movements().map((movement) => {
@@ -47,7 +48,7 @@ export function ReconciliationTable(props: {
         ...{ movement, isLocked, waits, group: waits ? undefined : group },
       };
     });
-  };
+  });
   type Row = ReturnType<typeof rows>[number];
   const openMovement = ({ movement, group }: Row) =>
     dialog.show(() => (

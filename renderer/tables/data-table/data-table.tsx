@@ -90,14 +90,9 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
     Math.min(Math.max(active(), window().first), window().end - 1),
   );
 
-  // Another order or page is read from its beginning.
-  createEffect(
-    on(
-      () => [props.sort, props.order, props.page],
-      () => scroller()?.scrollTo({ top: 0 }),
-      { defer: true },
-    ),
-  );
+  // Another order or page is read from its beginning; the same one, read again, stays where it is.
+  const place = createMemo(() => JSON.stringify([props.sort, props.order, props.page]));
+  createEffect(on(place, () => scroller()?.scrollTo({ top: 0 }), { defer: true }));
 
   function onRowKey(event: KeyboardEvent & { target: Element }) {
     const row = event.target;
