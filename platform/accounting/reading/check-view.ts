@@ -6,11 +6,12 @@ import {
   attributesOf,
   isElement,
   type MdxDocument,
+  type MdxElement,
   type MdxNode,
   parseMdx,
 } from "../records/view-file";
 import { splitHeader } from "../records/view-header";
-import { viewTags } from "../records/view-tags";
+import { type ViewTag, viewTags } from "../records/view-tags";
 import { readSource, type SourceWork, workOn } from "../views/source-rows";
 
 /** What would not be shown of a view: each tag is known, each source runs, each named column is there. */
@@ -39,39 +40,48 @@ interface Check {
 async function faultsIn(
   check: Check,
   nodes: readonly MdxNode[],
-  columns?: readonly string[],
+  outside: Columns = {},
 ): Promise<string[]> {
-  const { call, work, above } = check;
   const faults: string[] = [];
   for (const node of nodes) {
-    const line = above + (node.position?.start.line ?? 0);
-    const add = (reason: string) => faults.push(`Ligne ${line}\u00a0: ${reason}`);
-    let inside = columns;
-    if (isElement(node) && node.name) {
-      const attributes = attributesOf(node);
-      if (!Object.hasOwn(viewTags, node.name)) add(`<${node.name}> n’existe pas.`);
-      else if (columns) {
-        const naming = viewTags[node.name as keyof typeof viewTags];
-        for (const missing of naming.flatMap((name) => missingIn(attributes[name], columns))) {
-          add(`la source n’a pas de colonne « ${missing} ». Elle a ${columns.join(", ")}.`);
-        }
-      }
-      // What a tool answers isn't known before it is asked.
-      if (node.name === "Source" && isReading(attributes.tool ?? "", attributes.action)) {
-        inside = undefined;
-      } else if (node.name === "Source") {
-        try {
-          inside = (await readSource(call, node, work, 1))?.columns;
-        } catch (error) {
-          if (!(error instanceof Refusal)) throw error;
-          add(error.message);
-          inside = undefined;
-        }
-      }
-    }
+    const line = check.above + (node.position?.start.line ?? 0);
+    const isSource = isElement(node) && node.name === "Source";
+    const inside = isSource ? await columnsOf(check, node) : outside;
+    const own = isElement(node) ? tagFaults(node, outside) : [];
+    if (isSource && inside.fault) own.push(inside.fault);
+    faults.push(...own.map((reason) => `Ligne ${line}\u00a0: ${reason}`));
     if ("children" in node) faults.push(...(await faultsIn(check, node.children, inside)));
   }
   return faults;
+}
+
+/** What the tags inside a source find there. */
+interface Columns {
+  readonly columns?: readonly string[];
+  /** Why there are none. */
+  readonly fault?: string;
+}
+
+async function columnsOf({ call, work }: Check, source: MdxElement): Promise<Columns> {
+  const { tool = "", action } = attributesOf(source);
+  // What a tool answers isn't known before it is asked.
+  if (isReading(tool, action)) return {};
+  try {
+    return { columns: (await readSource(call, source, work, 1))?.columns };
+  } catch (error) {
+    if (error instanceof Refusal) return { fault: error.message };
+    throw error;
+  }
+}
+
+function tagFaults(tag: MdxElement, { columns }: Columns): string[] {
+  if (!tag.name) return [];
+  if (!Object.hasOwn(viewTags, tag.name)) return [`<${tag.name}> n’existe pas.`];
+  if (!columns) return [];
+  const attributes = attributesOf(tag);
+  return viewTags[tag.name as ViewTag]
+    .flatMap((name) => missingIn(attributes[name], columns))
+    .map((name) => `la source n’a pas de colonne « ${name} ». Elle a ${columns.join(", ")}.`);
 }
 
 /** "code:Compte:text, solde"; a figure may also be a number. */

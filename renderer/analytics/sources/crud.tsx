@@ -7,8 +7,7 @@ import type {
 } from "../../forms/entities/entity-config";
 import { FIXED_ASSET_DEFAULTS_SQL } from "../../forms/entities/entity-configs-sql";
 import { EntityCrudDialog } from "../../forms/entities/entity-dialog";
-import type { Fields } from "../../foundation/values";
-import { isRecord, listOf, textOf } from "../../foundation/values";
+import { type Fields, isRecord, listOf, textOf } from "../../foundation/values";
 import { useDialog } from "../../kit/dialog/stack";
 import type { MdxCrudContext } from "./contexts";
 
@@ -54,8 +53,9 @@ function fieldOf(field: Fields): EntityFieldConfig {
 export function buildEntityConfig(crud: Fields): EntityConfig {
   const { entity, action, label, deletable, searchCompany } = crud;
   const name = textOf(entity ?? action);
-  const defaults =
-    crud.defaultsQuery ?? (entity === "fixed_asset" ? FIXED_ASSET_DEFAULTS_SQL : undefined);
+  const isAsset = entity === "fixed_asset";
+  const preview = crud.preview ?? (isAsset ? "depreciation" : undefined);
+  const defaults = crud.defaultsQuery ?? (isAsset ? FIXED_ASSET_DEFAULTS_SQL : undefined);
   const config = {
     ...(entity !== undefined && { entityType: String(entity) }),
     ...(action !== undefined && { action: String(action), method: "CREATE" }),
@@ -66,9 +66,7 @@ export function buildEntityConfig(crud: Fields): EntityConfig {
     fields: listOf(crud.fields).filter(isRecord).map(fieldOf),
     deletable: deletable === true,
     searchCompany: searchCompany === true,
-    ...((crud.preview ?? entity) === (crud.preview ? "depreciation" : "fixed_asset") && {
-      preview: "depreciation",
-    }),
+    ...(preview === "depreciation" && { preview }),
     ...(defaults !== undefined && { defaultsQuery: String(defaults) }),
   };
   return config as EntityConfig;
