@@ -60,16 +60,20 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
         const question = formalityQuestion(code) ?? "";
         return database.skipBlocking("period", periodId, question, reason, periodId);
       }
-      case "kept_elsewhere":
+      case "kept_elsewhere": {
+        const period = database.workContextOptions().find((one) => one.periodId === periodId);
+        // Whoever kept a month kept its whole year.
+        const period_id = period?.exerciseId ?? periodId;
         return database.runMutation({
-          key: ["period", periodId, "kept-elsewhere"],
+          key: ["period", period_id, "kept-elsewhere"],
           invalidate: [["workflow", periodId], ["work-contexts"]],
           run: () =>
             database.callAction("period_action", "SET_MANAGED_EXTERNALLY", {
-              period_id: periodId,
+              period_id,
               value: true,
             }),
         });
+      }
       default:
         return database.declarationPrepare(periodId, code, step === "correct");
     }

@@ -12,7 +12,7 @@ export type Step =
   | "file_away"
   /** A formality that was done elsewhere. */
   | "tell_filed"
-  /** Nothing of its whole period is expected here. */
+  /** Nothing of its whole year is expected here. */
   | "kept_elsewhere";
 
 /** The steps that a row allows, the usual one first. */
@@ -60,5 +60,5 @@ export const stepDone: Readonly<Record<Step, string>> = {
   submit: "Déclaration déposée",
   file_away: "Déclaration classée",
   tell_filed: "Dépôt enregistré",
-  kept_elsewhere: "Période gérée hors Tolvo",
+  kept_elsewhere: "Exercice géré hors Tolvo",
 };
