@@ -8,3 +8,6 @@ export const plainText = (text: string) =>
     .replace(/\p{M}/gu, "")
     .replace(/[’œŒæÆ]/g, (sign) => typedSigns[sign] ?? sign)
     .toLowerCase();
+
+/** The same where amounts are searched too: "1863", "1 863" and "1 863,19" mean one. */
+export const searchedText = (text: string) => plainText(text).replace(/(?<=\d)\s+(?=\d)/g, "");

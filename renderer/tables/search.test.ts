@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { formatAmount } from "./amount";
 import { createRowSearch } from "./search";
 
 test("a search compares raw values, whatever the case", () => {
@@ -14,4 +15,9 @@ test("a search compares raw values, whatever the case", () => {
   expect(found("2024-03")).toEqual([0]);
   expect(found("null")).toEqual([]);
   expect(found("")).toEqual([0, 1]);
+});
+
+test.each(["1234,5", "1 234", "cafe"])("%s is found however it is written", (text) => {
+  const find = createRowSearch<{ amount: number }>(({ amount }) => `Café ${formatAmount(amount)}`);
+  expect(find([{ amount: 1234.5 }], text)).toHaveLength(1);
 });

@@ -1,3 +1,5 @@
+import { searchedText } from "../kit/plain-text";
+
 const textOf = (value: unknown) =>
   typeof value === "object" ? JSON.stringify(value) : String(value);
 
@@ -11,10 +13,10 @@ const textOfRow = (row: object) =>
 export function createRowSearch<Row extends object>(describe: (row: Row) => string = textOfRow) {
   const texts = new WeakMap<Row, string>();
   return (rows: readonly Row[], search: string): readonly Row[] => {
-    const query = search.trim().toLowerCase();
+    const query = searchedText(search.trim());
     if (query === "") return rows;
     return rows.filter((row) => {
-      const text = texts.get(row) ?? describe(row).toLowerCase();
+      const text = texts.get(row) ?? searchedText(describe(row));
       texts.set(row, text);
       return text.includes(query);
     });

@@ -2,12 +2,13 @@ import { expect, test } from "vitest";
 import { findByLetters, searchFor } from "./options";
 
 test("a search finds texts in any case and without accents", () => {
-  const options = ["Écritures", "Relevés", "Factures"];
+  const options = ["Écritures", "Relevés", "Factures", "Loyer 1\u202f380,00"];
   const search = (query: string) =>
     options.filter(searchFor(query, (option) => [option]) ?? Boolean);
   expect(search("  ")).toEqual(options);
   expect(search("ECRI")).toEqual(["Écritures"]);
   expect(search(" relevé ")).toEqual(["Relevés"]);
+  expect(search("1380")).toEqual(["Loyer 1\u202f380,00"]);
   expect(search("zzz")).toEqual([]);
 });
 

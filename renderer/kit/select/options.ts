@@ -1,10 +1,10 @@
-import { plainText } from "../plain-text";
+import { plainText, searchedText } from "../plain-text";
 
 /** Whether an option has the query in one of its texts; nothing for a blank query. */
 export function searchFor<Option>(query: string, texts: (option: Option) => string[]) {
-  const needle = plainText(query.trim());
+  const needle = searchedText(query.trim());
   if (!needle) return undefined;
-  return (option: Option) => texts(option).some((text) => plainText(text).includes(needle));
+  return (option: Option) => texts(option).some((text) => searchedText(text).includes(needle));
 }
 
 /**
