@@ -8,7 +8,7 @@ import { TolvoDateInput } from "../tables/date-field/date-input";
 import { todayIso } from "../tables/date-field/days";
 
 /** A return that somebody is about to note as filed. */
-export interface ToFile {
+interface ToFile {
   readonly label: string;
   readonly payable: number | null;
 }
