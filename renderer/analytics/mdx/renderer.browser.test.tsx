@@ -87,3 +87,15 @@ test("code is kept by saving it", async () => {
   await expect.element(text("Après")).toBeVisible();
   await expect.element(code).not.toBeInTheDocument();
 });
+
+test("what is typed stays when somebody else writes the file", async () => {
+  const { write } = await openView(view("Avant"));
+  await page.getByRole("button", { name: "Afficher le code" }).click();
+  const code = page.getByRole("textbox", { name: "Code de la vue" });
+  await userEvent.fill(code, view("À moi"));
+  write(view("À un autre"));
+  await expect.element(text("Fichier modifié entre-temps")).toBeVisible();
+  await expect.element(code).toHaveValue(view("À moi"));
+  await page.getByRole("button", { name: "Reprendre l’autre version" }).click();
+  await expect.element(code).toHaveValue(view("À un autre"));
+});

@@ -23,6 +23,9 @@ export function MdxRenderer(props: MdxRendererProps) {
   return (
     <section class="tolvo-work-screen" data-component="mdx-view" lang="fr">
       <ViewHead desk={desk} actions={actions} dataMode={props.viewDataMode} />
+      <Show when={desk.isOutdated()}>
+        <Outdated desk={desk} />
+      </Show>
       <Show when={desk.text()} fallback={<Missing desk={desk} />}>
         <Show when={!desk.isCode()} fallback={<Code desk={desk} actions={actions} />}>
           <Text desk={desk} />
@@ -31,6 +34,15 @@ export function MdxRenderer(props: MdxRendererProps) {
     </section>
   );
 }
+
+const Outdated = (props: { readonly desk: ViewDesk }) => (
+  <Alert icon="triangle-alert" tone="warning" title="Fichier modifié entre-temps">
+    Votre texte est conservé ici ; le sauvegarder remplace l’autre version.{" "}
+    <button type="button" class="tolvo-canon-link" onClick={props.desk.dropTyped}>
+      Reprendre l’autre version
+    </button>
+  </Alert>
+);
 
 const Missing = (props: { readonly desk: ViewDesk }) => (
   <PlaceState

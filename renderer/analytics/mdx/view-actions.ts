@@ -31,7 +31,8 @@ export function createViewActions(desk: ViewDesk) {
       );
       if (!saved) return;
       await files.load(path, { force: true });
-      desk.setCode(false);
+      desk.keep(content);
+      desk.setCode(desk.isChanged());
     });
 
   const generate = () =>

@@ -22,12 +22,17 @@ export interface ViewPlace extends ViewWishes {
 export function createViewDesk(place: ViewPlace) {
   const database = useDatabase();
   const { state, content } = createShownFile(() => place.path);
-  const [typed, setTyped] = createSignal<string>();
-  const [isCode, setCode] = createSignal(false);
-  // The file is read again for many reasons: only another text takes the place of what is typed.
   const stored = createMemo(() => content()?.content);
-  createEffect(on(stored, () => setTyped(undefined), { defer: true }));
-  const text = () => typed() ?? stored() ?? "";
+  /** What is typed and not yet kept, and the stored text that its author knows. */
+  const [typed, setTyped] = createSignal<{ readonly text: string; readonly known?: string }>();
+  const [isCode, setCode] = createSignal(false);
+  createEffect(
+    on(stored, (now, before) => {
+      const text = typed()?.text;
+      if (text === now || text === before) setTyped(undefined);
+    }),
+  );
+  const text = () => typed()?.text ?? stored() ?? "";
   // Long reports are read while nobody types.
   const settled = createDeferred(text, { timeoutMs: 300 });
   const document = createMemo(() => (text() ? readView(isCode() ? settled() : text()) : undefined));
@@ -67,8 +72,15 @@ export function createViewDesk(place: ViewPlace) {
     place,
     /** Nothing before the file has come. */
     text: () => (stored() === undefined ? undefined : text()),
-    setText: (next: string) => void setTyped(next),
-    isChanged: () => typed() !== undefined && typed() !== stored(),
+    setText: (next: string) =>
+      void setTyped((now) => ({ text: next, known: now ? now.known : stored() })),
+    isChanged: () => typed() !== undefined && typed()?.text !== stored(),
+    /** Whether somebody else has written the file since one began to type. */
+    isOutdated: () => typed() !== undefined && typed()?.known !== stored(),
+    /** The text that was just saved; what was typed meanwhile stays. */
+    keep: (saved: string) =>
+      void setTyped((now) => (now && now.text !== saved ? { ...now, known: saved } : undefined)),
+    dropTyped: () => void setTyped(undefined),
     failure: () => state()?.error,
     isCode,
     setCode: (next: boolean) => void setCode(next),

@@ -49,7 +49,7 @@ export async function openView(text: string, { context, rows, tools = {} }: View
       </>
     );
   };
-  const { close } = await openState({
+  const { close, emit } = await openState({
     host,
     path: `/${base64Encode(directory)}/session/ses_1`,
     platform: { dbReady: () => true, getLastSessionSiren: async () => "552100554" },
@@ -78,5 +78,16 @@ export async function openView(text: string, { context, rows, tools = {} }: View
     },
   });
   onTestFinished(close);
-  return { asked, openTab, host, change: () => announce("tolvo-db-changed", {}) };
+  return {
+    asked,
+    openTab,
+    host,
+    change: () => announce("tolvo-db-changed", {}),
+    /** As another program does. */
+    write(next: string) {
+      stored = next;
+      const properties = { file: "views/essai.mdx", event: "change" } as const;
+      emit({ directory, payload: { type: "file.watcher.updated", properties } });
+    },
+  };
 }
