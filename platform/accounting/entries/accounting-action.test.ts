@@ -35,14 +35,25 @@ test("a pending entry follows its piece, an approved one is numbered and stays",
   );
 });
 
-test("what waits in a period is approved in one go", async () => {
+test("what waits in a period is approved in one go, for a month only what its VAT return counts", async () => {
   const id = await desk.invoice();
   await desk.skipPayment(id);
-  const [exercise] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'EXERCICE'",
-  );
-  await desk.done("accounting_action", "APPROVE_PERIOD_ENTRIES", { period_id: exercise?.id });
+  const { txn_id } = await desk.movement("03", -25);
+  const direct = { txn_id, category: "interets", justification: "Intérêts" };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", direct);
+  const approve = async (type: string) => {
+    const [period] = await desk.books.rows<{ id: string }>(
+      `SELECT id FROM period WHERE type = $1 AND '${desk.year}-03-15' BETWEEN start_date AND end_date`,
+      [type],
+    );
+    await desk.done("accounting_action", "APPROVE_PERIOD_ENTRIES", { period_id: period?.id });
+    return desk.books.rows("SELECT decision FROM journal_entry_header WHERE source_txn_id = $1", [
+      txn_id,
+    ]);
+  };
+  expect(await approve("TVA")).toEqual([{ decision: "PENDING" }]);
   expect(await desk.entriesOf(id)).toMatchObject([{ decision: "APPROVED" }]);
+  expect(await approve("EXERCICE")).toEqual([{ decision: "APPROVED" }]);
 });
 
 test("the user's reversal counts at once, the agent's once it is approved", async () => {

@@ -2,6 +2,9 @@ import { z } from "zod";
 import { day, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, changes } from "../core/tool";
+import { loadMissingWork } from "../periods/load-missing-work";
+import { missingFrom, neededFor } from "../periods/missing-work";
+import { findPeriod } from "../periods/scope";
 import { approveEntries, findEntries, findEntry } from "./approve";
 import { postDepreciation } from "./depreciation-entries";
 import { reverseEntries } from "./reverse";
@@ -20,13 +23,13 @@ export const accountingAction = {
     APPROVE_PERIOD_ENTRIES: changes({
       label: "Écritures validées",
       params: z.object({ period_id: text }),
+      // Those that the plan counts: approved entries never change, so nothing unseen becomes final.
       run: async ({ period_id }, { tx }) => {
-        const inPeriod =
-          "EXISTS (SELECT 1 FROM period WHERE id = $1 AND entry_date BETWEEN start_date AND end_date)";
-        await approveEntries(
-          tx,
-          await findEntries(tx, `decision = 'PENDING' AND ${inPeriod}`, [period_id]),
-        );
+        const period = await findPeriod(tx, period_id);
+        const waiting = missingFrom(period, neededFor(period.type), await loadMissingWork(tx))
+          .filter(({ kind }) => kind === "entry")
+          .map(({ id }) => id);
+        await approveEntries(tx, await findEntries(tx, "header.id = ANY($1)", [waiting]));
       },
     }),
     REVERSE_ENTRY: changes({

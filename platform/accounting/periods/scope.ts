@@ -4,6 +4,7 @@ import { optional, text } from "../core/fields";
 import { notFound } from "../core/refusal";
 import type { Call } from "../core/tool";
 import type { Day } from "../records/days";
+import type { PeriodType } from "../records/periods";
 
 /** Arguments of every reading tool that can look at one period or at the whole company. */
 export const scopeParams = {
@@ -34,7 +35,7 @@ export const wholeCompany: Scope = {
 
 interface PeriodRow {
   readonly id: string;
-  readonly type: string;
+  readonly type: PeriodType;
   readonly label: string;
   readonly start_date: Day;
   readonly end_date: Day;
