@@ -76,7 +76,9 @@ export function ActionRow(props: ActionRowProps) {
       isNested={props.title !== undefined}
       onAsk={ask}
     >
-      <p>{props.action.summary}</p>
+      <Show when={props.action.summary !== title()}>
+        <p>{props.action.summary}</p>
+      </Show>
       <p>{props.action.impact}</p>
       <DependencyHints
         waitsFor={isWaiting() ? waitsFor() : []}

@@ -115,11 +115,10 @@ function laneItems(actions: Actions, lanes: readonly ProjectionLane[], periods: 
   const others = [...byPeriod.keys()]
     .filter((id) => !known.some(({ period_id }) => period_id === id))
     .map((id) => fallbackProjectionLane(id, periods));
-  /** Sorts all others behind the last late one, in their own order. */
-  const lateSince = ({ overdue, status, deadline }: ProjectionLane) =>
-    overdue && status === "open" ? deadline : null;
+  /** What is closed waits behind all that falls due. */
+  const dueOn = ({ status, deadline }: ProjectionLane) => (status === "open" ? deadline : null);
   return [...known, ...others]
-    .sort((one, other) => compareNullableDate(lateSince(one), lateSince(other)))
+    .sort((one, other) => compareNullableDate(dueOn(one), dueOn(other)))
     .map(
       (lane): LaneSectionItem => ({
         lane,

@@ -6,6 +6,7 @@ import { buildWorkflowActionDeadlineGroups } from "../data/workflow/deadlines";
 import { isRowOpen, toggleRow } from "../history/open-rows";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { TolvoWorkflowActionList } from "./action-list";
+import { ActionRow } from "./action-row";
 import { LaneBadge } from "./lane-badge";
 import { compareNullableDate, sortByChain } from "./orders";
 import type { PlanDesk } from "./plan-desk";
@@ -118,11 +119,18 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
                 label={subject().label}
                 count={subject().actions.length}
               >
-                <TolvoWorkflowActionList
-                  actions={subject().actions}
-                  desk={props.desk}
-                  place={{ name: "watch", ...place(), hideDeadline: true }}
-                />
+                <ul class="plan-list">
+                  <Key each={subject().actions} by="id">
+                    {(action) => (
+                      <ActionRow
+                        action={action()}
+                        desk={props.desk}
+                        place={{ name: "watch", ...place(), hideDeadline: true }}
+                        title={action().summary}
+                      />
+                    )}
+                  </Key>
+                </ul>
               </Fold>
             )}
           </Key>
