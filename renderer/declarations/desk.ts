@@ -103,7 +103,12 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       if (steps.get(row.key)?.kind === "running") return;
       let day: string | undefined;
       if (step === "submit") {
-        day = await askFiling({ label: row.label, payable: row.declaration?.payable ?? null });
+        day = await askFiling({
+          label: row.label,
+          period: database.workContextOptions().find(({ periodId }) => periodId === row.periodId)
+            ?.label,
+          payable: row.declaration?.payable ?? null,
+        });
         if (!day) return;
       }
       steps.set(row.key, { kind: "running" });

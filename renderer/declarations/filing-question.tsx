@@ -10,6 +10,7 @@ import { todayIso } from "../tables/date-field/days";
 /** A return that somebody is about to note as filed. */
 interface ToFile {
   readonly label: string;
+  readonly period: string | undefined;
   readonly payable: number | null;
 }
 
@@ -22,7 +23,7 @@ function FilingDialog(props: FilingDialogProps) {
   const titleId = createUniqueId();
   const [day, setDay] = createSignal(todayIso());
   return (
-    <TolvoDialog title={props.label} variant="form" fit>
+    <TolvoDialog title={[props.label, props.period].filter(Boolean).join(" · ")} variant="form" fit>
       <TolvoDialogBody>
         <p>
           Tolvo n’envoie rien à l’administration&nbsp;: transmettez d’abord vous-même cette
