@@ -103,12 +103,8 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       if (steps.get(row.key)?.kind === "running") return;
       let day: string | undefined;
       if (step === "submit") {
-        day = await askFiling({
-          label: row.label,
-          period: database.workContextOptions().find(({ periodId }) => periodId === row.periodId)
-            ?.label,
-          payable: row.declaration?.payable ?? null,
-        });
+        const { label, periodId, declaration } = row;
+        day = await askFiling({ label, periodId, payable: declaration?.payable ?? null });
         if (!day) return;
       }
       steps.set(row.key, { kind: "running" });

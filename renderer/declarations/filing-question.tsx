@@ -1,4 +1,5 @@
 import { createSignal, createUniqueId } from "solid-js";
+import { useDatabase } from "../data/context";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { useDialog } from "../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../kit/dialog/tolvo-dialog";
@@ -10,7 +11,7 @@ import { todayIso } from "../tables/date-field/days";
 /** A return that somebody is about to note as filed. */
 interface ToFile {
   readonly label: string;
-  readonly period: string | undefined;
+  readonly periodId: string | null | undefined;
   readonly payable: number | null;
 }
 
@@ -21,9 +22,15 @@ interface FilingDialogProps extends ToFile {
 
 function FilingDialog(props: FilingDialogProps) {
   const titleId = createUniqueId();
+  const { workContextOptions } = useDatabase();
+  const period = () => workContextOptions().find(({ periodId }) => periodId === props.periodId);
   const [day, setDay] = createSignal(todayIso());
   return (
-    <TolvoDialog title={[props.label, props.period].filter(Boolean).join(" · ")} variant="form" fit>
+    <TolvoDialog
+      title={[props.label, period()?.label].filter(Boolean).join(" · ")}
+      variant="form"
+      fit
+    >
       <TolvoDialogBody>
         <p>
           Tolvo n’envoie rien à l’administration&nbsp;: transmettez d’abord vous-même cette

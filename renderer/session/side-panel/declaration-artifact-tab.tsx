@@ -64,7 +64,8 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
     const current = artifact();
     if (!current || isBusy()) return;
     const { declarationId, periodId, formLabel: label } = current;
-    const submittedAt = step === "submit" ? await askFiling({ label, payable: null }) : undefined;
+    const submittedAt =
+      step === "submit" ? await askFiling({ label, periodId, payable: null }) : undefined;
     if (step === "submit" && !submittedAt) return;
     setBusy(true);
     const call = submittedAt
