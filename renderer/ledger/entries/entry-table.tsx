@@ -4,7 +4,7 @@ import { formatAmount } from "../../tables/amount";
 import { sortLinesForDisplay } from "./entry-lines";
 import "./entry-table.css";
 
-export type ShownLine = Pick<EntryLine, "account_code" | "label" | "debit" | "credit"> &
+type ShownLine = Pick<EntryLine, "account_code" | "label" | "debit" | "credit"> &
   Partial<Pick<EntryLine, "account_label">>;
 
 const written = (amount: number) => (amount > 0 ? formatAmount(amount) : "");

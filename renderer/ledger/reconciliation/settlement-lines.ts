@@ -48,7 +48,7 @@ const centsOf = ({ amount }: SettlementLine) => amountCents(parseTypedAmount(amo
 export const kindOf = (kinds: readonly SettlementKind[], line: SettlementLine) =>
   kinds.find(({ value }) => value === line.kind);
 
-export const choiceOf = (kinds: readonly SettlementKind[], line: SettlementLine) =>
+const choiceOf = (kinds: readonly SettlementKind[], line: SettlementLine) =>
   kindOf(kinds, line)?.choices?.find(({ value }) => value === line.choice);
 
 export function totalOf(

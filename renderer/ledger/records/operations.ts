@@ -4,10 +4,10 @@ import { parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "./amounts";
 
 /** One line as it was read from a statement. */
-export type StatementOperation = Fields;
+type StatementOperation = Fields;
 
 /** A line in the form in which tables show and change it. */
-export interface OperationRow {
+interface OperationRow {
   /** Its place among all that was read, from 0: its only name. */
   readonly operationIndex: number;
   readonly operation: StatementOperation;
@@ -23,7 +23,7 @@ export interface OperationRow {
 export const operationRows = (operations: unknown): readonly OperationRow[] =>
   listOf(operations).map(recordOf).map(operationRow);
 
-export function operationRow(operation: StatementOperation, operationIndex: number): OperationRow {
+function operationRow(operation: StatementOperation, operationIndex: number): OperationRow {
   const label = textOf(operation.libelle);
   const told = textOf(operation.type).toUpperCase();
   const isBalance = told === "SOLDE" || (told !== "MOUVEMENT" && /solde/i.test(label));

@@ -72,18 +72,18 @@ const reservedModes: readonly (ReconciliationMode | undefined)[] = [
 export const isReservedDirectMode = ({ metadata }: Pick<ReconciliationGroup, "metadata">) =>
   reservedModes.includes(metadata.mode);
 
-export interface ReconciliationPresentation {
+interface ReconciliationPresentation {
   readonly label: string;
   readonly detail?: string | undefined;
   readonly tone: Tone;
 }
 
-export const shortId = (id: string) => (id.length > 14 ? `${id.slice(0, 8)}…${id.slice(-4)}` : id);
+const shortId = (id: string) => (id.length > 14 ? `${id.slice(0, 8)}…${id.slice(-4)}` : id);
 
 type Shown = Pick<ReconciliationGroup, "source_kind" | "metadata" | "paired_bank">;
 
 /** How money was settled that needed no piece. */
-export function directReconciliationValue(group: Shown): ReconciliationPresentation {
+function directReconciliationValue(group: Shown): ReconciliationPresentation {
   const { metadata } = group;
   const category = metadata.direct_category;
   switch (modeOf(group)) {

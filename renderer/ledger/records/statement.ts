@@ -69,7 +69,7 @@ export function statementActiveApprovedAccountingCount(
 }
 
 /** Put aside for a later look instead of being matched. */
-export const statementTransactionPendingReconciliation = ({ metadata }: BankTransactionRecord) =>
+const statementTransactionPendingReconciliation = ({ metadata }: BankTransactionRecord) =>
   metadata.unreconciled_inflow?.status === "pending_review";
 
 export function statementReconciliationProgress(
