@@ -16,6 +16,10 @@ export interface ActivityEffect {
   readonly isAnswered?: boolean;
 }
 
+/** How work ended, the worst first. */
+export const tones = ["critical", "warning", "success", "neutral"] as const;
+export type ActivityTone = (typeof tones)[number];
+
 /** What became of one record of the books. */
 export interface ActivityFact {
   readonly text: string;
@@ -33,8 +37,8 @@ export interface ActivityEvent {
   readonly done: string;
   /** What else is known of the record: whom it concerns, its amount. */
   readonly detail?: string | undefined;
-  /** It was left with a fault. */
-  readonly isBlocked: boolean;
+  /** How its last call left it, beside its open questions. */
+  readonly tone: ActivityTone;
   /** "document://…", "declaration://…" or "file://…". */
   readonly target?: string | undefined;
   /** Why the agent did it, each reason once. */

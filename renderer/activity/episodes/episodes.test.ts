@@ -23,7 +23,9 @@ const episodesOf = (...calls: readonly MadeCall[]) =>
 
 test("a day's work is a few lines: the return first, then what is left to check", () => {
   const open = { added: [["doc_2", "no_match"]] } as const;
-  const day = episodesOf(piece(1), piece(2, open), piece(3), payment(1), payment(2), ca3);
+  const batch = { reason: "Pièces du jour" };
+  const pieces = [piece(1, batch), piece(2, { ...batch, ...open }), piece(3, batch)];
+  const day = episodesOf(...pieces, payment(1), payment(2), ca3);
   expect(day.map(({ title, summary, tone }) => [title, summary, tone])).toEqual([
     ["Déclaration préparée", "CA3 — TVA octobre 2026 · mise à jour effectuée", "success"],
     ["Pièces traitées", "Achat 2 · Achat 1 · 3 pièces traitées · 1 point à vérifier", "warning"],
@@ -52,7 +54,10 @@ test.each<[string, MadeCall[], (readonly [title: string, events: number])[]]>([
   [
     "reasons of one piece each",
     [piece(1, { reason: "Facture de mars" }), piece(2, { reason: "Facture d’avril" })],
-    [["Pièces traitées", 2]],
+    [
+      ["Achat 1", 1],
+      ["Achat 2", 1],
+    ],
   ],
   [
     "expenses without receipt",

@@ -1,8 +1,13 @@
 import { counted } from "../../foundation/plural";
 import { groupBy } from "../../foundation/values";
 import { isNatureOnly, joinParts, plain } from "../events/text";
-import { type ActivityTypology, typologies, typologyRank } from "../events/typologies";
-import type { ActivityEffect, ActivityEvent } from "../records";
+import {
+  type ActivityTypology,
+  type Typology,
+  typologies,
+  typologyRank,
+} from "../events/typologies";
+import { type ActivityEffect, type ActivityEvent, type ActivityTone, tones } from "../records";
 import { type ActivityIntent, intentOf } from "./intents";
 import { type FiscalScope, fiscalScopeOf } from "./scope";
 
@@ -14,16 +19,12 @@ export interface ActivityEpisode {
   readonly scope: FiscalScope | undefined;
   /** Why the agent acted. */
   readonly reasons: readonly string[];
-  readonly tone: EpisodeTone;
+  readonly tone: ActivityTone;
   readonly events: readonly ActivityEvent[];
   readonly typology: ActivityTypology;
   /** What all events open, if it is one thing. */
   readonly target: string | undefined;
 }
-
-/** The worst first. */
-const tones = ["critical", "warning", "success", "neutral"] as const;
-type EpisodeTone = (typeof tones)[number];
 
 /** An event with what its texts say it was for. */
 interface Read {
@@ -34,14 +35,6 @@ interface Read {
 
 /** The work on a return comes first, then what needs attention. */
 export function buildEpisodes(events: readonly ActivityEvent[]): ActivityEpisode[] {
-  const sharing = groupBy(events, reasonOf);
-  const purposeOf = ({ event, intent }: Read) => {
-    if (intent) return `intent:${intent.key}`;
-    // An episode for one event would only tell it twice.
-    const reason = reasonOf(event);
-    const isShared = reason && (sharing.get(reason)?.length ?? 0) > 1;
-    return isShared ? `reason:${reason}` : `kind:${event.typology}`;
-  };
   const episodes = groupBy(
     events.map(read),
     (one) => `${one.scope?.month ?? ""}:${purposeOf(one)}`,
@@ -51,7 +44,15 @@ export function buildEpisodes(events: readonly ActivityEvent[]): ActivityEpisode
     .sort((one, other) => one.weight - other.weight);
 }
 
-const reasonOf = ({ reasons: [first = ""] }: ActivityEvent) => plain(first);
+/** What an event was done for; failing that, what it was about. */
+function purposeOf({ event, intent }: Read): string {
+  const { reasons, target, typology, done } = event;
+  if (intent) return `intent:${intent.key}`;
+  if (reasons[0]) return `reason:${plain(reasons[0])}`;
+  return target ? `target:${rootOf(target)}` : `action:${typology}:${done}`;
+}
+
+const rootOf = (target: string | undefined) => target?.split("#")[0];
 
 function read(event: ActivityEvent): Read {
   const { typology, title, done, detail, target, reasons } = event;
@@ -61,8 +62,10 @@ function read(event: ActivityEvent): Read {
 
 function toEpisode(key: string, members: readonly Read[]) {
   // Answers and undone changes leave the order alone, or a click would meet another row.
-  const rankOf = ({ effects, isBlocked, typology }: ActivityEvent) =>
-    typologyRank(typology) - (isBlocked || effects.some(isQuestion) ? 100 : 0);
+  const needsCare = ({ effects, tone }: ActivityEvent) =>
+    tone === "critical" || tone === "warning" || effects.some(isQuestion);
+  const rankOf = (event: ActivityEvent) =>
+    typologyRank(event.typology) - (needsCare(event) ? 100 : 0);
   const events = members
     .map(({ event }) => event)
     .sort((one, other) => rankOf(one) - rankOf(other));
@@ -72,7 +75,7 @@ function toEpisode(key: string, members: readonly Read[]) {
   const scopes = members.flatMap((member) => member.scope ?? []);
   const scope = scopes.find(({ form }) => form === "CA3") ?? scopes[0];
   const reasons = [...new Set(events.flatMap((event) => event.reasons))];
-  const targets = new Set(events.map(({ target }) => target?.split("#")[0]));
+  const targets = new Set(events.map(({ target }) => rootOf(target)));
   const [target] = targets;
   const title = intent?.label ?? titleOf(events, scope);
   const isUndone = events.every((event) => event.isUndone);
@@ -93,10 +96,11 @@ function toEpisode(key: string, members: readonly Read[]) {
 const isQuestion = ({ kind }: ActivityEffect) => kind === "added";
 export const isOpen = (effect: ActivityEffect) => isQuestion(effect) && !effect.isAnswered;
 
-function toneOf(events: readonly ActivityEvent[], asks: typeof isOpen): EpisodeTone {
-  if (events.some(({ isBlocked }) => isBlocked)) return "critical";
-  if (events.some(({ effects }) => effects.some(asks))) return "warning";
-  return events.some(({ changes }) => changes.length > 0) ? "success" : "neutral";
+function toneOf(events: readonly ActivityEvent[], asks: typeof isOpen): ActivityTone {
+  const all = events.map(({ tone, effects }) =>
+    tone !== "critical" && effects.some(asks) ? "warning" : tone,
+  );
+  return tones.find((tone) => all.includes(tone)) ?? "neutral";
 }
 
 function titleOf(events: readonly ActivityEvent[], scope: FiscalScope | undefined): string {
@@ -105,34 +109,47 @@ function titleOf(events: readonly ActivityEvent[], scope: FiscalScope | undefine
   // The scope stands above it with the name of the return.
   if (others.length === 0)
     return scope && first.typology === "declarations" ? first.done : first.title;
+  const names = namesOf(events);
+  if (names.length === 1 && names[0]) return names[0];
   const kinds = new Set(events.map(({ typology }) => typology));
-  const areOf = (...named: readonly ActivityTypology[]) =>
-    [...kinds].every((kind) => named.includes(kind));
-  if (areOf("documents")) return "Pièces traitées";
-  if (kinds.has("documents")) return "Dossier comptable traité";
-  if (areOf("declarations", "fiscal")) return "Déclaration fiscale mise à jour";
-  if (areOf("accounting", "bank", "reconciliation")) return "Comptabilité mise à jour";
-  return others.every(({ done }) => done === first.done) ? first.done : "Activité métier";
+  const isFiscal = kinds.has("declarations") || kinds.has("fiscal");
+  if (isFiscal && (scope || !kinds.has("documents"))) return "Déclaration fiscale mise à jour";
+  if (kinds.has("documents"))
+    return kinds.size > 1 ? "Dossier comptable traité" : "Pièces traitées";
+  const books: readonly ActivityTypology[] = ["accounting", "bank", "reconciliation"];
+  if (books.some((kind) => kinds.has(kind))) return "Comptabilité mise à jour";
+  if (others.every(({ done }) => done === first.done)) return first.done;
+  return kinds.has("controls") ? "Workflow mis à jour" : "Activité métier";
 }
+
+/** What tells more than the kind of a record. */
+const namesOf = (events: readonly ActivityEvent[]) => [
+  ...new Set(events.map(({ title }) => title).filter((name) => !isNatureOnly(name))),
+];
 
 const mostParts = 4;
 
-function summaryOf(title: string, events: readonly ActivityEvent[], tone: EpisodeTone): string {
+function summaryOf(title: string, events: readonly ActivityEvent[], tone: ActivityTone): string {
   const [first, ...others] = events;
-  const names = new Set(events.map((event) => event.title).filter((name) => !isNatureOnly(name)));
   const kinds = groupBy(events, ({ typology }) => typology);
-  const counts = [...kinds].map(([kind, { length }]) =>
-    counted(length, typologies[kind as ActivityTypology].subject),
-  );
+  const counts = [...kinds].map(([kind, { length }]) => {
+    const { subject, subjects }: Typology = typologies[kind as ActivityTypology];
+    return counted(length, subject, subjects);
+  });
   const parts =
     others.length === 0
       ? [first?.title, first?.done, first?.detail].filter((part) => part !== title)
-      : [...[...names].slice(0, 2), ...counts];
+      : [
+          ...namesOf(events)
+            .filter((name) => name !== title)
+            .slice(0, 2),
+          ...counts,
+        ];
   // How it ended is what nobody may miss.
   return joinParts([...parts.slice(0, mostParts - 1), outcomeOf(events, tone)]) ?? "";
 }
 
-function outcomeOf(events: readonly ActivityEvent[], tone: EpisodeTone) {
+function outcomeOf(events: readonly ActivityEvent[], tone: ActivityTone) {
   const effects = events.flatMap((event) => event.effects);
   const open = effects.filter(isOpen).length;
   const resolved = effects.filter(({ kind }) => kind === "resolved").length;
@@ -141,5 +158,6 @@ function outcomeOf(events: readonly ActivityEvent[], tone: EpisodeTone) {
   if (tone === "critical") return "point bloquant";
   if (open > 0) return `${counted(open, "point")} à vérifier`;
   if (resolved > 0) return counted(resolved, "blocage résolu");
+  if (tone === "warning") return "à vérifier";
   return tone === "success" && "mise à jour effectuée";
 }

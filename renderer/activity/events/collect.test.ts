@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { type MadeCall, madeCalls } from "../testing/made-calls";
-import { collectEvents } from "./collect";
+import { collectEvents, type ToldCall } from "./collect";
 
 const periodLabel = (id: string) => (id === "per_10" ? "TVA octobre 2026" : undefined);
 const eventsOf = (...calls: readonly MadeCall[]) => collectEvents(madeCalls(...calls), periodLabel);
@@ -43,7 +43,7 @@ test("all that was done to a piece is one event, which tells how it is now", () 
   expect(eventsOf(imported, read, approved)).toEqual([
     {
       ...{ key: "documents:doc_1", typology: "documents", target },
-      ...{ isBlocked: false, isCreated: true },
+      ...{ tone: "success", isCreated: true },
       title: "Forfait mobile",
       done: "Pièce importée, annotée, modifiée",
       detail: "Mobile du Littoral · 1 236,00 €",
@@ -152,4 +152,67 @@ test("rows that were too many to list are counted", () => {
   const mutations = [{ table: "bank_transaction", inserts: 23, updates: 0, deletes: 0 }];
   const [event] = collectEvents(call ? [{ ...call, mutations }] : [], periodLabel);
   expect(event?.facts).toEqual([{ text: "23 mouvements bancaires ajoutés" }]);
+});
+
+const answered = (more: Partial<ToldCall>, presentation: object = {}): ToldCall => ({
+  ...{ tool: "", input: {}, status: "completed", presentation: undefined, mutations: [] },
+  ...{ output: JSON.stringify({ presentation }), ...more },
+});
+const group = (domain: string, ...items: readonly object[]) => ({
+  _tolvo_activity: [{ domain, label: domain, items }],
+});
+const bill = { label: "FACTURE_FOURNISSEUR", status: "ok", target };
+
+test.each<[string, ToldCall, readonly object[]]>([
+  [
+    "within the answer alone",
+    answered(
+      { input: { params: { justification: "Accord du client" } } },
+      group("ingestion", { ...bill, detail: "Facture fournisseur · 2024-01-15 · 45,00 €" }),
+    ),
+    [
+      {
+        ...{ title: "Facture fournisseur", detail: "15/01/2024 · 45,00 €", changes: [], target },
+        ...{ key: "documents:doc_1", tone: "success", reasons: ["Accord du client"] },
+      },
+    ],
+  ],
+  [
+    "by ids and counters, beside what was checked after it",
+    answered(
+      {},
+      group(
+        "comptabilite",
+        { label: "Écriture", detail: "Loyer mars · débit 800", status: "needs_input" },
+        { label: "jel_12", detail: "2 créés, 1 modifié" },
+        { label: "Recalcul automatique", detail: "targeted · 2 Itérations · per_2024" },
+      ),
+    ),
+    [
+      {
+        ...{ title: "Loyer mars", detail: undefined, tone: "warning" },
+        facts: [{ text: "Effet : Vérification relancée · 2 itérations" }],
+      },
+    ],
+  ],
+  [
+    "by its rows alone",
+    answered({
+      mutations: [
+        {
+          ...{ table: "document", inserts: 0, updates: 0, deletes: 1 },
+          changes: [{ type: "delete", data: { id: "doc_6", label: "Loyer", amount: 800 } }],
+        },
+        { table: "bank_transaction", inserts: 23, updates: 0, deletes: 0 },
+      ],
+    }),
+    [
+      { title: "Loyer", done: "Pièce supprimée", tone: "warning", target: undefined },
+      { title: "23 transactions bancaires ajoutées", tone: "success" },
+    ],
+  ],
+])("an older record that was told %s", (_, call, told) => {
+  const events = collectEvents([call], periodLabel);
+  expect(events).toHaveLength(told.length);
+  expect(events).toMatchObject(told);
 });

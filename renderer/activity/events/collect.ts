@@ -1,12 +1,14 @@
 import type { TableMutations } from "../../../platform/accounting/records/changes";
 import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
-import { type Fields, groupBy } from "../../foundation/values";
-import type { ActivityEvent, BookChange } from "../records";
+import { capitalise, type Fields, groupBy } from "../../foundation/values";
+import type { ActivityEvent, ActivityTone, BookChange } from "../records";
+import { checkText, isCheck, toneOfStatus } from "./checks";
 import { amountDue, factsOf, fateOf, fileNameIn } from "./facts";
+import { readCall, type ToldItem, withPresentation } from "./items";
 import { otherWork } from "./other-work";
 import { pointsOf } from "./points";
-import { compact, isNatureOnly, isTechnical, joinParts } from "./text";
-import { type ActivityTypology, typologyOf } from "./typologies";
+import { isName, isNatureOnly, isTechnical, joinParts, readableParts, type Text } from "./text";
+import { type ActivityTypology, typologies, typologyOf, typologyRank } from "./typologies";
 
 /** What is read of a call of the agent. */
 export interface ToldCall {
@@ -24,7 +26,8 @@ type PeriodLabel = (periodId: string) => string | undefined;
 interface Work {
   /** Place of the call among all. */
   readonly order: number;
-  readonly change: BookChange;
+  /** Older records can't be taken back. */
+  readonly change: BookChange | undefined;
   readonly mutations: readonly TableMutations[];
   readonly typology: ActivityTypology;
   readonly recordId: string;
@@ -32,9 +35,11 @@ interface Work {
   readonly done: string;
   /** Name of the record, and what else is known of it. */
   readonly parts: readonly string[];
-  readonly target: string | undefined;
-  readonly isBlocked: boolean;
-  readonly reason: string | undefined;
+  readonly target: Text;
+  readonly tone: ActivityTone;
+  readonly reason: Text;
+  /** What was checked after it. */
+  readonly checks: readonly string[];
 }
 
 /** What the agent did to the books in a session: each record once, in the order of its first call. */
@@ -42,7 +47,7 @@ export function collectEvents(
   calls: readonly ToldCall[],
   periodLabel: PeriodLabel,
 ): ActivityEvent[] {
-  const completed = calls.filter(({ status }) => status === "completed");
+  const completed = calls.filter(({ status }) => status === "completed").map(withPresentation);
   const works = completed.flatMap(worksOf);
   const keyOf = ({ typology, recordId }: Work) => `${typology}:${recordId}`;
   const records = groupBy(works, keyOf);
@@ -56,36 +61,55 @@ export function collectEvents(
   });
   const events = [...records].map(([key, same]) => ({
     ...{ key, effects: effects.get(key) ?? [] },
-    ...told(same, periodLabel),
+    ...eventOf(same, periodLabel),
   }));
-  return [...events, ...otherWork(completed)];
+  const told = new Set(works.map(({ order }) => order));
+  return [...events, ...otherWork(completed.filter((_, order) => !told.has(order)))];
 }
 
-function worksOf({ presentation, mutations }: ToldCall, order: number): Work[] {
-  const {
-    _correlation_id: correlationId,
-    _workflow_effects,
-    _tolvo_activity = [],
-  } = presentation ?? {};
-  if (!correlationId) return [];
-  const change = { correlationId, periodId: _workflow_effects?.[0]?.period_id ?? null };
-  const items = _tolvo_activity.flatMap(({ domain, items }) =>
-    items.map((item) => ({ ...item, domain })),
-  );
-  return items.map(({ key, domain, label, detail, status, target, mandate }) => {
+function worksOf(call: ToldCall, order: number): Work[] {
+  const { _correlation_id: correlationId, _workflow_effects } = call.presentation ?? {};
+  const change = correlationId
+    ? { correlationId, periodId: _workflow_effects?.[0]?.period_id ?? null }
+    : undefined;
+  const { items, mutations } = readCall(call);
+  const checks = items.filter(isCheck).map(checkText);
+  const records = items.flatMap((item) => {
+    const named = isCheck(item) ? undefined : nameOf(item);
+    return named ? { ...item, ...named } : [];
+  });
+  return records.map((item, index) => {
+    const { key = "", typology, parts, done, status, target, reason } = item;
     const [tool = "", , id = ""] = key.split(":");
-    // Numbers count in their own table alone.
-    const recordId = /^\d+$/.test(id) ? `${tool}:${id}` : id || correlationId;
+    // Payments share their statement, a piece is alone in its place.
+    const piece = typology === "documents" && /^document:\/\/([^#]+)/.exec(target ?? "")?.[1];
+    const known = id || piece || (key && correlationId) || [done, ...parts].join(" ");
     return {
-      ...{ order, change, target, recordId },
-      isBlocked: status === "blocked" || status === "error",
-      mutations: items.length > 1 ? onlyOf(mutations, id) : mutations,
-      typology: typologyOf(domain, tool),
-      done: label,
-      parts: detail?.split(" · ") ?? [],
-      reason: mandate && compact(mandate.reason),
+      ...{ order, change, target, typology, reason, parts, done },
+      // Numbers count in their own table alone.
+      recordId: /^\d+$/.test(known) ? `${tool}:${known}` : known,
+      tone: toneOfStatus(status),
+      mutations: records.length > 1 ? onlyOf(mutations, id) : mutations,
+      checks: index === 0 ? checks : [],
     };
   });
+}
+
+/** How a record is called and what was done to it; nothing where only its id is known. */
+function nameOf({ key = "", domain, label, detail, isAction }: ToldItem) {
+  const typology = typologyOf(domain, key.split(":")[0] ?? "");
+  const parts = readableParts(detail);
+  if (isAction) return { typology, parts, done: label };
+  const [name] = readableParts(label).filter(isName);
+  const isNamed = isName(parts[0]);
+  if (!name && !isNamed) return undefined;
+  const done = capitalise(typologies[typology].subject);
+  if (!name) return { typology, parts, done };
+  // Of a third party or a setting the label names it, and the detail tells what was done.
+  const isTold = isNamed && typologyRank(typology) >= typologyRank("settings");
+  if (isTold && parts[0] !== name)
+    return { typology, parts: [name, ...parts.slice(1)], done: parts[0] ?? done };
+  return { typology, parts: [name, ...parts.filter((part) => part !== name)], done };
 }
 
 /** Of a call that worked on several records, what concerns one of them. */
@@ -96,7 +120,7 @@ const onlyOf = (mutations: readonly TableMutations[], id: string) =>
   }));
 
 /** The last call tells how the record is now; all of them can be taken back. */
-function told(works: readonly Work[], periodLabel: PeriodLabel) {
+function eventOf(works: readonly Work[], periodLabel: PeriodLabel) {
   const last = works.findLast(({ parts }) => parts.length > 0) ?? (works.at(-1) as Work);
   const { typology, recordId } = last;
   const done = joinVerbs(works.map((work) => work.done));
@@ -107,15 +131,18 @@ function told(works: readonly Work[], periodLabel: PeriodLabel) {
   const { isCreated, isDeleted } = fateOf(mutations, recordId);
   const target = isDeleted ? undefined : last.target;
   const name = (isNatureOnly(label) && fileNameIn(mutations)) || label;
+  const title = [name, periodLabel(period)].filter(Boolean).join(" — ");
+  const detail = joinParts([...rest, amountDue(mutations)])?.replace(/(^| )-(?=\d)/g, "$1\u2212");
   return {
-    ...{ typology, target, done, isCreated },
-    title: [name, periodLabel(period)].filter(Boolean).join(" — "),
-    detail: joinParts([...rest, amountDue(mutations)])?.replace(/(^| )-(?=\d)/g, "$1\u2212"),
-    isBlocked: works.at(-1)?.isBlocked ?? false,
+    ...{ typology, target, done, isCreated, title, detail },
+    tone: works.at(-1)?.tone ?? "neutral",
     reasons: [...new Set(reasons)],
-    facts: factsOf(mutations, last),
+    facts: [
+      ...factsOf(mutations, last).filter(({ text }) => text !== joinParts([title, detail])),
+      ...[...new Set(works.flatMap(({ checks }) => checks))].map((text) => ({ text })),
+    ],
     // What was taken back can only be done anew.
-    changes: typology === "undo" ? [] : works.map(({ change }) => change),
+    changes: typology === "undo" ? [] : works.flatMap(({ change }) => change ?? []),
   };
 }
 

@@ -2,23 +2,23 @@ import type { RowMutation, TableMutations } from "../../../platform/accounting/r
 import { formatDay, isDay } from "../../../platform/accounting/records/days";
 import { natureLabels } from "../../../platform/accounting/records/labels";
 import { counted } from "../../foundation/plural";
-import { type Fields, groupBy } from "../../foundation/values";
+import { type Fields, groupBy, numberOf, recordOf } from "../../foundation/values";
 import { formatAmount } from "../../tables/amount";
 import type { ActivityFact } from "../records";
 import { joinParts, type Text } from "./text";
 
 type Show = (value: unknown) => Text;
 
-const text: Show = (value) => (value ? String(value) : undefined);
-const day: Show = (value) => (isDay(String(value)) ? formatDay(String(value)) : undefined);
-const money: Show = (value) =>
+export const text: Show = (value) => (value ? String(value) : undefined);
+export const day: Show = (value) => (isDay(String(value)) ? formatDay(String(value)) : undefined);
+export const money: Show = (value) =>
   value === null || value === undefined ? undefined : `${formatAmount(value)}\u00a0€`;
 const words =
   (labels: Fields): Show =>
   (code) =>
     text(labels[String(code)]);
 
-const nature = words(natureLabels);
+export const nature = words(natureLabels);
 const stage = words({
   draft: "brouillon",
   pending: "à extraire",
@@ -67,9 +67,30 @@ export const fileNameIn = (mutations: readonly TableMutations[]): Text =>
 
 /** What a return asks for or gives back, as it was computed last. */
 export function amountDue(mutations: readonly TableMutations[]): Text {
-  const amount = Number(rowsOf(mutations, "fiscal_declaration").at(-1)?.data.payable ?? 0);
+  const { payable, form_code } = rowsOf(mutations, "fiscal_declaration").at(-1)?.data ?? {};
+  const amount = numberOf(payable);
   if (amount === 0) return undefined;
-  return amount > 0 ? `${money(amount)} à payer` : `crédit de ${money(-amount)}`;
+  const isVat = /^(?:CA|3310)/.test(String(form_code));
+  if (amount > 0) return isVat ? `TVA à payer ${money(amount)}` : `${money(amount)} à payer`;
+  return `Crédit ${isVat ? "de TVA " : "de "}${money(-amount)}`;
+}
+
+const importModes = words({
+  OPENING_ONLY: "À-nouveaux uniquement",
+  FULL: "Reprise complète",
+  DIFF: "Import incrémental",
+});
+
+/** What a file brought that holds the entries of other books. */
+export function bookedImport({ metadata }: Fields): Text {
+  const { fec_import: isBooked, mode, imported_lines: lines } = recordOf(metadata);
+  if (String(isBooked) !== "true") return undefined;
+  const count = numberOf(lines);
+  return joinParts([
+    "Import FEC",
+    importModes(mode),
+    count > 0 && counted(count, "ligne importée"),
+  ]);
 }
 
 interface Table {
@@ -90,6 +111,7 @@ const tables: Readonly<Record<string, Table>> = {
     },
     target: ({ id }) => `document://${id}`,
   },
+  source_file: { tell: ({ data }) => bookedImport(data) },
   bank_transaction: { added: "mouvement bancaire ajouté" },
   journal_entry_header: {
     added: "écriture enregistrée",

@@ -1,7 +1,9 @@
-import { isRecord, listOf, recordOf, textOf } from "../../foundation/values";
+import { listOf, recordOf, textOf } from "../../foundation/values";
 import { getFilename } from "../../sync/requests/path-names";
 import type { ActivityEvent } from "../records";
 import type { ToldCall } from "./collect";
+import { answerOf } from "./items";
+import type { Text } from "./text";
 import type { ActivityTypology } from "./typologies";
 
 /** Tools that write a file for the user. */
@@ -12,13 +14,19 @@ const writers: readonly (readonly [tool: string, typology: ActivityTypology])[] 
   ["fec_action", "exports"],
 ];
 
-const nothingChanged = { reasons: [], facts: [], effects: [], changes: [], isBlocked: false };
+const nothingChanged = {
+  reasons: [],
+  facts: [],
+  effects: [],
+  changes: [],
+  tone: "neutral",
+} as const;
 
 /** What the agent did beside changing the books: files that it wrote, and what it asked. */
 export function otherWork(calls: readonly ToldCall[]): ActivityEvent[] {
-  const events = calls
-    .filter(({ presentation }) => !presentation?._correlation_id)
-    .flatMap((call) => (call.tool === "question" ? askedQuestions(call) : writtenFile(call)));
+  const events = calls.flatMap((call) =>
+    call.tool === "question" ? askedQuestions(call) : writtenFile(call),
+  );
   return [...new Map(events.map((event) => [event.key, event])).values()];
 }
 
@@ -33,17 +41,10 @@ function writtenFile(call: ToldCall): ActivityEvent[] {
   return [{ ...nothingChanged, ...told }];
 }
 
-function pathOf({ input, output }: ToldCall): string | undefined {
-  const asked = recordOf(input.params).output_path;
-  if (asked) return String(asked);
-  try {
-    const answer: unknown = JSON.parse(output);
-    const path = isRecord(answer) && (answer.relative_path ?? answer.path);
-    return path ? String(path) : undefined;
-  } catch {
-    // Of messages that aren't loaded the answers aren't either.
-    return undefined;
-  }
+function pathOf(call: ToldCall): Text {
+  const answer = answerOf(call);
+  const path = recordOf(call.input.params).output_path ?? answer.relative_path ?? answer.path;
+  return path ? String(path) : undefined;
 }
 
 /** Each question stands above its answer. */

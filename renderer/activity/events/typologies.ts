@@ -1,17 +1,20 @@
 import type { ActivityDomain } from "../../../platform/accounting/records/changes";
 import type { OutlineIconName } from "../../kit/icons/outline-icons";
+import { plain } from "./text";
 
-interface Typology {
+export interface Typology {
   readonly icon: OutlineIconName;
   /** What one of them is. */
   readonly subject: string;
+  /** Several, where not every word takes an s. */
+  readonly subjects?: string;
 }
 
 /** What an event is about, the weightiest first. */
 export const typologies = {
   declarations: { icon: "scroll-text", subject: "déclaration fiscale" },
   fiscal: { icon: "scroll-text", subject: "donnée fiscale" },
-  controls: { icon: "shield-check", subject: "contrôle" },
+  controls: { icon: "shield-check", subject: "contrôle workflow", subjects: "contrôles workflow" },
   documents: { icon: "file-text", subject: "pièce traitée" },
   accounting: { icon: "receipt-text", subject: "écriture comptable" },
   bank: { icon: "landmark", subject: "transaction bancaire" },
@@ -25,6 +28,7 @@ export const typologies = {
   third_parties: { icon: "users", subject: "tiers" },
   mileage: { icon: "route", subject: "indemnité kilométrique" },
   qualification: { icon: "sliders-horizontal", subject: "qualification" },
+  business: { icon: "clipboard-list", subject: "action métier", subjects: "actions métier" },
 } as const satisfies Readonly<Record<string, Typology>>;
 
 export type ActivityTypology = keyof typeof typologies;
@@ -32,7 +36,8 @@ export type ActivityTypology = keyof typeof typologies;
 const names = Object.keys(typologies);
 export const typologyRank = (typology: ActivityTypology) => names.indexOf(typology);
 
-const byDomain: Readonly<Record<ActivityDomain, ActivityTypology>> = {
+/** With the areas that older records name. */
+const byDomain: Readonly<Record<ActivityDomain | "ingestion" | "controle", ActivityTypology>> = {
   banque: "bank",
   rapprochement: "reconciliation",
   documents: "documents",
@@ -42,6 +47,8 @@ const byDomain: Readonly<Record<ActivityDomain, ActivityTypology>> = {
   workflow: "controls",
   engagements: "commitments",
   declarations: "declarations",
+  ingestion: "documents",
+  controle: "controls",
 };
 
 /** Tools whose area is wider than what they are for. */
@@ -50,7 +57,12 @@ const byTool: Readonly<Record<string, ActivityTypology>> = {
   undo_action: "undo",
   ik_action: "mileage",
   qualification_action: "qualification",
+  commitment_action: "commitments",
+  report_generate: "reports",
+  report_export_pdf: "reports",
 };
 
-export const typologyOf = (domain: ActivityDomain, tool: string): ActivityTypology =>
-  byTool[tool] ?? byDomain[domain];
+export const typologyOf = (domain: string, tool: string): ActivityTypology =>
+  byTool[tool] ??
+  (byDomain as Readonly<Record<string, ActivityTypology>>)[plain(domain)] ??
+  "business";

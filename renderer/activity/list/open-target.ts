@@ -5,7 +5,7 @@ export function openActivityTarget(target: string) {
   const [, kind, place = ""] = /^(\w+):\/\/(.*)$/.exec(target) ?? [];
   if (kind === "document") {
     const [doc_id = "", section] = place.split("#");
-    announce("tolvo-open-document", { doc_id, ...(section && { section }) });
+    if (doc_id) announce("tolvo-open-document", { doc_id, ...(section && { section }) });
   } else if (kind === "declaration") {
     const [periodId = "", formCode = ""] = place.split("/");
     announce("tolvo-open-declarations", { periodId, formCode });

@@ -8,10 +8,14 @@ import { type ActivityEpisode, isOpen } from "../episodes/episodes";
 import { typologies } from "../events/typologies";
 import type { ActivityEvent } from "../records";
 import { openActivityTarget } from "./open-target";
+import { QuickLinks } from "./quick-links";
 import type { TakeBack } from "./take-back";
 
 /** What one opened stays open for as long as the window lives. */
 const [open, setOpen] = createStore<Record<string, boolean>>({});
+
+/** Of more, links to their pieces come first. */
+const mostRows = 8;
 
 interface RowProps {
   readonly takeBack: TakeBack;
@@ -53,17 +57,22 @@ export function EpisodeRow(props: RowProps & { readonly episode: ActivityEpisode
           <Show
             when={single()}
             fallback={
-              <ul>
-                <For each={props.episode.events}>
-                  {(event) => (
-                    <EventRow
-                      event={event}
-                      takeBack={props.takeBack}
-                      tellsReason={props.episode.reasons.length > 1}
-                    />
-                  )}
-                </For>
-              </ul>
+              <>
+                <Show when={props.episode.events.length > mostRows}>
+                  <QuickLinks events={props.episode.events} />
+                </Show>
+                <ul>
+                  <For each={props.episode.events}>
+                    {(event) => (
+                      <EventRow
+                        event={event}
+                        takeBack={props.takeBack}
+                        tellsReason={props.episode.reasons.length > 1}
+                      />
+                    )}
+                  </For>
+                </ul>
+              </>
             }
           >
             {(event) => <Facts event={event()} />}
@@ -85,7 +94,7 @@ function EventRow(props: EventRowProps) {
   return (
     <li
       data-component="activity-event"
-      data-blocked={props.event.isBlocked ? "true" : undefined}
+      data-blocked={props.event.tone === "critical" ? "true" : undefined}
       data-undone={props.event.isUndone ? "true" : undefined}
     >
       <Head

@@ -1,0 +1,86 @@
+import type { TableMutations } from "../../../platform/accounting/records/changes";
+import { type Fields, listOf, recordOf, textOf } from "../../foundation/values";
+import type { ToldCall } from "./collect";
+import { itemsOfRows } from "./row-items";
+import { compact, type Text } from "./text";
+
+/** What a call tells of one record. */
+export interface ToldItem {
+  readonly domain: string;
+  /** Tool, action and record, joined by colons; older records have none. */
+  readonly key?: Text;
+  readonly label: string;
+  /** The label says what was done and the detail names the record; in older records it may be the other way round. */
+  readonly isAction: boolean;
+  readonly detail?: Text;
+  readonly status?: Text;
+  readonly target?: Text;
+  readonly reason?: Text;
+}
+
+const filled = (value: unknown): Text =>
+  typeof value === "string" && value.trim() ? compact(value) : undefined;
+
+export function answerOf({ output }: Pick<ToldCall, "output">): Fields {
+  try {
+    return recordOf(JSON.parse(output));
+  } catch {
+    // Of messages that aren't loaded the answers aren't either.
+    return {};
+  }
+}
+
+/** Older records tell what was done within their answer alone. */
+export function withPresentation(call: ToldCall): ToldCall {
+  const { presentation, output } = call;
+  if (presentation?._tolvo_activity || !/"_(?:tolvo_activity|db_mutations)"/.test(output)) {
+    return call;
+  }
+  const answer = answerOf(call);
+  return {
+    ...call,
+    presentation: { ...answer, ...recordOf(answer.presentation), ...presentation },
+  };
+}
+
+/** What a call tells, record by record, and which rows it changed. */
+export function readCall({ presentation = {}, mutations: listed, input }: ToldCall) {
+  const { _tolvo_activity, _db_mutations, _correlation_id } = presentation;
+  const mutations = listed.length > 0 ? listed : listOf<TableMutations>(_db_mutations);
+  const common = { reason: reasonOf(input), isAction: Boolean(_correlation_id) };
+  const items = listOf(_tolvo_activity).flatMap((group) => {
+    const { domain, items } = recordOf(group);
+    return listOf(items).flatMap((item) => itemOf(recordOf(item), textOf(domain), common));
+  });
+  return {
+    mutations,
+    items:
+      items.length > 0 ? items : itemsOfRows(mutations).map((item) => ({ ...common, ...item })),
+  };
+}
+
+function itemOf(
+  item: Fields,
+  domain: string,
+  { reason, isAction }: Pick<ToldItem, "reason" | "isAction">,
+): ToldItem[] {
+  const label = filled(item.label);
+  if (!label) return [];
+  return [
+    {
+      ...{ domain, label, isAction, key: filled(item.key), detail: filled(item.detail) },
+      ...{ status: filled(item.status)?.toLowerCase(), target: filled(item.target) },
+      reason: filled(recordOf(item.mandate).reason) ?? reason,
+    },
+  ];
+}
+
+/** Why the agent called a tool, by what it gave it. */
+function reasonOf(input: Fields): Text {
+  const [params, args] = [recordOf(input.params), recordOf(input.args)];
+  const given = [input, params, args].map(({ context }) => recordOf(context).reason);
+  const spoken = [params, args, input].flatMap((told) => [
+    ...[told.reason, told.justification, told.rejection_reason, told.credit_note_reason],
+  ]);
+  return [...given, ...spoken].map(filled).find(Boolean);
+}
