@@ -25,3 +25,9 @@ test("a broken header hides no text", () => {
     { type: "paragraph" },
   ]);
 });
+
+test("lines of code that agents add out of habit aren't text", () => {
+  const lines = ['import { Table } from "./tags"', "export default x", "import d'un fichier"];
+  const { ast } = readView(lines.join("\n\n"));
+  expect(ast.children).toMatchObject([{ children: [{ value: "import d'un fichier" }] }]);
+});

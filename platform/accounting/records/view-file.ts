@@ -1,4 +1,4 @@
-import type { Paragraph, Root, RootContent } from "mdast";
+import type { Root, RootContent } from "mdast";
 import { fromMarkdown } from "mdast-util-from-markdown";
 import { gfmTableFromMarkdown } from "mdast-util-gfm-table";
 import { mdxExpressionFromMarkdown } from "mdast-util-mdx-expression";
@@ -36,15 +36,14 @@ export function parseBody(text: string): Root {
     extensions: [mdxMd(), mdxJsx(), mdxExpression(), gfmTable()],
     mdastExtensions: [mdxJsxFromMarkdown(), mdxExpressionFromMarkdown(), gfmTableFromMarkdown()],
   });
+  const isModuleLine = ({ type, position }: RootContent) =>
+    type === "paragraph" &&
+    moduleLine.test(text.slice(position?.start.offset, position?.end.offset));
   return { ...ast, children: ast.children.filter((node) => !isModuleLine(node)) };
 }
 
 /** Agents write such lines out of habit; there is nothing to bring in. */
-const isModuleLine = (node: RootContent) =>
-  node.type === "paragraph" &&
-  /^(import\s[\s\S]*["']|export\s+(default|const|let|function)\b)/.test(firstText(node));
-
-const firstText = ({ children: [first] }: Paragraph) => (first?.type === "text" ? first.value : "");
+const moduleLine = /^(import\s([\s\S]*\sfrom\s+)?["']|export\s+(default|const|let|function)\s)/;
 
 export const isElement = (node: MdxNode): node is MdxElement =>
   node.type === "mdxJsxFlowElement" || node.type === "mdxJsxTextElement";
