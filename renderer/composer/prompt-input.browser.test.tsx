@@ -148,6 +148,7 @@ test("a model is searched, chosen and asked with its effort", async () => {
   await expect.element(field).toHaveFocus();
   await expect.element(page.getByRole("searchbox")).not.toBeInTheDocument();
   await userEvent.click(button(/Aide 7/));
+  await expect.element(page.getByRole("searchbox")).toHaveFocus();
   await userEvent.keyboard("opus{Enter}");
   await expect.element(field).toHaveFocus();
   await userEvent.click(button("Défaut"));
