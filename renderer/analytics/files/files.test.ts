@@ -76,7 +76,13 @@ test("a header takes new lines below its title, and a text without one gets it",
   expect(await readFrontmatter(setFrontmatterField("Texte", "title", "A"))).toMatchObject({
     title: "A",
   });
-  expect(
-    ["Bilan", "Bilan (Template) "].map((title) => analyticsDisplayTitle(title, "template")),
-  ).toEqual(["Bilan (template)", "Bilan (Template) "]);
+});
+
+test.each([
+  ["Bilan", "template", "Bilan (template)"],
+  ["Bilan (Template) ", "template", "Bilan (Template) "],
+  ["Bilan", "report", "Exercice 2025 · Bilan"],
+  ["Bilan de l’Exercice 2025", "report", "Bilan de l’Exercice 2025"],
+] as const)("%s, a %s, is listed as %s", (title, mdxType, shown) => {
+  expect(analyticsDisplayTitle({ title, mdxType, period: "Exercice 2025" })).toBe(shown);
 });

@@ -18,6 +18,8 @@ export interface AnalyticsEntry {
   readonly name: string;
   readonly title: string;
   readonly mdxType?: ViewHeader["type"];
+  /** Of a report: what it tells of. */
+  readonly period?: string;
   /** Empty for none. */
   readonly folder: string;
   readonly icon?: string;
@@ -139,6 +141,7 @@ export class AnalyticsFiles {
         name,
         title: header?.title || name,
         ...(header && { mdxType: header.type }),
+        ...(header?.period && { period: header.period }),
         folder: header?.folder ?? factory?.folder ?? folder,
         ...(header?.icon && { icon: header.icon }),
         content,
@@ -184,6 +187,10 @@ export function entryStatus({ factory, content }: Pick<AnalyticsEntry, "factory"
   return content === factory.content ? "default" : "modified";
 }
 
-export function analyticsDisplayTitle(title: string, type: AnalyticsEntry["mdxType"]): string {
-  return type === "template" && !/\(template\)\s*$/i.test(title) ? `${title} (template)` : title;
+type Titled = Pick<AnalyticsEntry, "title" | "mdxType" | "period">;
+
+/** Reports of one template differ by their period, which stands where lists don't cut it. */
+export function analyticsDisplayTitle({ title, mdxType, period }: Titled): string {
+  if (mdxType === "report" && period && !title.includes(period)) return `${period} · ${title}`;
+  return mdxType === "template" && !/\(template\)\s*$/i.test(title) ? `${title} (template)` : title;
 }

@@ -98,3 +98,24 @@ test("sources are printed wherever they stand, with what their tags say of their
     },
   ]);
 });
+
+test("a chart is printed as the figures that it draws", () => {
+  const text = `<Source>
+
+<BarChart title="Ventes par mois" x="mois" y="Ventes:bar,Résultat:line" />
+
+</Source>`;
+  const [sections] = printed(text, ["mois", "Ventes", "Résultat"], [["2026-01", 1200.5, -30]]);
+  expect(sections).toEqual([
+    { type: "paragraph", text: "Ventes par mois" },
+    {
+      type: "table",
+      columns: [
+        { key: "label", label: "", align: "L" },
+        { key: "0", label: "Ventes", align: "R" },
+        { key: "1", label: "Résultat", align: "R" },
+      ],
+      rows: [["01/2026", "1200.5", "-30"]],
+    },
+  ]);
+});

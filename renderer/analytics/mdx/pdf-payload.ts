@@ -9,6 +9,7 @@ import type {
   PdfSection,
 } from "../../../platform/accounting/reports/pdf-payload";
 import { formatAmount } from "../../tables/amount";
+import { type ChartAttributes, chartFigures } from "../charts/chart-data";
 import { parseMdxBadgeSpec } from "../sources/badges";
 import { parseColumnSpec, parseFooterSpec } from "../sources/column-spec";
 import type { CellValue, MdxReportData } from "../sources/contexts";
@@ -149,6 +150,11 @@ function createReader({ dataOf, view }: Drawing) {
         const columns = [`${date}:Date:date`, title, value, status].filter(Boolean).join(",");
         return data ? [dataTable({ columns }, data)] : [];
       }
+      case "BarChart":
+      case "WaterfallChart":
+      case "LineChart":
+      case "PieChart":
+        return [...paragraphs(attributes.title ?? ""), ...chartTable(attributes, data)];
       case "FormTable":
         return data ? [formSection(attributes, data)] : [];
       default:
@@ -172,6 +178,25 @@ function textTable(
     })),
     rows: rows.map((row) => head.map((_, index) => row[index] ?? "")),
   };
+}
+
+/** On paper the figures of a chart say more than its picture. */
+function chartTable(attributes: ChartAttributes, source: Data): PdfSection[] {
+  const { labels, series } = chartFigures(attributes, source);
+  if (labels.length === 0) return [];
+  const columns = series.map(
+    ({ label }, index) => ({ key: String(index), label, align: "R" }) as const,
+  );
+  return [
+    {
+      type: "table",
+      columns: [{ key: "label", label: "", align: "L" }, ...columns],
+      rows: labels.map((label, row) => [
+        label,
+        ...series.map(({ data }) => String(data[row] ?? "")),
+      ]),
+    },
+  ];
 }
 
 /** All rows in the source's order; the tool writes amounts and days as readers know them. */

@@ -7,6 +7,7 @@ import { announce } from "../../foundation/window-events";
 import { showToast } from "../../kit/toast/toast";
 import { useFile } from "../../state/files/context";
 import { getFilename } from "../../sync/requests/path-names";
+import { analyticsDisplayTitle } from "../files/files";
 import { REPORT_COMPANY_SQL } from "./company-sql";
 import { pdfPayload } from "./pdf-payload";
 import type { ViewDesk } from "./view-desk";
@@ -61,7 +62,8 @@ export function createViewActions(desk: ViewDesk) {
       );
       showToast({ variant: "success", title: "Rapport généré", description: relative_path });
       announce("tolvo-views-changed", { path: relative_path, action: "created" });
-      place.openTab?.(analyticsTab(relative_path, header.title, header.icon));
+      const report = { title: header.title, mdxType: "report", period: label } as const;
+      place.openTab?.(analyticsTab(relative_path, analyticsDisplayTitle(report), header.icon));
     });
 
   const exportPdf = () =>

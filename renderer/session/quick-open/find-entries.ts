@@ -60,12 +60,12 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
 
   async function analytics(folder: "views" | "reports", group: string): Promise<OpenEntry[]> {
     const { entries } = await new AnalyticsFiles(platform, directory, folder).scan();
-    return entries.map(({ path, title, mdxType, icon }) => ({
+    return entries.map((entry) => ({
       kind: "analytics",
-      id: path,
-      title: analyticsDisplayTitle(title, mdxType),
+      id: entry.path,
+      title: analyticsDisplayTitle(entry),
       group,
-      ...(icon && { icon }),
+      ...(entry.icon && { icon: entry.icon }),
     }));
   }
 

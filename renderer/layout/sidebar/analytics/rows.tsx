@@ -101,7 +101,7 @@ export function createAnalyticsRows(input: {
 
   function entryRow(entry: AnalyticsEntry, level: number): TreeRow {
     const id = `entry:${entry.path}`;
-    const title = analyticsDisplayTitle(entry.title, entry.mdxType);
+    const title = analyticsDisplayTitle(entry);
     const tab = analyticsTab(entry.path, title, entry.icon);
     return {
       id,
