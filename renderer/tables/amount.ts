@@ -1,6 +1,14 @@
-const french = new Intl.NumberFormat("fr-FR", {
+/** Writes numbers the French way. Without options of its own, what rounds to zero has no sign. */
+export function frenchNumbers(options: Intl.NumberFormatOptions): (value: number) => string {
+  const french = new Intl.NumberFormat("fr-FR", { signDisplay: "negative", ...options });
+  // Among tabular figures a hyphen stands off its number, and screen readers pass it over.
+  return (value) => french.format(value).replace("-", "\u2212");
+}
+
+const written = frenchNumbers({
   minimumFractionDigits: 2,
   maximumFractionDigits: 2,
+  signDisplay: "auto",
 });
 
 /** `Number` alone would also read "0x10" and "Infinity". */
@@ -18,8 +26,7 @@ function toNumber(value: unknown): number {
 /** "1 234,50", as every screen writes an amount; empty for what isn't one. */
 export function formatAmount(value: unknown): string {
   const amount = toNumber(value);
-  // Among tabular figures a hyphen stands off its number, and screen readers pass it over.
-  return Number.isNaN(amount) ? "" : french.format(amount).replace("-", "\u2212");
+  return Number.isNaN(amount) ? "" : written(amount);
 }
 
 /** An amount as people type or paste it: "1 234,56", "-12.3", ",5". */

@@ -1,22 +1,22 @@
 import type { Tone } from "../../kit/tone";
+import { frenchNumbers } from "../../tables/amount";
 import type { CellValue, SourceRow } from "./contexts";
 
-const french = (options: Intl.NumberFormatOptions) =>
-  new Intl.NumberFormat("fr-FR", { signDisplay: "negative", ...options });
-
 const formats = new Map([
-  ["euro", french({ style: "currency", currency: "EUR", maximumFractionDigits: 0 })],
-  ["percent", french({ style: "percent", minimumFractionDigits: 1, maximumFractionDigits: 1 })],
+  ["euro", frenchNumbers({ style: "currency", currency: "EUR", maximumFractionDigits: 0 })],
+  [
+    "percent",
+    frenchNumbers({ style: "percent", minimumFractionDigits: 1, maximumFractionDigits: 1 }),
+  ],
 ]);
-const plain = french({ maximumFractionDigits: 3 });
+const plain = frenchNumbers({ maximumFractionDigits: 3 });
 
 /** A figure of a view: "1 235 €", "25,6 %", "1 234,568". Words stay what they are. */
 export function formatMetricValue(value: unknown, format?: string): string {
   if (value === undefined || value === null || value === "") return "—";
   const number = Number(value);
   if (Number.isNaN(number)) return String(value);
-  // Among tabular figures a hyphen stands off its number, and screen readers pass it over.
-  return (formats.get(format ?? "") ?? plain).format(number).replace("-", "\u2212");
+  return (formats.get(format ?? "") ?? plain)(number);
 }
 
 const colorTones = new Map<string, Tone>([

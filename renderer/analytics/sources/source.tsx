@@ -1,6 +1,7 @@
 import { createEffect, createSignal, onCleanup, type ParentProps } from "solid-js";
 import type { SourceAttributes } from "../../../platform/accounting/records/source-request";
 import type { ViewStepSnapshot } from "../../data/agent-views";
+import { counted } from "../../foundation/plural";
 import type { Fields } from "../../foundation/values";
 import {
   CrudCtx,
@@ -131,8 +132,6 @@ function publish({ data, sourceIndex: index, isReady = () => true, isSnapshot }:
 
 /** "Extrait : 50 lignes sur 120" */
 function agentSnapshotCaption({ rows, total, hasMore }: ViewStepSnapshot): string {
-  const count = rows.length;
-  const plural = count > 1 ? "s" : "";
-  if (!hasMore && (total ?? 0) <= count) return `${count} ligne${plural} reçue${plural}`;
-  return `Extrait : ${count} ligne${plural}${total === undefined ? "" : ` sur ${total}`}`;
+  if (!hasMore && (total ?? 0) <= rows.length) return counted(rows.length, "ligne reçue");
+  return `Extrait : ${counted(rows.length, "ligne")}${total === undefined ? "" : ` sur ${total}`}`;
 }

@@ -1,5 +1,6 @@
 import { createSignal, For, Show } from "solid-js";
 import type { JournalEntry } from "../../../platform/accounting/records/entries";
+import { toEuros, total } from "../../../platform/accounting/records/money";
 import { Switch } from "../../kit/switch/switch";
 import { TolvoTag } from "../../kit/tag/tag";
 import { formatAmount } from "../../tables/amount";
@@ -8,8 +9,6 @@ import { EntryTable } from "./entry-table";
 import "./journal-entries.css";
 
 const written = (amount: number | undefined) => (amount && amount > 0 ? formatAmount(amount) : "");
-const total = (amounts: readonly number[]) =>
-  amounts.reduce((cents, amount) => cents + Math.round(amount * 100), 0) / 100;
 
 /** The entries of a piece, as lists or as T accounts. */
 export function JournalEntriesSection(props: {
@@ -83,8 +82,8 @@ function TAccount(props: ReturnType<typeof groupLinesByAccount>[number]) {
       <Show when={rows() > 1}>
         <tfoot>
           <tr>
-            <td data-align="right">{written(total(props.debits))}</td>
-            <td data-align="right">{written(total(props.credits))}</td>
+            <td data-align="right">{written(toEuros(total(props.debits)))}</td>
+            <td data-align="right">{written(toEuros(total(props.credits)))}</td>
           </tr>
         </tfoot>
       </Show>

@@ -1,4 +1,5 @@
 import { For, type JSX, Show } from "solid-js";
+import { toEuros, total } from "../../../platform/accounting/records/money";
 import type { DocumentRecord } from "../../../platform/accounting/records/pieces";
 import type {
   ReconciliationGroup,
@@ -65,8 +66,7 @@ export function ReconciliationCard(props: ReconciliationCardProps) {
       .join(" · ");
   };
   const items = () => props.group.items;
-  const total = () =>
-    items().reduce((cents, { amount }) => cents + Math.round(amount * 100), 0) / 100;
+  const settled = () => toEuros(total(items().map(({ amount }) => amount)));
   return (
     <article class="reconciliation-card">
       <header>
@@ -99,7 +99,7 @@ export function ReconciliationCard(props: ReconciliationCardProps) {
         <Show when={items().length > 1}>
           <li class="reconciliation-card-total">
             <span>Total</span>
-            <span>{formatAmount(total())}</span>
+            <span>{formatAmount(settled())}</span>
           </li>
         </Show>
       </ul>

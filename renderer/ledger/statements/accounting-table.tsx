@@ -2,6 +2,7 @@ import { Show } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { EntryLine } from "../../../platform/accounting/records/entries";
 import { natureLabel } from "../../../platform/accounting/records/labels";
+import { toEuros, total } from "../../../platform/accounting/records/money";
 import { useDatabase } from "../../data/context";
 import { createTask } from "../../forms/task";
 import { tellChange } from "../../forms/tell-change";
@@ -47,10 +48,12 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
   });
   type Row = ReturnType<typeof rows>[number];
   const progress = () => statementAccountingProgress(movements());
-  const posted = () =>
-    movements()
-      .filter((one) => statementTransactionAccountingStatus(one) !== "unposted")
-      .reduce((cents, { amount }) => cents + Math.round(Math.abs(amount) * 100), 0) / 100;
+  const posted = () => {
+    const booked = movements().filter(
+      (one) => statementTransactionAccountingStatus(one) !== "unposted",
+    );
+    return toEuros(total(booked.map(({ amount }) => Math.abs(amount))));
+  };
 
   const act = ({ headerId: header_id, kind }: NonNullable<Row["action"]>) =>
     task.start(async () => {

@@ -1,6 +1,7 @@
 import { groupBy, sameList } from "../../../foundation/values";
 import type { DataTableGroup } from "../../../tables/data-table/groups";
 import { cellOf, type TableRow } from "../../../tables/row";
+import { compareCodes } from "../../../tables/sort";
 import { sumOf } from "./values";
 
 export type TableGroup = DataTableGroup<TableRow>;
@@ -42,8 +43,6 @@ export function createValueGroups({ column, summed, isChild }: ValueGroups) {
     });
 }
 
-const alphabetical = new Intl.Collator();
-
 /** Accounts below what their numbers begin with: 4, 40, 401. */
 export function createPrefixGroups(column: string) {
   const made = new Map<string, TableRow>();
@@ -73,7 +72,7 @@ export function createPrefixGroups(column: string) {
   }
   return (rows: readonly TableRow[]): readonly TableGroup[] =>
     build(
-      rows.toSorted((a, b) => alphabetical.compare(codeOf(a, column), codeOf(b, column))),
+      rows.toSorted((a, b) => compareCodes(codeOf(a, column), codeOf(b, column))),
       0,
     );
 }

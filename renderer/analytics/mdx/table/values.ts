@@ -1,22 +1,21 @@
 import { toEuros, total } from "../../../../platform/accounting/records/money";
-import { formatAmount } from "../../../tables/amount";
+import { formatAmount, frenchNumbers } from "../../../tables/amount";
 import { formatDayOrMonth } from "../../../tables/date-field/days";
 
-const french = (options: Intl.NumberFormatOptions) => {
-  const format = new Intl.NumberFormat("fr-FR", { signDisplay: "negative", ...options });
-  return (value: number) => format.format(value).replace("-", "\u2212");
-};
-const whole = french({ maximumFractionDigits: 0 });
+const whole = frenchNumbers({ maximumFractionDigits: 0 });
 
 /** How the numbers of a column are written, by the word that its view gives it. */
 const numberFormats: ReadonlyMap<string, (value: number) => string> = new Map([
-  ["euro", french({ style: "currency", currency: "EUR" })],
-  ["currency", french({ style: "currency", currency: "EUR" })],
-  ["percent", french({ style: "percent", minimumFractionDigits: 1, maximumFractionDigits: 1 })],
+  ["euro", frenchNumbers({ style: "currency", currency: "EUR" })],
+  ["currency", frenchNumbers({ style: "currency", currency: "EUR" })],
+  [
+    "percent",
+    frenchNumbers({ style: "percent", minimumFractionDigits: 1, maximumFractionDigits: 1 }),
+  ],
   ["days", (value: number) => `${whole(value)} j`],
   ["km", (value: number) => `${whole(value)} km`],
   ["integer", whole],
-  ["number", french({ maximumFractionDigits: 2 })],
+  ["number", frenchNumbers({ maximumFractionDigits: 2 })],
   ["amount", formatAmount],
 ]);
 
