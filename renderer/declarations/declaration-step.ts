@@ -1,5 +1,6 @@
 import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
-import { showToast } from "../kit/toast/toast";
+import { listen } from "../foundation/window-events";
+import { showToast, toaster } from "../kit/toast/toast";
 
 /** What a step of a declaration says: that nothing was sent, or what only the user can check. */
 interface Told {
@@ -48,9 +49,18 @@ export async function tellDeclarationStep(
   return outcome.done;
 }
 
+/** Notices of the company on show: in another one they would mislead, and nothing could be taken back. */
+const told = new Set<number>();
+listen("tolvo-company-scope-changed", () => {
+  for (const notice of told) toaster.dismiss(notice);
+  told.clear();
+});
+
 /** Long enough to read what goes with it, or to take back what was clicked too soon. */
-export const tellDone = (title: string, description?: string, takeBack?: () => void) =>
-  showToast({
+export function tellDone(title: string, description?: string, takeBack?: () => void) {
+  const notice = showToast({
     ...{ variant: "success", title, description, duration: 12_000 },
     ...(takeBack && { actions: [{ label: "Annuler", onClick: takeBack }] }),
   });
+  told.add(notice);
+}

@@ -3,6 +3,8 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { useDatabase } from "../data/context";
 import { recordOf, textOf } from "../foundation/values";
+import { announce } from "../foundation/window-events";
+import { Toast } from "../kit/toast/toast";
 import { useSessionDesk } from "../session/desk";
 import { openDesk } from "../session/testing/open-desk";
 import { DeclarationWorkspace } from "./workspace";
@@ -20,7 +22,7 @@ const workOf = (period_id: string) => ({
   },
 });
 
-test("a form follows the period on show, and a return is filed once the user says that it was", async () => {
+test("a form follows the period on show, and a return is filed once the user says that it was, and its notice goes with the company", async () => {
   const [periodId, setPeriodId] = createSignal("october");
   function Screen(props: ParentProps) {
     const database = useDatabase();
@@ -33,6 +35,7 @@ test("a form follows the period on show, and a return is filed once the user say
       <>
         <DeclarationWorkspace periodId={periodId()} desk={review.declarations} openTab={() => {}} />
         {props.children}
+        <Toast.Region />
       </>
     );
   }
@@ -61,4 +64,8 @@ test("a form follows the period on show, and a return is filed once the user say
   await userEvent.click(file);
   await userEvent.dblClick(page.getByRole("button", { name: "Noter le dépôt" }));
   await vi.waitFor(() => expect(calls("SUBMIT")).toContain('"declaration_id":"november"'));
+  const notice = page.getByText("Déclaration déposée");
+  await expect.element(notice).toBeVisible();
+  announce("tolvo-company-scope-changed", { mode: "company", siren: "552100554" });
+  await expect.element(notice).not.toBeInTheDocument();
 });
