@@ -1,6 +1,6 @@
 import { counted } from "../../foundation/plural";
 import { groupBy } from "../../foundation/values";
-import { isNatureOnly, joinParts, plain } from "../events/text";
+import { isName, isNatureOnly, joinParts, plain } from "../events/text";
 import {
   type ActivityTypology,
   type Typology,
@@ -122,9 +122,16 @@ function titleOf(events: readonly ActivityEvent[], scope: FiscalScope | undefine
   return kinds.has("controls") ? "Workflow mis à jour" : "Activité métier";
 }
 
+const bookkeeping =
+  /^(?:od\b|reglement cca\b|dette compte courant|transfert interne|tva (?:collectee|deductible) autoliquidation)/;
+
 /** What tells more than the kind of a record. */
 const namesOf = (events: readonly ActivityEvent[]) => [
-  ...new Set(events.map(({ title }) => title).filter((name) => !isNatureOnly(name))),
+  ...new Set(
+    events
+      .map(({ title }) => title)
+      .filter((name) => isName(name) && !isNatureOnly(name) && !bookkeeping.test(plain(name))),
+  ),
 ];
 
 const mostParts = 4;

@@ -14,6 +14,12 @@ interface IntentRule extends ActivityIntent {
   readonly of?: readonly ActivityTypology[];
 }
 
+const matched = {
+  key: "bank_reconciliation",
+  label: "Rapprochements bancaires effectués",
+  rank: 20,
+};
+
 /** The first that fits is an event's intent. */
 const rules: readonly IntentRule[] = [
   {
@@ -27,7 +33,6 @@ const rules: readonly IntentRule[] = [
     label: "Facture Google Cloud rapprochée",
     rank: 21,
     words: /google cloud/,
-    of: ["reconciliation"],
   },
   {
     key: "vat_reverse_charge",
@@ -54,13 +59,8 @@ const rules: readonly IntentRule[] = [
     rank: 80,
     words: /remuneration/,
   },
-  {
-    key: "bank_reconciliation",
-    label: "Rapprochements bancaires effectués",
-    rank: 20,
-    words: /rapprochement|lettrage/,
-    of: ["reconciliation"],
-  },
+  { ...matched, words: /rapprochement bancaire|correspondance (?:exacte|confirmee)|lettrage/ },
+  { ...matched, words: /rapprochement/, of: ["reconciliation"] },
   {
     key: "bank_movements",
     label: "Mouvements bancaires qualifiés",

@@ -32,15 +32,9 @@ export function answerOf({ output }: Pick<ToldCall, "output">): Fields {
 
 /** Older records tell what was done within their answer alone. */
 export function withPresentation(call: ToldCall): ToldCall {
-  const { presentation, output } = call;
-  if (presentation?._tolvo_activity || !/"_(?:tolvo_activity|db_mutations)"/.test(output)) {
-    return call;
-  }
+  if (call.presentation || !/_(?:tolvo_activity|db_mutations)"/.test(call.output)) return call;
   const answer = answerOf(call);
-  return {
-    ...call,
-    presentation: { ...answer, ...recordOf(answer.presentation), ...presentation },
-  };
+  return { ...call, presentation: { ...answer, ...recordOf(answer.presentation) } };
 }
 
 /** What a call tells, record by record, and which rows it changed. */
