@@ -8,6 +8,7 @@ const eventsOf = (...calls: readonly MadeCall[]) => collectEvents(madeCalls(...c
 const piece = { id: "doc_1", label: "Forfait mobile", nature: "FACTURE_FOURNISSEUR" };
 const entry = { id: "jeh_1", label: "Mobile du Littoral", total_debit: 1236, document_id: "doc_1" };
 const target = "document://doc_1";
+const revised = { state: "NEEDS_REVISION", payable: 1195 };
 const imported: MadeCall = {
   ...{
     key: "document_action:IMPORT:doc_1",
@@ -102,6 +103,26 @@ test.each<[string, Partial<MadeCall>, object]>([
     {
       title: "CA3 — TVA octobre 2026",
       detail: expect.stringMatching(/^1\s195,00\s€ à payer$/),
+    },
+  ],
+  [
+    "a filed return that a piece makes wrong is told beside it",
+    {
+      ...{ detail: "Loyer", target },
+      rows: {
+        fiscal_declaration: [
+          {
+            ...{ type: "update", before: { state: "SUBMITTED" } },
+            data: { ...{ id: "decl_1", form_code: "CA3", period_id: "per_1" }, ...revised },
+          },
+        ],
+      },
+    },
+    {
+      detail: undefined,
+      facts: [
+        { text: "CA3 · Statut : télétransmise → à réviser", target: "declaration://per_1/CA3" },
+      ],
     },
   ],
   [

@@ -132,7 +132,10 @@ function eventOf(works: readonly Work[], periodLabel: PeriodLabel) {
   const target = isDeleted ? undefined : last.target;
   const name = (isNatureOnly(label) && fileNameIn(mutations)) || label;
   const title = [name, periodLabel(period)].filter(Boolean).join(" — ");
-  const detail = joinParts([...rest, amountDue(mutations)])?.replace(/(^| )-(?=\d)/g, "$1\u2212");
+  const detail = joinParts([...rest, typology === "declarations" && amountDue(mutations)])?.replace(
+    /(^| )-(?=\d)/g,
+    "$1\u2212",
+  );
   return {
     ...{ typology, target, done, isCreated, title, detail },
     tone: works.at(-1)?.tone ?? "neutral",

@@ -34,23 +34,57 @@ const stage = words({
   cancelled: "annulée",
 });
 
-/** What people follow of a piece. */
-const pieceColumns: readonly (readonly [column: string, label: string, show: Show])[] = [
-  ["label", "Libellé", text],
-  ["nature", "Nature", nature],
-  ["doc_date", "Date", day],
-  ["due_date", "Échéance", day],
-  ["amount", "Montant", money],
-  ["stage", "Statut", stage],
-];
+/** What people follow of each table. */
+const followed: Readonly<
+  Record<string, readonly (readonly [column: string, label: string, show: Show])[]>
+> = {
+  document: [
+    ["label", "Libellé", text],
+    ["nature", "Nature", nature],
+    ["doc_date", "Date", day],
+    ["due_date", "Échéance", day],
+    ["amount", "Montant", money],
+    ["stage", "Statut", stage],
+  ],
+  third_party: [
+    ["name", "Nom", text],
+    ["registration_number", "SIREN", text],
+    ["vat_number", "N° de TVA", text],
+    ["country_code", "Pays", text],
+  ],
+  bank_account: [
+    ["label", "Libellé", text],
+    ["iban", "IBAN", text],
+  ],
+  period: [
+    ["stage", "Statut", words({ open: "ouverte", closing: "en clôture", closed: "clôturée" })],
+  ],
+  fiscal_declaration: [
+    [
+      "state",
+      "Statut",
+      words({
+        ...{ PREPARED: "préparée", READY: "prête à déclarer", SUBMITTED: "télétransmise" },
+        ...{ NEEDS_REVISION: "à réviser", RECTIFIED: "rectifiée", ARCHIVED: "archivée" },
+      }),
+    ],
+  ],
+};
 
-const comparison = ({ before = {}, data }: RowMutation) =>
-  joinParts(
-    pieceColumns.map(([column, label, show]) => {
-      const [former, present] = [show(before[column]), show(data[column])];
-      return former !== present && `${label} : ${former ?? "vide"} → ${present ?? "vide"}`;
-    }),
-  );
+function comparison(table: string, { type, before = {}, data }: RowMutation): Text {
+  if (type !== "update") return undefined;
+  const changed = followed[table]?.map(([column, label, show]) => {
+    const [former, present] = [show(before[column]), show(data[column])];
+    return former !== present && `${label} : ${former ?? "vide"} → ${present ?? "vide"}`;
+  });
+  return joinParts(changed ?? []);
+}
+
+/** How a record that a call was not about was changed by it. */
+const sideEffect = (table: string, change: RowMutation, name: Text): Text => {
+  const changed = comparison(table, change);
+  return changed && joinParts([name, changed]);
+};
 
 function entryVerb({ type, data }: RowMutation) {
   if (type === "delete") return "Écriture supprimée";
@@ -106,8 +140,7 @@ const tables: Readonly<Record<string, Table>> = {
     added: "pièce ajoutée",
     tell: (change, isOwn) => {
       const { label, nature: code } = change.data;
-      const changed = change.type === "update" && comparison(change);
-      return joinParts([!isOwn && (text(label) ?? nature(code)), changed]);
+      return joinParts([!isOwn && (text(label) ?? nature(code)), comparison("document", change)]);
     },
     target: ({ id }) => `document://${id}`,
   },
@@ -123,8 +156,22 @@ const tables: Readonly<Record<string, Table>> = {
   },
   third_party: {
     added: "tiers ajouté",
-    tell: ({ type, data }, isOwn) =>
-      type === "insert" && !isOwn ? `Tiers ajouté · ${data.name}` : undefined,
+    tell: (change, isOwn) => {
+      const { name } = change.data;
+      if (change.type !== "insert")
+        return sideEffect("third_party", change, isOwn ? "" : text(name));
+      return isOwn ? undefined : `Tiers ajouté · ${name}`;
+    },
+  },
+  bank_account: { tell: (change) => sideEffect("bank_account", change, "") },
+  period: {
+    tell: (change, isOwn) =>
+      isOwn ? undefined : sideEffect("period", change, text(recordOf(change.data.metadata).label)),
+  },
+  fiscal_declaration: {
+    tell: (change, isOwn) =>
+      isOwn ? undefined : sideEffect("fiscal_declaration", change, text(change.data.form_code)),
+    target: ({ period_id, form_code }) => `declaration://${period_id}/${form_code}`,
   },
 };
 

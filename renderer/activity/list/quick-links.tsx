@@ -1,4 +1,5 @@
 import { For } from "solid-js";
+import type { WorkflowIssueExample } from "../../data/workflow/issue-examples";
 import { counted } from "../../foundation/plural";
 import { groupBy } from "../../foundation/values";
 import { WorkflowActionIssueExampleList } from "../../workflow/issue-list";
@@ -11,10 +12,8 @@ const labels = {
   other: "Autres accès liés",
 } as const;
 
-interface QuickLink {
+interface QuickLink extends WorkflowIssueExample {
   readonly group: keyof typeof labels;
-  readonly text: string;
-  readonly entityType: "document";
   readonly entityId: string;
 }
 
@@ -22,11 +21,12 @@ function linkOf({ target, typology, title, detail }: ActivityEvent): QuickLink[]
   const entityId = /^document:\/\/([^#]+)/.exec(target ?? "")?.[1];
   if (!entityId) return [];
   const group = typology === "documents" || typology === "accounting" ? typology : "other";
-  return [{ group, text: joinParts([title, detail]) ?? "", entityType: "document", entityId }];
+  const text = joinParts([title, detail]) ?? title;
+  return [{ group, text, subject: { description: text }, entityType: "document", entityId }];
 }
 
-/** Each piece once, above the rows of a long episode. */
-export function quickLinks(events: readonly ActivityEvent[]) {
+/** Each piece once. */
+function quickLinks(events: readonly ActivityEvent[]) {
   const links = groupBy(events.flatMap(linkOf), ({ group }) => group);
   return Object.entries(labels).flatMap(([group, label]) => {
     const pieces = groupBy(links.get(group) ?? [], ({ entityId }) => entityId);
@@ -35,14 +35,15 @@ export function quickLinks(events: readonly ActivityEvent[]) {
   });
 }
 
+/** A short way to the pieces of a long episode, closed since the rows below it name them too. */
 export function QuickLinks(props: { readonly events: readonly ActivityEvent[] }) {
   return (
     <For each={quickLinks(props.events)}>
       {({ label, examples }) => (
-        <div data-slot="activity-links">
-          <p data-slot="activity-note">{`${label} : ${counted(examples.length, "lien")}`}</p>
-          <WorkflowActionIssueExampleList examples={examples} isHeaded />
-        </div>
+        <details data-slot="activity-links">
+          <summary>{`${label} : ${counted(examples.length, "lien")}`}</summary>
+          <WorkflowActionIssueExampleList examples={examples} />
+        </details>
       )}
     </For>
   );
