@@ -292,6 +292,9 @@ describe("in books of ten years", () => {
   test("the tax of a month stays on show once it was settled", async () => {
     const month = await figures("tva", "a_decaisser", period(`tva_${now}`));
     expect(month).toEqual({ collectee: 20, deductible: 10, nette: 10, a_decaisser: 10 });
+    // That of the years before is paid.
+    const all = await figures("tva", "a_decaisser", everything);
+    expect(all).toMatchObject({ a_decaisser: 10 });
   });
 
   test("both sides of the balance sheet are equal", async () => {
