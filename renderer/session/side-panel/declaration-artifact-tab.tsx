@@ -3,6 +3,7 @@ import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { tellDeclarationStep } from "../../declarations/declaration-step";
 import { useFilingQuestion } from "../../declarations/filing-question";
+import { stepDone, stepLabel } from "../../declarations/steps";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { PlaceState } from "../../kit/place-state/place-state";
@@ -10,14 +11,14 @@ import { TolvoTag } from "../../kit/tag/tag";
 import { useFile } from "../../state/files/context";
 import { createShownFile } from "../../state/files/shown-file";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
-import { type Artifact, nextStep, readArtifact, stateBadge } from "./declaration-artifact";
+import {
+  type Artifact,
+  type ArtifactStep,
+  nextStep,
+  readArtifact,
+  stateBadge,
+} from "./declaration-artifact";
 import "./declaration-artifact-tab.css";
-
-const steps = {
-  submit: { label: "Déposer la déclaration", done: "Déclaration déposée" },
-  regenerate: { label: "Préparer la rectificative", done: "Rectificative préparée" },
-  prepareAgain: { label: "Préparer à nouveau", done: "Déclaration préparée" },
-} as const;
 
 export function DeclarationArtifactTab(props: { declarationId: string }) {
   const database = useDatabase();
@@ -57,10 +58,10 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
   const { state, pdf } = createShownFile(() => artifact()?.path);
 
   const askFiling = useFilingQuestion();
-  const prepare = (step: keyof typeof steps, { periodId, formCode }: Artifact) =>
-    database.declarationPrepare(periodId ?? "", formCode, step === "regenerate");
+  const prepare = (step: ArtifactStep, { periodId, formCode }: Artifact) =>
+    database.declarationPrepare(periodId ?? "", formCode, step === "correct");
 
-  async function run(step: keyof typeof steps) {
+  async function run(step: ArtifactStep) {
     const current = artifact();
     if (!current || isBusy()) return;
     const { declarationId, periodId, formLabel: label } = current;
@@ -71,7 +72,7 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
     const call = submittedAt
       ? database.declarationSubmit(declarationId, { submittedAt }, periodId)
       : prepare(step, current);
-    if (await tellDeclarationStep(call, steps[step].done)) {
+    if (await tellDeclarationStep(call, stepDone[step])) {
       if (current.periodId) void database.loadInventory(current.periodId);
       await load();
       const path = artifact()?.path;
@@ -117,7 +118,9 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
                     <DropdownMenu.Portal>
                       <DropdownMenu.Content>
                         <DropdownMenu.Item onSelect={() => void run(step())}>
-                          {steps[step()].label}
+                          {step() === "submit"
+                            ? "Déposer la déclaration"
+                            : stepLabel(step(), shown().formCode)}
                         </DropdownMenu.Item>
                       </DropdownMenu.Content>
                     </DropdownMenu.Portal>

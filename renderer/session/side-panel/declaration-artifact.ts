@@ -1,3 +1,4 @@
+import type { Step } from "../../declarations/steps";
 import type { Fields } from "../../foundation/values";
 import type { Tone } from "../../kit/tone";
 
@@ -25,16 +26,14 @@ export function readArtifact(row: Fields) {
   };
 }
 export type Artifact = ReturnType<typeof readArtifact>;
+export type ArtifactStep = Extract<Step, "submit" | "correct" | "prepare_again">;
 
 export const stateBadge = (state: string | undefined): readonly [label: string, tone: Tone] =>
   state === undefined ? ["Inconnue", "neutral"] : (states[state] ?? [state, "neutral"]);
 
 /** The one step that the declaration's state allows. */
-export function nextStep({
-  state,
-  isSubmitted,
-}: Artifact): "submit" | "regenerate" | "prepareAgain" | undefined {
+export function nextStep({ state, isSubmitted }: Artifact): ArtifactStep | undefined {
   if (state === "PREPARED" || state === "READY") return "submit";
   if (state !== "NEEDS_REVISION") return undefined;
-  return isSubmitted ? "regenerate" : "prepareAgain";
+  return isSubmitted ? "correct" : "prepare_again";
 }
