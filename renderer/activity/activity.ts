@@ -3,7 +3,8 @@ import { createStore, reconcile } from "solid-js/store";
 import { useDatabase } from "../data/context";
 import { openQuestionsSql, UNDONE_ACTIONS_SQL } from "./activity-sql";
 import { type ActivityEpisode, buildEpisodes } from "./episodes/episodes";
-import { collectEvents, type ToldCall } from "./events/collect";
+import { collectEvents } from "./events/collect";
+import type { ToldCall } from "./events/items";
 import type { ActivityEvent, BookChange } from "./records";
 
 /** What the agent did in a session, beside what became of it since. */

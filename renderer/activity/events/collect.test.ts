@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { type MadeCall, madeCalls } from "../testing/made-calls";
-import { collectEvents, type ToldCall } from "./collect";
+import { collectEvents } from "./collect";
+import type { ToldCall } from "./items";
 
 const periodLabel = (id: string) => (id === "per_10" ? "TVA octobre 2026" : undefined);
 const eventsOf = (...calls: readonly MadeCall[]) => collectEvents(madeCalls(...calls), periodLabel);

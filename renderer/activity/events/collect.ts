@@ -1,24 +1,13 @@
 import type { TableMutations } from "../../../platform/accounting/records/changes";
-import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
-import { capitalise, type Fields, groupBy } from "../../foundation/values";
+import { capitalise, groupBy } from "../../foundation/values";
 import type { ActivityEvent, ActivityTone, BookChange } from "../records";
 import { checkText, isCheck, toneOfStatus } from "./checks";
 import { amountDue, factsOf, fateOf, fileNameIn } from "./facts";
-import { readCall, type ToldItem, withPresentation } from "./items";
+import { readCall, type ToldCall, type ToldItem, withPresentation } from "./items";
 import { otherWork } from "./other-work";
 import { pointsOf } from "./points";
 import { isName, isNatureOnly, isTechnical, joinParts, readableParts, type Text } from "./text";
 import { type ActivityTypology, typologies, typologyOf, typologyRank } from "./typologies";
-
-/** What is read of a call of the agent. */
-export interface ToldCall {
-  readonly tool: string;
-  readonly status: "running" | "completed";
-  readonly input: Fields;
-  readonly output: string;
-  readonly presentation: ToolPresentation | undefined;
-  readonly mutations: readonly TableMutations[];
-}
 
 type PeriodLabel = (periodId: string) => string | undefined;
 

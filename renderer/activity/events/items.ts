@@ -1,8 +1,18 @@
 import type { TableMutations } from "../../../platform/accounting/records/changes";
+import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
 import { type Fields, listOf, recordOf, textOf } from "../../foundation/values";
-import type { ToldCall } from "./collect";
 import { itemsOfRows } from "./row-items";
 import { compact, type Text } from "./text";
+
+/** What is read of a call of the agent. */
+export interface ToldCall {
+  readonly tool: string;
+  readonly status: "running" | "completed";
+  readonly input: Fields;
+  readonly output: string;
+  readonly presentation: ToolPresentation | undefined;
+  readonly mutations: readonly TableMutations[];
+}
 
 /** What a call tells of one record. */
 export interface ToldItem {

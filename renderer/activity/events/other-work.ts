@@ -1,8 +1,7 @@
 import { listOf, recordOf, textOf } from "../../foundation/values";
 import { getFilename } from "../../sync/requests/path-names";
 import type { ActivityEvent } from "../records";
-import type { ToldCall } from "./collect";
-import { answerOf } from "./items";
+import { answerOf, type ToldCall } from "./items";
 import type { Text } from "./text";
 import type { ActivityTypology } from "./typologies";
 
