@@ -14,7 +14,7 @@ const lostIn = (shares: readonly DepreciationShare[]) =>
   shares.reduce((cents, { amount }) => cents + amountCents(amount), 0);
 
 /** What equipment is worth in the books today. */
-export const bookValue = ({ acquisition_amount, schedule }: FixedAssetRecord) =>
+const bookValue = ({ acquisition_amount, schedule }: FixedAssetRecord) =>
   (amountCents(acquisition_amount) -
     lostIn(schedule.filter(({ period_start }) => period_start.slice(0, 10) <= todayIso()))) /
   100;

@@ -42,21 +42,9 @@ export const stageLabels = {
   cancelled: "Annulé",
 } as const;
 
-/** What was decided on an entry. */
-export const decisionLabels = {
-  PENDING: "À valider",
-  APPROVED: "Validée",
-  REJECTED: "Refusée",
-} as const;
-
-/** What a third party is to the company, and whether it still is. */
+/** What a third party is to the company. */
 export const roleLabels = {
   CLIENT: "Client",
   SUPPLIER: "Fournisseur",
   BOTH: "Client et fournisseur",
-} as const;
-export const activityLabels = {
-  active: "Actif",
-  inactive: "Inactif",
-  at_risk: "À risque",
 } as const;

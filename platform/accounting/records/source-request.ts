@@ -123,17 +123,17 @@ export function scopingOf(
   };
 }
 
-export type ParameterValue = string | number | boolean;
+type ParameterValue = string | number | boolean;
 
 /** Texts of view files and filters, as tools want them. */
-export function readValue(text: string): ParameterValue {
+function readValue(text: string): ParameterValue {
   const value = text.trim();
   if (value === "true" || value === "false") return value === "true";
   return /^-?\d+(\.\d+)?$/.test(value) ? Number(value) : value;
 }
 
 /** "months=12,all" */
-export function readParams(text: string): Record<string, ParameterValue> {
+function readParams(text: string): Record<string, ParameterValue> {
   const pairs = text.split(",").flatMap((piece): [string, ParameterValue][] => {
     const [key = "", ...value] = piece.split("=");
     return key.trim() ? [[key.trim(), value.length === 0 || readValue(value.join("="))]] : [];

@@ -14,7 +14,7 @@ const tones: readonly (readonly [RegExp, Tone])[] = [
   [/déposée|soumise|confirmée/, "success"],
   [/60|90/, "info"],
 ];
-export const timelineTone = (status: string): Tone =>
+const timelineTone = (status: string): Tone =>
   tones.find(([words]) => words.test(status.toLowerCase()))?.[1] ?? "neutral";
 
 /** The rows of a source as dates to come. */

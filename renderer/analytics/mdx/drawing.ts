@@ -111,7 +111,7 @@ export function valueNamed(expression: string, values: Values): string {
 
 const childrenOf = (node: MdxNode): readonly MdxNode[] => ("children" in node ? node.children : []);
 
-export const isNamed =
+const isNamed =
   (...names: readonly string[]) =>
   (node: MdxNode): boolean =>
     isElement(node) && names.includes(node.name ?? "");

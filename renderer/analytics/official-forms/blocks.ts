@@ -9,7 +9,7 @@ import {
   type FormRow,
 } from "./rows";
 
-export interface SectionBlock {
+interface SectionBlock {
   readonly kind: "section";
   readonly heading: FormHeading;
 }

@@ -252,7 +252,7 @@ function foldHeadings(rows: readonly FormRow[]): FormRow[] {
   return folded;
 }
 
-export const hasParents = ({ parents }: Pick<FormColumns, "parents">) =>
+const hasParents = ({ parents }: Pick<FormColumns, "parents">) =>
   Object.values(parents).some(Boolean);
 
 function saysTheSame(heading: string, line: string): boolean {

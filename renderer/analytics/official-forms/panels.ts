@@ -2,7 +2,7 @@ import type { FootnotesBlock, FormBlock, TableBlock } from "./blocks";
 import type { FormHeading } from "./rows";
 
 /** Neighbouring columns below one heading. */
-export interface ColumnSpan {
+interface ColumnSpan {
   readonly label: string | null;
   readonly span: number;
 }
@@ -28,7 +28,7 @@ const levelsOf = (label: string | null | undefined) =>
     .filter(Boolean);
 
 /** The headings over several columns, from the widest down. */
-export function parentSpans({
+function parentSpans({
   columns,
   parents,
 }: Pick<TableBlock, "columns" | "parents">): ColumnSpan[][] {
