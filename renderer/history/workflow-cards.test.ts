@@ -66,6 +66,7 @@ test.each([
     ),
     "Déclarations déposées",
   ],
+  [[1, 2].map(() => entry("entity_action", "Compte bancaire créé")), "Comptes bancaires créés"],
 ])("what was done has its own name, a series a common one: %#", (entries, title) => {
   expect(workflowCards(entries).map((card) => card.title)).toEqual([title]);
 });

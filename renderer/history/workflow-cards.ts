@@ -107,8 +107,11 @@ function titleOf(entries: Entries): string {
       return "Validations comptables";
     case "period_action":
       return "Périodes modifiées";
+    case "entity_action":
+    case "undo_action":
+      return pluralOf(title);
     default:
-      return title === "Entité modifiée" ? "Entités modifiées" : title;
+      return title;
   }
 }
 

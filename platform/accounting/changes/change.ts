@@ -12,7 +12,7 @@ import { effectsOf } from "./effects";
 import { touchedEntities } from "./entities";
 import { enterInHistory } from "./history";
 import { foundPeriods } from "./known-periods";
-import { domainOf, labelled, presentAction } from "./presentation";
+import { domainOf, labelled, labelOf, presentAction } from "./presentation";
 import { subjectsOf, undoneSubjects } from "./subjects";
 import { touchedPeriods } from "./touched-periods";
 
@@ -65,7 +65,7 @@ export async function runChange(
       tool,
       request,
       caller: call.caller,
-      label: operation.label,
+      label: labelOf(tool, request, operation.label),
       details,
       changes,
       entities,

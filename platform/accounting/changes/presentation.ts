@@ -58,15 +58,17 @@ export function domainOf(tool: Tool, request: Request): ActivityDomain {
   return entityOf(tool, request)?.domain ?? tool.domain;
 }
 
-function activityOf(action: Action): Activity {
-  const { tool, request, subjects } = action;
+/** Names the record: "Entité créée" is told as "Engagement créé", "Immobilisation créée". */
+export function labelOf(tool: Tool, request: Request, label: string): string {
   const noun = entityOf(tool, request)?.noun;
-  // "Entité créée" is told as "Engagement créé", "Immobilisation créée".
-  const label = noun
-    ? action.label
-        .replace("Entité", noun)
-        .replace(/ée$/, /^(Pièce|Immobilisation)/.test(noun) ? "ée" : "é")
-    : action.label;
+  if (!noun) return label;
+  return label
+    .replace("Entité", noun)
+    .replace(/ée$/, /^(Pièce|Immobilisation)/.test(noun) ? "ée" : "é");
+}
+
+function activityOf(action: Action): Activity {
+  const { tool, request, label, subjects } = action;
   const domain = domainOf(tool, request);
   const key = `${tool.name}:${request.action ?? "CALL"}`;
   const { reason, basis, given } = request.motive;

@@ -137,7 +137,10 @@ async function refuseOverlaid(tx: Reader, correlationId: string): Promise<void> 
   }
   throw new Refusal(
     `Une action plus récente a modifié les mêmes données\u00a0: «\u00a0${later.title}\u00a0».`,
-    { suggested_alternative: "Annulez d’abord l’action plus récente." },
+    {
+      suggested_alternative:
+        "Annulez d’abord l’action plus récente, ou corrigez ces données vous-même.",
+    },
   );
 }
 
