@@ -4,6 +4,7 @@ import type { Database } from "../data/database";
 import { tellFailure } from "../forms/failure";
 import { outcomeOf, tellDone } from "./declaration-step";
 import type { AskFiling } from "./filing-question";
+import { fullName } from "./full-name";
 import type { DeclarationRow } from "./rows";
 import { type Step, stepDone } from "./steps";
 
@@ -118,7 +119,10 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       // What was filed is corrected, not taken back.
       const isFinal = step === "submit" || step === "file_away";
       const takeBack = correlationId && !isFinal && (() => void undo(correlationId, row));
-      tellDone(stepDone[step], outcome.message, takeBack || undefined);
+      // By then one may look at another period.
+      const name = fullName(database, row.label, row.periodId);
+      const told = [name, outcome.message].filter(Boolean).join("\n");
+      tellDone(stepDone[step], told, takeBack || undefined);
       if (outcome.toCheck.length > 0) {
         steps.set(row.key, { kind: "to_check", notes: outcome.toCheck });
       } else steps.delete(row.key);

@@ -7,6 +7,7 @@ import { SettingsRow } from "../kit/settings-row/settings-row";
 import { formatAmount } from "../tables/amount";
 import { TolvoDateInput } from "../tables/date-field/date-input";
 import { todayIso } from "../tables/date-field/days";
+import { fullName } from "./full-name";
 
 /** A return that somebody is about to note as filed. */
 interface ToFile {
@@ -22,15 +23,10 @@ interface FilingDialogProps extends ToFile {
 
 function FilingDialog(props: FilingDialogProps) {
   const titleId = createUniqueId();
-  const { workContextOptions } = useDatabase();
-  const period = () => workContextOptions().find(({ periodId }) => periodId === props.periodId);
+  const database = useDatabase();
   const [day, setDay] = createSignal(todayIso());
   return (
-    <TolvoDialog
-      title={[props.label, period()?.label].filter(Boolean).join(" · ")}
-      variant="form"
-      fit
-    >
+    <TolvoDialog title={fullName(database, props.label, props.periodId)} variant="form" fit>
       <TolvoDialogBody>
         <p>
           Tolvo n’envoie rien à l’administration&nbsp;: transmettez d’abord vous-même cette
