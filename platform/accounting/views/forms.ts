@@ -64,7 +64,7 @@ export const form = savedView({
           )
           SELECT cell_ref, pdf_code, cell_label, row_type, column_type, column_group, display_order,
             depth, computed, not_applicable, cross_refs, now.amount, before.amount AS amount_n1,
-            now.text_value
+            now.text_value, (SELECT metadata ->> 'label' FROM asked) AS period_label
           FROM ref_fiscal_form_cell cell
           LEFT JOIN (SELECT * FROM value WHERE back = 0) AS now USING (cell_ref)
           LEFT JOIN (SELECT * FROM value WHERE back = 1) AS before USING (cell_ref)
