@@ -61,6 +61,26 @@ test("a field that saves itself when it is left writes over nobody's unseen eith
   );
 });
 
+test("a payment that somebody else corrected meanwhile isn't written over", async () => {
+  const paid = (amount: number) => ({
+    reconciliation_groups: [
+      {
+        ...{ id: "g1", txn_id: null, source_kind: "CASH", transaction: null, metadata: {} },
+        items: [{ id: "i1", role: "DOC", amount, doc_id: "d1", metadata: {} }],
+      },
+    ],
+  });
+  const { changes, rewrite } = await openPiece({ linked: paid(100) });
+  await button(/^Rapprochements/).click();
+  await button("Gérer le rapprochement").click();
+  await page.getByRole("textbox", { name: "Montant, ligne 1" }).fill("90");
+  rewrite({ montants: { ttc: 150 } }, paid(80));
+  await expect.element(page.getByText("150,00 TTC")).toBeVisible();
+  await button("Enregistrer").click();
+  await expect.element(button("Gérer le rapprochement")).toBeVisible();
+  expect(changes.map(({ name }) => name)).not.toContain("reconciliation_action RECONCILE_DOC");
+});
+
 test("a refusal stands at its field, and what was typed stays", async () => {
   await openPiece({
     tools: {

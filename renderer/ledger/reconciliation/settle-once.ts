@@ -47,7 +47,7 @@ export function createSettling({ docId, isAbout, leave }: Settled) {
   return async <Told extends object>(
     change: (books: OpenBooks) => Promise<McpToolResult<Told>>,
   ): Promise<Told | undefined> => {
-    if (isUnsure && (await isOutdated())) return void end();
+    if (settled() !== known || (isUnsure && (await isOutdated()))) return void end();
     const answer = await tellChange(database, change);
     if (answer) return answer;
     isUnsure = true;
