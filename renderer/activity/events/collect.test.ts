@@ -195,7 +195,7 @@ test.each<[string, ToldCall, readonly object[]]>([
     [
       {
         ...{ title: "Facture fournisseur", detail: "15/01/2024 · 45,00 €", changes: [], target },
-        ...{ key: "documents:doc_1", tone: "success", reasons: ["Accord du client"] },
+        ...{ done: "Pièce importée", tone: "success", reasons: ["Accord du client"] },
       },
     ],
   ],

@@ -1,13 +1,14 @@
 import type { TableMutations } from "../../../platform/accounting/records/changes";
-import { capitalise, groupBy } from "../../foundation/values";
+import { groupBy } from "../../foundation/values";
 import type { ActivityEvent, ActivityTone, BookChange } from "../records";
 import { checkText, isCheck, toneOfStatus } from "./checks";
 import { amountDue, factsOf, fateOf, fileNameIn } from "./facts";
-import { readCall, type ToldCall, type ToldItem, withPresentation } from "./items";
+import { readCall, type ToldCall, withPresentation } from "./items";
+import { nameOf } from "./names";
 import { otherWork } from "./other-work";
 import { pointsOf } from "./points";
-import { isName, isNatureOnly, isTechnical, joinParts, readableParts, type Text } from "./text";
-import { type ActivityTypology, typologies, typologyOf, typologyRank } from "./typologies";
+import { isNatureOnly, isTechnical, joinParts, type Text } from "./text";
+import type { ActivityTypology } from "./typologies";
 
 type PeriodLabel = (periodId: string) => string | undefined;
 
@@ -82,23 +83,6 @@ function worksOf(call: ToldCall, order: number): Work[] {
       checks: index === 0 ? checks : [],
     };
   });
-}
-
-/** How a record is called and what was done to it; nothing where only its id is known. */
-function nameOf({ key = "", domain, label, detail, isAction }: ToldItem) {
-  const typology = typologyOf(domain, key.split(":")[0] ?? "");
-  const parts = readableParts(detail);
-  if (isAction) return { typology, parts, done: label };
-  const [name] = readableParts(label).filter(isName);
-  const isNamed = isName(parts[0]);
-  if (!name && !isNamed) return undefined;
-  const done = capitalise(typologies[typology].subject);
-  if (!name) return { typology, parts, done };
-  // Of a third party or a setting the label names it, and the detail tells what was done.
-  const isTold = isNamed && typologyRank(typology) >= typologyRank("settings");
-  if (isTold && parts[0] !== name)
-    return { typology, parts: [name, ...parts.slice(1)], done: parts[0] ?? done };
-  return { typology, parts: [name, ...parts.filter((part) => part !== name)], done };
 }
 
 /** Of a call that worked on several records, what concerns one of them. */

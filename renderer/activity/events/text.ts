@@ -39,7 +39,7 @@ function readable(text: string): Text {
 
 export const readableParts = (detail = "") =>
   detail
-    .replace(/^à traiter\s*:\s*/i, "")
+    .replace(/^(?:à traiter|déjà traité)\s*:\s*/i, "")
     .split(/\s+·\s+/)
     .flatMap((part) => readable(part.trim()) || []);
 

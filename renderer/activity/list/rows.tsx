@@ -14,7 +14,7 @@ import type { TakeBack } from "./take-back";
 /** What one opened stays open for as long as the window lives. */
 const [open, setOpen] = createStore<Record<string, boolean>>({});
 
-/** Of more, links to their pieces come first. */
+/** Of more, links to their pieces come first, unless the title leads to the only one. */
 const mostRows = 8;
 
 interface RowProps {
@@ -58,7 +58,7 @@ export function EpisodeRow(props: RowProps & { readonly episode: ActivityEpisode
             when={single()}
             fallback={
               <>
-                <Show when={props.episode.events.length > mostRows}>
+                <Show when={props.episode.events.length > mostRows && !props.episode.target}>
                   <QuickLinks events={props.episode.events} />
                 </Show>
                 <ul>
@@ -142,19 +142,21 @@ function Head(props: HeadProps) {
           <small data-slot="activity-note">{props.note}</small>
         </Show>
       </span>
-      {props.children}
-      <Show when={!props.isWhole}>
-        <button
-          type="button"
-          class="tolvo-canon-iconbtn"
-          data-variant="ghost"
-          aria-expanded={open[props.openKey] ?? false}
-          aria-label={`Détails : ${props.title}`}
-          onClick={toggle}
-        >
-          <OutlineIcon name={open[props.openKey] ? "chevron-down" : "chevron-right"} size={14} />
-        </button>
-      </Show>
+      <span data-slot="activity-tools">
+        {props.children}
+        <Show when={!props.isWhole}>
+          <button
+            type="button"
+            class="tolvo-canon-iconbtn"
+            data-variant="ghost"
+            aria-expanded={open[props.openKey] ?? false}
+            aria-label={`Détails : ${props.title}`}
+            onClick={toggle}
+          >
+            <OutlineIcon name={open[props.openKey] ? "chevron-down" : "chevron-right"} size={14} />
+          </button>
+        </Show>
+      </span>
     </div>
   );
 }
