@@ -24,6 +24,10 @@ export const errorText = (error: unknown) =>
 /** A name with a capital letter; the rest stays as it was written. */
 export const capitalise = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
+/** Parts of one line; empty ones are left out. */
+export const joined = (...parts: (string | false | null | undefined)[]) =>
+  parts.filter(Boolean).join(" · ");
+
 type List<Item> = readonly Item[] | undefined;
 
 /** Whether two lists hold equal items in one order; derived lists that do needn't be drawn again. */

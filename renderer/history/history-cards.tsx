@@ -1,5 +1,6 @@
 import { Key } from "@solid-primitives/keyed";
 import { Show } from "solid-js";
+import { joined } from "../foundation/values";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import type { OutlineIconName } from "../kit/icons/outline-icons";
 import { isRowOpen, toggleRow } from "./open-rows";
@@ -105,7 +106,7 @@ function Card(props: { readonly card: HistoryCard }) {
 function Row(props: { readonly row: HistoryRow }) {
   return (
     <li>
-      <span title={[props.row.label, props.row.detail].filter(Boolean).join(" · ")}>
+      <span title={joined(props.row.label, props.row.detail)}>
         <Show when={props.row.target} fallback={props.row.label}>
           {(target) => (
             <button type="button" class="tolvo-canon-link" onClick={() => openTarget(target())}>

@@ -1,5 +1,6 @@
 import type { WorkflowHistoryEntry, WorkflowHistorySubject } from "../data/queries/histories";
 import { counted, pluralOf } from "../foundation/plural";
+import { joined } from "../foundation/values";
 import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
 import { formatAmount } from "../tables/amount";
 import type { HistoryCard, HistoryRow } from "./history-cards";
@@ -90,14 +91,12 @@ function titleOf(entries: Entries): string {
     case "bank_action": {
       const movements = uniqueSubjects(entries, "bank_transaction");
       const text = movementsText(movements.length || entries.length, reason);
-      return ["Décisions bancaires", text, totalOf(movements)].filter(Boolean).join(" · ");
+      return joined("Décisions bancaires", text, totalOf(movements));
     }
     case "reconciliation_action": {
       const count = entries.reduce((sum, entry) => sum + reconciliationsIn(entry), 0);
       const total = totalOf(uniqueSubjects(entries, "reconciliation_group"));
-      return ["Rapprochements effectués", counted(count, "rapprochement"), total]
-        .filter(Boolean)
-        .join(" · ");
+      return joined("Rapprochements effectués", counted(count, "rapprochement"), total);
     }
     case "document_action":
       return documentsTitle(details.join(" · "));

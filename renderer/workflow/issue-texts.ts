@@ -1,5 +1,6 @@
 import type { IssueSubject } from "../../platform/accounting/records/workflow-actions";
 import type { WorkflowIssueExample } from "../data/workflow/issue-examples";
+import { joined } from "../foundation/values";
 
 const months = new Intl.DateTimeFormat("fr-FR", {
   day: "numeric",
@@ -34,7 +35,7 @@ function pieceLabel(subject: IssueSubject): string | undefined {
   const nature = subject.nature?.toUpperCase() ?? "";
   if (/^(FACTURE|AVOIR|ACOMPTE)_/.test(nature)) {
     const detail = cut(description, 46) ?? cut(label, 46) ?? nature_label;
-    return [cut(third_party, 38), detail].filter(Boolean).join(" · ");
+    return joined(cut(third_party, 38), detail);
   }
   if (nature === "FRAIS") return description || label || third_party || nature_label;
   if (nature === "RELEVE_BANCAIRE") return nature_label || description || label;

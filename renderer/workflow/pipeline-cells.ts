@@ -7,6 +7,7 @@ import {
   PROJECTION_STAGES,
   type ProjectionStage,
 } from "../../platform/accounting/records/workflow-actions";
+import { joined } from "../foundation/values";
 
 /** How a cell is shown, and told. */
 export const cellStates = {
@@ -28,15 +29,13 @@ export const canBeAsked = ({ state }: PipelineStageCell) =>
 export function cellTitle(lane: ProjectionLane, stage: ProjectionStage): string {
   const cell = cellOf(lane, stage);
   const { state, count, blocking } = cell;
-  return [
+  return joined(
     lane.label,
     `${PROJECTION_STAGE_LABELS[stage]} — ${cellStates[state].text}`,
     count > 0 && `${count} point${count > 1 ? "s" : ""}`,
     blocking && "bloquant pour la déclaration",
     canBeAsked(cell) && "cliquer pour demander à l'agent",
-  ]
-    .filter(Boolean)
-    .join(" · ");
+  );
 }
 
 export type CellSnapshot = ReadonlyMap<string, string>;

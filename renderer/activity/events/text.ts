@@ -1,12 +1,13 @@
 import { formatDay, isDay } from "../../../platform/accounting/records/days";
 import { natureLabels } from "../../../platform/accounting/records/labels";
+import { joined } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
 
 export type Text = string | undefined;
 
-/** Parts of one line; empty ones are left out. */
-export const joinParts = (parts: readonly (string | false | null | undefined)[]): Text =>
-  parts.filter(Boolean).join(" · ") || undefined;
+/** One line; none without any part. */
+export const joinParts = (parts: Readonly<Parameters<typeof joined>>): Text =>
+  joined(...parts) || undefined;
 
 /** Amounts keep the spaces that hold them together. */
 export const compact = (text: string) => text.replace(/[ \t\r\n]+/g, " ").trim();

@@ -1,4 +1,5 @@
 import { createMemo, createUniqueId, onCleanup, Show } from "solid-js";
+import { joined } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { formatDisplay } from "../../tables/date-field/days";
@@ -50,10 +51,8 @@ export function ScopeBanner(props: {
 }
 
 const textOf = ({ label, dateFrom, dateTo, fallbackFromLabel }: MdxScopeInfo) =>
-  [
+  joined(
     label,
     dateFrom && dateTo && `${formatDisplay(dateFrom)} → ${formatDisplay(dateTo)}`,
     fallbackFromLabel && `fallback depuis ${fallbackFromLabel}`,
-  ]
-    .filter(Boolean)
-    .join(" · ");
+  );

@@ -1,4 +1,4 @@
-import { type Fields, isRecord, textOf, textOrNull } from "../../foundation/values";
+import { type Fields, isRecord, joined, textOf, textOrNull } from "../../foundation/values";
 
 /** A point that was settled, by the user or by the agent. */
 export interface ResolvedBlocking {
@@ -56,7 +56,7 @@ function entityLabel({ entity_nature, entity_amount }: Fields): string | null {
   const amount = Number(entity_amount);
   const told = entity_amount !== undefined && entity_amount !== null && entity_amount !== "";
   const rounded = Math.sign(amount) * Math.round(Math.abs(amount));
-  return [nature, told && `${rounded}€`].filter(Boolean).join(" · ") || null;
+  return joined(nature, told && `${rounded}€`) || null;
 }
 
 function toResolvedBlocking(row: Fields, periodId: string | undefined): ResolvedBlocking {

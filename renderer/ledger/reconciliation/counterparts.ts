@@ -6,6 +6,7 @@ import type {
   ReconciliationGroup,
 } from "../../../platform/accounting/records/reconciliation";
 import { formatDate } from "../../forms/document-values";
+import { joined } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
 import { directReconciliationText } from "../records/presentation";
@@ -32,7 +33,7 @@ export interface Known {
 }
 
 export const pieceName = ({ party, number, file, id }: PayablePiece) =>
-  [party, number ?? file].filter(Boolean).join(" · ") || id;
+  joined(party, number ?? file) || id;
 
 export function pieceChoice(
   piece: PayablePiece,
@@ -45,13 +46,11 @@ export function pieceChoice(
   return {
     value: piece.id,
     label: piece.party ?? pieceName(piece),
-    detail: [
+    detail: joined(
       piece.party && (piece.number ?? piece.file),
       piece.date && formatDate(piece.date),
       !isOwn && (piece.is_overpaid ? "trop réglée" : piece.open === 0 && "déjà réglée"),
-    ]
-      .filter(Boolean)
-      .join(" · "),
+    ),
     figure: piece.open || undefined,
     amount: takesAll ? moved : Math.min(piece.open, moved),
     isAgainst: piece.sign * amount < 0,
@@ -76,7 +75,7 @@ export function transferChoices(movements: readonly OpenMovement[], { id, amount
     )
     .map(({ id: value, date, label, bank }) => ({
       ...{ value, label, figure: -amount },
-      detail: [date && formatDate(date), bank].filter(Boolean).join(" · "),
+      detail: joined(date && formatDate(date), bank),
       amount: Math.abs(amount),
     }));
 }

@@ -4,6 +4,7 @@ import type { ReconciliationGroup } from "../../../platform/accounting/records/r
 import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { formatDate } from "../../forms/document-values";
+import { joined } from "../../foundation/values";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
@@ -26,7 +27,7 @@ const movementChoice = ({
   readonly waits?: boolean;
 }): SettlementChoice => ({
   ...{ value: id, label, figure: amount },
-  detail: [date && formatDate(date), waits && "en attente de sa pièce"].filter(Boolean).join(" · "),
+  detail: joined(date && formatDate(date), waits && "en attente de sa pièce"),
 });
 
 const paymentOf = ({ kind, choice, amount }: SettlementLine) => {
@@ -77,14 +78,12 @@ export function PaymentsForm(props: {
         },
       ],
       isSure: one.exact && one.evidence_ok,
-      description: [
+      description: joined(
         formatDate(one.value_date),
         formatAmount(one.amount_eur),
         one.exact ? "Montant exact" : `Écart ${formatAmount(one.diff)}`,
         one.evidence_ok && "Nom reconnu",
-      ]
-        .filter(Boolean)
-        .join(" · "),
+      ),
     }));
   const choices = (): readonly SettlementChoice[] => {
     const own = replaced?.transaction;

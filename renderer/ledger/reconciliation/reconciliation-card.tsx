@@ -6,6 +6,7 @@ import type {
   ReconciliationItem,
 } from "../../../platform/accounting/records/reconciliation";
 import { formatDate } from "../../forms/document-values";
+import { joined } from "../../foundation/values";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { TolvoTag } from "../../kit/tag/tag";
 import { formatAmount } from "../../tables/amount";
@@ -50,20 +51,16 @@ export function ReconciliationCard(props: ReconciliationCardProps) {
   const bank = () => {
     const account = props.group.bank_account;
     const amount = movement()?.amount;
-    return [
+    return joined(
       amount !== undefined &&
         `${amount < 0 ? "Sortie" : "Entrée"} ${formatAmount(Math.abs(amount))}`,
       account?.bank_name,
       account?.iban && truncateIban(account.iban),
-    ]
-      .filter(Boolean)
-      .join(" · ");
+    );
   };
   const said = () => {
     const { date, label, reference } = movement() ?? {};
-    return [date && formatDate(date), label, reference && `Réf. ${reference}`]
-      .filter(Boolean)
-      .join(" · ");
+    return joined(date && formatDate(date), label, reference && `Réf. ${reference}`);
   };
   const items = () => props.group.items;
   const settled = () => toEuros(total(items().map(({ amount }) => amount)));
@@ -71,9 +68,7 @@ export function ReconciliationCard(props: ReconciliationCardProps) {
     <article class="reconciliation-card">
       <header>
         <TolvoTag variant={status()[1]}>{status()[0]}</TolvoTag>
-        <TolvoTag variant={mode().tone}>
-          {[mode().label, mode().detail].filter(Boolean).join(" · ")}
-        </TolvoTag>
+        <TolvoTag variant={mode().tone}>{joined(mode().label, mode().detail)}</TolvoTag>
       </header>
       <small>{bank()}</small>
       <Show when={said()}>

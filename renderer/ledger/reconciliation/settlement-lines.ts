@@ -1,3 +1,4 @@
+import { joined } from "../../foundation/values";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
 
@@ -41,7 +42,7 @@ export interface SettlementKind {
  * first: long names are cut.
  */
 export const choiceText = ({ label, detail, figure }: SettlementChoice) =>
-  [detail, label, figure !== undefined && formatAmount(figure)].filter(Boolean).join(" · ");
+  joined(detail, label, figure !== undefined && formatAmount(figure));
 
 const centsOf = ({ amount }: SettlementLine) => amountCents(parseTypedAmount(amount) ?? 0);
 

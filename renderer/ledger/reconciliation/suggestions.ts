@@ -1,5 +1,5 @@
 import { formatDate } from "../../forms/document-values";
-import { groupBy } from "../../foundation/values";
+import { groupBy, joined } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
 import { formatAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
@@ -22,8 +22,6 @@ export interface Suggestion {
   /** So likely that it is filled in at once, unless others are too. */
   readonly isSure?: boolean;
 }
-
-const joined = (...parts: readonly (string | false | null)[]) => parts.filter(Boolean).join(" · ");
 
 const pieceLine = (piece: PayablePiece, movement: Movement): SettlementLine => ({
   kind: "PIECE",

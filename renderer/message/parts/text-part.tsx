@@ -1,6 +1,6 @@
 import { Show } from "solid-js";
 import type { ReasoningPart, TextPart } from "../../../platform/agent-server/client";
-import { capitalise } from "../../foundation/values";
+import { capitalise, joined } from "../../foundation/values";
 import { useI18n } from "../../i18n/ui";
 import { CopyButton } from "../copy-button";
 import { useData } from "../data";
@@ -31,14 +31,12 @@ function AnswerMeta(props: PartProps<TextPart>) {
     const { message } = props;
     if (message.role !== "assistant") return "";
     const isInterrupted = message.error?.name === "MessageAbortedError";
-    return [
+    return joined(
       capitalise(message.agent),
       modelName(data.store, message),
       duration(),
       isInterrupted && i18n.t("ui.message.interrupted"),
-    ]
-      .filter(Boolean)
-      .join(" · ");
+    );
   };
 
   return (
