@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { collectEvents } from "../events/collect";
 import { type MadeCall, madeCalls } from "../testing/made-calls";
 import { buildEpisodes } from "./episodes";
+import { quickLinks } from "./links";
 import { fiscalScopeOf } from "./scope";
 
 const piece = (id: number, more: Partial<MadeCall> = {}): MadeCall => ({
@@ -74,6 +75,18 @@ test.each<[string, MadeCall[], (readonly [title: string, events: number])[]]>([
 test("a fault comes before all that went well", () => {
   const [first] = episodesOf(payment(1), piece(1, { status: "blocked" }));
   expect(first).toMatchObject({ tone: "critical", summary: "Pièce importée · point bloquant" });
+});
+
+test("payments of one statement lead to it once, beside the pieces", () => {
+  const events = collectEvents(madeCalls(piece(1), payment(1), payment(2), ca3), () => undefined);
+  const links = quickLinks(events).map(({ label, examples }) => [
+    label,
+    examples.map(({ text, entityId }) => `${text} → ${entityId}`),
+  ]);
+  expect(links).toEqual([
+    ["Pièces", ["Achat 1 → doc_1"]],
+    ["Autres accès liés", ["PRLV 1 · −12,00 € → doc_9"]],
+  ]);
 });
 
 test.each([
