@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { openDatabase } from "../data/testing/open-database";
 import { createDeclarationDesk } from "./desk";
 import type { DeclarationRow } from "./rows";
@@ -15,4 +15,12 @@ test("a return is prepared once, however often it is clicked, and why it can't b
   await Promise.all([first, desk.take(row, "prepare")]);
   expect(requests.filter(({ name }) => name === "fiscal_action")).toHaveLength(1);
   expect(desk.stepOf(row)).toEqual({ kind: "refused", notes: [refusal], lacksWork: false });
+});
+
+test("whoever corrects a filed return is told to pay the difference only", async () => {
+  const ask = vi.fn(async () => undefined);
+  const desk = createDeclarationDesk(openDatabase({}).database, ask);
+  const declaration = { payable: 900, corrected_payable: 700 } as DeclarationRow["declaration"];
+  await desk.take({ ...row, declaration }, "submit");
+  expect(ask).toHaveBeenCalledWith(expect.objectContaining({ payable: 200 }));
 });

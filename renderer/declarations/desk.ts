@@ -105,7 +105,8 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       let day: string | undefined;
       if (step === "submit") {
         const { label, periodId, declaration } = row;
-        day = await askFiling({ label, periodId, payable: declaration?.payable ?? null });
+        const payable = (declaration?.payable ?? 0) - (declaration?.corrected_payable ?? 0);
+        day = await askFiling({ label, periodId, payable });
         if (!day) return;
       }
       steps.set(row.key, { kind: "running" });

@@ -21,7 +21,14 @@ const obligation = (fields: Partial<FiscalObligationRow>): FiscalObligationRow =
 });
 const declaration = (fields: Partial<FiscalDeclarationRow>): FiscalDeclarationRow => ({
   ...{ id: "decl_1", form_code: "CA3", form_label: "", period_id: "november", state: "PREPARED" },
-  ...{ visible_forms: null, payable: 0, payable_display: null, line_count: 0, entry_count: 0 },
+  ...{
+    visible_forms: null,
+    payable: 0,
+    payable_display: null,
+    corrected_payable: null,
+    line_count: 0,
+    entry_count: 0,
+  },
   ...{ artifact_filename: "CA3.pdf", artifact_url: "/CA3.pdf", submitted_at: null },
   ...fields,
 });

@@ -31,6 +31,8 @@ export interface FiscalDeclarationRow {
   /** Above 0 to pay, below 0 to receive. */
   readonly payable: number | null;
   readonly payable_display: string | null;
+  /** What the filed return that it corrects came to: only the difference is left to pay. */
+  readonly corrected_payable: number | null;
   readonly line_count: number | null;
   readonly entry_count: number | null;
   readonly artifact_filename: string | null;

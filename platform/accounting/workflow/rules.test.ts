@@ -229,6 +229,7 @@ test.each<
     visible_forms: null,
     payable,
     payable_display: null,
+    corrected_payable: null,
     line_count: 0,
     entry_count: payable,
     artifact_filename: null,
