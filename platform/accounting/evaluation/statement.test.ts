@@ -90,6 +90,13 @@ test("a statement brings its movements and its account", async () => {
   expect(await state(again.id)).toMatchObject({ stage: "rejected", codes: [] });
 });
 
+test("an IBAN with a slip opens no account", async () => {
+  const slip = iban.replace("0312", "0321");
+  const operations = [line("08-02", "PAPETERIE", -12)];
+  await annotated({ banque: "Crédit Marin", iban: slip, operations });
+  expect(await books.rows("SELECT iban FROM bank_account")).toEqual([{ iban }]);
+});
+
 test("balances that do not follow from the movements, and an account nobody knows", async () => {
   const operations = [balance("04-01", 100), line("04-02", "FRAIS", -10), balance("04-30", 95)];
   const wrong = await annotated({ operations });

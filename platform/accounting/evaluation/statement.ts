@@ -50,9 +50,9 @@ async function accountOf(
     "SELECT id, bank_name, iban FROM bank_account ORDER BY created_at, id",
   );
   const { bank, iban } = facts;
+  const known = accounts.find((account) => iban && account.iban === iban);
+  if (known) return known.id;
   if (iban && isIban(iban)) {
-    const known = accounts.find((account) => account.iban === iban);
-    if (known) return known.id;
     return tx.insert("bank_account", {
       label: bank ?? `Compte ${iban.slice(-4)}`,
       bank_name: bank,
@@ -66,8 +66,12 @@ async function accountOf(
   return named.length === 1 ? named[0]?.id : undefined;
 }
 
+/** By its check digits: a slip of a key must not open an account. */
 function isIban(text: string): boolean {
-  return /^[A-Z]{2}[0-9]{2}[A-Z0-9]{4,30}$/.test(text);
+  if (!/^[A-Z]{2}[0-9]{2}[A-Z0-9]{4,30}$/.test(text)) return false;
+  const turned = text.slice(4) + text.slice(0, 4);
+  const digits = turned.replace(/[A-Z]/g, (letter) => String(Number.parseInt(letter, 36)));
+  return BigInt(digits) % 97n === 1n;
 }
 
 interface StoredMovement {
