@@ -1,4 +1,5 @@
-import { type Component, lazy, Match, Show, Suspense, Switch } from "solid-js";
+import { type Component, Match, Show, Suspense, Switch } from "solid-js";
+import { LazyMdxRenderer } from "../../analytics/mdx/lazy-renderer";
 import type { AgentView } from "../../data/agent-views";
 import { recordOf } from "../../foundation/values";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
@@ -6,11 +7,6 @@ import { PlaceState } from "../../kit/place-state/place-state";
 import { createShownStep } from "./shown-step";
 import { currentViewStep, setViewSnapshotMode, showsSnapshot } from "./view-steps";
 import "./view-activity.css";
-
-/** What reads and draws these files is large, and most pages do without it at first. */
-const MdxRenderer = lazy(async () => ({
-  default: (await import("../../analytics/mdx/renderer")).MdxRenderer,
-}));
 
 interface ViewActivityProps {
   readonly view: AgentView;
@@ -39,7 +35,7 @@ export function ViewActivity(props: ViewActivityProps) {
     const { view, step: drawn } = shown();
     const filters = Object.entries(recordOf(drawn?.params.filters));
     return (
-      <MdxRenderer
+      <LazyMdxRenderer
         path={String(drawn?.params.path ?? "")}
         viewKey={viewKey()}
         initialFilters={Object.fromEntries(filters.map(([key, value]) => [key, String(value)]))}

@@ -1,13 +1,9 @@
-import { lazy, onCleanup } from "solid-js";
+import { onCleanup } from "solid-js";
+import { LazyMdxRenderer } from "../../analytics/mdx/lazy-renderer";
 import type { ViewFilters } from "../../data/tabs";
 import { forgetTableStates } from "../../tables/table-state";
 import { useSessionDesk } from "../desk";
 import type { OpenTab } from "./panel-tabs";
-
-/** What reads and draws these files is large, and most pages do without it at first. */
-const MdxRenderer = lazy(async () => ({
-  default: (await import("../../analytics/mdx/renderer")).MdxRenderer,
-}));
 
 /** A view, report or template of the company's folder. */
 export function ViewFileTab(props: {
@@ -19,7 +15,7 @@ export function ViewFileTab(props: {
   const viewKey = props.tab.id();
   onCleanup(() => forgetTableStates(viewKey));
   return (
-    <MdxRenderer
+    <LazyMdxRenderer
       path={props.path}
       viewKey={viewKey}
       openTab={openTab}

@@ -2,7 +2,7 @@ import type { JSX } from "solid-js";
 import { cellOf, hasCellValue } from "../row";
 import type { DataTableColumn } from "./columns";
 
-const MissingValue = () => <span class="tolvo-table-none">—</span>;
+export const MissingValue = () => <span class="tolvo-table-none">—</span>;
 
 /** What stands in a cell: as its column writes it, else the raw value. */
 export function cellContent<Row extends object>(

@@ -1,5 +1,6 @@
 import type { ColumnKind } from "../../../../platform/accounting/records/table-page";
 import { TolvoTag } from "../../../kit/tag/tag";
+import { MissingValue } from "../../../tables/data-table/cell";
 import type { DataTableColumn } from "../../../tables/data-table/columns";
 import { cellOf, hasCellValue } from "../../../tables/row";
 import { type MdxBadge, mdxBadgeColorToVariant } from "../../sources/badges";
@@ -66,8 +67,6 @@ export function columnShape(
   };
 }
 
-const Missing = () => <span class="tolvo-table-none">—</span>;
-
 type Badges = ReadonlyMap<string, MdxBadge> | undefined;
 
 export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColumn {
@@ -83,7 +82,7 @@ export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColum
       filter: { type: "number" },
       render: (row) => {
         const value = cellOf(row, key);
-        if (!hasCellValue(value)) return <Missing />;
+        if (!hasCellValue(value)) return <MissingValue />;
         const text = formatTableValue(value, type);
         // Every second amount of some lists is one.
         return toNumber(value) === 0 ? <span class="tolvo-table-none">{text}</span> : text;
@@ -101,7 +100,7 @@ export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColum
     filter: { type: filter },
     render: (row) => {
       const value = cellOf(row, key);
-      if (!hasCellValue(value)) return <Missing />;
+      if (!hasCellValue(value)) return <MissingValue />;
       return type === "date" ? formatTableValue(value, type) : String(value);
     },
   };
@@ -122,7 +121,7 @@ function badgeColumn(
     },
     render: (row) => {
       const value = cellOf(row, common.key);
-      if (!hasCellValue(value)) return <Missing />;
+      if (!hasCellValue(value)) return <MissingValue />;
       const { color = "gray" } = badgeOf(value) ?? {};
       return <TolvoTag variant={mdxBadgeColorToVariant(color)}>{labelOf(value)}</TolvoTag>;
     },
