@@ -24,6 +24,7 @@ import { DropdownMenu } from "../kit/menu/menus";
 import { PlaceState } from "../kit/place-state/place-state";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { TolvoTag } from "../kit/tag/tag";
+import { createUnsavedWork, type UnsavedWork } from "../state/unsaved-work";
 import { useSDK } from "../sync/bundles/contexts";
 import { createPieceActions } from "./actions";
 import { EditLockedBanner, ParentPilotedBanner, RejectedBanner } from "./banners";
@@ -38,7 +39,6 @@ import { type DocumentAction, getAvailableActions } from "./rules/capabilities";
 import { stageChip } from "./rules/stage-chip";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { DocumentTimeline } from "./timeline";
-import { createUnsavedWork, type UnsavedWork } from "./unsaved-work";
 import "./document-view.css";
 
 interface DocumentViewProps extends Omit<PieceSourceProps, "filename" | "place" | "imported"> {

@@ -4,7 +4,7 @@ import { createEntityCreateDraft, type EntityCreateDraft } from "../forms/entiti
 import type { RecordConfig } from "../forms/entities/entity-config";
 import { COMMITMENT_CONFIG, FIXED_ASSET_CONFIG } from "../forms/entities/entity-configs";
 import type { Fields } from "../foundation/values";
-import type { UnsavedWork } from "./unsaved-work";
+import type { UnsavedWork } from "../state/unsaved-work";
 
 export type RecordsLeaf = "annotation-engagements" | "qualification-immobilisation";
 

@@ -5,6 +5,7 @@ import { isStatement } from "../../platform/accounting/records/pieces";
 import { useDatabase } from "../data/context";
 import type { DraftController } from "../forms/draft-controller";
 import { statementActiveApprovedAccountingCount } from "../ledger/records/statement";
+import type { UnsavedWork } from "../state/unsaved-work";
 import { createDataWork } from "./data-editor/data-work";
 import { createNewRecords, type RecordsLeaf, recordsLeaves } from "./new-records";
 import { blockingsOfLeaf } from "./rules/blockings";
@@ -17,7 +18,6 @@ import {
 import type { LeafId } from "./rules/navigation";
 import { pieceNavigation } from "./rules/piece-navigation";
 import { recordOfPiece } from "./rules/record-of-piece";
-import type { UnsavedWork } from "./unsaved-work";
 
 const FOCUS_SHOWN = 1800;
 const assetLeaf = "qualification-immobilisation";

@@ -99,3 +99,18 @@ test("what is typed stays when somebody else writes the file", async () => {
   await page.getByRole("button", { name: "Reprendre l’autre version" }).click();
   await expect.element(code).toHaveValue(view("À un autre"));
 });
+
+test("what is typed comes back with the view, until one drops it", async () => {
+  const { reopen } = await openView(view("Avant"));
+  const showCode = page.getByRole("button", { name: "Afficher le code" });
+  const code = page.getByRole("textbox", { name: "Code de la vue" });
+  await showCode.click();
+  await userEvent.fill(code, view("En cours"));
+  reopen();
+  await expect.element(text("En cours")).toBeVisible();
+  await showCode.click();
+  await page.getByRole("button", { name: "Annuler les modifications" }).click();
+  await expect.element(code).toHaveValue(view("Avant"));
+  reopen();
+  await expect.element(text("Avant")).toBeVisible();
+});

@@ -1,10 +1,12 @@
 import { createEffect, For, type JSX, Show } from "solid-js";
 import { Alert } from "../../forms/alert";
+import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { ReportDataCtx, SourceScopeCtx, SourceStatusCtx, SourceWorkCtx } from "../sources/contexts";
 import { type Drawing, isOneTable } from "./drawing";
 import { SaveButton, type ViewDataMode, ViewHead } from "./head";
 import { MdxNodes } from "./nodes";
+import { keepUnsavedCode } from "./unsaved-code";
 import { createViewActions, type ViewActions } from "./view-actions";
 import { createViewDesk, type ViewDesk, type ViewPlace } from "./view-desk";
 import "./mdx.css";
@@ -17,6 +19,8 @@ interface MdxRendererProps extends ViewPlace {
 export function MdxRenderer(props: MdxRendererProps) {
   const desk = createViewDesk(props);
   const actions = createViewActions(desk);
+  // The agent's steps are only looked at.
+  if (!props.viewDataMode) keepUnsavedCode(desk);
   createEffect(() => {
     if (props.viewDataMode) desk.setCode(false);
   });
@@ -158,6 +162,11 @@ function Code(props: { readonly desk: ViewDesk; readonly actions: ViewActions })
         }}
       />
       <footer>
+        <Show when={desk.isChanged()}>
+          <TolvoButton size="small" variant="ghost" onClick={desk.dropTyped}>
+            Annuler les modifications
+          </TolvoButton>
+        </Show>
         <SaveButton actions={actions} />
       </footer>
     </div>

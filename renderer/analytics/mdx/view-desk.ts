@@ -13,6 +13,12 @@ import { PERIODS_SQL } from "../sources/periods-sql";
 import { createDrawing, type ViewWishes } from "./drawing";
 import { reportPeriod, unmetRequirement } from "./requirements";
 
+/** What is typed and not yet kept, and the stored text that its author knows. */
+export interface TypedText {
+  readonly text: string;
+  readonly known?: string | undefined;
+}
+
 export interface ViewPlace extends ViewWishes {
   /** Of the view's file, below the company's folder. */
   readonly path: string;
@@ -23,8 +29,7 @@ export function createViewDesk(place: ViewPlace) {
   const database = useDatabase();
   const { state, content } = createShownFile(() => place.path);
   const stored = createMemo(() => content()?.content);
-  /** What is typed and not yet kept, and the stored text that its author knows. */
-  const [typed, setTyped] = createSignal<{ readonly text: string; readonly known?: string }>();
+  const [typed, setTyped] = createSignal<TypedText>();
   const [isCode, setCode] = createSignal(false);
   createEffect(
     on(stored, (now, before) => {
@@ -33,6 +38,7 @@ export function createViewDesk(place: ViewPlace) {
     }),
   );
   const text = () => typed()?.text ?? stored() ?? "";
+  const isChanged = () => stored() !== undefined && text() !== stored();
   // Long reports are read while nobody types.
   const settled = createDeferred(text, { timeoutMs: 300 });
   const document = createMemo(() => (text() ? readView(isCode() ? settled() : text()) : undefined));
@@ -74,13 +80,16 @@ export function createViewDesk(place: ViewPlace) {
     text: () => (stored() === undefined ? undefined : text()),
     setText: (next: string) =>
       void setTyped((now) => ({ text: next, known: now ? now.known : stored() })),
-    isChanged: () => typed() !== undefined && typed()?.text !== stored(),
+    isChanged,
     /** Whether somebody else has written the file since one began to type. */
-    isOutdated: () => typed() !== undefined && typed()?.known !== stored(),
+    isOutdated: () => isChanged() && typed()?.known !== stored(),
     /** The text that was just saved; what was typed meanwhile stays. */
     keep: (saved: string) =>
       void setTyped((now) => (now && now.text !== saved ? { ...now, known: saved } : undefined)),
+    typed,
     dropTyped: () => void setTyped(undefined),
+    /** What an earlier tab of the file left, unless one has begun anew. */
+    takeUp: (left: TypedText | undefined) => void setTyped((now) => now ?? left),
     failure: () => state()?.error,
     isCode,
     setCode: (next: boolean) => void setCode(next),

@@ -6,7 +6,7 @@ import type { DraftController } from "../../forms/draft-controller";
 import { draftPathKey, type FieldPath } from "../../forms/schema/field-path";
 import { annotationValueLabel } from "../../forms/schema/labels";
 import { createTask } from "../../forms/task";
-import type { UnsavedWork } from "../unsaved-work";
+import type { UnsavedWork } from "../../state/unsaved-work";
 import {
   changeField,
   conflictsOf,

@@ -1,4 +1,4 @@
-import type { ParentProps } from "solid-js";
+import { createSignal, type ParentProps, Show } from "solid-js";
 import { onTestFinished, vi } from "vitest";
 import { DatabaseProvider, useDatabase } from "../../../data/context";
 import type { WorkContext } from "../../../data/work-context/work-context";
@@ -36,6 +36,7 @@ export async function openView(text: string, { context, rows, tools = {} }: View
   // Screens share what was asked before.
   announce("tolvo-company-scope-changed", { mode: "company", siren: "552100554" });
   const openTab = vi.fn();
+  const [opened, setOpened] = createSignal(1);
   const Folder = (props: ParentProps) => (
     <SDKProvider directory={directory}>{props.children}</SDKProvider>
   );
@@ -44,7 +45,9 @@ export async function openView(text: string, { context, rows, tools = {} }: View
     if (context) database.setCurrentWorkContext(context);
     return (
       <>
-        <MdxRenderer path="views/essai.mdx" viewKey="v" openTab={openTab} />
+        <Show when={opened()} keyed>
+          <MdxRenderer path="views/essai.mdx" viewKey="v" openTab={openTab} />
+        </Show>
         {props.children}
       </>
     );
@@ -83,6 +86,8 @@ export async function openView(text: string, { context, rows, tools = {} }: View
     openTab,
     host,
     change: () => announce("tolvo-db-changed", {}),
+    /** Closes its tab and opens another. */
+    reopen: () => setOpened((count) => count + 1),
     /** As another program does. */
     write(next: string) {
       stored = next;

@@ -4,8 +4,8 @@ import { persisted } from "../foundation/storage/persisted";
 import { Persist } from "../foundation/storage/targets";
 import { useSDK } from "../sync/bundles/contexts";
 
-/** What was typed for a piece and isn't in the books yet, part by part; it survives the window. */
-export function createUnsavedWork(docId: string) {
+/** What was typed for a piece or a file and isn't kept yet, part by part; it survives the window. */
+export function createUnsavedWork(id: string) {
   const { scope, directory } = useSDK();
   const [texts, setTexts, , ready] = persisted(
     Persist.serverWorkspace(scope, directory, "unsaved-pieces"),
@@ -14,12 +14,12 @@ export function createUnsavedWork(docId: string) {
   return {
     ready,
     read<Work>(part: string): Work | undefined {
-      const text = untrack(() => texts[`${docId}:${part}`]);
+      const text = untrack(() => texts[`${id}:${part}`]);
       return text === undefined ? undefined : JSON.parse(text);
     },
     /** Nothing, once it was saved or dropped. */
     write: (part: string, work: object | undefined) =>
-      setTexts(`${docId}:${part}`, work && JSON.stringify(work)),
+      setTexts(`${id}:${part}`, work && JSON.stringify(work)),
   };
 }
 
