@@ -1,6 +1,7 @@
 import { isFormality } from "../../platform/accounting/records/declarations";
 import type { PeriodStatus } from "../data/workflow/snapshot";
 import { formatDate } from "../forms/document-values";
+import { counted } from "../foundation/plural";
 import type { Tone } from "../kit/tone";
 import { formatAmount } from "../tables/amount";
 import { formatDisplay } from "../tables/date-field/days";
@@ -98,6 +99,6 @@ export function summaryBadges(
     ...(end ? [{ label: `Période au ${formatDate(end)}` }] : []),
     ...(status ? [periodBadge(status, rows)] : []),
     ...(status?.closable ? [{ label: "Clôturable", tone: "success" } as const] : []),
-    ...(count > 0 ? [{ label: `${count} élément${count > 1 ? "s" : ""}` }] : []),
+    ...(count > 0 ? [{ label: counted(count, "élément") }] : []),
   ];
 }

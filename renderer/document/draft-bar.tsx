@@ -1,5 +1,6 @@
 import { Show } from "solid-js";
 import type { DraftController } from "../forms/draft-controller";
+import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
 
 /** Saves or drops what was changed in a row. */
@@ -7,7 +8,7 @@ export const DraftBar = (props: { readonly controller: DraftController }) => {
   const count = () => props.controller.dirtyCount();
   const isAtRest = () => props.controller.isSaving() || isSaved();
   const isSaved = () => props.controller.isSaved?.() === true && count() === 0;
-  const changes = () => `${count()} modification${count() > 1 ? "s" : ""}`;
+  const changes = () => counted(count(), "modification");
   return (
     <div class="document-view-draft" role="status">
       <span>

@@ -7,6 +7,7 @@ import {
   PROJECTION_STAGES,
   type ProjectionStage,
 } from "../../platform/accounting/records/workflow-actions";
+import { counted } from "../foundation/plural";
 import { joined } from "../foundation/values";
 
 /** How a cell is shown, and told. */
@@ -32,7 +33,7 @@ export function cellTitle(lane: ProjectionLane, stage: ProjectionStage): string 
   return joined(
     lane.label,
     `${PROJECTION_STAGE_LABELS[stage]} — ${cellStates[state].text}`,
-    count > 0 && `${count} point${count > 1 ? "s" : ""}`,
+    count > 0 && counted(count, "point"),
     blocking && "bloquant pour la déclaration",
     canBeAsked(cell) && "cliquer pour demander à l'agent",
   );

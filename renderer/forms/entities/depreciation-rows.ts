@@ -2,6 +2,7 @@ import { addMonths, endOfMonth, isDay } from "../../../platform/accounting/recor
 import { depreciationPlan } from "../../../platform/accounting/records/depreciation";
 import { type ExerciseRules, exerciseHolding } from "../../../platform/accounting/records/exercise";
 import { type Cents, subtract, toCents, toEuros } from "../../../platform/accounting/records/money";
+import { counted } from "../../foundation/plural";
 import { type Fields, textOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
 
@@ -82,10 +83,7 @@ function monthly(start: string, end: string, amount: Cents) {
 export function formatDuration(months: number): string {
   const years = Math.floor(months / 12);
   const rest = months % 12;
-  return [
-    years > 0 ? `${years} an${years > 1 ? "s" : ""}` : "",
-    rest > 0 || years === 0 ? `${rest} mois` : "",
-  ]
+  return [years > 0 ? counted(years, "an") : "", rest > 0 || years === 0 ? `${rest} mois` : ""]
     .filter(Boolean)
     .join(" ");
 }

@@ -1,3 +1,4 @@
+import { counted } from "../../foundation/plural";
 import { formatDuration } from "./depreciation-rows";
 import type { RecordConfig, SelectOption } from "./entity-config";
 import {
@@ -124,7 +125,7 @@ export const FIXED_ASSET_CONFIG: RecordConfig = {
       required: true,
       options: years.map((count) => ({
         value: String(count * 12),
-        label: `${count} an${count > 1 ? "s" : ""} (${count * 12} mois)`,
+        label: `${counted(count, "an")} (${count * 12} mois)`,
       })),
       otherLabel: (months) => `${formatDuration(Number(months))} (actuel)`,
     },

@@ -1,5 +1,6 @@
 import { createSignal, For, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
+import { counted } from "../../foundation/plural";
 import { type Fields, listOf } from "../../foundation/values";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { formatDisplay } from "../../tables/date-field/days";
@@ -181,7 +182,7 @@ export function formatEntityFieldValue(
   if (type === "number") return formatAmount(value);
   if (type === "lines") {
     const count = listOf(value).length;
-    return `${count} ligne${count > 1 ? "s" : ""}`;
+    return counted(count, "ligne");
   }
   return options?.find((option) => option.value === String(value))?.label ?? String(value);
 }

@@ -2,6 +2,7 @@ import type {
   DeductibilityRule,
   RatePattern,
 } from "../../../../platform/accounting/records/qualification";
+import { counted } from "../../../foundation/plural";
 import { filterItems } from "../../../kit/list/filter";
 
 /** The first to be tried on top. */
@@ -26,8 +27,6 @@ const bound = (amount: number | null | undefined) =>
 export const bracketText = (rule: DeductibilityRule, dash = "–") =>
   `${bound(rule.bracket_floor)}${dash}${bound(rule.bracket_ceiling)} €`;
 
-const plural = (count: number, word: string) => (count > 1 ? `${word}s` : word);
-
 /** "20% · TVA déductible · 2 conditions" */
 export function ruleSummary(rule: DeductibilityRule): string {
   const { conditions } = rule;
@@ -35,12 +34,8 @@ export function ruleSummary(rule: DeductibilityRule): string {
   return [
     rule.deduction_mode === "bracket" ? bracketText(rule) : rateText(rule),
     rule.tva_deductible ? "TVA déductible" : "TVA non déductible",
-    ...(conditions?.length > 0
-      ? [`${conditions.length} ${plural(conditions.length, "condition")}`]
-      : []),
-    ...(suppliers > 0
-      ? [`${suppliers} ${plural(suppliers, "fournisseur")} ${plural(suppliers, "mémorisé")}`]
-      : []),
+    ...(conditions?.length > 0 ? [counted(conditions.length, "condition")] : []),
+    ...(suppliers > 0 ? [counted(suppliers, "fournisseur mémorisé")] : []),
   ].join(" · ");
 }
 
