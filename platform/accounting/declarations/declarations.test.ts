@@ -170,6 +170,14 @@ test("the year goes on to its tax and its annual return", async () => {
   const corrected = await prepare("TVA 03", "CA3", true);
   expect(await stored(corrected.declaration_id)).toMatchObject({ payable: 403 });
   expect(corrected.to_check).toContainEqual(expect.stringMatching(/20.€ vous sont dus/));
+  const { presentation } = await desk.books.done("workflow_status", {
+    period_id: period("TVA 03"),
+  });
+  const told = { id: corrected.declaration_id, corrected_payable: 423 };
+  expect(presentation).toHaveProperty(
+    "inventory.declarations",
+    expect.arrayContaining([expect.objectContaining(told)]),
+  );
   await prepare("IS_SOLDE 12", "2572");
   await prepare("EXERCICE 12", "LIASSE_RSI");
 

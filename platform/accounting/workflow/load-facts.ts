@@ -139,7 +139,7 @@ const company = `
 const declarations = `
   SELECT declaration.id, form_code, form.label AS form_label, period_id, state, visible_forms,
     payable, NULL AS payable_display,
-    (SELECT former.payable FROM fiscal_declaration former WHERE former.id = replaces_id)
+    (SELECT former.payable FROM fiscal_declaration former WHERE former.id = declaration.replaces_id)
       AS corrected_payable,
     line_count, entry_count, filename AS artifact_filename,
     storage_url AS artifact_url, submitted_at, source_file_id
