@@ -74,13 +74,16 @@ function ChartFrame(props: {
   };
 
   return (
-    <div class="tolvo-canon-frame chart-frame">
-      <Show when={!isEmpty()}>
-        <div>
-          <canvas ref={draw} role="img" aria-label={name()} />
-        </div>
-      </Show>
-    </div>
+    // Why there is nothing to draw, the source tells itself.
+    <Show when={!isEmpty() || !source?.error()}>
+      <div class="tolvo-canon-frame chart-frame">
+        <Show when={!isEmpty()}>
+          <div>
+            <canvas ref={draw} role="img" aria-label={name()} />
+          </div>
+        </Show>
+      </div>
+    </Show>
   );
 }
 

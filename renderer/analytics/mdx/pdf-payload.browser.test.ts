@@ -35,7 +35,9 @@ Un **résultat** en hausse.
 
 <PageBreak />
 
-#### Suite`;
+#### Suite
+
+{/* placeholder:suite Écrivez la suite. */}`;
   expect(printed(text)).toEqual([
     [
       { type: "heading", level: 2, text: "Bilan 2025" },
@@ -52,7 +54,10 @@ Un **résultat** en hausse.
         rows: [["Four", "12"]],
       },
     ],
-    [{ type: "heading", level: 3, text: "Suite" }],
+    [
+      { type: "heading", level: 3, text: "Suite" },
+      { type: "paragraph", text: "À compléter" },
+    ],
   ]);
 });
 

@@ -3,6 +3,7 @@ import {
   isElement,
   type MdxElement,
   type MdxNode,
+  markersIn,
 } from "../../../platform/accounting/records/view-file";
 import type {
   PdfExportPayload,
@@ -98,6 +99,9 @@ function createReader({ dataOf, view }: Drawing) {
         return paragraphs(node.value);
       case "list":
         return paragraphs(...listItems(node));
+      case "mdxFlowExpression":
+        // A title with nothing below would look finished.
+        return markersIn(`{${node.value}}`).length > 0 ? paragraphs("À compléter") : [];
       case "table":
         return [textTable(node, words)];
       default:
