@@ -20,7 +20,7 @@ const bookValue = ({ acquisition_amount, schedule }: FixedAssetRecord) =>
   100;
 
 /** What equipment loses, year by year. */
-export function yearsOf({ schedule, acquisition_amount, residual_value }: FixedAssetRecord) {
+function yearsOf({ schedule, acquisition_amount, residual_value }: FixedAssetRecord) {
   const base = amountCents(acquisition_amount) - amountCents(residual_value);
   // A year is named by the day on which its exercise ends.
   const years = groupBy(schedule, ({ period_end }) => period_end.slice(0, 4));

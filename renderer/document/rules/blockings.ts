@@ -23,7 +23,7 @@ const leafOfField: Readonly<Record<string, LeafId>> = {
 };
 
 /** Where a question is answered: beside its fields, if it names any in the piece's data. */
-export function leavesOfBlocking(blocking: Blocking): readonly LeafId[] {
+function leavesOfBlocking(blocking: Blocking): readonly LeafId[] {
   const { section } = blocking;
   if (!section) return [];
   const fields = collectIssueTargets(buildIssueOverlaysFromBlockings([blocking])).flatMap(

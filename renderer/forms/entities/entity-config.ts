@@ -70,13 +70,13 @@ export interface EntityFieldConfig {
 }
 
 /** Holds while another field has this value, or one of these. */
-export type FieldCondition = { readonly key: string } & (
+type FieldCondition = { readonly key: string } & (
   | { readonly equals: unknown }
   | { readonly in: readonly unknown[] }
 );
 
 /** What a field that draws itself gets. */
-export interface FieldContext {
+interface FieldContext {
   readonly field: EntityFieldConfig;
   readonly value: unknown;
   readonly setValue: (value: unknown) => void;
