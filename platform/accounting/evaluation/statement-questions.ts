@@ -63,7 +63,7 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
     questions.push(
       raise(
         "iban_missing",
-        "Ce relevé n’a pas d’IBAN et aucun compte bancaire ne lui correspond.",
+        "Ce relevé n’a pas d’IBAN valable et aucun compte bancaire ne lui correspond.",
         {
           details: { targets: [["iban"]] },
           resolution_schema: {
