@@ -51,7 +51,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.sessionTurn.status.gatheredContext": "Explorado",
   "ui.sessionTurn.status.searchingCodebase": "Buscando en el código",
   "ui.sessionTurn.status.searchingWeb": "Buscando en la web",
-  "ui.sessionTurn.status.makingEdits": "Haciendo ediciones",
+  "ui.sessionTurn.status.makingEdits": "Realizando cambios",
   "ui.sessionTurn.status.runningCommands": "Ejecutando comandos",
   "ui.sessionTurn.status.thinking": "Pensando",
   "ui.sessionTurn.status.thinkingWithTopic": "Pensando - {{topic}}",
