@@ -110,6 +110,8 @@ test("the panel follows the agent, and each session keeps its tabs, scope and dr
   await ask("Bonjour", { tool: "set_work_context", input }, "Accueil");
   await prompt().fill("Autre brouillon");
   await expect.poll(() => scope().innerText()).toBe(label);
+  // Comes once the period's returns are read.
+  await panel().getByRole("tab", { name: "Déclarations" }).waitFor();
   const second = await shown();
   await page.getByRole("treeitem", { name: /^Sessions/ }).click();
   for (let turn = 0; turn < 20; turn++) {
