@@ -25,13 +25,13 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.fileMedia.state.removed": "{{kind}} entfernt",
   "ui.fileMedia.state.loading": "{{kind}} wird geladen",
   "ui.fileMedia.state.error": "Fehler bei {{kind}}",
-  "ui.fileMedia.state.unavailable": "Keine Vorschau verfügbar: {{kind}}",
+  "ui.fileMedia.state.unavailable": "{{kind}} nicht verfügbar",
   "ui.fileMedia.binary.title": "Binärdatei",
   "ui.fileMedia.binary.description.path":
     "{{path}} kann nicht angezeigt werden, da es sich um eine Binärdatei handelt.",
   "ui.fileMedia.binary.description.default":
     "Diese Datei kann nicht angezeigt werden, da es sich um eine Binärdatei handelt.",
-  "ui.lineComment.label.prefix": "Kommentieren: ",
+  "ui.lineComment.label.prefix": "Kommentar zu ",
   "ui.lineComment.label.suffix": "",
   "ui.lineComment.editorLabel.prefix": "Kommentiere ",
   "ui.lineComment.editorLabel.suffix": "",
