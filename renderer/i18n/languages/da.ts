@@ -141,7 +141,7 @@ export const dict = translation<typeof appDictEn>()({
     "Forbind til denne server, når appen starter, i stedet for at starte en lokal server. Kræver genstart.",
   "dialog.server.default.none": "Ingen server valgt",
   "dialog.server.default.set": "Gør den aktuelle server til standard",
-  "dialog.server.default.clear": "Ryd",
+  "dialog.server.default.clear": "Fjern",
   "dialog.server.action.remove": "Fjern server",
   "dialog.server.menu.edit": "Rediger",
   "dialog.server.menu.default": "Gør til standard",
