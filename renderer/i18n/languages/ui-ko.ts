@@ -123,7 +123,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.message.copy": "복사",
   "ui.message.copyMessage": "메시지 복사",
   "ui.message.forkMessage": "새 세션으로 분기",
-  "ui.message.revertMessage": "이 시점으로 초기화",
+  "ui.message.revertMessage": "이 시점으로 되돌리기",
   "ui.message.copyResponse": "응답 복사",
   "ui.message.copied": "복사됨!",
   "ui.message.duration.seconds": "{{count}}초",
