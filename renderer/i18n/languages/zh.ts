@@ -320,7 +320,7 @@ export const dict = translation<typeof appDictEn>()({
   "prompt.example.11": "解释这个项目的组织方式",
   "prompt.example.12": "修复一个失败的测试",
   "prompt.example.13": "为这个函数编写测试",
-  "prompt.example.14": "重命名这个模块及其调用方",
+  "prompt.example.14": "重命名这个模块并更新调用处",
   "prompt.example.15": "查找读取这项设置的位置",
   "prompt.example.16": "让这个查询更快",
   "prompt.example.17": "审查我最近的更改",

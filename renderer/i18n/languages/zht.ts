@@ -321,7 +321,7 @@ export const dict = translation<typeof appDictEn>()({
   "prompt.example.11": "解釋這個專案的組織方式",
   "prompt.example.12": "修復一個失敗的測試",
   "prompt.example.13": "為這個函式撰寫測試",
-  "prompt.example.14": "重新命名這個模組及其呼叫端",
+  "prompt.example.14": "重新命名這個模組並更新呼叫端",
   "prompt.example.15": "尋找讀取這項設定的位置",
   "prompt.example.16": "讓這個查詢更快",
   "prompt.example.17": "審查我最近的變更",
