@@ -50,7 +50,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.sessionTurn.status.planning": "Planowanie kolejnych kroków",
   "ui.sessionTurn.status.gatheringContext": "Zbieranie kontekstu",
   "ui.sessionTurn.status.gatheredContext": "Zebrano kontekst",
-  "ui.sessionTurn.status.searchingCodebase": "Przeszukiwanie bazy kodu",
+  "ui.sessionTurn.status.searchingCodebase": "Przeszukiwanie kodu",
   "ui.sessionTurn.status.searchingWeb": "Przeszukiwanie sieci",
   "ui.sessionTurn.status.makingEdits": "Wprowadzanie zmian",
   "ui.sessionTurn.status.runningCommands": "Uruchamianie poleceń",
