@@ -185,7 +185,7 @@ export const dict = translation<typeof appDictEn>()({
   "provider.connect.ferrolinKyt.visit.link": "nøkkelsiden",
   "provider.connect.ferrolinKyt.visit.suffix": " for å hente API-nøkkelen din.",
   "provider.connect.oauth.code.visit.prefix": "Besøk ",
-  "provider.connect.oauth.code.visit.link": "denne lenken",
+  "provider.connect.oauth.code.visit.link": "denne siden",
   "provider.connect.oauth.code.visit.suffix":
     " for å hente autorisasjonskoden din, koble til kontoen din og bruke {{provider}}-modeller i tolvo-agent.",
   "provider.connect.oauth.code.label": "{{method}}-autorisasjonskode",
@@ -193,7 +193,7 @@ export const dict = translation<typeof appDictEn>()({
   "provider.connect.oauth.code.required": "En autorisasjonskode er påkrevd",
   "provider.connect.oauth.code.invalid": "Ugyldig autorisasjonskode",
   "provider.connect.oauth.auto.visit.prefix": "Besøk ",
-  "provider.connect.oauth.auto.visit.link": "denne lenken",
+  "provider.connect.oauth.auto.visit.link": "denne siden",
   "provider.connect.oauth.auto.visit.suffix":
     " og skriv inn koden nedenfor for å koble til kontoen din og bruke {{provider}}-modeller i tolvo-agent.",
   "provider.connect.oauth.auto.confirmationCode": "Bekreftelseskode",

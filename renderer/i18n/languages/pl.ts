@@ -186,7 +186,7 @@ export const dict = translation<typeof appDictEn>()({
   "provider.connect.ferrolinKyt.visit.link": "stronę z kluczami",
   "provider.connect.ferrolinKyt.visit.suffix": ", aby odebrać swój klucz API.",
   "provider.connect.oauth.code.visit.prefix": "Odwiedź ",
-  "provider.connect.oauth.code.visit.link": "ten link",
+  "provider.connect.oauth.code.visit.link": "tę stronę",
   "provider.connect.oauth.code.visit.suffix":
     ", aby odebrać kod autoryzacyjny, połączyć konto i używać modeli {{provider}} w tolvo-agent.",
   "provider.connect.oauth.code.label": "Kod autoryzacyjny {{method}}",
@@ -194,7 +194,7 @@ export const dict = translation<typeof appDictEn>()({
   "provider.connect.oauth.code.required": "Kod autoryzacyjny jest wymagany",
   "provider.connect.oauth.code.invalid": "Nieprawidłowy kod autoryzacyjny",
   "provider.connect.oauth.auto.visit.prefix": "Odwiedź ",
-  "provider.connect.oauth.auto.visit.link": "ten link",
+  "provider.connect.oauth.auto.visit.link": "tę stronę",
   "provider.connect.oauth.auto.visit.suffix":
     " i wprowadź poniższy kod, aby połączyć konto i używać modeli {{provider}} w tolvo-agent.",
   "provider.connect.oauth.auto.confirmationCode": "Kod potwierdzający",
