@@ -77,8 +77,8 @@ export const dict = translation<typeof appDictEn>()({
   "command.agent.cycle.reverse.description": "Mudar para o agente anterior",
   "command.prompt.mode.shell": "Shell",
   "command.prompt.mode.normal": "Prompt",
-  "command.permissions.autoaccept.enable": "Aceitar permissões automaticamente",
-  "command.permissions.autoaccept.disable": "Parar de aceitar permissões automaticamente",
+  "command.permissions.autoaccept.enable": "Aprovar permissões automaticamente",
+  "command.permissions.autoaccept.disable": "Parar de aprovar permissões automaticamente",
   "command.workspace.toggle": "Alternar espaços de trabalho",
   "command.workspace.toggle.description":
     "Habilitar ou desabilitar vários espaços de trabalho na barra lateral",
@@ -435,10 +435,10 @@ export const dict = translation<typeof appDictEn>()({
   "toast.workspace.enabled.description": "Vários worktrees agora são exibidos na barra lateral",
   "toast.workspace.disabled.title": "Espaços de trabalho desabilitados",
   "toast.workspace.disabled.description": "Apenas o worktree principal é exibido na barra lateral",
-  "toast.permissions.autoaccept.on.title": "Permissões aceitas automaticamente",
+  "toast.permissions.autoaccept.on.title": "Permissões aprovadas automaticamente",
   "toast.permissions.autoaccept.on.description":
     "Solicitações de permissão serão aprovadas automaticamente",
-  "toast.permissions.autoaccept.off.title": "Permissões não são mais aceitas automaticamente",
+  "toast.permissions.autoaccept.off.title": "Permissões não são mais aprovadas automaticamente",
   "toast.permissions.autoaccept.off.description":
     "Solicitações de permissão precisarão de aprovação",
   "toast.model.none.title": "Nenhum modelo selecionado",

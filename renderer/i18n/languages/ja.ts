@@ -566,7 +566,7 @@ export const dict = translation<typeof appDictEn>()({
   "session.new.worktree.mainWithBranch": "メインブランチ ({{branch}})",
   "session.new.worktree.create": "新しいワークツリーを作成",
   "session.new.lastModified": "最終更新",
-  "session.header.search.placeholder": "{{project}}を検索",
+  "session.header.search.placeholder": "{{project}}内を検索",
   "session.header.searchFiles": "ファイルを検索",
   "session.header.openIn": "で開く",
   "session.header.open.action": "{{app}} を開く",

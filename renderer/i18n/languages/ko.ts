@@ -555,7 +555,7 @@ export const dict = translation<typeof appDictEn>()({
   "session.new.worktree.mainWithBranch": "기본 브랜치 ({{branch}})",
   "session.new.worktree.create": "새 작업 트리 만들기",
   "session.new.lastModified": "최근 수정",
-  "session.header.search.placeholder": "{{project}} 검색",
+  "session.header.search.placeholder": "{{project}}에서 검색",
   "session.header.searchFiles": "파일 검색",
   "session.header.openIn": "다음에서 열기",
   "session.header.open.action": "{{app}} 열기",

@@ -546,7 +546,7 @@ export const dict = translation<typeof appDictEn>()({
   "session.new.worktree.mainWithBranch": "主分支 ({{branch}})",
   "session.new.worktree.create": "创建新的工作树",
   "session.new.lastModified": "最后修改",
-  "session.header.search.placeholder": "搜索 {{project}}",
+  "session.header.search.placeholder": "在 {{project}} 中搜索",
   "session.header.searchFiles": "搜索文件",
   "session.header.openIn": "打开方式",
   "session.header.open.action": "打开 {{app}}",

@@ -547,7 +547,7 @@ export const dict = translation<typeof appDictEn>()({
   "session.new.worktree.mainWithBranch": "主分支 ({{branch}})",
   "session.new.worktree.create": "建立新的工作樹",
   "session.new.lastModified": "最後修改",
-  "session.header.search.placeholder": "搜尋 {{project}}",
+  "session.header.search.placeholder": "在 {{project}} 中搜尋",
   "session.header.searchFiles": "搜尋檔案",
   "session.header.openIn": "開啟方式",
   "session.header.open.action": "開啟 {{app}}",
