@@ -31,7 +31,7 @@ test("a plan is read with the agent's prompts in public words", () => {
   expect(parseActionPlan({ soon: [titled] })).toBeNull();
 });
 
-test("the counter tells subjects of the periods on offer, in the tone of the whole plan", () => {
+test("the counter tells as many actions as the plan lists, in the tone of the whole plan", () => {
   const plan = actionPlan({
     quick_actions: [ofPeriod("P1"), ofPeriod("P2"), ofPeriod("P1", { subject_key: "other" })],
     blocked: [ofPeriod("P3", { subject_key: "third" })],
@@ -40,7 +40,7 @@ test("the counter tells subjects of the periods on offer, in the tone of the who
     total: 1,
     tone: "hard",
   });
-  expect(getWorkflowActionCounter(plan)?.total).toBe(3);
+  expect(getWorkflowActionCounter(plan)?.total).toBe(4);
   expect(getWorkflowActionCounter(plan, periods({ period_id: "P9" }))).toBeNull();
 });
 

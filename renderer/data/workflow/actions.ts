@@ -47,21 +47,18 @@ export const getVisibleWorkflowActions = (plan: ActionPlan | null, options: Opti
     isWorkflowActionVisibleInWorkContexts(action, options),
   );
 
-/** One subject may need an action in each of several periods: it counts once. */
-const countVisibleWorkflowActions = (plan: ActionPlan | null, options: Options = []) =>
-  new Set(getVisibleWorkflowActions(plan, options).map(({ subject_key }) => subject_key)).size;
-
 interface WorkflowActionCounter {
   readonly total: number;
   readonly tone: "hard" | "soft" | "neutral";
 }
 
+/** As many as the plan lists. */
 export function getWorkflowActionCounter(
   plan: ActionPlan | null | undefined,
   options: Options = [],
 ): WorkflowActionCounter | null {
   if (!plan) return null;
-  const total = countVisibleWorkflowActions(plan, options);
+  const total = getVisibleWorkflowActions(plan, options).length;
   if (total === 0) return null;
   const { diagnostics_summary: summary, blocked } = plan;
   if (summary?.hard > 0 || blocked.length > 0) return { total, tone: "hard" };
