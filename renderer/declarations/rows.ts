@@ -113,9 +113,8 @@ function standingOf(
   ofPeriod: readonly WorkflowAction[],
   isOverdue: boolean,
 ): Standing {
-  if (obligation?.declaration_status === "not_due" || obligation?.status === "EXEMPT") {
-    return "not_due";
-  }
+  const told = obligation?.declaration_status;
+  if (told === "not_due" || told === "exempt" || obligation?.status === "EXEMPT") return "not_due";
   if (declaration?.state === "NEEDS_REVISION") return "to_revise";
   if (declaration?.state === "PREPARED") return "to_file";
   if (declaration || obligation?.status === "FILED") return "filed";

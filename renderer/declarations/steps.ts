@@ -16,7 +16,8 @@ export type Step =
   | "kept_elsewhere";
 
 /** The steps that a row allows, the usual one first. */
-export function stepsFor({ code, standing, declaration }: DeclarationRow): readonly Step[] {
+export function stepsFor(row: DeclarationRow): readonly Step[] {
+  const { code, standing, declaration, obligation } = row;
   switch (standing) {
     case "to_choose":
       return ["choose"];
@@ -29,7 +30,9 @@ export function stepsFor({ code, standing, declaration }: DeclarationRow): reado
     case "to_file":
       return ["submit"];
     case "not_due":
-      return declaration?.state === "PREPARED" ? ["file_away"] : [];
+      return declaration?.state === "PREPARED" && obligation?.status !== "EXEMPT"
+        ? ["file_away"]
+        : [];
     default:
       return [];
   }

@@ -65,3 +65,25 @@ test("the simplified regime pays its VAT in two parts, one after the other", asy
   await desk.done("fiscal_action", "SUBMIT", { declaration_id: second.declaration_id });
   expect(await obligation()).toMatchObject({ status: "FILED" });
 });
+
+test("an instalment of nothing is done with once it is prepared; one on an unknown tax isn't nothing", async () => {
+  const [first] = await desk.books.rows<{ period_id: string }>(
+    `SELECT period_id FROM fiscal_obligation JOIN period ON period.id = period_id
+     WHERE form_code = '2571' ORDER BY end_date LIMIT 1`,
+  );
+  const params = { period_id: first?.period_id, form_code: "2571" };
+  const outcome = () =>
+    desk.books.rows(
+      `SELECT payable, status FROM fiscal_declaration JOIN fiscal_obligation USING (period_id, form_code)
+       WHERE period_id = $1`,
+      [first?.period_id],
+    );
+  await desk.done("fiscal_action", "PREPARE", params);
+  expect(await outcome()).toEqual([{ payable: null, status: "LATE" }]);
+  const inputs = ["impot_reference", "impot_precedent"].map((cell_ref) => ({
+    cell_ref,
+    amount: 2400,
+  }));
+  await desk.done("fiscal_action", "UPSERT_INPUTS", { ...params, inputs });
+  expect(await outcome()).toEqual([{ payable: 0, status: "EXEMPT" }]);
+});

@@ -6,7 +6,7 @@ import { saveGeneratedPiece } from "../entries/generated-piece";
 import { onOpenDay } from "../entries/ledger";
 import { mergeLines } from "../entries/rules/entry";
 import { savePending } from "../entries/store";
-import type { DeclarationState } from "../records/declarations";
+import { type DeclarationState, isInstalment } from "../records/declarations";
 import { negate, toCents } from "../records/money";
 import { instalmentsPaid, vatAccounts } from "./filing";
 import type { Payload } from "./return";
@@ -18,6 +18,7 @@ interface SubmittedDeclaration {
   readonly form_code: string;
   readonly state: DeclarationState;
   readonly replaces_id: string | null;
+  readonly payable: number | null;
   readonly payload_json: Payload;
   readonly end_date: string;
   readonly label: string;
@@ -77,7 +78,9 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
     form_code === "CA3" || form_code === "CA12" ? await settle(tx, declaration) : true;
   return {
     message:
-      "Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: déclarez et payez sur votre espace professionnel.",
+      isInstalment(form_code) && declaration.payable === 0
+        ? "Rien n’est à payer ni à envoyer."
+        : "Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: déclarez et payez sur votre espace professionnel.",
     to_check: settled
       ? []
       : [

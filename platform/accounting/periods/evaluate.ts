@@ -17,7 +17,7 @@ interface ExerciseRow extends ExerciseQuestions {
  */
 export async function evaluatePeriods(tx: Transaction): Promise<void> {
   await exemptFromFees(tx);
-  await exemptFirstYear(tx);
+  await exemptFromInstalments(tx);
   // Once the year is declared, no part of its VAT is left to pay ahead.
   await tx.run(
     `UPDATE fiscal_obligation instalment SET status = 'EXEMPT'
@@ -58,13 +58,17 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
 /**
  * For its first exercise a company pays no instalments of corporate tax, and in the second one the
  * first is not due: it would follow the year before. An exercise counts once it ended by the 19th of
- * the month before the payment.
+ * the month before the payment. Later on one is exempt when nothing came out as it was prepared.
  */
-async function exemptFirstYear(tx: Transaction): Promise<void> {
+async function exemptFromInstalments(tx: Transaction): Promise<void> {
   await tx.run(
-    `UPDATE fiscal_obligation obligation SET status = first.status
+    `UPDATE fiscal_obligation obligation SET status = told.status
      FROM (
        SELECT instalment.id, CASE WHEN EXISTS (
+           SELECT 1 FROM fiscal_declaration prepared
+           WHERE prepared.period_id = period.id AND prepared.form_code = '2571'
+             AND state = 'PREPARED' AND payable = 0)
+         OR EXISTS (
            SELECT 1 FROM period exercise
            WHERE exercise.type = 'EXERCICE' AND creation_date >= exercise.start_date
              AND creation_date <= exercise.end_date AND exercise.end_date
@@ -72,9 +76,9 @@ async function exemptFirstYear(tx: Transaction): Promise<void> {
          THEN 'EXEMPT' ELSE 'PENDING' END AS status
        FROM fiscal_obligation instalment JOIN period ON period.id = period_id
        JOIN company ON true
-       WHERE form_code = '2571' AND status <> 'FILED' AND period.stage = 'open') AS first
-     WHERE obligation.id = first.id
-       AND (first.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
+       WHERE form_code = '2571' AND status <> 'FILED' AND period.stage = 'open') AS told
+     WHERE obligation.id = told.id
+       AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
   );
 }
 

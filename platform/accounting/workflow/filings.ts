@@ -25,15 +25,18 @@ export function declarationStatus(
   obligation: ObligationState,
   declaration: FiscalDeclarationRow | undefined,
 ): ObligationDeclarationStatus | null {
-  if (isSettled(obligation)) return obligation.status === "EXEMPT" ? "exempt" : "filed";
+  // An instalment of nothing is neither paid nor filed; a VAT return is filed all the same.
+  const isNothing = isInstalment(obligation.form_code) && declaration?.payable === 0;
+  if (isSettled(obligation)) {
+    return obligation.status === "EXEMPT" || isNothing ? "exempt" : "filed";
+  }
   switch (declaration?.state) {
     case undefined:
       return "not_computed";
     case "NEEDS_REVISION":
       return null;
     case "PREPARED":
-      // An instalment of nothing is neither paid nor filed; a VAT return is filed all the same.
-      if (isInstalment(obligation.form_code) && declaration.payable === 0) return "not_due";
+      if (isNothing) return "not_due";
       return declaration.entry_count === 0 && declaration.payable === 0
         ? "file_zero"
         : "ready_to_submit";

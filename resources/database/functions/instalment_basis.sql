@@ -18,7 +18,9 @@ LANGUAGE sql STABLE AS $$
       (SELECT told.amount FROM public.fiscal_input told, public.taxed_exercises(told.period_id) AS meant
        WHERE told.form_code = '2571' AND meant.end_date = exercise.end_date
          AND told.cell_ref = CASE meant.back WHEN 1 THEN 'impot_reference' ELSE 'impot_precedent' END
-       ORDER BY told.created_at DESC LIMIT 1)
+       ORDER BY told.created_at DESC LIMIT 1),
+      -- Before it existed the company owed nothing.
+      (SELECT 0 FROM public.company WHERE creation_date > exercise.end_date)
     ) AS tax
     FROM exercise
   )
@@ -33,7 +35,5 @@ LANGUAGE sql STABLE AS $$
         WHERE exercise.end_date <= possible - interval '1 month' + interval '4 days') AS first_day
       WHERE p.id = $1 AND back = 1), 0),
     (SELECT tax FROM taxed WHERE back = 1),
-    coalesce((SELECT tax FROM taxed WHERE back = 2), (
-      -- Before its first exercise a company owed nothing.
-      SELECT 0 FROM exercise, public.company WHERE back = 1 AND creation_date >= start_date))
+    (SELECT tax FROM taxed WHERE back = 2)
 $$;

@@ -14,5 +14,8 @@ LANGUAGE sql STABLE AS $$
   )
   SELECT back, id, start_date, end_date FROM closed
   UNION ALL
-  SELECT 2, NULL, NULL, start_date - 1 FROM closed WHERE (SELECT count(*) FROM closed) = 1
+  SELECT back, NULL, NULL, (first_day - interval '1 year' * (back - 1 - known))::date - 1
+  FROM (SELECT count(*)::integer AS known, coalesce(min(closed.start_date),
+      (SELECT min(period.start_date) FROM public.period WHERE type = 'EXERCICE')) AS first_day
+    FROM closed) AS books, generate_series(known + 1, 2) AS back
 $$;
