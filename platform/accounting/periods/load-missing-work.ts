@@ -69,7 +69,9 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
          WHEN 'movement' THEN txn.label
          WHEN 'entry' THEN header.label
          ELSE ${pieceName} END AS name,
-       CASE kind WHEN 'movement' THEN txn.amount WHEN 'entry' THEN total_debit
+       CASE kind WHEN 'movement' THEN txn.amount
+         -- VAT that a payment makes due stands in its entry too.
+         WHEN 'entry' THEN coalesce(abs(paid.amount), total_debit)
          ELSE document.amount END AS amount,
        CASE kind
          WHEN 'piece' THEN question->>'description'
@@ -93,6 +95,7 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
      -- One whose entry was taken back has to be explained anew.
      LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id AND txn.header_id IS NULL
      LEFT JOIN journal_entry_header header ON kind = 'entry' AND header.id = missing.id
+     LEFT JOIN bank_transaction paid ON paid.id = header.source_txn_id
      LEFT JOIN LATERAL (
        SELECT document.id, doc_date, ${pieceName} AS name,
          blocking_reasons @? '$[*].code ? (@ == "period_mismatch")' AS is_locked

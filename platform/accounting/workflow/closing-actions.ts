@@ -169,7 +169,13 @@ function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[
       ? about(`${size} d’équipement sans amortissement suivi`)
       : [];
   });
-  const banks = facts.bankGaps
+  const span = { start: exercise.start_date, end: exercise.end_date };
+  // Until then the books lack what the bank tells.
+  const isBooked = !facts.matters.some(
+    ({ kind, blocking, first_day }) =>
+      kind === "movement" && blocking && first_day && holds(span, first_day),
+  );
+  const banks = (isBooked ? facts.bankGaps : [])
     .filter(({ exercise_id }) => exercise_id === exercise.id)
     .map(({ label, day, told, booked }) => ({
       text: `${label} : la banque indique ${formatAmount(total([told]))} au ${formatDay(day)}, les comptes ${formatAmount(total([booked]))}`,

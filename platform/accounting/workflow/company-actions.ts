@@ -8,24 +8,30 @@ export function companyActions(facts: WorkFacts): Draft[] {
   return [
     ...identity(facts),
     ...taxSetup(facts),
-    ...(isEmpty ? firstImport : bankSetup(facts)),
+    ...(isEmpty ? firstImport(facts) : bankSetup(facts)),
     ...openingBalances(facts),
   ];
 }
 
 /** The bank account follows from the first statement. */
-const firstImport: readonly Draft[] = [
-  {
-    family: "document.import",
-    // All other work begins with it.
-    stage: "bank",
-    subject: "document.import",
-    title: "Importer vos premières pièces",
-    summary:
-      "Déposez factures, reçus et relevés bancaires dans la conversation\u00a0: l’agent les lit et les range.",
-    impact: "Les écritures, la TVA et les déclarations en découlent.",
-  },
-];
+function firstImport(facts: WorkFacts): Draft[] {
+  const due = facts.periods.flatMap((period) =>
+    period.managed_externally || isBeforeBooks(period, facts) ? [] : (period.due_date ?? []),
+  );
+  return [
+    {
+      family: "document.import",
+      // All other work begins with it: it is due with the first return.
+      stage: "bank",
+      subject: "document.import",
+      title: "Importer vos premières pièces",
+      summary:
+        "Déposez factures, reçus et relevés bancaires dans la conversation\u00a0: l’agent les lit et les range.",
+      impact: "Les écritures, la TVA et les déclarations en découlent.",
+      dueDate: due.sort()[0],
+    },
+  ];
+}
 
 function identity({ company }: WorkFacts): Draft[] {
   const missing = [

@@ -1,6 +1,6 @@
 import { isMissingFrom, neededForForm, restsOnBalances } from "../periods/missing-work";
 import { isSettled, type ObligationState } from "../periods/status";
-import { addDays } from "../records/days";
+import { addDays, type Day } from "../records/days";
 import { isInstalment } from "../records/declarations";
 import { holds } from "../records/exercise";
 import { formTarget } from "../records/fiscal-forms";
@@ -112,6 +112,7 @@ function filing(
         waitsFor: (other) =>
           form_code === "DEPOT_COMPTES" &&
           other.period?.id === period.id &&
+          !formalities[other.form ?? ""] &&
           /^declaration\.(prepare|submit|revise|special)/.test(other.family),
       },
     ];
@@ -125,6 +126,7 @@ function filing(
       summary: basisOf(obligation, period, facts),
       waitsFor: (other) =>
         holdsUp(other, form, period) ||
+        (form_code === "2571" && tellsTaxBefore(other, due_date)) ||
         (restsOnBalances(form_code) && closesBefore(other, period, facts)),
     },
   ];
@@ -150,6 +152,10 @@ function basisOf(
   return `${isFirst ? 55 : 40}\u00a0% de la TVA de ${former}, d’après sa déclaration annuelle.`;
 }
 
+/** From the second instalment on, each is a quarter of the tax that was due in between. */
+const tellsTaxBefore = ({ form, dueDate }: Draft, day: Day) =>
+  form === "2572" && Boolean(dueDate) && (dueDate ?? "") < day;
+
 /** The closing of a former exercise that still keeps its balances. */
 function closesBefore(
   { family, period: former }: Draft,
@@ -172,10 +178,12 @@ function holdsUp(
 ): boolean {
   const needed = neededForForm(form);
   if (needed === "nothing") return false;
-  if (blocking && matters.some(isMissingFrom(period, needed))) return true;
+  // Without its statement a month looks as if nothing had been paid in it.
+  const isFirst = blocking || family === "bank.import_statements";
+  if (isFirst && matters.some(isMissingFrom(period, needed))) return true;
   const ofYear = place && holds({ start: period.start_date, end: period.end_date }, place.end_date);
-  const first = adjustsResult.test(family) || family === "closing_operations.compute_tax";
-  return needed === "everything" && ofYear === true && first;
+  const isOfClosing = adjustsResult.test(family) || family === "closing_operations.compute_tax";
+  return needed === "everything" && ofYear === true && isOfClosing;
 }
 
 /** Neither the settings nor the exercise say which annual return applies. */

@@ -1,4 +1,5 @@
 import { groupBy } from "../core/group";
+import type { PeriodRecord } from "../periods/load";
 import { sectionOf } from "../pieces/blocking";
 import type { BlockingCode } from "../records/blockings";
 import type { Draft } from "./draft";
@@ -128,7 +129,12 @@ function subjectOf({ kind, code, question }: Matter): Subject {
 }
 
 /** One action for each kind of work that waits in a period, or belongs to none. */
-export function matterActions({ period, matters }: Partial<PeriodWork>): Draft[] {
+export function matterActions(
+  { period, matters }: Partial<PeriodWork>,
+  periods: readonly PeriodRecord[] = [],
+): Draft[] {
+  // What comes after a period's own return holds up those of its year.
+  const year = periods.find(({ id }) => id === period?.exercise_id);
   // What a closed period holds up has an action of its own.
   const open = (matters ?? []).filter(({ locked_by }) => !locked_by);
   return [...groupBy(open, subjectOf)].map(([subject, alike]): Draft => {
@@ -139,7 +145,7 @@ export function matterActions({ period, matters }: Partial<PeriodWork>): Draft[]
       period,
       summary: alike.length > 1 ? `${alike.length} ${several}.` : `1 ${one}.`,
       blocking: alike.some(({ blocking }) => blocking),
-      dueDate: period?.due_date,
+      dueDate: period?.due_date ?? year?.due_date,
       issues: () => issuesOf(alike),
       matters: alike,
       waitsFor: (other) =>

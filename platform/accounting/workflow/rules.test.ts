@@ -122,6 +122,40 @@ test("a yearly return waits until the year before is closed, a monthly one doesn
   expect(subjects("blocked")).toContain("declaration.prepare:LIASSE_RSI");
 });
 
+test("each return waits for what its figures rest on, and for nothing else", () => {
+  const due = (form_code: string, due_date: string) =>
+    ({ form_code, due_date, status: "LATE", prep_offset_days: -40 }) as const;
+  const quarter = (id: string, month: string, ...obligations: ReturnType<typeof due>[]) =>
+    period(id, { start_date: `2026-${month}-01`, end_date: `2026-${month}-28`, obligations });
+  const last = { start_date: "2025-01-01", end_date: "2025-12-31" };
+  const periods = [
+    quarter("tva-02", "02", due("CA3", "2026-03-21"), due("2571", "2026-03-15")),
+    quarter("tva-05", "05", due("CA3", "2026-06-21"), due("2571", "2026-06-15")),
+    period("2025", { ...last, obligations: [due("2572", "2026-05-15")] }),
+  ];
+  const statement = {
+    ...{ kind: "statement", code: "statement_missing" },
+    blocking: false,
+  } as const;
+  const { action_plan } = snapshotOf(
+    facts({ today: "2026-07-01", periods, matters: [matter("relevé", "2026-05-01", statement)] }),
+    undefined,
+  );
+  const actions = Object.values(action_plan).flatMap((bucket) =>
+    Array.isArray(bucket) ? bucket : [],
+  );
+  const waiting = actions.map(({ subject_key, business_scope, blocked_by }) => [
+    `${subject_key} ${business_scope.label}`,
+    blocked_by.map((id) => actions.find((action) => action.id === id)?.subject_key),
+  ]);
+  expect(Object.fromEntries(waiting)).toMatchObject({
+    "declaration.prepare:CA3 tva-02": [],
+    "declaration.prepare:CA3 tva-05": ["bank.import_statements"],
+    "declaration.prepare:2571 tva-02": [],
+    "declaration.prepare:2571 tva-05": ["declaration.prepare:2572"],
+  });
+});
+
 test.each([
   ["a year", "2026-01-01", 30_000, []],
   ["a first quarter", "2026-10-01", 10_000, ["regime.review_thresholds"]],

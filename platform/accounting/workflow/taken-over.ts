@@ -25,7 +25,7 @@ export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts
         stage: "closing",
         subject: `period.close_previous:${period.id}`,
         title: `${labels[0]?.replace("Exercice ", "")}\u00a0: tenu ailleurs\u00a0?`,
-        summary: `Les comptes commencent ici le ${formatDay(facts.booksBegin)}. Confirmez que ce qui précède est géré en dehors de l’application\u00a0: ${labels.join(", ")}.`,
+        summary: `Les comptes commencent ici le ${formatDay(facts.booksBegin)}. Confirmez que ce qui précède est géré en dehors de l’application\u00a0: ${labels.join(", ")}. Sinon, importez ses pièces.`,
         impact: "Aucune déclaration n’est alors attendue ici pour ces périodes.",
         period,
       },

@@ -34,7 +34,7 @@ export function periodActions(work: PeriodWork, facts: WorkFacts): Draft[] {
   }
   if (isBeforeBooks(period, facts)) return matterActions(work);
   return [
-    ...matterActions(work),
+    ...matterActions(work, facts.periods),
     ...reminders(work, facts),
     ...closingActions(work, facts),
     ...declarationActions(work, facts),
