@@ -133,20 +133,19 @@ test("each return waits for what its figures rest on, and for nothing else", () 
     quarter("tva-05", "05", due("CA3", "2026-06-21"), due("2571", "2026-06-15")),
     period("2025", { ...last, obligations: [due("2572", "2026-05-15")] }),
   ];
-  const statement = {
-    ...{ kind: "statement", code: "statement_missing" },
+  const statement = matter("relevé", "2026-05-01", {
+    kind: "statement",
+    code: "statement_missing",
     blocking: false,
-  } as const;
+  });
   const { action_plan } = snapshotOf(
-    facts({ today: "2026-07-01", periods, matters: [matter("relevé", "2026-05-01", statement)] }),
+    facts({ today: "2026-07-01", periods, matters: [statement] }),
     undefined,
   );
-  const actions = Object.values(action_plan).flatMap((bucket) =>
-    Array.isArray(bucket) ? bucket : [],
-  );
+  const actions = [...action_plan.quick_actions, ...action_plan.blocked];
   const waiting = actions.map(({ subject_key, business_scope, blocked_by }) => [
     `${subject_key} ${business_scope.label}`,
-    blocked_by.map((id) => actions.find((action) => action.id === id)?.subject_key),
+    blocked_by.map((id) => actions.find((one) => one.id === id)?.subject_key),
   ]);
   expect(Object.fromEntries(waiting)).toMatchObject({
     "declaration.prepare:CA3 tva-02": [],
