@@ -53,10 +53,10 @@ async function createCompany(page: Page) {
 async function connectProvider(page: Page) {
   await button(page, "Connecter un fournisseur").click();
   await page.getByText("Fournisseur personnalisé").click();
-  await page.getByLabel("Identifiant du fournisseur").fill("atelier");
-  await page.getByLabel("Nom affiché").fill("Atelier");
+  await page.getByLabel("ID du fournisseur").fill("atelier");
+  await page.getByLabel("Nom d'affichage").fill("Atelier");
   await page.getByLabel("URL de base").fill(provider.address);
-  await page.getByLabel("Identifiant", { exact: true }).fill("lecteur");
+  await page.getByLabel("ID", { exact: true }).fill("lecteur");
   await page.getByLabel("Nom", { exact: true }).fill("Lecteur");
   await button(page, "Envoyer").click();
   await page.getByText("Lecteur").waitFor();

@@ -48,13 +48,13 @@ async function openSettings(page: Page, tab: string) {
 async function connectProvider(page: Page) {
   await openSettings(page, "Fournisseurs");
   await button(page, "Connecter").last().click();
-  await page.getByLabel("Identifiant du fournisseur").fill("atelier");
-  await page.getByLabel("Nom affiché").fill("Atelier");
+  await page.getByLabel("ID du fournisseur").fill("atelier");
+  await page.getByLabel("Nom d'affichage").fill("Atelier");
   await page.getByLabel("URL de base").fill(provider.address);
   await page.getByLabel("Clé API").fill(key);
   for (const [place, name] of ["Petit", "Grand"].entries()) {
     if (place > 0) await button(page, "Ajouter un modèle").click();
-    await page.getByLabel("Identifiant", { exact: true }).nth(place).fill(name.toLowerCase());
+    await page.getByLabel("ID", { exact: true }).nth(place).fill(name.toLowerCase());
     await page.getByLabel("Nom", { exact: true }).nth(place).fill(name);
   }
   await button(page, "Envoyer").click();

@@ -96,7 +96,7 @@ test("a long conversation opens at its end and stays there while the agent write
   await frames(6);
   expect(Math.abs(pane.scrollTop - scrollTop)).toBeLessThan(2);
 
-  await userEvent.click(page.getByRole("button", { name: "Aller au plus récent" }));
+  await userEvent.click(page.getByRole("button", { name: "Aller au dernier message" }));
   await expect.poll(toGo).toBeLessThan(1);
   expect(scroll.userScrolled()).toBe(false);
 });
