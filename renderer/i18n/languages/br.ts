@@ -255,7 +255,7 @@ export const dict = translation<typeof appDictEn>()({
   "model.input.audio": "áudio",
   "model.input.video": "vídeo",
   "model.input.pdf": "pdf",
-  "model.tooltip.allows": "Permite: {{inputs}}",
+  "model.tooltip.allows": "Aceita: {{inputs}}",
   "model.tooltip.reasoning.allowed": "Permite raciocínio",
   "model.tooltip.reasoning.none": "Sem raciocínio",
   "model.tooltip.context": "Limite de contexto {{limit}}",
@@ -367,7 +367,7 @@ export const dict = translation<typeof appDictEn>()({
   "prompt.toast.shellSendFailed.title": "Falha ao enviar comando de shell",
   "prompt.toast.commandSendFailed.title": "Falha ao enviar comando",
   "prompt.toast.promptSendFailed.title": "Falha ao enviar prompt",
-  "prompt.toast.promptSendFailed.description": "Não foi possível recuperar a sessão",
+  "prompt.toast.promptSendFailed.description": "Não foi possível obter a sessão",
   "mcp.status.connected": "conectado",
   "mcp.status.failed": "falhou",
   "mcp.status.needs_auth": "precisa de autenticação",
@@ -648,7 +648,7 @@ export const dict = translation<typeof appDictEn>()({
   "debugBar.na": "n/a",
   "debugBar.nav.label": "NAV",
   "debugBar.nav.tip":
-    "Última transição de rota concluída envolvendo uma página de sessão, medida do início do roteador até a primeira pintura após estabilizar.",
+    "Última transição de rota concluída envolvendo uma página de sessão, medida do início do roteador até a primeira renderização após estabilizar.",
   "debugBar.fps.label": "FPS",
   "debugBar.fps.tip": "Média móvel de quadros por segundo nos últimos 5 segundos.",
   "debugBar.frame.label": "FRAME",
@@ -696,7 +696,7 @@ export const dict = translation<typeof appDictEn>()({
   "settings.general.row.font.description": "Escolher a fonte dos blocos de código",
   "settings.general.row.uiFont.title": "Fonte da Interface",
   "settings.general.row.uiFont.description": "Escolher a fonte da interface",
-  "settings.general.row.followup.title": "Comportamento de acompanhamento",
+  "settings.general.row.followup.title": "Comportamento das mensagens de acompanhamento",
   "settings.general.row.followup.description":
     "Escolher se mensagens de acompanhamento orientam o trabalho na hora ou esperam em uma fila",
   "settings.general.row.followup.option.queue": "Fila",
@@ -704,10 +704,10 @@ export const dict = translation<typeof appDictEn>()({
   "settings.general.row.reasoningSummaries.title": "Mostrar resumos do raciocínio",
   "settings.general.row.reasoningSummaries.description":
     "Mostrar na conversa os resumos do raciocínio do modelo",
-  "settings.general.row.shellToolPartsExpanded.title": "Expandir partes de shell",
+  "settings.general.row.shellToolPartsExpanded.title": "Expandir comandos de shell",
   "settings.general.row.shellToolPartsExpanded.description":
     "Mostrar comandos de shell expandidos na conversa",
-  "settings.general.row.editToolPartsExpanded.title": "Expandir partes de edição",
+  "settings.general.row.editToolPartsExpanded.title": "Expandir edições",
   "settings.general.row.editToolPartsExpanded.description":
     "Mostrar edições, escritas e patches expandidos na conversa",
   "settings.general.row.wayland.title": "Usar Wayland nativo",
@@ -740,7 +740,7 @@ export const dict = translation<typeof appDictEn>()({
   "settings.updates.row.check.description": "Procurar uma nova versão agora e instalá-la",
   "settings.updates.action.checkNow": "Verificar agora",
   "settings.updates.action.checking": "Verificando...",
-  "settings.updates.toast.latest.title": "Você está atualizado",
+  "settings.updates.toast.latest.title": "Tudo atualizado",
   "settings.updates.toast.latest.description":
     "Você está usando a versão mais recente do tolvo-agent.",
   "settings.shortcuts.title": "Atalhos de teclado",

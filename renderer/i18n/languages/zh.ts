@@ -665,10 +665,11 @@ export const dict = translation<typeof appDictEn>()({
   "settings.general.row.followup.option.steer": "引导",
   "settings.general.row.reasoningSummaries.title": "显示推理摘要",
   "settings.general.row.reasoningSummaries.description": "在对话中显示模型的推理摘要",
-  "settings.general.row.shellToolPartsExpanded.title": "展开 shell 工具部分",
+  "settings.general.row.shellToolPartsExpanded.title": "展开 shell 命令",
   "settings.general.row.shellToolPartsExpanded.description": "在对话中展开显示 shell 命令",
-  "settings.general.row.editToolPartsExpanded.title": "展开 edit 工具部分",
-  "settings.general.row.editToolPartsExpanded.description": "在对话中展开显示 edit、write 和 patch",
+  "settings.general.row.editToolPartsExpanded.title": "展开文件修改",
+  "settings.general.row.editToolPartsExpanded.description":
+    "在对话中展开显示文件的编辑、写入和补丁",
   "settings.general.row.wayland.title": "使用原生 Wayland",
   "settings.general.row.wayland.description": "在 Wayland 上禁用 X11 回退。需要重启。",
   "settings.general.row.wayland.tooltip":

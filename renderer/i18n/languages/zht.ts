@@ -667,10 +667,11 @@ export const dict = translation<typeof appDictEn>()({
   "settings.general.row.followup.option.steer": "引導",
   "settings.general.row.reasoningSummaries.title": "顯示推理摘要",
   "settings.general.row.reasoningSummaries.description": "在對話中顯示模型的推理摘要",
-  "settings.general.row.shellToolPartsExpanded.title": "展開 shell 工具區塊",
+  "settings.general.row.shellToolPartsExpanded.title": "展開 shell 命令",
   "settings.general.row.shellToolPartsExpanded.description": "在對話中展開顯示 shell 命令",
-  "settings.general.row.editToolPartsExpanded.title": "展開 edit 工具區塊",
-  "settings.general.row.editToolPartsExpanded.description": "在對話中展開顯示 edit、write 和 patch",
+  "settings.general.row.editToolPartsExpanded.title": "展開檔案修改",
+  "settings.general.row.editToolPartsExpanded.description":
+    "在對話中展開顯示檔案的編輯、寫入和修補",
   "settings.general.row.wayland.title": "使用原生 Wayland",
   "settings.general.row.wayland.description": "在 Wayland 上停用 X11 後備模式。需要重新啟動。",
   "settings.general.row.wayland.tooltip":
