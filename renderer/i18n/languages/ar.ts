@@ -130,7 +130,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "جارٍ التحقق...",
   "dialog.server.add.button": "إضافة خادم",
   "dialog.server.add.name": "اسم الخادم (اختياري)",
-  "dialog.server.add.namePlaceholder": "Office server",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "اسم المستخدم (اختياري)",
   "dialog.server.add.usernamePlaceholder": "اسم المستخدم",
   "dialog.server.add.password": "كلمة المرور (اختياري)",
@@ -181,7 +181,7 @@ export const dict = translation<typeof appDictEn>()({
   "provider.connect.ferrolinKyt.line2":
     "باستخدام مفتاح API واحد، ستحصل على إمكانية الوصول إلى نماذج مثل Claude و GPT و Gemini و GLM والمزيد.",
   "provider.connect.ferrolinKyt.visit.prefix": "قم بزيارة ",
-  "provider.connect.ferrolinKyt.visit.link": "the key page",
+  "provider.connect.ferrolinKyt.visit.link": "صفحة المفاتيح",
   "provider.connect.ferrolinKyt.visit.suffix": " للحصول على مفتاح API الخاص بك.",
   "provider.connect.oauth.code.visit.prefix": "قم بزيارة ",
   "provider.connect.oauth.code.visit.link": "هذا الرابط",

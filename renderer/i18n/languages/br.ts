@@ -131,7 +131,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "Verificando...",
   "dialog.server.add.button": "Adicionar servidor",
   "dialog.server.add.name": "Nome do servidor (opcional)",
-  "dialog.server.add.namePlaceholder": "Office server",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "Nome de usuário (opcional)",
   "dialog.server.add.usernamePlaceholder": "nome de usuário",
   "dialog.server.add.password": "Senha (opcional)",
@@ -183,7 +183,7 @@ export const dict = translation<typeof appDictEn>()({
   "provider.connect.ferrolinKyt.line2":
     "Com uma única chave de API você terá acesso a modelos como Claude, GPT, Gemini, GLM e mais.",
   "provider.connect.ferrolinKyt.visit.prefix": "Acesse ",
-  "provider.connect.ferrolinKyt.visit.link": "the key page",
+  "provider.connect.ferrolinKyt.visit.link": "a página de chaves",
   "provider.connect.ferrolinKyt.visit.suffix": " para obter sua chave de API.",
   "provider.connect.oauth.code.visit.prefix": "Acesse ",
   "provider.connect.oauth.code.visit.link": "este link",

@@ -132,7 +132,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "Comprobando...",
   "dialog.server.add.button": "Añadir servidor",
   "dialog.server.add.name": "Nombre del servidor (opcional)",
-  "dialog.server.add.namePlaceholder": "Office server",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "Nombre de usuario (opcional)",
   "dialog.server.add.usernamePlaceholder": "usuario",
   "dialog.server.add.password": "Contraseña (opcional)",
@@ -184,7 +184,7 @@ export const dict = translation<typeof appDictEn>()({
   "provider.connect.ferrolinKyt.line2":
     "Con una sola clave API tendrás acceso a modelos como Claude, GPT, Gemini, GLM y más.",
   "provider.connect.ferrolinKyt.visit.prefix": "Visita ",
-  "provider.connect.ferrolinKyt.visit.link": "the key page",
+  "provider.connect.ferrolinKyt.visit.link": "la página de claves",
   "provider.connect.ferrolinKyt.visit.suffix": " para obtener tu clave API.",
   "provider.connect.oauth.code.visit.prefix": "Visita ",
   "provider.connect.oauth.code.visit.link": "este enlace",

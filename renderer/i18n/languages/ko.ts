@@ -130,7 +130,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "확인 중...",
   "dialog.server.add.button": "서버 추가",
   "dialog.server.add.name": "서버 이름 (선택 사항)",
-  "dialog.server.add.namePlaceholder": "Office server",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "사용자 이름 (선택 사항)",
   "dialog.server.add.usernamePlaceholder": "사용자 이름",
   "dialog.server.add.password": "비밀번호 (선택 사항)",
@@ -181,7 +181,7 @@ export const dict = translation<typeof appDictEn>()({
   "provider.connect.ferrolinKyt.line2":
     "API 키 하나로 Claude, GPT, Gemini, GLM 등의 모델을 이용할 수 있습니다.",
   "provider.connect.ferrolinKyt.visit.prefix": "",
-  "provider.connect.ferrolinKyt.visit.link": "the key page",
+  "provider.connect.ferrolinKyt.visit.link": "키 페이지",
   "provider.connect.ferrolinKyt.visit.suffix": "에서 API 키를 받으세요.",
   "provider.connect.oauth.code.visit.prefix": "",
   "provider.connect.oauth.code.visit.link": "이 링크",

@@ -130,7 +130,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "检查中...",
   "dialog.server.add.button": "添加服务器",
   "dialog.server.add.name": "服务器名称（可选）",
-  "dialog.server.add.namePlaceholder": "Office server",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "用户名（可选）",
   "dialog.server.add.usernamePlaceholder": "用户名",
   "dialog.server.add.password": "密码（可选）",
@@ -180,7 +180,7 @@ export const dict = translation<typeof appDictEn>()({
   "provider.connect.ferrolinKyt.line2":
     "只需一个 API 密钥，你就能使用 Claude、GPT、Gemini、GLM 等模型。",
   "provider.connect.ferrolinKyt.visit.prefix": "访问 ",
-  "provider.connect.ferrolinKyt.visit.link": "the key page",
+  "provider.connect.ferrolinKyt.visit.link": "密钥页面",
   "provider.connect.ferrolinKyt.visit.suffix": " 获取你的 API 密钥。",
   "provider.connect.oauth.code.visit.prefix": "访问 ",
   "provider.connect.oauth.code.visit.link": "此链接",
