@@ -137,7 +137,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.patch.action.patched": "تم التصحيح",
   "ui.question.subtitle.answered": "تمت الإجابة عن {{count}}",
   "ui.question.answer.none": "(لا توجد إجابة)",
-  "ui.question.review.notAnswered": "(لم تتم الإجابة عنه)",
+  "ui.question.review.notAnswered": "(لم تتم الإجابة)",
   "ui.question.multiHint": "حدد جميع الإجابات المناسبة",
   "ui.question.singleHint": "حدد إجابة واحدة",
   "ui.question.custom.placeholder": "اكتب إجابتك...",
