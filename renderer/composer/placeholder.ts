@@ -26,7 +26,11 @@ interface PlaceholderInput {
 }
 
 export function promptPlaceholder({ mode, commentCount, example, t }: PlaceholderInput): string {
-  if (mode === "shell") return t("prompt.placeholder.shell");
+  if (mode === "shell") {
+    // Only some languages have a place for it.
+    const values = { example: example ? "git status" : "" };
+    return t("prompt.placeholder.shell", values);
+  }
   if (commentCount > 1) return t("prompt.placeholder.summarizeComments");
   if (commentCount === 1) return t("prompt.placeholder.summarizeComment");
   return example ? t("prompt.placeholder.normal", { example }) : t("prompt.placeholder.simple");

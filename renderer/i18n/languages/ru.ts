@@ -321,7 +321,7 @@ export const dict = translation<typeof appDictEn>()({
   "prompt.example.6": "Добавь модульные тесты для сервиса пользователей",
   "prompt.example.7": "Сделай эту функцию более читаемой",
   "prompt.example.8": "Что означает эта ошибка?",
-  "prompt.example.9": "Помоги отладить эту проблему",
+  "prompt.example.9": "Помоги разобраться с этой проблемой",
   "prompt.example.10": "Создай документацию API",
   "prompt.example.11": "Объясни, как устроен этот проект",
   "prompt.example.12": "Исправь падающий тест",

@@ -1,7 +1,16 @@
 import { translation } from "../dictionary";
 import type { appDictEn } from "../en";
 
-export const dict = translation<typeof appDictEn>()({
+/** Settings that English has no words for, and a place for an example of a command. */
+type OwnTexts = Record<
+  `settings.general.${
+    | "section.advanced"
+    | `row.shell.${"title" | "description" | "autoDefault" | "terminalOnly"}`
+    | `row.terminalFont.${"title" | "description"}`}`,
+  string
+> & { "prompt.placeholder.shell": "{{example}}" };
+
+export const dict = translation<Omit<typeof appDictEn, keyof OwnTexts> & OwnTexts>()({
   "command.category.suggested": "Запропоноване",
   "command.category.view": "Вигляд",
   "command.category.project": "Проєкт",
@@ -77,8 +86,8 @@ export const dict = translation<typeof appDictEn>()({
   "command.agent.cycle.reverse.description": "Перейти до попереднього агента",
   "command.prompt.mode.shell": "Команда",
   "command.prompt.mode.normal": "Запит",
-  "command.permissions.autoaccept.enable": "Автоматично приймати дозволи",
-  "command.permissions.autoaccept.disable": "Припинити автоматично приймати дозволи",
+  "command.permissions.autoaccept.enable": "Автоматично надавати дозволи",
+  "command.permissions.autoaccept.disable": "Припинити автоматично надавати дозволи",
   "command.workspace.toggle": "Перемкнути робочі області",
   "command.workspace.toggle.description":
     "Увімкнути або вимкнути кілька робочих областей у бічній панелі",
@@ -131,7 +140,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "Перевірка...",
   "dialog.server.add.button": "Додати сервер",
   "dialog.server.add.name": "Назва сервера (необов'язково)",
-  "dialog.server.add.namePlaceholder": "Office server",
+  "dialog.server.add.namePlaceholder": "Сервер в офісі",
   "dialog.server.add.username": "Ім'я користувача (необов'язково)",
   "dialog.server.add.usernamePlaceholder": "ім'я користувача",
   "dialog.server.add.password": "Пароль (необов'язково)",
@@ -141,12 +150,12 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.default.description":
     "Підключатися до цього сервера під час запуску програми замість запуску локального сервера. Потрібен перезапуск.",
   "dialog.server.default.none": "Сервер не вибрано",
-  "dialog.server.default.set": "Зробити поточний сервер сервером за замовчуванням",
+  "dialog.server.default.set": "Використовувати поточний сервер за замовчуванням",
   "dialog.server.default.clear": "Очистити",
   "dialog.server.action.remove": "Видалити сервер",
   "dialog.server.menu.edit": "Редагувати",
-  "dialog.server.menu.default": "Зробити сервером за замовчуванням",
-  "dialog.server.menu.defaultRemove": "Більше не за замовчуванням",
+  "dialog.server.menu.default": "Використовувати за замовчуванням",
+  "dialog.server.menu.defaultRemove": "Не використовувати за замовчуванням",
   "dialog.server.menu.delete": "Видалити",
   "dialog.server.current": "Поточний сервер",
   "dialog.server.status.default": "За замовчуванням",
@@ -183,10 +192,10 @@ export const dict = translation<typeof appDictEn>()({
   "provider.connect.ferrolinKyt.line2":
     "З одним ключем API ви отримаєте доступ до таких моделей, як Claude, GPT, Gemini, GLM та інших.",
   "provider.connect.ferrolinKyt.visit.prefix": "Відвідайте ",
-  "provider.connect.ferrolinKyt.visit.link": "the key page",
+  "provider.connect.ferrolinKyt.visit.link": "сторінку з ключами",
   "provider.connect.ferrolinKyt.visit.suffix": ", щоб отримати ключ API.",
   "provider.connect.oauth.code.visit.prefix": "Відвідайте ",
-  "provider.connect.oauth.code.visit.link": "це посилання",
+  "provider.connect.oauth.code.visit.link": "цю сторінку",
   "provider.connect.oauth.code.visit.suffix":
     ", щоб отримати код авторизації, підключити обліковий запис і використовувати моделі {{provider}} у tolvo-agent.",
   "provider.connect.oauth.code.label": "Код авторизації {{method}}",
@@ -194,7 +203,7 @@ export const dict = translation<typeof appDictEn>()({
   "provider.connect.oauth.code.required": "Потрібен код авторизації",
   "provider.connect.oauth.code.invalid": "Недійсний код авторизації",
   "provider.connect.oauth.auto.visit.prefix": "Відвідайте ",
-  "provider.connect.oauth.auto.visit.link": "це посилання",
+  "provider.connect.oauth.auto.visit.link": "цю сторінку",
   "provider.connect.oauth.auto.visit.suffix":
     " і введіть код нижче, щоб підключити обліковий запис і використовувати моделі {{provider}} у tolvo-agent.",
   "provider.connect.oauth.auto.confirmationCode": "Код підтвердження",
@@ -209,7 +218,7 @@ export const dict = translation<typeof appDictEn>()({
   "provider.custom.field.providerID.description": "Малі літери, цифри, дефіси або підкреслення",
   "provider.custom.field.name.label": "Відображувана назва",
   "provider.custom.field.name.placeholder": "Мій провайдер ШІ",
-  "provider.custom.field.baseURL.label": "Базова URL",
+  "provider.custom.field.baseURL.label": "Базова URL-адреса",
   "provider.custom.field.baseURL.placeholder": "https://api.example.com/v1",
   "provider.custom.field.apiKey.label": "Ключ API",
   "provider.custom.field.apiKey.placeholder": "Ключ API",
@@ -234,7 +243,7 @@ export const dict = translation<typeof appDictEn>()({
     "Використовуйте малі літери, цифри, дефіси або підкреслення",
   "provider.custom.error.providerID.exists": "Такий ID провайдера вже існує",
   "provider.custom.error.name.required": "Потрібна відображувана назва",
-  "provider.custom.error.baseURL.required": "Потрібна базова URL",
+  "provider.custom.error.baseURL.required": "Потрібна базова URL-адреса",
   "provider.custom.error.baseURL.format": "Має починатися з http:// або https://",
   "provider.custom.error.required": "Обов'язково",
   "provider.custom.error.duplicate": "Повтор",
@@ -252,7 +261,7 @@ export const dict = translation<typeof appDictEn>()({
   "model.input.audio": "аудіо",
   "model.input.video": "відео",
   "model.input.pdf": "pdf",
-  "model.tooltip.allows": "Дозволено: {{inputs}}",
+  "model.tooltip.allows": "Приймає: {{inputs}}",
   "model.tooltip.reasoning.allowed": "Підтримує мислення",
   "model.tooltip.reasoning.none": "Без мислення",
   "model.tooltip.context": "Ліміт контексту {{limit}}",
@@ -304,7 +313,7 @@ export const dict = translation<typeof appDictEn>()({
   "common.time.minutesAgo.short": "{{count}} хв тому",
   "common.time.hoursAgo.short": "{{count}} год тому",
   "common.time.daysAgo.short": "{{count}} дн тому",
-  "prompt.placeholder.shell": "Введіть команду термінала...",
+  "prompt.placeholder.shell": "Введіть команду термінала... {{example}}",
   "prompt.placeholder.normal": 'Запитайте що завгодно... "{{example}}"',
   "prompt.placeholder.simple": "Запитайте що завгодно...",
   "prompt.placeholder.summarizeComments": "Підсумувати коментарі…",
@@ -320,7 +329,7 @@ export const dict = translation<typeof appDictEn>()({
   "prompt.example.6": "Додай модульні тести для сервісу користувачів",
   "prompt.example.7": "Перероби цю функцію, щоб вона стала читабельнішою",
   "prompt.example.8": "Що означає ця помилка?",
-  "prompt.example.9": "Допоможи налагодити цю проблему",
+  "prompt.example.9": "Допоможи розібратися з цією проблемою",
   "prompt.example.10": "Створи документацію API",
   "prompt.example.11": "Поясни, як влаштований цей проєкт",
   "prompt.example.12": "Виправ тест, який не проходить",
@@ -370,7 +379,7 @@ export const dict = translation<typeof appDictEn>()({
   "mcp.status.needs_auth": "потрібна авторизація",
   "mcp.status.disabled": "вимкнено",
   "mcp.auth.clickToAuthenticate": "Натисніть, щоб авторизуватися",
-  "app.server.unreachable": "{{server}} недоступний",
+  "app.server.unreachable": "Сервер {{server}} недоступний",
   "app.server.retrying": "Автоматична повторна спроба...",
   "app.server.otherServers": "Інші сервери",
   "app.name.desktop": "Tolvo",
@@ -432,9 +441,9 @@ export const dict = translation<typeof appDictEn>()({
   "toast.workspace.enabled.description": "У бічній панелі тепер показано кілька робочих дерев",
   "toast.workspace.disabled.title": "Робочі області вимкнено",
   "toast.workspace.disabled.description": "У бічній панелі показано лише головне робоче дерево",
-  "toast.permissions.autoaccept.on.title": "Дозволи приймаються автоматично",
+  "toast.permissions.autoaccept.on.title": "Дозволи надаються автоматично",
   "toast.permissions.autoaccept.on.description": "Запити на дозвіл схвалюватимуться автоматично",
-  "toast.permissions.autoaccept.off.title": "Автоматичне приймання дозволів зупинено",
+  "toast.permissions.autoaccept.off.title": "Автоматичне надання дозволів зупинено",
   "toast.permissions.autoaccept.off.description": "Запити на дозвіл потребуватимуть схвалення",
   "toast.model.none.title": "Модель не вибрано",
   "toast.model.none.description": "Підключіть провайдера, щоб підсумувати цю сесію",
@@ -444,7 +453,7 @@ export const dict = translation<typeof appDictEn>()({
   "toast.context.noLineSelection.description": "Спочатку виберіть діапазон рядків у вкладці файлу.",
   "toast.session.share.copyFailed.title": "Не вдалося скопіювати URL у буфер обміну",
   "toast.session.share.success.title": "Сесію поширено",
-  "toast.session.share.success.description": "URL для поширення скопійовано в буфер обміну!",
+  "toast.session.share.success.description": "Посилання на сесію скопійовано в буфер обміну!",
   "toast.session.share.failed.title": "Не вдалося поділитися сесією",
   "toast.session.share.failed.description": "Під час поширення сесії сталася помилка",
   "toast.session.unshare.success.title": "Поширення сесії припинено",
@@ -541,7 +550,7 @@ export const dict = translation<typeof appDictEn>()({
   "session.messages.loadingEarlier": "Завантаження попередніх повідомлень...",
   "session.messages.loadEarlier": "Завантажити попередні повідомлення",
   "session.messages.loading": "Завантаження повідомлень...",
-  "session.messages.jumpToLatest": "Перейти до останнього",
+  "session.messages.jumpToLatest": "Перейти до останнього повідомлення",
   "session.todo.title": "Завдання",
   "session.todo.collapse": "Згорнути",
   "session.todo.expand": "Розгорнути",
@@ -684,7 +693,7 @@ export const dict = translation<typeof appDictEn>()({
   "settings.general.row.font.description": "Виберіть шрифт блоків коду",
   "settings.general.row.uiFont.title": "Шрифт інтерфейсу",
   "settings.general.row.uiFont.description": "Виберіть шрифт інтерфейсу",
-  "settings.general.row.followup.title": "Поведінка наступних повідомлень",
+  "settings.general.row.followup.title": "Наступні повідомлення",
   "settings.general.row.followup.description":
     "Виберіть, чи наступні повідомлення одразу спрямовують роботу, чи чекають у черзі",
   "settings.general.row.followup.option.queue": "Черга",
@@ -692,10 +701,10 @@ export const dict = translation<typeof appDictEn>()({
   "settings.general.row.reasoningSummaries.title": "Показувати підсумки мислення",
   "settings.general.row.reasoningSummaries.description":
     "Показувати підсумки мислення моделі на часовій шкалі",
-  "settings.general.row.shellToolPartsExpanded.title": "Розгортати частини оболонки",
+  "settings.general.row.shellToolPartsExpanded.title": "Розгортати команди оболонки",
   "settings.general.row.shellToolPartsExpanded.description":
     "Показувати команди оболонки розгорнутими на часовій шкалі",
-  "settings.general.row.editToolPartsExpanded.title": "Розгортати частини редагування",
+  "settings.general.row.editToolPartsExpanded.title": "Розгортати редагування",
   "settings.general.row.editToolPartsExpanded.description":
     "Показувати редагування, запис і патчі розгорнутими на часовій шкалі",
   "settings.general.row.wayland.title": "Використовувати нативний Wayland",
@@ -704,7 +713,7 @@ export const dict = translation<typeof appDictEn>()({
   "settings.general.row.wayland.tooltip":
     "У Linux із Wayland розмитий текст на масштабованих екранах може стати чіткішим.",
   "settings.general.row.releaseNotes.title": "Нотатки до випуску",
-  "settings.general.row.releaseNotes.description": "Показувати, що нового, після оновлення",
+  "settings.general.row.releaseNotes.description": "Показувати список змін після оновлення",
   "settings.general.notifications.agent.title": "Агент",
   "settings.general.notifications.agent.description":
     "Сповіщати, коли агент завершив роботу або потребує вашої уваги",
@@ -751,7 +760,7 @@ export const dict = translation<typeof appDictEn>()({
   "settings.providers.connected.environmentDescription": "Підключено через змінні середовища",
   "settings.providers.section.popular": "Популярні провайдери",
   "settings.providers.custom.description":
-    "Додайте провайдера, сумісного з OpenAI, за базовою URL.",
+    "Додайте провайдера, сумісного з OpenAI, за базовою URL-адресою.",
   "settings.providers.tag.environment": "Середовище",
   "settings.providers.tag.config": "Конфігурація",
   "settings.providers.tag.custom": "Власний",
@@ -768,9 +777,9 @@ export const dict = translation<typeof appDictEn>()({
   "settings.permissions.description": "Виберіть, що агент може робити без запиту.",
   "settings.permissions.section.tools": "Інструменти",
   "settings.permissions.toast.updateFailed.title": "Не вдалося оновити дозволи",
-  "settings.permissions.action.allow": "Дозволити",
+  "settings.permissions.action.allow": "Дозволяти",
   "settings.permissions.action.ask": "Запитувати",
-  "settings.permissions.action.deny": "Відмовити",
+  "settings.permissions.action.deny": "Відмовляти",
   "settings.permissions.tool.read.title": "Читання",
   "settings.permissions.tool.read.description": "Читання файлу (за шляхом до файлу)",
   "settings.permissions.tool.edit.title": "Редагування",
@@ -869,7 +878,7 @@ export const dict = translation<typeof appDictEn>()({
   "workspace.reset.archived.many": "{{count}} сесій буде заархівовано.",
   "workspace.reset.note": "Робочу область буде скинуто до стану гілки за замовчуванням.",
   "workspace.status.checking": "Перевірка незлитих змін...",
-  "workspace.status.error": "Не вдалося перевірити статус git.",
+  "workspace.status.error": "Не вдалося перевірити статус Git.",
   "workspace.status.clean": "Незлитих змін не виявлено.",
   "workspace.status.dirty": "У цій робочій області виявлено незлиті зміни.",
   "command.project.previous": "Попередній проєкт",
@@ -893,4 +902,13 @@ export const dict = translation<typeof appDictEn>()({
   "settings.general.row.showSessionProgressBar.title": "Показувати індикатор прогресу сесії",
   "settings.general.row.showSessionProgressBar.description":
     "Показувати індикатор прогресу вгорі сесії, поки працює агент",
+  "settings.general.section.advanced": "Додатково",
+  "settings.general.row.shell.title": "Командна оболонка термінала",
+  "settings.general.row.shell.description":
+    "Виберіть оболонку для термінала. Сумісні оболонки також використовуються для викликів інструментів агента.",
+  "settings.general.row.shell.autoDefault": "Авто (за замовчуванням)",
+  "settings.general.row.shell.terminalOnly": "тільки термінал",
+  "settings.general.row.terminalFont.title": "Шрифт термінала",
+  "settings.general.row.terminalFont.description":
+    "Налаштуйте шрифт, який використовується в терміналі",
 });
