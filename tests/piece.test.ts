@@ -121,15 +121,17 @@ async function whatIsLeft(statement: string) {
   return Object.fromEntries(rows.map(({ name, balance }) => [name, balance]));
 }
 
-/** The next change of a reconciliation fails: its answer is lost, or it never reaches the books. */
+/** The next change of a reconciliation fails: its answer is lost, or it doesn't reach the books twice. */
 async function breakConnection(lost: "answer" | "request") {
   const calls = "**/database/mcp-call";
+  let left = lost === "answer" ? 1 : 2;
   await page.route(calls, async (route) => {
     const sent = route.request().postData() ?? "";
     if (!/RECONCILE_DOC|CREATE_GROUP|MATCH_TXN/.test(sent)) return route.continue();
     if (lost === "answer") await route.fetch();
     await route.abort("connectionreset");
-    await page.unroute(calls);
+    left -= 1;
+    if (left === 0) await page.unroute(calls);
   });
 }
 

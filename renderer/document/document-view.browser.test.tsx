@@ -61,24 +61,39 @@ test("a field that saves itself when it is left writes over nobody's unseen eith
   );
 });
 
-test("a payment that somebody else corrected meanwhile isn't written over", async () => {
-  const paid = (amount: number) => ({
+test("a payment that somebody else corrected meanwhile is told, and what was typed stays", async () => {
+  const paid = (id: string, amount: number) => ({
     reconciliation_groups: [
       {
         ...{ id: "g1", txn_id: null, source_kind: "CASH", transaction: null, metadata: {} },
-        items: [{ id: "i1", role: "DOC", amount, doc_id: "d1", metadata: {} }],
+        items: [{ id, role: "PAYMENT", amount, doc_id: "d1", metadata: {} }],
       },
     ],
   });
-  const { changes, rewrite } = await openPiece({ linked: paid(100) });
+  const known: unknown[] = [];
+  const { rewrite } = await openPiece({
+    linked: paid("i1", 100),
+    tools: {
+      "reconciliation_action RECONCILE_DOC": ({ known_items }) => {
+        known.push(known_items);
+        return known.length === 1
+          ? { status: "ERROR", code: "outdated", error: "Modifié entre-temps : 80,00 €" }
+          : { status: "OK" };
+      },
+    },
+  });
   await button(/^Rapprochements/).click();
   await button("Gérer le rapprochement").click();
-  await page.getByRole("textbox", { name: "Montant, ligne 1" }).fill("90");
-  rewrite({ montants: { ttc: 150 } }, paid(80));
+  const amount = page.getByRole("textbox", { name: "Montant, ligne 1" });
+  await amount.fill("90");
+  rewrite({ montants: { ttc: 150 } }, paid("i2", 80));
   await expect.element(page.getByText("150,00 TTC")).toBeVisible();
   await button("Enregistrer").click();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Modifié entre-temps : 80,00 €");
+  await expect.element(amount).toHaveValue("90");
+  await button("Enregistrer").click();
   await expect.element(button("Gérer le rapprochement")).toBeVisible();
-  expect(changes.map(({ name }) => name)).not.toContain("reconciliation_action RECONCILE_DOC");
+  expect(known).toEqual([["i1"], ["i2"]]);
 });
 
 test("a refusal stands at its field, and what was typed stays", async () => {

@@ -128,7 +128,9 @@ const unreachable = () =>
 
 class UnknownOutcome extends Refusal {
   constructor() {
-    super("Résultat inconnu : l'action a peut-être été exécutée. Vérifiez avant de recommencer.");
+    super("Résultat inconnu : l'action a peut-être été exécutée. Vérifiez avant de recommencer.", {
+      code: "unknown_outcome",
+    });
   }
 }
 

@@ -66,6 +66,7 @@ export async function explainMovement(
   if (movement.group_id && !movement.waits) {
     throw new Refusal(
       `Le mouvement «\u00a0${movement.label}\u00a0» est déjà rapproché. Modifiez ou supprimez d’abord ce rapprochement.`,
+      { code: "outdated" },
     );
   }
   if (movement.group_id) {

@@ -126,6 +126,54 @@ test("the cash box pays a piece once", async () => {
   expect(await desk.entriesOf(id)).toMatchObject([...entries, ...entries]);
 });
 
+test("of two forms that settle one piece in the same instant, one is told of the other", async () => {
+  const [cash, twice] = [await desk.invoice(), await desk.invoice()];
+  const movements = [await desk.movement("04", -120), await desk.movement("04", -120)];
+  const itemsOf = async (id: string) =>
+    (
+      await desk.books.rows<{ id: string }>(
+        "SELECT id FROM reconciliation_item WHERE doc_id = $1",
+        [id],
+      )
+    ).map((item) => item.id);
+  const pay = (doc_id: string, line: object, more: object = { known_items: [] }) =>
+    desk.call("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes: [line], ...more });
+  const box = { type: "CASH", amount: 50 };
+  const outcome = async (calls: readonly Promise<object>[]) =>
+    (await Promise.all(calls)).toSorted((a) => ("error" in a ? 1 : -1));
+
+  expect(await outcome([pay(cash, box), pay(cash, box)])).toMatchObject([
+    { status: "OK" },
+    {
+      code: "outdated",
+      message:
+        "Noté entre-temps\u00a0: 50,00\u00a0€ en espèces pour SCI des Quais. Vérifiez avant de recommencer.",
+    },
+  ]);
+  const explained = movements.map(({ txn_id }) => {
+    const items = [{ role: "PAYMENT", document_id: twice, amount_eur: 120 }];
+    const group = { txn_id, items, known_items: [], justification };
+    return desk.call("reconciliation_action", "CREATE_GROUP", group);
+  });
+  expect(await outcome(explained)).toMatchObject([{ status: "OK" }, { code: "outdated" }]);
+  expect([await itemsOf(cash), await itemsOf(twice)]).toMatchObject([[{}], [{}]]);
+
+  // A correction whose answer was lost is sent again, and then says what it found.
+  const [paid] = await desk.books.rows<{ group_id: string }>(
+    "SELECT group_id FROM reconciliation_item WHERE doc_id = $1",
+    [cash],
+  );
+  const anew = { known_items: await itemsOf(cash), replaced_group_id: paid?.group_id };
+  const corrected = { type: "CASH", amount: 40 };
+  expect(await pay(cash, corrected, anew)).toMatchObject({ status: "OK" });
+  expect(await pay(cash, corrected, anew)).toMatchObject({
+    message: expect.stringMatching(/^Modifié entre-temps.*40,00/),
+  });
+  // Whoever tells nothing of what was read pays as before.
+  expect(await pay(cash, box, {})).toMatchObject({ status: "OK" });
+  expect(await itemsOf(cash)).toHaveLength(2);
+});
+
 test("a payment is told anew as a whole or not at all", async () => {
   const { txn_id } = await desk.movement("10", -200);
   const [doc_id, other] = [await desk.invoice(), await desk.invoice()];

@@ -13,6 +13,7 @@ import {
   replaceItems,
 } from "./groups";
 import { checkedItems, type Item, itemParams, refuseTooMuch } from "./items";
+import { knownItems, refuseOutdated } from "./known-items";
 import { replacePayment, settleOutside, settlePiece, suggestMovements } from "./settle-piece";
 
 const positive = amount.pipe(z.number().positive("Montant supérieur à 0 attendu"));
@@ -27,6 +28,7 @@ const payment = z.discriminatedUnion(
 const outsideBank = z.object({
   doc_id: text,
   amount_settled: positive,
+  known_items: knownItems,
   justification: optional(text),
 });
 const done = "Rapprochement effectué";
@@ -48,9 +50,11 @@ export const reconciliationAction = {
         doc_id: text,
         lignes: z.array(payment).min(1, "Valeur obligatoire"),
         replaced_group_id: optional(text),
+        known_items: knownItems,
         justification: optional(text),
       }),
-      run: async ({ doc_id, lignes, replaced_group_id, justification }, call) => {
+      run: async ({ doc_id, lignes, replaced_group_id, known_items, justification }, call) => {
+        await refuseOutdated(call.tx, known_items, { pieces: [doc_id], group: replaced_group_id });
         const left = replaced_group_id
           ? await replacePayment(call, doc_id, replaced_group_id, lignes, justification)
           : lignes;
@@ -62,24 +66,24 @@ export const reconciliationAction = {
     MATCH_530_CASH_PAYMENT: changes({
       label: done,
       params: outsideBank,
-      run: ({ doc_id, amount_settled, justification }, call) =>
-        settleOutside(call, doc_id, "CASH", amount_settled, justification),
+      run: (payment, call) => payOutside(call, "CASH", payment),
     }),
     MATCH_455_DOC_PAYMENT: changes({
       label: done,
       params: outsideBank,
-      run: ({ doc_id, amount_settled, justification }, call) =>
-        settleOutside(call, doc_id, "PERSO", amount_settled, justification),
+      run: (payment, call) => payOutside(call, "PERSO", payment),
     }),
     CREATE_GROUP: changes({
       label: done,
       params: z.object({
         txn_id: text,
         items: z.array(itemParams),
+        known_items: knownItems,
         justification: text,
         source_kind: optional(choice(["BANK"])),
       }),
-      run: async ({ txn_id, items, justification }, call) => {
+      run: async ({ txn_id, items, known_items, justification }, call) => {
+        await refuseOutdated(call.tx, known_items, { pieces: piecesOf(items) });
         const movement = await findMovement(call.tx, txn_id);
         const checked = await checkedItems(call.tx, items, { txn_id });
         await refuseTooMuch(call.tx, movement, checked);
@@ -89,8 +93,14 @@ export const reconciliationAction = {
     }),
     UPDATE_ITEMS: changes({
       label: "Rapprochement modifié",
-      params: z.object({ group_id: text, items: z.array(itemParams), justification: text }),
-      run: async ({ group_id, items, justification }, call) => {
+      params: z.object({
+        group_id: text,
+        items: z.array(itemParams),
+        known_items: knownItems,
+        justification: text,
+      }),
+      run: async ({ group_id, items, known_items, justification }, call) => {
+        await refuseOutdated(call.tx, known_items, { pieces: piecesOf(items), group: group_id });
         const group = await findGroup(call.tx, group_id);
         const checked = await checkedItems(call.tx, items, group);
         if (group.txn_id) {
@@ -107,8 +117,9 @@ export const reconciliationAction = {
     }),
     CANCEL_GROUP: changes({
       label: "Rapprochement supprimé",
-      params: z.object({ group_id: text, reason: text }),
-      run: async ({ group_id }, call) => {
+      params: z.object({ group_id: text, known_items: knownItems, reason: text }),
+      run: async ({ group_id, known_items }, call) => {
+        await refuseOutdated(call.tx, known_items, { group: group_id });
         await cancelGroup(call, await findGroup(call.tx, group_id));
         return { group_id };
       },
@@ -157,6 +168,18 @@ export const reconciliationAction = {
     }),
   },
 } as const satisfies ActionTool;
+
+const piecesOf = (items: readonly z.output<typeof itemParams>[]) =>
+  items.flatMap(({ document_id }) => document_id ?? []);
+
+async function payOutside(
+  call: ChangeCall,
+  channel: "CASH" | "PERSO",
+  { doc_id, amount_settled, known_items, justification }: z.output<typeof outsideBank>,
+) {
+  await refuseOutdated(call.tx, known_items, { pieces: [doc_id] });
+  return settleOutside(call, doc_id, channel, amount_settled, justification);
+}
 
 /** A movement that one category explains shows it as its own. */
 function directTerms(items: readonly Item[]): GroupMetadata {

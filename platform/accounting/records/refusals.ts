@@ -10,8 +10,15 @@ export interface ToolRefusal {
   /** For people, unless a message stands beside it. */
   readonly error: string;
   readonly message?: string;
-  /** Of incomplete books the plan names every point. */
-  readonly code?: "not_found" | "bad_request" | "incomplete_books";
+  readonly code?:
+    | "not_found"
+    | "bad_request"
+    /** The plan names every point. */
+    | "incomplete_books"
+    /** The books are no longer as the caller knew them. */
+    | "outdated"
+    /** The answer was lost: it may have been carried out. */
+    | "unknown_outcome";
   readonly validation_errors?: readonly ValidationError[];
   readonly suggested_alternative?: string;
   /** Surely nothing was carried out: the same call may be sent again. */

@@ -56,7 +56,7 @@ function undelivered(
     return unavailable("db_dsn missing: la base de données de ce dossier n’est pas ouverte.");
   }
   if (readers.has(tool) || args.read_only === true) return unavailable("transport closed");
-  return { status: 500, body: { error: unknownOutcome } };
+  return { status: 500, body: { error: unknownOutcome, code: "unknown_outcome" } };
 }
 
 function unavailable(error: string): Reply {

@@ -14,19 +14,35 @@ interface Explanation {
   readonly lines: readonly SettlementLine[];
 }
 
+/** Items that the user went by: those of the movement, and those of the pieces that it pays. */
+function itemsSeen({ group, pieces, lines }: Explanation): readonly string[] | undefined {
+  const own = group?.items.map(({ id }) => id) ?? [];
+  const paid = lines
+    .filter(({ kind }) => kind === "PIECE")
+    .map(({ choice }) => pieces.find(({ id }) => id === choice)?.items);
+  // Of some pieces, as those of former books, only this payment is read.
+  return paid.every((items) => items !== undefined) ? [...own, ...paid.flat()] : undefined;
+}
+
 /** Tells the books what a movement was for, in one change. */
 export async function explain(
   { callAction }: Pick<ToolCalls, "callAction">,
-  { movement, group, pieces, lines }: Explanation,
+  explanation: Explanation,
   justification: string,
 ) {
+  const { movement, group, pieces, lines } = explanation;
+  const known_items = itemsSeen(explanation);
   const items = counterpartItems(lines, pieces, group);
   const [only, ...others] = items;
   if (group) {
     const group_id = group.id;
     return only
-      ? callAction("reconciliation_action", "UPDATE_ITEMS", { group_id, items, justification })
-      : callAction("reconciliation_action", "CANCEL_GROUP", { group_id, reason: justification });
+      ? callAction("reconciliation_action", "UPDATE_ITEMS", {
+          ...{ group_id, items, known_items, justification },
+        })
+      : callAction("reconciliation_action", "CANCEL_GROUP", {
+          ...{ group_id, known_items, reason: justification },
+        });
   }
   const txn_id = movement.id;
   const pair = only?.metadata?.paired_txn_id;
@@ -40,8 +56,11 @@ export async function explain(
     return callAction("reconciliation_action", "RECONCILE_DOC", {
       doc_id: String(only.document_id),
       lignes: [{ type: "TXN", txn_id, amount }],
+      known_items,
       justification,
     });
   }
-  return callAction("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
+  return callAction("reconciliation_action", "CREATE_GROUP", {
+    ...{ txn_id, items, known_items, justification },
+  });
 }

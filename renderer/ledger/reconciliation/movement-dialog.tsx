@@ -1,6 +1,5 @@
-import { Show } from "solid-js";
+import { createMemo, Show } from "solid-js";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
-import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { listOf } from "../../foundation/values";
@@ -8,10 +7,11 @@ import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
+import { isWaitingForPiece } from "../records/statement";
 import { counterpartKinds, counterpartLines, type Known } from "./counterparts";
 import { explain } from "./explain";
 import { OPEN_MOVEMENTS_SQL, payablePiecesSql, usualCategorySql } from "./reconciliation-sql";
-import { createSettling } from "./settle-once";
+import { createSeen, createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
 import { restOf, type SettlementLine } from "./settlement-lines";
 import { suggestionsFor } from "./suggestions";
@@ -20,12 +20,17 @@ import { suggestionsFor } from "./suggestions";
 export function MovementDialog(props: {
   readonly statementId: string;
   readonly movement: BankTransactionRecord;
-  readonly group?: ReconciliationGroup | undefined;
 }) {
   const database = useDatabase();
   const dialog = useDialog();
-  const { movement, group } = props;
-  const pieces = database.rows(payablePiecesSql(movement));
+  const { movement } = props;
+  const [seen, look] = createSeen(() => ({
+    group: database
+      .documentDetail(props.statementId)
+      ?.reconciliation_groups?.find((one) => one.txn_id === movement.id && !isWaitingForPiece(one)),
+  }));
+  const group = () => seen()?.group;
+  const [pieces, lookAtPieces] = createSeen(database.rows(payablePiecesSql(movement)).value);
   const movements = database.rows(OPEN_MOVEMENTS_SQL);
   const categories = database.reading(
     "categories without piece",
@@ -35,12 +40,16 @@ export function MovementDialog(props: {
   );
   const usual = database.rows(usualCategorySql(movement.id));
   const known = (): Known => ({
-    pieces: pieces.value(),
+    pieces: pieces(),
     movements: movements.value(),
     categories: categories.value(),
     usual: usual.value(),
   });
-  const kinds = () => counterpartKinds(known(), movement, group);
+  const kinds = () => counterpartKinds(known(), movement, group());
+  const initialLines = createMemo(() => {
+    const stored = group();
+    return stored ? counterpartLines(stored) : [{ kind: "PIECE", choice: "", amount: "" }];
+  });
   /** Where the books put what the lines leave open. */
   const Remark = (lines: readonly SettlementLine[]) => {
     const told = lines.filter(({ choice }) => choice);
@@ -52,29 +61,31 @@ export function MovementDialog(props: {
   };
   /** All at once, or the likeliest would come last and push the others away. */
   const suggestions = () =>
-    group || Object.values(known()).includes(undefined) ? [] : suggestionsFor(known(), movement);
+    group() || Object.values(known()).includes(undefined) ? [] : suggestionsFor(known(), movement);
 
   const settle = createSettling({
-    docId: props.statementId,
-    isAbout: ({ txn_id }) => txn_id === movement.id,
+    onOutdated() {
+      look();
+      lookAtPieces();
+    },
     leave: dialog.close,
   });
   async function submit(lines: readonly SettlementLine[], typed: string) {
-    const reason = `${group ? "Modifié" : "Confirmé"} depuis le relevé bancaire`;
-    const told = { movement, group, pieces: pieces.value() ?? [], lines };
+    const reason = `${group() ? "Modifié" : "Confirmé"} depuis le relevé bancaire`;
+    const told = { movement, group: group(), pieces: pieces() ?? [], lines };
     const answer = await settle((books) => explain(books, told, typed || reason));
     if (!answer) return;
     const changed = lines.length > 0 ? "Contreparties mises à jour" : "Rapprochement supprimé";
     showToast({
       variant: "success",
-      title: group ? changed : "Opération rapprochée",
+      title: told.group ? changed : "Opération rapprochée",
       description: "to_check" in answer ? listOf<string>(answer.to_check).join("\n") : undefined,
     });
     dialog.close();
   }
   return (
     <TolvoDialog
-      title={group ? "Gérer le rapprochement" : "Rapprocher l'opération"}
+      title={group() ? "Gérer le rapprochement" : "Rapprocher l'opération"}
       description={`${movement.label} · ${formatAmount(movement.amount)}`}
       variant="form"
       size="large"
@@ -83,10 +94,8 @@ export function MovementDialog(props: {
       <TolvoDialogBody>
         <SettlementForm
           kinds={kinds()}
-          initialLines={
-            group ? counterpartLines(group) : [{ kind: "PIECE", choice: "", amount: "" }]
-          }
-          isStored={group !== undefined}
+          initialLines={initialLines()}
+          isStored={group() !== undefined}
           expected={Math.abs(movement.amount)}
           expectedLabel="Mouvement"
           suggestions={suggestions()}

@@ -1,6 +1,5 @@
-import { Show } from "solid-js";
+import { createMemo, Show } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
-import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { formatDate } from "../../forms/document-values";
@@ -10,7 +9,7 @@ import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
 import { documentReconciledAmount } from "../records/presentation";
 import { OPEN_MOVEMENTS_SQL, type OpenMovement, OUTSIDE_BALANCES_SQL } from "./reconciliation-sql";
-import { createSettling } from "./settle-once";
+import { createSeen, createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
 import type { SettlementChoice, SettlementKind, SettlementLine } from "./settlement-lines";
 import type { Suggestion } from "./suggestions";
@@ -41,20 +40,29 @@ const paymentOf = ({ kind, choice, amount }: SettlementLine) => {
 export function PaymentsForm(props: {
   readonly detail: DocumentDetail;
   readonly left: number;
-  /** The payment that is told anew. */
-  readonly replaced?: ReconciliationGroup;
+  /** Id of the payment that is told anew. */
+  readonly replaced?: string | undefined;
   readonly onClose: () => void;
 }) {
   const database = useDatabase();
-  const { replaced, detail } = props;
-  const { id } = detail.document;
-  const share = replaced ? documentReconciledAmount([replaced], id) : 0;
-  const expected = (amountCents(props.left) + amountCents(share)) / 100;
+  const { id } = props.detail.document;
+  const [seen, look] = createSeen(() => ({
+    left: props.left,
+    groups: props.detail.reconciliation_groups,
+  }));
+  const groups = () => seen()?.groups ?? [];
+  const replaced = () => groups().find((group) => group.id === props.replaced);
+  const share = () =>
+    documentReconciledAmount(
+      groups().filter((one) => one === replaced()),
+      id,
+    );
+  const expected = () => (amountCents(seen()?.left ?? 0) + amountCents(share())) / 100;
 
   /** A movement may pay other pieces too. What a foreign one comes to is only known from its payment. */
-  const takesAll = expected === 0 || detail.document.original_currency !== null;
+  const takesAll = () => expected() === 0 || props.detail.document.original_currency !== null;
   const shareOf = (amount: number) =>
-    takesAll ? Math.abs(amount) : Math.min(Math.abs(amount), expected);
+    takesAll() ? Math.abs(amount) : Math.min(Math.abs(amount), expected());
 
   const movements = database.rows(OPEN_MOVEMENTS_SQL);
   const balances = database.rows(OUTSIDE_BALANCES_SQL);
@@ -68,7 +76,7 @@ export function PaymentsForm(props: {
       ).candidates,
   );
   const suggestions = (): readonly Suggestion[] =>
-    (replaced ? [] : (candidates.value() ?? [])).map((one) => ({
+    (replaced() ? [] : (candidates.value() ?? [])).map((one) => ({
       label: one.label,
       lines: [
         {
@@ -86,8 +94,8 @@ export function PaymentsForm(props: {
       ),
     }));
   const choices = (): readonly SettlementChoice[] => {
-    const own = replaced?.transaction;
-    const stored = own && replaced.txn_id && movementChoice({ ...own, id: replaced.txn_id });
+    const { txn_id, transaction } = replaced() ?? {};
+    const stored = txn_id && transaction && movementChoice({ ...transaction, id: txn_id });
     const open = (movements.value() ?? []).map(movementChoice);
     const all = stored ? [stored, ...open.filter(({ value }) => value !== stored.value)] : open;
     return all.map((one) => ({ ...one, amount: shareOf(one.figure ?? 0) }));
@@ -103,20 +111,16 @@ export function PaymentsForm(props: {
     { value: "CASH", label: "Caisse (530)", addLabel: "Caisse" },
     { value: "PERSO", label: "Compte personnel (455)", addLabel: "Compte personnel" },
   ];
-  const initialLines: readonly SettlementLine[] = replaced
-    ? [
-        {
-          kind: sources[replaced.source_kind],
-          choice: replaced.txn_id ?? "",
-          amount: amountToReconciliationInput(share),
-        },
-      ]
-    : [{ kind: "TXN", choice: "", amount: "" }];
+  const initialLines = createMemo((): readonly SettlementLine[] => {
+    const { source_kind, txn_id } = replaced() ?? {};
+    const amount = source_kind ? amountToReconciliationInput(share()) : "";
+    return [{ kind: sources[source_kind ?? "BANK"], choice: txn_id ?? "", amount }];
+  });
   const Remark = (lines: readonly SettlementLine[]) => {
     const has = (kind: string) => lines.some((line) => line.kind === kind);
     const isLeft = () =>
-      replaced?.items.some(({ doc_id }) => doc_id && doc_id !== id) &&
-      !lines.some(({ choice }) => choice === replaced.txn_id);
+      replaced()?.items.some(({ doc_id }) => doc_id && doc_id !== id) &&
+      !lines.some(({ choice }) => choice === replaced()?.txn_id);
     const isPart = () =>
       lines.some(({ choice, amount }) => {
         const moved = choices().find(({ value }) => value === choice)?.figure ?? 0;
@@ -124,7 +128,7 @@ export function PaymentsForm(props: {
       });
     return (
       <>
-        <Show when={!replaced && isPart()}>
+        <Show when={!replaced() && isPart()}>
           <small>Le reste du mouvement restera ouvert au compte du tiers.</small>
         </Show>
         <Show when={balances.value()?.[0]}>
@@ -148,25 +152,25 @@ export function PaymentsForm(props: {
     );
   };
 
-  const settle = createSettling({ docId: id, isAbout: () => true, leave: props.onClose });
+  const settle = createSettling({ onOutdated: look, leave: props.onClose });
   async function submit(lines: readonly SettlementLine[], typed: string) {
-    const justification = typed || undefined;
+    const group_id = replaced()?.id;
+    const known_items = groups().flatMap(({ items }) => items.map((item) => item.id));
     const answer = await settle(async ({ callAction }) =>
-      replaced && lines.length === 0
+      group_id && lines.length === 0
         ? callAction("reconciliation_action", "CANCEL_GROUP", {
-            group_id: replaced.id,
+            ...{ group_id, known_items },
             reason: typed || "Rapprochement supprimé depuis la pièce",
           })
         : callAction("reconciliation_action", "RECONCILE_DOC", {
-            doc_id: id,
-            lignes: lines.map(paymentOf),
-            ...(replaced && { replaced_group_id: replaced.id }),
-            ...(justification && { justification }),
+            ...{ doc_id: id, lignes: lines.map(paymentOf), known_items },
+            ...(group_id && { replaced_group_id: group_id }),
+            ...(typed && { justification: typed }),
           }),
     );
     if (!answer) return;
     const remarks = "to_check" in answer ? answer.to_check : undefined;
-    const done = replaced ? "mis à jour" : "créé";
+    const done = group_id ? "mis à jour" : "créé";
     showToast({
       variant: "success",
       title: `Rapprochement ${lines.length === 0 ? "supprimé" : done}`,
@@ -177,12 +181,10 @@ export function PaymentsForm(props: {
   return (
     <SettlementForm
       kinds={kinds()}
-      initialLines={initialLines}
-      isStored={replaced !== undefined}
-      expected={expected}
-      expectedLabel={
-        share > 0 || props.detail.reconciliation_groups.length === 0 ? "Document" : "Reste à régler"
-      }
+      initialLines={initialLines()}
+      isStored={replaced() !== undefined}
+      expected={expected()}
+      expectedLabel={share() > 0 || groups().length === 0 ? "Document" : "Reste à régler"}
       suggestions={suggestions()}
       remark={Remark}
       onSubmit={submit}

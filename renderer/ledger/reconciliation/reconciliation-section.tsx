@@ -1,6 +1,5 @@
-import { createSignal, For, Match, Show, Switch } from "solid-js";
+import { createSignal, For, Show } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
-import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { SectionActionBar } from "../../kit/section/section";
 import { amountCents } from "../records/amounts";
@@ -17,8 +16,8 @@ export function ReconciliationSection(props: {
 }) {
   const groups = () => props.detail.reconciliation_groups;
   const left = () => Math.max(0, amountCents(props.expected) - amountCents(props.reconciled)) / 100;
-  /** What is being told: a new payment, or the one of a group. */
-  const [edited, edit] = createSignal<ReconciliationGroup | "new">();
+  /** What is being told: a new payment, or the one of the group with this id. */
+  const [edited, edit] = createSignal<{ readonly group?: string }>();
   const close = () => edit(undefined);
   return (
     <Show
@@ -35,7 +34,11 @@ export function ReconciliationSection(props: {
                 expected={props.expected}
               >
                 <Show when={props.isEditable && !isReservedDirectMode(group)}>
-                  <TolvoButton variant="ghost" size="small" onClick={() => edit(group)}>
+                  <TolvoButton
+                    variant="ghost"
+                    size="small"
+                    onClick={() => edit({ group: group.id })}
+                  >
                     Gérer le rapprochement
                   </TolvoButton>
                 </Show>
@@ -45,7 +48,7 @@ export function ReconciliationSection(props: {
           <Show when={props.isEditable && (groups().length === 0 || left() > 0)}>
             <SectionActionBar
               left={
-                <TolvoButton size="small" icon="plus-small" onClick={() => edit("new")}>
+                <TolvoButton size="small" icon="plus-small" onClick={() => edit({})}>
                   Rapprocher un règlement
                 </TolvoButton>
               }
@@ -54,22 +57,8 @@ export function ReconciliationSection(props: {
         </>
       }
     >
-      {(one) => (
-        <Switch>
-          <Match when={one === "new"}>
-            <PaymentsForm detail={props.detail} left={left()} onClose={close} />
-          </Match>
-          <Match when={one !== "new" && one}>
-            {(group) => (
-              <PaymentsForm
-                detail={props.detail}
-                left={left()}
-                replaced={group()}
-                onClose={close}
-              />
-            )}
-          </Match>
-        </Switch>
+      {({ group }) => (
+        <PaymentsForm detail={props.detail} left={left()} replaced={group} onClose={close} />
       )}
     </Show>
   );

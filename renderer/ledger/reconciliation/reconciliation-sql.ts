@@ -51,6 +51,8 @@ export interface PayablePiece {
   readonly is_foreign: boolean;
   /** 1 when money comes in for it, -1 when it goes out. */
   readonly sign: number;
+  /** Ids of the items that settle it. */
+  readonly items: readonly string[];
 }
 
 interface Movement {
@@ -67,7 +69,8 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
     document.metadata->>'invoice_number' AS number, file.filename AS file,
     abs(coalesce(balance.open_balance_eur, 0)) AS open, is_overpaid,
     document.original_currency IS NOT NULL AS is_foreign,
-    payment_sign(document) * CASE WHEN is_overpaid THEN -1 ELSE 1 END AS sign
+    payment_sign(document) * CASE WHEN is_overpaid THEN -1 ELSE 1 END AS sign,
+    ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document.id) AS items
   FROM document
   JOIN v_open_doc_balance balance ON balance.id = document.id
   CROSS JOIN LATERAL (SELECT coalesce(balance.open_balance_eur <> 0 AND

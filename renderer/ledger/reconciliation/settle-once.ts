@@ -1,58 +1,59 @@
-import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
-import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
-import type { McpToolResult } from "../../data/calls/answers";
+import { type Accessor, createComputed, createSignal, untrack } from "solid-js";
+import type { ToolRefusal } from "../../../platform/accounting/records/refusals";
+import { isMcpError, type McpToolResult, mcpErrorText } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import type { OpenBooks } from "../../data/open-books";
-import { endRefusal, tellChange } from "../../forms/tell-change";
+import { plainReason } from "../../data/plain-reason";
 import { showToast } from "../../kit/toast/toast";
 
-interface Settled {
-  readonly docId: string;
-  /** The groups of the piece that the form is about. */
-  readonly isAbout: (group: ReconciliationGroup) => boolean;
+/** What a form goes by: it stays as it was read first, until `look` takes what stands there now. */
+export function createSeen<Value>(read: Accessor<Value | undefined>) {
+  const [seen, setSeen] = createSignal<Value>();
+  const look = () => setSeen(() => untrack(read));
+  createComputed(() => {
+    if (read() !== undefined && untrack(seen) === undefined) look();
+  });
+  return [seen, look] as const;
+}
+
+const lost = (error: unknown): ToolRefusal => ({
+  ...{ status: "ERROR", error: plainReason(error), code: "unknown_outcome" },
+});
+
+interface Form {
+  /** Others were quicker: it has to show what they did. */
+  readonly onOutdated: () => void;
   readonly leave: () => void;
 }
 
 /**
- * Changes what settles a piece or a movement, once. An answer that was lost says nothing of its change, and
- * others may have been quicker: what failed is looked up, and a form that knows less than the books is left.
+ * Changes what settles a piece or a movement, once. The call names what the form has seen, and the books
+ * refuse it when that has changed: so it may be sent again when its answer was lost. Fails with the reason.
  */
-export function createSettling({ docId, isAbout, leave }: Settled) {
+export function createSettling({ onOutdated, leave }: Form) {
   const database = useDatabase();
-  const settled = () => {
-    const { reconciliation_groups = [] } = (database.documentDetail(docId) ??
-      {}) as Partial<DocumentDetail>;
-    return JSON.stringify(
-      reconciliation_groups.filter(isAbout).map(({ id, items }) => [id, items]),
-    );
-  };
-  const known = settled();
   let isUnsure = false;
-
-  async function isOutdated() {
-    await database.loadDocument(docId, { force: true });
-    const { error } = database.documentDetail(docId) ?? {};
-    if (error) throw new Error(String(error));
-    isUnsure = false;
-    return settled() !== known;
-  }
-  function end() {
-    endRefusal();
-    showToast({
-      title: "Rapprochement à vérifier",
-      description: "Il a changé entre-temps : la liste est à jour.",
-    });
-    leave();
-  }
   return async <Told extends object>(
     change: (books: OpenBooks) => Promise<McpToolResult<Told>>,
   ): Promise<Told | undefined> => {
-    if (settled() !== known || (isUnsure && (await isOutdated()))) return void end();
-    const answer = await tellChange(database, change);
-    if (answer) return answer;
-    isUnsure = true;
-    // Without a connection the next attempt looks it up.
-    if (await isOutdated().catch(() => false)) end();
-    return undefined;
+    const send = () =>
+      database.runMutation({ key: ["mutation"], run: () => change(database) }).catch(lost);
+    const isLost = (answer: McpToolResult<Told>) =>
+      isMcpError(answer) && answer.code === "unknown_outcome";
+    let answer = await send();
+    if (isLost(answer)) {
+      isUnsure = true;
+      answer = await send();
+    }
+    if (!isMcpError(answer)) return answer;
+    const reason = plainReason(mcpErrorText(answer));
+    if (answer.code === "outdated" && isUnsure) {
+      showToast({ title: "Rapprochement à vérifier", description: reason });
+      leave();
+      return undefined;
+    }
+    isUnsure = isLost(answer);
+    if (answer.code === "outdated") onOutdated();
+    throw new Error(reason);
   };
 }

@@ -8,6 +8,7 @@ import {
   Show,
   untrack,
 } from "solid-js";
+import { plainReason } from "../../data/plain-reason";
 import { createTask } from "../../forms/task";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
@@ -46,7 +47,8 @@ interface SettlementFormProps {
   readonly suggestions?: readonly Suggestion[] | undefined;
   /** Tells more of what was filled in. */
   readonly remark?: ((lines: readonly SettlementLine[]) => JSX.Element) | undefined;
-  readonly onSubmit: (lines: readonly SettlementLine[], justification: string) => Promise<unknown>;
+  /** Fails with the reason why it wasn't taken. */
+  readonly onSubmit: (lines: readonly SettlementLine[], justification: string) => Promise<void>;
   readonly onBack: () => void;
 }
 
@@ -55,12 +57,13 @@ export function SettlementForm(props: SettlementFormProps) {
   const initial = props.initialLines;
   const [lines, setLines] = createSignal(initial);
   const [justification, setJustification] = createSignal("");
+  const [problem, setProblem] = createSignal<string>();
   const task = createTask();
 
   const rest = () => restOf(props.kinds, lines(), props.expected);
   const chosen = createMemo(() => new Set(lines().map(({ choice }) => choice)));
   const told = () => lines().filter((line) => !isBlank(line));
-  const isChanged = () => !props.isStored || !saySame(told(), initial);
+  const isChanged = () => !props.isStored || !saySame(told(), props.initialLines);
   const canSubmit = () =>
     isChanged() &&
     (props.isStored || told().length > 0) &&
@@ -85,6 +88,11 @@ export function SettlementForm(props: SettlementFormProps) {
     );
     setLines(next.some(isAlone) ? next : [...kept, ...next]);
   }
+  async function submit() {
+    setProblem(undefined);
+    const sending = props.onSubmit(told(), justification().trim());
+    await sending.catch((error) => setProblem(plainReason(error)));
+  }
   createEffect(() => {
     const [only, ...others] = props.suggestions?.filter(({ isSure }) => isSure) ?? [];
     if (only && others.length === 0 && untrack(lines) === initial) take(only);
@@ -95,7 +103,7 @@ export function SettlementForm(props: SettlementFormProps) {
       lang="fr"
       onSubmit={(event) => {
         event.preventDefault();
-        if (canSubmit()) void task.start(() => props.onSubmit(told(), justification().trim()));
+        if (canSubmit()) void task.start(submit);
       }}
     >
       <For each={props.suggestions}>
@@ -152,6 +160,11 @@ export function SettlementForm(props: SettlementFormProps) {
         value={justification()}
         onInput={({ currentTarget }) => setJustification(currentTarget.value)}
       />
+      <Show when={problem()}>
+        <p class="tolvo-canon-message" data-tone="critical" role="alert">
+          {problem()}
+        </p>
+      </Show>
       <SectionActionBar
         left={
           <TolvoButton

@@ -10,7 +10,8 @@ const movement = {
 };
 const piece = (id: string, more: Partial<PayablePiece>): PayablePiece => ({
   ...{ id, nature: "FACTURE_FOURNISSEUR", date: "2026-03-01", party: null, number: null },
-  ...{ file: null, open: 120, is_foreign: false, is_overpaid: false, sign: -1, ...more },
+  ...{ file: null, open: 120, is_foreign: false, is_overpaid: false, sign: -1 },
+  ...{ items: [], ...more },
 });
 const named = { party: "SCI des Quais" };
 const other: OpenMovement = {

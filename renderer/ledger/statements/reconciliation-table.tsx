@@ -50,9 +50,9 @@ export function ReconciliationTable(props: {
     });
   });
   type Row = ReturnType<typeof rows>[number];
-  const openMovement = ({ movement, group }: Row) =>
+  const openMovement = ({ movement }: Row) =>
     dialog.show(() => (
-      <MovementDialog statementId={props.detail.document.id} movement={movement} group={group} />
+      <MovementDialog statementId={props.detail.document.id} movement={movement} />
     ));
   const open = () => statementOpenTransactions(movements(), groups(), linked());
   const progress = () => statementReconciliationProgress(movements(), groups());
