@@ -99,7 +99,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.provider.ferrolinQuarn.tagline": "Povoljna pretplata za sve",
   "dialog.provider.anthropic.note": "Direktan pristup Claude modelima, uključujući Pro i Max",
   "dialog.provider.copilot.note": "AI modeli za pomoć pri programiranju putem GitHub Copilota",
-  "dialog.provider.openai.note": "GPT modeli za brze i svestrane AI zadatke",
+  "dialog.provider.openai.note": "Brzi i sposobni GPT modeli za opšte AI zadatke",
   "dialog.provider.google.note": "Gemini modeli za brze, strukturirane odgovore",
   "dialog.provider.openrouter.note": "Pristup svim podržanim modelima preko jednog provajdera",
   "dialog.provider.vercel.note": "Objedinjen pristup AI modelima s pametnim usmjeravanjem",

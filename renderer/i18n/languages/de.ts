@@ -258,7 +258,7 @@ export const dict = translation<typeof appDictEn>()({
   "model.input.audio": "Audio",
   "model.input.video": "Video",
   "model.input.pdf": "pdf",
-  "model.tooltip.allows": "Erlaubt: {{inputs}}",
+  "model.tooltip.allows": "Akzeptiert: {{inputs}}",
   "model.tooltip.reasoning.allowed": "Mit Reasoning",
   "model.tooltip.reasoning.none": "Ohne Reasoning",
   "model.tooltip.context": "Kontextlimit {{limit}}",

@@ -99,7 +99,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.provider.ferrolinQuarn.tagline": "Недорогая подписка для всех",
   "dialog.provider.anthropic.note": "Прямой доступ к моделям Claude, включая Pro и Max",
   "dialog.provider.copilot.note": "ИИ-модели для помощи в программировании через GitHub Copilot",
-  "dialog.provider.openai.note": "Модели GPT для быстрых и разнообразных задач ИИ",
+  "dialog.provider.openai.note": "Быстрые и мощные модели GPT для общих задач ИИ",
   "dialog.provider.google.note": "Модели Gemini для быстрых структурированных ответов",
   "dialog.provider.openrouter.note":
     "Доступ ко всем поддерживаемым моделям через одного провайдера",

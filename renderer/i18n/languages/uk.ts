@@ -108,7 +108,7 @@ export const dict = translation<Omit<typeof appDictEn, keyof OwnTexts> & OwnText
   "dialog.provider.ferrolinQuarn.tagline": "Недорога підписка для всіх",
   "dialog.provider.anthropic.note": "Прямий доступ до моделей Claude, зокрема Pro і Max",
   "dialog.provider.copilot.note": "ШІ-моделі для допомоги в програмуванні через GitHub Copilot",
-  "dialog.provider.openai.note": "Моделі GPT для швидких і різноманітних завдань ШІ",
+  "dialog.provider.openai.note": "Швидкі й потужні моделі GPT для загальних завдань ШІ",
   "dialog.provider.google.note": "Моделі Gemini для швидких структурованих відповідей",
   "dialog.provider.openrouter.note": "Доступ до всіх підтримуваних моделей через одного провайдера",
   "dialog.provider.vercel.note": "Єдиний доступ до моделей ШІ з розумною маршрутизацією",
