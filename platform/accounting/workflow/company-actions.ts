@@ -37,16 +37,18 @@ function identity({ company }: WorkFacts): Draft[] {
   const missing = [
     ...(company?.has_address ? [] : ["l’adresse"]),
     ...(company?.legal_form ? [] : ["la forme juridique"]),
-  ].join(" et ");
-  if (!missing) return [];
+    ...(company?.creation_date ? [] : ["la date de création"]),
+  ];
+  if (missing.length === 0) return [];
   return [
     {
       family: "company.identity",
       stage: "documents",
       subject: "company.identity",
       title: "Compléter la fiche de la société",
-      summary: `Il manque ${missing}.`,
-      impact: "Ces informations figurent sur les déclarations et sur vos factures.",
+      summary: `Il manque ${new Intl.ListFormat("fr").format(missing)}.`,
+      impact:
+        "Ces informations figurent sur les déclarations et sur vos factures, et décident des premiers acomptes.",
     },
   ];
 }
@@ -116,6 +118,8 @@ function openingBalances(facts: WorkFacts): Draft[] {
     summary: `La société existait avant le début de l’${first.label.toLowerCase()}.`,
     impact: "Sans les soldes de départ, le bilan est incomplet.",
     alternatives: "opening_balances",
+    // Whoever keeps the former year here too has them from its closing.
+    waitsFor: (other: Draft) => other.family === "period.close_previous",
   } as const;
   return [
     {

@@ -1,11 +1,12 @@
 import { expect, test, vi } from "vitest";
 import type { Platform } from "../../foundation/platform/platform";
+import { identityOf } from "../company/identity/books";
 import type { OnboardingPeriod } from "../company-sql";
 import { createCompany, type NewCompany } from "./create-company";
 import { goesWithExercise, periodGroups, periodLabel } from "./periods";
 
 const company: NewCompany = {
-  identity: { siren: "123456789", name: "Aubry", address: "", legalForm: "", manager: "" },
+  identity: identityOf("123456789", undefined, "Aubry"),
   facts: { siret: "12345678900011" },
   tvaIntra: undefined,
   fiscal: {

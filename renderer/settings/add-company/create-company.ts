@@ -64,7 +64,7 @@ export async function createCompany(
       tva_intra: tvaIntra,
       activite_principale: facts.activitePrincipale,
       categorie_entreprise: facts.categorieEntreprise,
-      date_creation: facts.dateCreation,
+      date_creation: identity.creationDate,
     }),
   });
   toldOrThrow(named);

@@ -47,7 +47,14 @@ const heads: Readonly<Record<Step, { title: string; description?: string; badge?
 
 const previousSteps: Partial<Record<Step, Step>> = { company: "search", fiscal: "company" };
 
-const nobody: CompanyIdentity = { siren: "", name: "", address: "", legalForm: "", manager: "" };
+const nobody: CompanyIdentity = {
+  siren: "",
+  name: "",
+  address: "",
+  legalForm: "",
+  manager: "",
+  creationDate: "",
+};
 
 /** Finds a company in the public register or takes it by hand, and makes its books. */
 export default function DialogAddCompany(props: { onCreated: (siren: string) => void }) {
@@ -100,6 +107,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
       address: company.adresse ?? "",
       legalForm: company.formeJuridique ?? "",
       manager: company.nomGerant ?? "",
+      creationDate: company.dateCreation ?? "",
     });
     setFiscal({
       regimeImposition: inferRegimeImposition(company.natureJuridiqueCode),

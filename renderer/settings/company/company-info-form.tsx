@@ -4,6 +4,8 @@ import { LEGAL_FORMS } from "../../forms/company-search/identity";
 import { Select } from "../../kit/select/select";
 import { SettingsRow } from "../../kit/settings-row/settings-row";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
+import { TolvoDateInput } from "../../tables/date-field/date-input";
+import { todayIso } from "../../tables/date-field/days";
 import { SettingsValue } from "../blocks/blocks";
 
 /** Who a company is, as the form shows and changes it. */
@@ -13,6 +15,8 @@ export interface CompanyIdentity {
   readonly address: string;
   readonly legalForm: string;
   readonly manager: string;
+  /** ISO, or empty while it isn't known. */
+  readonly creationDate: string;
 }
 
 /** Facts of the public register, shown as they are. */
@@ -37,6 +41,7 @@ interface CompanyInfoFormProps {
 
 export function CompanyInfoForm(props: CompanyInfoFormProps) {
   const legalId = createUniqueId();
+  const createdId = createUniqueId();
   const legalForms = () => {
     const { legalForm } = props.value;
     return legalForm && !LEGAL_FORMS.includes(legalForm)
@@ -64,12 +69,13 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
     );
   }
 
+  const isRegistered = () => Boolean(props.facts.siret);
   const facts = () =>
     [
       ["SIRET", "Siège", props.facts.siret],
       ["TVA intra.", "Numéro de TVA", props.facts.tvaIntra],
       ["Activité (NAF)", "Code APE", props.facts.nafCode],
-      ["Date de création", "Immatriculation", props.facts.dateCreation],
+      ["Date de création", "Immatriculation", isRegistered() && props.facts.dateCreation],
     ] as const;
 
   return (
@@ -112,11 +118,23 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
       <SettingsRow title="Dirigeant" description="Représentant légal">
         {field("manager", "Dirigeant")}
       </SettingsRow>
+      <Show when={!isRegistered()}>
+        <SettingsRow title="Date de création" description="Immatriculation" titleId={createdId}>
+          <TolvoDateInput
+            aria-labelledby={createdId}
+            value={props.value.creationDate}
+            max={todayIso()}
+            disabled={props.disabled}
+            onValueChange={(creationDate) => props.onChange({ creationDate })}
+            onCommit={() => props.onSettled?.()}
+          />
+        </SettingsRow>
+      </Show>
       <For each={facts().filter(([, , value]) => value)}>
         {([title, description, value]) => (
           <SettingsRow title={title} description={description}>
             <SettingsValue mono>
-              <CompanyNumber number={value ?? ""} />
+              <CompanyNumber number={value || ""} />
             </SettingsValue>
           </SettingsRow>
         )}

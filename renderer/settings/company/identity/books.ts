@@ -16,6 +16,7 @@ export const identityOf = (
   address: row?.address_street ?? "",
   legalForm: row?.legal_form ?? "",
   manager: row?.dirigeant ?? "",
+  creationDate: row?.creation_date ?? "",
 });
 
 export const factsOf = (row?: CompanyRow): RegisterFacts => ({
@@ -46,13 +47,14 @@ export const fiscalConfigOf = (row: FiscalSettingsRecord): FiscalConfig => ({
   zoneGeo: row.zone_geo,
 });
 
-/** Emptied fields go out empty: one left out would keep its value. */
-export const identityArgs = ({ siren, name, address, legalForm, manager }: CompanyIdentity) => ({
-  siren,
-  name,
-  adresse: address,
-  forme_juridique: legalForm,
-  dirigeant: manager,
+/** Emptied fields go out empty: one left out would keep its value. Every company has its first day. */
+export const identityArgs = (identity: CompanyIdentity) => ({
+  siren: identity.siren,
+  name: identity.name,
+  adresse: identity.address,
+  forme_juridique: identity.legalForm,
+  dirigeant: identity.manager,
+  ...(identity.creationDate && { date_creation: identity.creationDate }),
 });
 
 export const fiscalArgs = (siren: string, config: FiscalConfig) => ({
