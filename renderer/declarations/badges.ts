@@ -5,6 +5,7 @@ import { counted } from "../foundation/plural";
 import type { Tone } from "../kit/tone";
 import { formatAmount } from "../tables/amount";
 import { formatDisplay } from "../tables/date-field/days";
+import { partOfPeriod } from "./full-name";
 import type { DeclarationRow, Standing } from "./rows";
 
 export interface Badge {
@@ -83,7 +84,7 @@ function periodBadge(
 
 /** What stands beside the name of a return; its period where that isn't told otherwise. */
 export const returnBadges = (row: DeclarationRow, period: string | undefined): Badge[] => [
-  ...(period ? [{ label: period }] : []),
+  ...(period ? [{ label: partOfPeriod(row.label, period) ?? period }] : []),
   ...(row.dueDate ? [{ label: `Échéance ${formatDisplay(row.dueDate)}` }] : []),
   statusBadge(row),
 ];

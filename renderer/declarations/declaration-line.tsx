@@ -8,7 +8,8 @@ import { DropdownMenu } from "../kit/menu/menus";
 import { TolvoTag } from "../kit/tag/tag";
 import { balanceOf, missingDocument, statusBadge } from "./badges";
 import type { DeclarationDesk } from "./desk";
-import { type DeclarationRow, findForm, formsOf } from "./rows";
+import { partOfPeriod } from "./full-name";
+import { canBeShown, type DeclarationRow, findForm, formsOf } from "./rows";
 import { StepNotes } from "./step-notes";
 import { stepLabel, stepsFor } from "./steps";
 
@@ -38,6 +39,11 @@ export function DeclarationLine(props: LineProps) {
   const periodLabel = () =>
     props.periodId === null &&
     workContextOptions().find(({ periodId }) => periodId === props.row.periodId)?.label;
+  /** Its form stands beside it. */
+  const isNamedByPeriod = () => {
+    const period = periodLabel();
+    return props.hasForms && period && partOfPeriod(props.row.label, period) !== undefined;
+  };
   const status = () => statusBadge(props.row);
   /** A long state takes the place of the document, which only says the same. */
   const spans = () => {
@@ -60,8 +66,10 @@ export function DeclarationLine(props: LineProps) {
     <>
       <tr ref={line} data-selected={isAskedFor() ? "true" : undefined}>
         <td class="declaration-name" colSpan={props.hasForms ? 1 : 2}>
-          <Show when={periodLabel()}>{(label) => <small>{label()}</small>}</Show>
-          {props.row.label}
+          <Show when={!isNamedByPeriod()} fallback={periodLabel()}>
+            <Show when={periodLabel()}>{(label) => <small>{label()}</small>}</Show>
+            {props.row.label}
+          </Show>
         </td>
         <Show when={props.hasForms}>
           <td class="declaration-forms">
@@ -125,23 +133,31 @@ function FirstStep(props: LineProps) {
   );
 }
 
-/** The forms of a return; those that were computed can be looked at. */
+/** The forms of a return, each to be looked at; before it is prepared all that it may have. */
 function Forms(props: LineProps) {
   const forms = () => formsOf(props.row);
   const planned = () => (forms().length > 1 ? `${forms()[0]} à ${forms().at(-1)}` : forms()[0]);
+  const Form = (form: { readonly code: string; readonly name: string | undefined }) => (
+    <button
+      type="button"
+      class="tolvo-canon-link"
+      onClick={() =>
+        props.desk.show(props.periodId, { periodId: props.row.periodId, code: form.code })
+      }
+    >
+      {form.name}
+    </button>
+  );
   return (
-    <Show when={props.row.declaration} fallback={planned()}>
-      <For each={forms()} fallback={<span class="declaration-quiet">Aucun formulaire rempli</span>}>
-        {(code) => (
-          <button
-            type="button"
-            class="tolvo-canon-link"
-            onClick={() => props.desk.show(props.periodId, { periodId: props.row.periodId, code })}
-          >
-            {code}
-          </button>
-        )}
-      </For>
+    <Show when={canBeShown(props.row)} fallback={planned()}>
+      <Show when={props.row.declaration} fallback={<Form code={props.row.code} name={planned()} />}>
+        <For
+          each={forms()}
+          fallback={<span class="declaration-quiet">Aucun formulaire rempli</span>}
+        >
+          {(code) => <Form code={code} name={code} />}
+        </For>
+      </Show>
     </Show>
   );
 }

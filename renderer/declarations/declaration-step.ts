@@ -49,18 +49,20 @@ export async function tellDeclarationStep(
   return outcome.done;
 }
 
-/** Notices of the company on show: in another one they would mislead, and nothing could be taken back. */
-const told = new Set<number>();
-listen("tolvo-company-scope-changed", () => {
-  for (const notice of told) toaster.dismiss(notice);
-  told.clear();
-});
+/** The notice of the last step: what one offers to take back, the next one may have built on. */
+let told: number | undefined;
+function endTold() {
+  if (told !== undefined) toaster.dismiss(told);
+  told = undefined;
+}
+// In another company it would mislead, and nothing could be taken back.
+listen("tolvo-company-scope-changed", endTold);
 
 /** Long enough to read what goes with it, or to take back what was clicked too soon. */
 export function tellDone(title: string, description?: string, takeBack?: () => void) {
-  const notice = showToast({
+  endTold();
+  told = showToast({
     ...{ variant: "success", title, description, duration: 12_000 },
     ...(takeBack && { actions: [{ label: "Annuler", onClick: takeBack }] }),
   });
-  told.add(notice);
 }

@@ -1,5 +1,11 @@
 import type { Database } from "../data/database";
 
+/** Most periods bear the name of their return: "T1 2025" is what "TVA T1 2025" says beside "TVA (CA3)". */
+export function partOfPeriod(label: string, period: string): string | undefined {
+  const name = `${label.replace(/ \(.+\)$/, "")} `;
+  return period.startsWith(name) ? period.slice(name.length) : undefined;
+}
+
 /** A return with its period: there is one of the same name for each month. */
 export function fullName(
   { workContextOptions }: Pick<Database, "workContextOptions">,
@@ -7,5 +13,5 @@ export function fullName(
   periodId: string | null | undefined,
 ): string {
   const period = workContextOptions().find((one) => one.periodId === periodId)?.label;
-  return period ? `${label} · ${period}` : label;
+  return period ? `${label} · ${partOfPeriod(label, period) ?? period}` : label;
 }

@@ -131,9 +131,12 @@ function standingOf(
 export const formsOf = ({ code, declaration }: Pick<DeclarationRow, "code" | "declaration">) =>
   declaration?.visible_forms ?? declarationFormCodesForTab(code);
 
-/** The returns that can be looked at form by form; one without business is filed all the same. */
+/** Whether it has forms to look at: until it is prepared, what the books would give today. */
+export const canBeShown = ({ code, declaration, standing }: DeclarationRow) =>
+  !isFormality(code) && (declaration !== undefined || !isDone(standing));
+
 export const shownReturns = (rows: readonly DeclarationRow[], periodId: string) =>
-  rows.filter((row) => row.periodId === periodId && row.declaration && !isFormality(row.code));
+  rows.filter((row) => row.periodId === periodId && canBeShown(row));
 
 /** Where a form stands among the returns; a whole annual return opens on its first form. */
 export function findForm(returns: readonly DeclarationRow[], code: string) {

@@ -152,11 +152,19 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
               }
             >
               {({ periodId, code }) => (
-                <OfficialForm
-                  periodId={periodId}
-                  formCode={code}
-                  isNil={shown()?.row.declaration?.line_count === 0}
-                />
+                <>
+                  <Show when={!shown()?.row.declaration}>
+                    <p class="declaration-notice declaration-preview">
+                      Aperçu des comptes d’aujourd’hui&nbsp;: la déclaration n’est pas encore
+                      préparée.
+                    </p>
+                  </Show>
+                  <OfficialForm
+                    periodId={periodId}
+                    formCode={code}
+                    isNil={shown()?.row.declaration?.line_count === 0}
+                  />
+                </>
               )}
             </Show>
           </Show>
