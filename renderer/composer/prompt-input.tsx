@@ -1,8 +1,9 @@
 import { useParams } from "@solidjs/router";
-import { createEffect, on, Show } from "solid-js";
+import { createEffect, on, onCleanup, Show } from "solid-js";
 import { useCommand } from "../foundation/commands/context";
 import { useLanguage } from "../foundation/language/context";
 import { usePlatform } from "../foundation/platform/context";
+import { listen } from "../foundation/window-events";
 import { classNames } from "../kit/classes";
 import { usePrompt } from "../state/prompt/context";
 import type { PromptContextItem } from "../state/prompt/context-items";
@@ -142,6 +143,7 @@ function registerCommands(input: {
 }) {
   const { mode, switchTo, attach } = input;
   const { t } = useLanguage();
+  onCleanup(listen("tolvo-attach-files", attach));
   useCommand().register("prompt-input", () => [
     {
       id: "file.attach",

@@ -57,6 +57,8 @@ interface WindowEvents {
     readonly title?: string;
     readonly icon?: string;
   };
+  /** Lets the user choose files for the conversation. */
+  "tolvo-attach-files": unknown;
   "tolvo-open-settings": { readonly tab?: string };
   openfile: { readonly path: string };
 

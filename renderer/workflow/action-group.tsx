@@ -1,6 +1,7 @@
 import { Key } from "@solid-primitives/keyed";
 import { For, Show } from "solid-js";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
+import { useDatabase } from "../data/context";
 import {
   getWorkflowActionGroupSharedValues,
   intersectOrderedStringLists,
@@ -15,14 +16,14 @@ import {
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
 import { buildWorkflowActionIssueSections } from "../data/workflow/issue-sections";
 import { counted } from "../foundation/plural";
-import { announce } from "../foundation/window-events";
-import { TolvoButton } from "../kit/button/tolvo-button";
 import { summarizeFiscalFormCodes } from "../state/suggestions/fiscal-forms";
 import { ActionRow } from "./action-row";
 import { WorkflowActionIssueExampleList } from "./issue-list";
 import { compareNullableDate } from "./orders";
 import type { PlanDesk } from "./plan-desk";
 import { type ListPlace, PlanRow } from "./plan-row";
+import { WayButton } from "./way-button";
+import { wayOfAll } from "./ways";
 
 interface ActionGroupRowProps {
   readonly name: string;
@@ -36,7 +37,9 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
   const actions = () => props.group.actions;
   const shared = () => getWorkflowActionGroupSharedValues(actions());
   const title = () => props.group.label ?? shared().title ?? "Actions liées";
-  const summary = () => (shared().summary === title() ? null : shared().summary);
+  // What is counted in each period isn't the sum of all.
+  const isCounted = () => actions().some(({ caused_by }) => caused_by.length > 0);
+  const summary = () => (isCounted() || shared().summary === title() ? null : shared().summary);
   const contexts = () =>
     actions().flatMap(
       (action) => getWorkflowActionPeriodContext(action, props.desk.periods()) ?? [],
@@ -83,8 +86,8 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
     props.desk.ask(`Aidez-moi avec « ${title()} »${places}. ${summary() ?? ""}`.trim(), null);
   }
 
-  /** All in one list, where each can be prepared and filed. */
-  const openReturns = () => announce("tolvo-open-declarations", { formCode: "SUMMARY" });
+  const database = useDatabase();
+  const way = () => wayOfAll(actions(), database);
 
   return (
     <PlanRow
@@ -105,11 +108,7 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
         when={sections().length > 0}
         fallback={
           <>
-            <Show when={props.group.family === "declaration"}>
-              <TolvoButton size="small" onClick={openReturns}>
-                Ouvrir les déclarations
-              </TolvoButton>
-            </Show>
+            <Show when={way()}>{(way) => <WayButton way={way()} />}</Show>
             <ul>
               <Key each={actions()} by="id">
                 {(action) => (

@@ -1,4 +1,4 @@
-import { createSignal, Show } from "solid-js";
+import { Show } from "solid-js";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../data/context";
 import {
@@ -17,7 +17,8 @@ import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
 import { WorkflowActionIssueExampleList } from "./issue-list";
 import type { PlanDesk } from "./plan-desk";
 import { type ListPlace, PlanRow } from "./plan-row";
-import { wayOf } from "./ways";
+import { WayButton } from "./way-button";
+import { toAllPeriods, wayOf } from "./ways";
 
 interface ActionRowProps {
   readonly action: WorkflowAction;
@@ -38,15 +39,11 @@ export function ActionRow(props: ActionRowProps) {
   const form = () => getWorkflowActionFormCode(props.action);
   const waitsFor = () => getWorkflowActionBlockedByTitles(props.action, props.desk.actions());
   const unlocks = () => getWorkflowActionUnlockTitles(props.action, props.desk.actions());
-  const isWaiting = () => props.action.readiness === "blocked" && waitsFor().length > 0;
+  const isWaiting = () => props.action.readiness === "blocked";
   const database = useDatabase();
-  const way = () => wayOf(props.action, database);
-  const [isGoing, setGoing] = createSignal(false);
-  async function go() {
-    setGoing(true);
-    await way()?.go();
-    setGoing(false);
-  }
+  /** What it waits for may stand in another period only. */
+  const isHeldElsewhere = () => props.action.blocked_by.some((id) => !props.desk.actions().has(id));
+  const way = () => wayOf(props.action, database) ?? (isHeldElsewhere() ? toAllPeriods : undefined);
   function ask() {
     const { prompt, period_id } = props.action.execution;
     props.desk.ask(prompt, period_id);
@@ -58,7 +55,7 @@ export function ActionRow(props: ActionRowProps) {
       form() && getFiscalFormShortLabel(form()),
       day && !props.place.hideDeadline && `échéance ${formatWorkflowPeriodDate(day)}`,
       isWaiting()
-        ? `en attente de ${counted(waitsFor().length, "action")}`
+        ? `en attente de ${counted(props.action.blocked_by.length, "action")}`
         : unlocks().length > 0 && `débloque ${counted(unlocks().length, "action")}`,
     ].flatMap((part) => part || []);
   };
@@ -89,42 +86,39 @@ export function ActionRow(props: ActionRowProps) {
         <TolvoButton size="small" onClick={ask}>
           Demander à l'agent
         </TolvoButton>
-        <Show when={way()}>
-          {(way) => (
-            <TolvoButton size="small" disabled={isGoing()} onClick={() => void go()}>
-              {way().label}
-            </TolvoButton>
-          )}
-        </Show>
+        <Show when={way()}>{(way) => <WayButton way={way()} />}</Show>
       </div>
     </PlanRow>
   );
 }
 
-const mostUnlocked = 4;
+const mostNamed = 4;
+
+/** Each title once, however many periods it stands for. */
+function named(titles: readonly string[]): string {
+  const distinct = [...new Set(titles)];
+  const more = distinct.length - mostNamed;
+  const shown = distinct.slice(0, mostNamed);
+  return [...shown, ...(more > 0 ? [`+${counted(more, "autre")}`] : [])].join(", ");
+}
 
 /** What has to be done before, and what can be done after. */
 function DependencyHints(props: {
   readonly waitsFor: readonly string[];
   readonly unlocks: readonly string[];
 }) {
-  const more = () => props.unlocks.length - mostUnlocked;
-  const unlocks = () => [
-    ...props.unlocks.slice(0, mostUnlocked),
-    ...(more() > 0 ? [`+${counted(more(), "autre")}`] : []),
-  ];
   return (
     <>
       <Show when={props.waitsFor.length > 0}>
         <p>
           <span class="plan-row-hint">Bloqué par : </span>
-          {props.waitsFor.join(", ")}
+          {named(props.waitsFor)}
         </p>
       </Show>
       <Show when={props.unlocks.length > 0}>
         <p>
           <span class="plan-row-hint">Débloque : </span>
-          {unlocks().join(", ")}
+          {named(props.unlocks)}
         </p>
       </Show>
     </>

@@ -2,7 +2,12 @@ import type { NamedAction } from "../../platform/accounting/calls";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 
 /** One change of a period by the user. */
-type Decision = NamedAction & { readonly label: string; readonly params?: object };
+type Decision = NamedAction & {
+  readonly label: string;
+  readonly params?: object;
+  /** No period needs a look of its own before. */
+  readonly isForAll?: true;
+};
 
 /** By the family or the subject of an action. */
 const decisions: Readonly<Record<string, Decision>> = {
@@ -16,6 +21,7 @@ const decisions: Readonly<Record<string, Decision>> = {
     label: "Tout valider",
     action: "accounting_action",
     method: "APPROVE_PERIOD_ENTRIES",
+    isForAll: true,
   },
   "closing_operations.post_amort": {
     label: "Comptabiliser",

@@ -5,6 +5,8 @@ import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
 import { counted } from "../foundation/plural";
 import { PlaceState } from "../kit/place-state/place-state";
 import { Spinner } from "../kit/spinner/spinner";
+import { WayButton } from "./way-button";
+import { toAllPeriods } from "./ways";
 
 function stateOf({ stage, closedAt, dueDate }: WorkContextOption): string {
   const day = formatWorkflowPeriodDate(stage === "closed" ? closedAt : dueDate);
@@ -39,6 +41,9 @@ export function EmptyPlan(props: {
               {(period) => `${period().label} · ${stateOf(period())}`}
             </Show>
           </small>
+          <Show when={props.period}>
+            <WayButton way={toAllPeriods} />
+          </Show>
         </PlaceState>
       }
     >

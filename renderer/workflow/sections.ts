@@ -32,7 +32,7 @@ interface NextEntryItem {
   readonly actions: Actions;
 }
 
-/** Subjects that lead on to the same ones. */
+/** Subjects in their order that lead on to the same ones. */
 interface NextEntryGroup {
   readonly id: string;
   readonly actions: Actions;
@@ -84,7 +84,16 @@ export function selectNowEntries(items: readonly NextEntryItem[]): NextEntryItem
 }
 
 export function groupNextEntries(items: readonly NextEntryItem[]): NextEntryGroup[] {
-  const keyOf = ({ entry }: NextEntryItem) => JSON.stringify([...new Set(entry.unlocks)].sort());
+  let run = 0;
+  let last = "";
+  // Returns stand in one place; all others keep the order of their deadlines.
+  const keyOf = ({ entry: { subject_key, unlocks } }: NextEntryItem) => {
+    const isReturn = subject_key.startsWith("declaration.");
+    const key = isReturn ? "returns" : JSON.stringify([...new Set(unlocks)].sort());
+    if (key !== last) run += 1;
+    last = key;
+    return isReturn ? key : `${run}`;
+  };
   return [...groupBy(items, keyOf).values()].map((alike) => ({
     // What they lead on to changes as the work goes on.
     id: alike[0]?.entry.subject_key ?? "",

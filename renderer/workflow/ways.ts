@@ -10,7 +10,7 @@ import { announce } from "../foundation/window-events";
 import { decisionOn } from "./decisions";
 
 /** What the user can do about an action without the agent. */
-interface Way {
+export interface Way {
   readonly label: string;
   /** Settled when it is done. */
   readonly go: () => unknown;
@@ -23,8 +23,18 @@ const settings: Readonly<Record<string, { readonly label: string; readonly tab: 
   "bank.setup": { label: "Ajouter un compte", tab: "banks" },
 };
 
+/** What begins with files of the user. */
+const needsFiles =
+  /^(document\.(import|collect)|bank\.import_statements|opening_balances\.import_fec)$/;
+
 /** The tool checks what the compiler can't: an action that a table names. */
 type Named = never;
+
+/** From a period to the plan of the whole company. */
+export const toAllPeriods: Way = {
+  label: "Voir toutes les périodes",
+  go: () => announce("tolvo-select-workflow-period", {}),
+};
 
 export function wayOf(action: WorkflowAction, books: OpenBooks): Way | undefined {
   const periodId = getWorkflowActionPeriodId(action);
@@ -41,6 +51,9 @@ export function wayOf(action: WorkflowAction, books: OpenBooks): Way | undefined
     const { label, tab } = setting;
     return { label, go: () => announce("tolvo-open-settings", { tab }) };
   }
+  if (needsFiles.test(action.family)) {
+    return { label: "Choisir des fichiers", go: () => announce("tolvo-attach-files", {}) };
+  }
   const decision = decisionOn(action);
   if (!decision || !periodId || !isWorkflowActionExecutable(action)) return undefined;
   const { label, action: tool, method, params } = decision;
@@ -49,5 +62,24 @@ export function wayOf(action: WorkflowAction, books: OpenBooks): Way | undefined
     label,
     go: () =>
       tellChange(books, ({ callAction }) => callAction(tool, method as Named, asked as Named)),
+  };
+}
+
+/** One click for several alike. */
+export function wayOfAll(actions: readonly WorkflowAction[], books: OpenBooks): Way | undefined {
+  const [first] = actions;
+  if (!first) return undefined;
+  if (first.family.startsWith("declaration.")) {
+    const open = () => announce("tolvo-open-declarations", { formCode: "SUMMARY" });
+    return { label: "Ouvrir les déclarations", go: open };
+  }
+  const way = wayOf(first, books);
+  if (needsFiles.test(first.family)) return way;
+  if (!way || !actions.every((action) => decisionOn(action)?.isForAll)) return undefined;
+  return {
+    label: way.label,
+    go: async () => {
+      for (const action of actions) await wayOf(action, books)?.go();
+    },
   };
 }

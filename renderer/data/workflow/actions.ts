@@ -86,12 +86,12 @@ export function getWorkflowActionDisplayTitle(action: WorkflowAction): string {
 
 type ActionMap = ReadonlyMap<string, WorkflowAction>;
 
-function titlesOf(ids: readonly string[], actions: ActionMap): string[] {
-  return ids.map((id) => {
+/** Those that stand in another plan have no title here. */
+const titlesOf = (ids: readonly string[], actions: ActionMap): string[] =>
+  ids.flatMap((id) => {
     const action = actions.get(id);
-    return action ? getWorkflowActionDisplayTitle(action) : id;
+    return action ? getWorkflowActionDisplayTitle(action) : [];
   });
-}
 
 export const getWorkflowActionBlockedByTitles = (action: WorkflowAction, actions: ActionMap) =>
   titlesOf(action.blocked_by ?? [], actions);

@@ -121,6 +121,8 @@ export function getWorkflowSoftStateText(
   soft: number,
 ): string | undefined {
   if (hard > 0 || soft === 0) return undefined;
+  const isDeclared = period?.stage === "open" && !period.dueDate;
+  if (isDeclared) return undefined;
   return period?.stage === "closed"
     ? "Clôturée — reliquats à noter"
     : "Rien de bloquant — déclarable en mode dégradé";
