@@ -260,6 +260,17 @@ test("with cents the balance sheet balances, and what stands in several places i
   expect(sum(gross, "CO") - sum(gross, "1A")).toBe(sum(debts, "EE"));
   expect(sum(debts, "DI")).toBe(sum(end, "HN"));
   expect(sum(income, "FR") - sum(income, "GF")).toBe(sum(income, "GG"));
+
+  // A form that is looked at alone says what it says in its return.
+  const alone = await ledger.rows(
+    `SELECT form_code, alone.cell_ref, value.amount AS in_return, alone.amount AS alone
+     FROM ref_fiscal_form annual,
+       form_values('per_2025', ARRAY(SELECT jsonb_array_elements_text(metadata->'members'))) AS value,
+       form_cell_values('per_2025', form_code) AS alone
+     WHERE annual.metadata ? 'members' AND alone.cell_ref = value.cell_ref
+       AND annual.metadata->'members' ? form_code AND alone.amount <> value.amount`,
+  );
+  expect(alone).toEqual([]);
 });
 
 test("a first exercise of nine months, and the instalments after it", async () => {

@@ -41,14 +41,19 @@ DECLARE
   widest text;
   width numeric;
 BEGIN
+  -- The forms of an annual return are fitted to each other: one of them alone would round otherwise.
   WITH RECURSIVE needed (code) AS (
     SELECT unnest($2)
     UNION
-    SELECT term ->> 'form'
-    FROM needed JOIN public.ref_fiscal_form_cell c ON c.form_code = code,
-      jsonb_array_elements(rule -> 'terms') AS term
-    WHERE target.end_date BETWEEN valid_from AND valid_to
-      AND coalesce(term ->> 'regime', regime) = regime
+    SELECT found.code
+    FROM needed, LATERAL (
+      SELECT term ->> 'form' AS code
+      FROM public.ref_fiscal_form_cell c, jsonb_array_elements(rule -> 'terms') AS term
+      WHERE c.form_code = needed.code AND target.end_date BETWEEN valid_from AND valid_to
+        AND coalesce(term ->> 'regime', regime) = regime
+      UNION
+      SELECT jsonb_array_elements_text(metadata -> 'members')
+      FROM public.ref_fiscal_form WHERE metadata -> 'members' ? needed.code) AS found
   )
   SELECT array_agg(code) INTO forms FROM needed;
   SELECT array_agg(c ORDER BY calc_order, c.form_code, display_order) INTO cells
