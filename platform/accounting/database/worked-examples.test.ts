@@ -234,7 +234,7 @@ describe("a year of trade and services", () => {
 test("with cents the balance sheet balances, and what stands in several places is the same there", async () => {
   // Every line loses or wins nearly half a euro.
   const lines =
-    "512 1000.49, 411 300.49, 37 200.49, 2154 500.49, 401 -100.49, 421 -99.49, 164 -700.49, " +
+    "512 1000.49, 411 300.49, 37 200.49, 2154 500.49, 401 -100.49, 164 -99.49, 44551 -700.49, " +
     "607 60.49, 6132 50.49, 641 40.49, 706 -90.51, 707 -802.51, 758 -120.51, 101 -940.41, " +
     "2183 400.49, 205 300.49, 2815 -100.49, 2805 -50.49, 6811 150.98, 491 -10.49, 6817 10.49, " +
     "151 -20.49, 6815 20.49";
@@ -250,6 +250,8 @@ test("with cents the balance sheet balances, and what stands in several places i
   expect(sum(assets, "014", "028", "040", "050", "060", "064", "068", "072", "084")).toBe(
     sum(assets, "110"),
   );
+  // All tax debts are VAT here.
+  expect(sum(assets, "169")).toBe(sum(assets, "172"));
   expect(sum(assets, "136")).toBe(sum(result, "310"));
   expect(sum(result, "312") - sum(result, "314")).toBe(sum(result, "310"));
   expect(sum(fixed, "496")).toBe(sum(assets, "044"));

@@ -39,6 +39,7 @@ DECLARE
   value numeric;
   rest numeric;
   widest text;
+  whole text;
   width numeric;
 BEGIN
   -- The forms of an annual return are fitted to each other: one of them alone would round otherwise.
@@ -186,7 +187,11 @@ BEGIN
           AND box.row_type <> 'EDI_ONLY' AND other.value NOT IN ('0', 'null')
       ) THEN 0 ELSE 1 END;
     ELSE
-      value := round((exact ->> cell.key)::numeric);
+      value := (exact ->> cell.key)::numeric;
+      -- What is all of its line has the euros that the line was fitted to.
+      whole := cell.form_code || ':' || (cell.cross_refs ->> 'contained_in');
+      value := CASE WHEN abs(value - (exact ->> whole)::numeric) < 1 AND value <> 0
+        THEN (printed ->> whole)::numeric ELSE round(value) END;
     END IF;
     -- What rests on an unknown amount is unknown too: zero would look like a figure.
     IF value IS NULL AND cell.kind = 'instalment' OR cell.kind = 'cells' AND EXISTS (
