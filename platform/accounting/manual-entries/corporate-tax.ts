@@ -14,7 +14,7 @@ interface TaxedYear {
 export async function bookCorporateTax(call: ChangeCall, periodId: string): Promise<string> {
   const year = await call.tx.first<TaxedYear>(
     `SELECT end_date AS "end", metadata->>'label' AS label,
-       (SELECT amount FROM form_values(id, '{2572}') WHERE cell_ref = '108') AS tax,
+       (SELECT amount FROM form_cell_values(id, '2572') WHERE cell_ref = '108') AS tax,
        EXISTS (SELECT 1 FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
          WHERE exercise_id = period.id AND decision <> 'REJECTED' AND account_code LIKE '695%') AS is_told
      FROM period WHERE id = $1 AND type = 'EXERCICE'`,

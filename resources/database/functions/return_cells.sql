@@ -1,8 +1,9 @@
--- What a return says: as it was filed; while it is missing or has to be corrected, as the books stand.
+-- What a return says: as it was prepared or filed; while it is missing or has to be corrected, as the
+-- books stand.
 CREATE FUNCTION return_cells(period_id text, form_code text) RETURNS jsonb
 LANGUAGE sql STABLE AS $$
   SELECT coalesce(
-    (SELECT CASE WHEN state IN ('SUBMITTED', 'RECTIFIED') THEN payload_json -> $2 END
+    (SELECT CASE WHEN state <> 'NEEDS_REVISION' THEN payload_json -> $2 END
      FROM public.fiscal_declaration d
      WHERE d.period_id = $1 AND payload_json ? $2 AND state <> 'ARCHIVED'
      ORDER BY created_at DESC, id DESC LIMIT 1),
