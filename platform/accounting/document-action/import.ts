@@ -1,10 +1,10 @@
 import { readFile, stat } from "node:fs/promises";
-import { basename, dirname, isAbsolute } from "node:path";
+import { isAbsolute } from "node:path";
 import { addFile, addressIn, digest, exists, placeOf } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { countPages } from "../pieces/pdf";
-import { kindOfFile, placeFor } from "../pieces/storage";
+import { kindOfFile, nameOfFile, placeFor } from "../pieces/storage";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 
@@ -13,12 +13,6 @@ interface ImportedFile {
   readonly doc_date?: Day | undefined;
   readonly nature?: Nature | undefined;
 }
-
-/** What is dropped on the conversation waits under its name and the moment of its drop. */
-const nameOf = (path: string) =>
-  basename(dirname(path)) === ".chat-drops"
-    ? basename(path).replace(/^\d{13}-/, "")
-    : basename(path);
 
 /** Takes a copy of a file into the books; the original stays where it is. */
 export async function importPiece(call: ChangeCall, given: ImportedFile) {
@@ -38,7 +32,7 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
   );
   if (known) return giveBack(call, path, known);
 
-  const filename = nameOf(path);
+  const filename = nameOfFile(path);
   const kind = kindOfFile(filename);
   const [today] = await tx.all<{ day: Day }>("SELECT current_date AS day");
   const relative_path = await placeFor(call, doc_date ?? today?.day ?? "", nature, filename);

@@ -1,12 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { readFile, stat } from "node:fs/promises";
-import { basename, isAbsolute } from "node:path";
+import { isAbsolute } from "node:path";
 import { json, type Transaction } from "../core/database";
 import { addFile, digest } from "../core/files";
 import { groupBy } from "../core/group";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { placeFor } from "../pieces/storage";
+import { nameOfFile, placeFor } from "../pieces/storage";
 import { type Day, formatDay } from "../records/days";
 import { negate, noCents, toEuros } from "../records/money";
 import { decode } from "./decode";
@@ -37,11 +37,11 @@ export async function importEntries(
   if (await tx.first("SELECT 1 FROM source_file WHERE sha256 = $1", [sha256])) {
     throw new Refusal("Ce fichier a déjà été importé.");
   }
-  const filename = basename(path);
+  const filename = nameOfFile(path);
   if (!otherCompany) await refuseOthers(tx, filename);
   const read = readEntries(decode(await readFile(path)));
   if (read.length === 0) throw new Refusal("Ce fichier ne contient aucune écriture.");
-  const exercise = await exerciseOf(tx, read);
+  const exercise = await exerciseOf(tx, read, mode === "OPENING_ONLY" ? "balances" : "entries");
   const lines = datedAtOpening(read, exercise.start);
 
   const file = async (

@@ -15,10 +15,14 @@ export interface FileExercise {
   readonly end: Day;
 }
 
-/** The exercise that the entries of a file belong to; one that is missing is added. */
+/**
+ * The exercise that the entries of a file belong to; one that is missing is added. When only its last
+ * balances come, somebody else kept it.
+ */
 export async function exerciseOf(
   tx: Transaction,
   lines: readonly FileLine[],
+  brings: "entries" | "balances",
 ): Promise<FileExercise> {
   const days = lines.filter((line) => !isOpening(line)).map(({ date }) => date);
   const dated = (days.length > 0 ? days : lines.map(({ date }) => date)).sort();
@@ -34,7 +38,8 @@ export async function exerciseOf(
   if (!exercise) {
     const settings = await loadSettings(tx);
     if (!settings) throw new Refusal("Renseignez d’abord le régime fiscal de la société.");
-    await addExercise(tx, exerciseHolding(last, calendarRules(settings)), settings);
+    const id = await addExercise(tx, exerciseHolding(last, calendarRules(settings)), settings);
+    if (brings === "balances") await tx.update("period", id, { managed_externally: true });
     exercise = await find();
   }
   if (!exercise) throw new Refusal("Aucun exercice ne peut recevoir ces écritures.");

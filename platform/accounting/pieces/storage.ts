@@ -1,4 +1,4 @@
-import { basename, extname, join } from "node:path";
+import { basename, dirname, extname, join } from "node:path";
 import type { Reader } from "../core/database";
 import { exists, moveFile } from "../core/files";
 import type { ChangeCall } from "../core/tool";
@@ -25,6 +25,12 @@ export function kindOfFile(name: string) {
   const [type, mime_type] = kinds[extname(name).toLowerCase()] ?? ["OTHER", undefined];
   return { type, mime_type };
 }
+
+/** What is dropped on the conversation waits under its name and the moment of its drop. */
+export const nameOfFile = (path: string) =>
+  basename(dirname(path)) === ".chat-drops"
+    ? basename(path).replace(/^\d{13}-/, "")
+    : basename(path);
 
 /** Where a piece is filed: by month and nature, under a name that is still free. */
 export async function placeFor(
