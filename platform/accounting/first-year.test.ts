@@ -235,6 +235,8 @@ test("a year with quarterly VAT and the normal regime", async () => {
     2053: { HK: 3895, HL: 37_601, HM: 15_621, HN: 21_980 },
     "2058A": { WA: 21_980, WJ: 90, XW: 90, I7: 3895, WR: 25_965, XI: 25_965, XN: 25_965 },
   });
+  const outdated = "SELECT form_code FROM fiscal_declaration WHERE state = 'NEEDS_REVISION'";
+  expect(await shop.desk.books.rows(outdated)).toEqual([]);
   expect(await shop.close()).toEqual({
     ...{ 101: -10_000, 120: -21_980.06, 164: -12_500, 1688: -111.41, 2154: 4800, 2815: -922.67 },
     ...{ 370: 650, 401: -1440, 411: 9600, 444: -3895, 44551: -3580, 4458: 240, 455: -3443.2 },

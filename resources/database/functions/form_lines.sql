@@ -22,7 +22,7 @@ LANGUAGE sql STABLE AS $$
   SELECT h.id, l.account_code, l.third_party_id, l.bank_account_id,
     CASE
       WHEN h.entry_date < p.start_date THEN 0
-      WHEN l.account_code LIKE '445%' AND (brought_forward OR EXISTS (
+      WHEN l.account_code LIKE '445%' AND (brought_forward OR d.metadata ? 'settles' OR EXISTS (
         SELECT FROM public.journal_entry_line settled
         WHERE settled.header_id = h.id
           AND (settled.account_code LIKE '44551%' OR settled.account_code LIKE '44567%'))
