@@ -778,7 +778,7 @@ export const dict = translation<typeof appDictEn>()({
   "settings.providers.tag.environment": "Umgebung",
   "settings.providers.tag.config": "Konfiguration",
   "settings.providers.tag.custom": "Benutzerdefiniert",
-  "settings.providers.tag.other": "Andere",
+  "settings.providers.tag.other": "Sonstiges",
   "settings.models.title": "Modelle",
   "settings.models.description": "Modell-Einstellungen können hier konfiguriert werden.",
   "settings.agents.title": "Agenten",

@@ -28,7 +28,7 @@ export const dict = translation<typeof appDictEn>()({
   "command.file.open": "Åpne fil",
   "command.tab.close": "Lukk fane",
   "command.input.focus": "Gå til skrivefeltet",
-  "command.fileTree.toggle": "Veksle filtre",
+  "command.fileTree.toggle": "Veksle filtreet",
   "command.review.toggle": "Veksle gjennomgang",
   "command.session.previous": "Forrige sesjon",
   "command.session.next": "Neste sesjon",
