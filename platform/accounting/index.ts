@@ -1,8 +1,8 @@
-import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
 import { refreshDaily } from "./changes/refresh-periods";
 import { Company } from "./core/company";
 import { createServer } from "./server";
 import { tools } from "./toolbox";
+import { ToolServerTransport } from "./transport";
 
 const company = new Company(process.env.TOLVO_WORKDIR ?? process.cwd());
 const server = createServer(tools, company);
@@ -14,4 +14,4 @@ server.onclose = () => {
 process.stdin.once("end", () => void server.close());
 
 refreshDaily(company);
-await server.connect(new StdioServerTransport());
+await server.connect(new ToolServerTransport());

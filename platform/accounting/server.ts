@@ -4,6 +4,7 @@ import {
   type CallToolResult,
   ListToolsRequestSchema,
 } from "@modelcontextprotocol/sdk/types.js";
+import { passedOn } from "../passed-on";
 import { describeArguments } from "./core/arguments";
 import type { Company } from "./core/company";
 import { notFound } from "./core/refusal";
@@ -29,7 +30,9 @@ export function createServer(tools: readonly Tool[], company: Company): Server {
     const tool = byName.get(params.name);
     if (!tool) return toResult(refused(notFound("Cette fonction n’existe pas.")));
     const caller = callerOf(params._meta);
-    return toResult(await respond(tool, params.arguments, caller, company), caller);
+    const result = toResult(await respond(tool, params.arguments, caller, company), caller);
+    const isForPage = tool.name === "query" && caller.actor === "USER" && !result.isError;
+    return { ...result, ...(isForPage && { _meta: { [passedOn.field]: true } }) };
   });
   return server;
 }

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { Socket } from "node:net";
 import pg from "pg";
+import { type PackedColumn, packColumn } from "../records/packed-table";
 import { type Database, isConnectionLost } from "./database";
 import { ProvenClient } from "./proven-client";
 import { Refusal } from "./refusal";
@@ -12,9 +13,9 @@ interface QueryResult extends Selection {
   readonly total?: number;
 }
 
-interface ListSelection extends Selection {
-  /** The rows, each in the order of the columns; `rows` is empty. */
-  readonly lists: readonly (readonly unknown[])[];
+interface PackedSelection extends Selection {
+  /** What stands below each of the columns; `rows` is empty. */
+  readonly cells: readonly PackedColumn[];
 }
 
 interface SelectionOptions {
@@ -69,10 +70,12 @@ export class ReadingRole {
     return { ...toSelection(result), ...(total !== undefined && { total }) };
   }
 
-  /** The same with its rows as lists, for whoever reads tens of thousands. */
-  async selectLists(sql: string): Promise<ListSelection> {
+  /** The same column by column, for whoever reads tens of thousands of rows. */
+  async selectPacked(sql: string): Promise<PackedSelection> {
     const { result } = await this.fetch(sql, {});
-    return { ...toSelection({ ...result, rows: [] }), lists: result.rows };
+    const selection = toSelection({ ...result, rows: [] });
+    const cells = selection.columns.map((_, index) => packColumn(result.rows, index));
+    return { ...selection, cells };
   }
 
   private async fetch(sql: string, options: SelectionOptions) {

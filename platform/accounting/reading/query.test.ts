@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Database } from "../core/database";
 import { openReadingRole } from "../core/reading-role";
+import { type PackedColumn, unpackRows } from "../records/packed-table";
 import { openTestBooks, type TestBooks } from "../testing/books";
 
 let books: TestBooks;
@@ -58,8 +59,9 @@ test("the agent gets a part and the total, pages get all", async () => {
   expect(part.rows).toHaveLength(200);
   expect((await books.done("query", { sql, limit: 0 })).rows).toHaveLength(1000);
   expect((await books.done("query", { sql, limit: 1 })).rows).toEqual([{ n: 1000 }]);
-  const { columns, lists } = await books.done("query", { sql, as_lists: true });
-  expect([columns, (lists as unknown[])[999]]).toEqual([["n"], [1]]);
+  const { columns, cells } = await books.done("query", { sql, packed: true });
+  expect(columns).toEqual(["n"]);
+  expect(unpackRows(cells as PackedColumn[])[999]).toEqual([1]);
 });
 
 test("no text writes, reads files, takes another role or carries a second statement", async () => {

@@ -15,11 +15,11 @@ export const query = {
   domain: "workflow",
   operation: plain({
     label: "Lecture des comptes",
-    params: z.object({ sql: verbatim, limit: optional(whole), as_lists: optional(boolean) }),
-    run: async ({ sql, limit, as_lists }, { caller, company }) => {
+    params: z.object({ sql: verbatim, limit: optional(whole), packed: optional(boolean) }),
+    run: async ({ sql, limit, packed }, { caller, company }) => {
       if (!sql.trim()) throw new Refusal("La requête est vide.");
       const byAgent = caller.actor === "LLM";
-      if (as_lists && !byAgent) return { ...(await company.queries.selectLists(sql)) };
+      if (packed && !byAgent) return { ...(await company.queries.selectPacked(sql)) };
       const most = limit && limit > 0 ? limit : byAgent ? agentLimit : undefined;
       const selection = await company.queries.select(sql, {
         limit: most,

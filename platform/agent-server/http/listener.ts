@@ -12,6 +12,7 @@ import {
 export interface Answer {
   readonly status?: number;
   readonly headers?: Record<string, string>;
+  /** Any value, or the bytes of one that is written already. */
   readonly body: unknown;
 }
 
@@ -102,7 +103,7 @@ export async function listenHttp(
 }
 
 function send(response: ServerResponse, { status = 200, headers, body }: Answer): void {
-  const bytes = Buffer.from(JSON.stringify(body ?? null));
+  const bytes = Buffer.isBuffer(body) ? body : Buffer.from(JSON.stringify(body ?? null));
   response
     .writeHead(status, {
       ...headers,

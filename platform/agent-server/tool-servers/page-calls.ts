@@ -41,6 +41,8 @@ export async function answerRoute(
 }
 
 function answered(record: Record<string, unknown>): Reply {
+  const { written } = record;
+  if (Buffer.isBuffer(written)) return { status: 200, body: written };
   if (record.retryable !== true) return { status: 200, body: record };
   return unavailable(`could not connect: ${record.message ?? record.error}`);
 }

@@ -3,6 +3,7 @@ import { once } from "node:events";
 import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import { type JSONRPCMessage, JSONRPCMessageSchema } from "@modelcontextprotocol/sdk/types.js";
 import spawn from "cross-spawn";
+import { passedOn } from "../../passed-on";
 
 export interface ToolProgram {
   readonly command: readonly string[];
@@ -14,6 +15,7 @@ const closeLimit = 2_000;
 /** Answers hold whole tables now and then. */
 const largestAnswer = 256 * 1024 * 1024;
 const newline = 10;
+const passedOnMark = passedOn.mark.charCodeAt(0);
 
 /**
  * Starts a tool server and speaks with it in lines of JSON. The protocol library has such a
@@ -28,6 +30,8 @@ export class ProcessTransport implements Transport {
   /** The beginning of a line whose end is still to come. */
   private pieces: Buffer[] = [];
   private size = 0;
+  /** What the next message answers, for the page that asked. */
+  private written: Buffer | undefined;
 
   constructor(private readonly program: ToolProgram) {}
 
@@ -86,6 +90,10 @@ export class ProcessTransport implements Transport {
   }
 
   private read(line: Buffer): void {
+    if (line[0] === passedOnMark) {
+      this.written = line.subarray(1);
+      return;
+    }
     let message: JSONRPCMessage;
     try {
       message = JSONRPCMessageSchema.parse(JSON.parse(line.toString()));
@@ -94,6 +102,10 @@ export class ProcessTransport implements Transport {
       this.onerror?.(error instanceof Error ? error : new Error(String(error)));
       return;
     }
+    if ("result" in message && message.result._meta?.[passedOn.field]) {
+      message.result.structuredContent = { status: "OK", written: this.written };
+    }
+    this.written = undefined;
     this.onmessage?.(message);
   }
 }

@@ -29,7 +29,7 @@ type Any = never;
 async function ask({ mcpCall, callAction }: Database, request: Asked): Promise<object> {
   switch (request.kind) {
     case "query":
-      return toldOrThrow(await mcpCall("query", { sql: request.sql, as_lists: true }));
+      return toldOrThrow(await mcpCall("query", { sql: request.sql, packed: true }));
     case "view":
       return toldOrThrow(
         await mcpCall("view", { name: request.name, params: request.params, limit: 0 }),

@@ -2,7 +2,19 @@ import { expect, test } from "vitest";
 import { isMeaningfulCell, tableOf } from "./source-table";
 
 test.each([
-  [{ columns: ["a", "b"], rows: [], lists: [[1, { x: 1 }]] }, "", ["a", "b"], [[1, '{"x":1}']]],
+  [
+    {
+      columns: ["a", "b"],
+      rows: [],
+      cells: [{ values: [1, 2] }, { values: [{ x: 1 }], places: [0, 0] }],
+    },
+    "",
+    ["a", "b"],
+    [
+      [1, '{"x":1}'],
+      [2, '{"x":1}'],
+    ],
+  ],
   [{ columns: ["a"], rows: [{ a: 1 }, {}] }, "", ["a"], [[1], [null]]],
   [
     { part: { items: [{ a: 1 }, { b: 2 }] } },

@@ -1,3 +1,4 @@
+import { type PackedColumn, unpackRows } from "../../../platform/accounting/records/packed-table";
 import type { ColumnKinds } from "../../../platform/accounting/records/table-page";
 import { isRecord, listOf, recordOf, textOf } from "../../foundation/values";
 import type { CellValue, MdxScopeInfo, SourceRow } from "./contexts";
@@ -40,8 +41,12 @@ function readPart(part: unknown): Partial<SourceTable> {
   if (!isRecord(part)) return { columns: ["value"], rows: [[cellOf(part)]] };
   if (!Array.isArray(part.rows)) return readRows([part]);
   const columns = listOf(part.columns).map(String);
+  const cells = listOf<PackedColumn>(part.cells).map((column) => ({
+    ...column,
+    values: column.values.map(cellOf),
+  }));
   return {
-    ...readRows(listOf(part.lists ?? part.rows), columns),
+    ...(cells.length > 0 ? { columns, rows: unpackRows(cells) } : readRows(part.rows, columns)),
     kinds: recordOf(part.column_kinds) as ColumnKinds,
   };
 }
@@ -50,13 +55,7 @@ function readRows(rows: readonly unknown[], told: readonly string[] = []): Parti
   const [first] = rows;
   if (rows.length === 0) return { columns: told, rows: [] };
   if (Array.isArray(first)) {
-    const lists = rows as readonly (readonly unknown[])[];
-    // Tens of thousands of rows are copied only when there is a record in one of them.
-    const isPlain = lists.every((row) => !row.some((cell) => typeof cell === "object" && cell));
-    return {
-      columns: told,
-      rows: isPlain ? (lists as SourceRow[]) : lists.map((row) => row.map(cellOf)),
-    };
+    return { columns: told, rows: rows.map((row) => listOf(row).map(cellOf)) };
   }
   if (!isRecord(first)) return { columns: ["value"], rows: rows.map((value) => [cellOf(value)]) };
   const records = rows.map(recordOf);

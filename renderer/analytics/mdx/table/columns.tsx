@@ -45,7 +45,8 @@ function typeIn(values: readonly unknown[], kind: ColumnKind | undefined): strin
 
 export function columnShape(
   spec: ColumnSpec,
-  values: readonly unknown[],
+  /** Asked only for what the view doesn't tell: there may be tens of thousands. */
+  readCells: () => readonly unknown[],
   known: { readonly hasBadges?: boolean; readonly kind?: ColumnKind | undefined } = {},
 ): ColumnShape {
   const told = spec.type ?? "";
@@ -53,8 +54,10 @@ export function columnShape(
     isNumberType(told) ||
     ["text", "id", "date"].includes(told) ||
     (told === "badge" && Boolean(known.hasBadges));
+  const isTextType = (name: string) => ["text", "id"].includes(name);
+  const values = isTold && !isTextType(told) ? [] : readCells();
   const type = isTold ? told : typeIn(values, known.kind);
-  const isText = ["text", "id"].includes(type);
+  const isText = isTextType(type);
   const holds = (test: (text: string) => boolean) =>
     isText && values.some((value) => hasCellValue(value) && test(String(value)));
   return {

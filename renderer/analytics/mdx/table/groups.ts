@@ -26,21 +26,49 @@ interface ValueGroups {
   readonly isChild: (row: TableRow) => boolean;
 }
 
-/** Groups of equal rows stay the same objects, so that a table needn't draw them anew. */
+interface GroupContent {
+  readonly rows: readonly TableRow[];
+  readonly parent: TableRow;
+  readonly children: readonly TableRow[];
+}
+
+/** Of tens of thousands of groups a page shows fifty: only these are filled. */
+class ValueGroup implements TableGroup {
+  readonly level = 0;
+
+  constructor(
+    readonly key: string,
+    private readonly rows: readonly TableRow[],
+    private readonly fill: (rows: readonly TableRow[]) => GroupContent,
+  ) {}
+
+  get parent() {
+    return this.fill(this.rows).parent;
+  }
+
+  get children() {
+    return this.fill(this.rows).children;
+  }
+}
+
+/** What groups of equal rows show stays the same, so that a table needn't draw it anew. */
 export function createValueGroups({ column, summed, isChild }: ValueGroups) {
-  const known = new WeakMap<TableRow, { rows: readonly TableRow[]; group: TableGroup }>();
+  const known = new WeakMap<TableRow, GroupContent>();
+  function fill(rows: readonly TableRow[]): GroupContent {
+    const [first = {}] = rows;
+    const before = known.get(first);
+    if (before && sameList(before.rows, rows)) return before;
+    const sums = summed.map((name) => [name, sumOf(rows.map((row) => cellOf(row, name)))]);
+    const parent = { ...first, ...Object.fromEntries(sums) };
+    const content = { rows, parent, children: rows.filter(isChild) };
+    known.set(first, content);
+    return content;
+  }
   return (rows: readonly TableRow[]): readonly TableGroup[] =>
-    [...groupBy(rows, (row) => codeOf(row, column))].flatMap(([key, own]) => {
-      const [first] = own;
-      if (!first) return [];
-      const before = known.get(first);
-      if (before && sameList(before.rows, own)) return before.group;
-      const sums = summed.map((name) => [name, sumOf(own.map((row) => cellOf(row, name)))]);
-      const parent = { ...first, ...Object.fromEntries(sums) };
-      const group = { key, parent, children: own.filter(isChild), level: 0 };
-      known.set(first, { rows: own, group });
-      return group;
-    });
+    Array.from(
+      groupBy(rows, (row) => codeOf(row, column)),
+      ([key, own]) => new ValueGroup(key, own, fill),
+    );
 }
 
 /** Accounts below what their numbers begin with: 4, 40, 401. */

@@ -8,6 +8,16 @@ interface Rows {
   readonly rows: readonly TableRow[];
 }
 
+/** Copies of one record are made many times as fast as records that grow name by name. */
+function rowMaker(columns: readonly string[]) {
+  const empty: Record<string, unknown> = Object.fromEntries(columns.map((name) => [name, null]));
+  return (cells: SourceRow): TableRow => {
+    const row = { ...empty };
+    for (const [place, name] of columns.entries()) row[name] = cells[place];
+    return row;
+  };
+}
+
 /**
  * The rows of a source by the names of their columns. A table knows them by their object: those that a
  * change of the books left as they are stay the same.
@@ -27,10 +37,11 @@ export function createTableRows() {
     ) {
       tail--;
     }
+    const toRow = rowMaker(columns);
     const rows = cells.map((row, index) => {
       const kept =
         index < head ? known.rows[index] : index >= tail ? known.rows[index + moved] : undefined;
-      return kept ?? Object.fromEntries(columns.map((name, place) => [name, row[place]]));
+      return kept ?? toRow(row);
     });
     before = { columns, cells, rows };
     return rows;

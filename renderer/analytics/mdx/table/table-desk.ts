@@ -82,11 +82,7 @@ export function createTableDesk(
       (): readonly ColumnShape[] =>
         specs().map((spec) => {
           const known = { hasBadges: badges.has(spec.key), kind: source.kinds()[spec.key] };
-          return columnShape(
-            spec,
-            rows().map((row) => cellOf(row, spec.key)),
-            known,
-          );
+          return columnShape(spec, () => rows().map((row) => cellOf(row, spec.key)), known);
         }),
       undefined,
       { equals: (one, other) => JSON.stringify(one) === JSON.stringify(other) },

@@ -38,7 +38,7 @@ test.each([
   [many, undefined, { type: "text", isVaried: true }],
   [[null, ""], undefined, { type: "empty" }],
 ] as const)("a column of %j is read from its cells", (cells, kind, shape) => {
-  expect(columnShape({ key: "a", label: "A" }, cells, { kind })).toMatchObject(shape);
+  expect(columnShape({ key: "a", label: "A" }, () => cells, { kind })).toMatchObject(shape);
 });
 
 test("the first rule that holds tints a row", () => {
@@ -68,7 +68,7 @@ test("groups sum their rows, and stay the same while their rows do", () => {
     ["", 5, 1],
   ]);
   const after = toGroups([...rows, { compte: "", debit: 1, note: "c" }]);
-  expect([after[0] === groups[0], after[1] === groups[1]]).toEqual([true, false]);
+  expect(after.map(({ parent }, index) => parent === groups[index]?.parent)).toEqual([true, false]);
 });
 
 test("accounts stand below what their numbers begin with", () => {

@@ -1,0 +1,43 @@
+/**
+ * A column of a long table on its way to a page. Names, days and states come back in thousands of rows:
+ * each is sent once.
+ */
+export interface PackedColumn<Cell = unknown> {
+  readonly values: readonly Cell[];
+  /** Which of the values each row has. Without places, each row has its own. */
+  readonly places?: readonly number[];
+}
+
+/** So many rows show whether a column's values come back. */
+const TRIED = 1_000;
+
+type Rows = readonly (readonly unknown[])[];
+
+export function packColumn(rows: Rows, index: number): PackedColumn {
+  const tried = rows.slice(0, TRIED).map((row) => row[index]);
+  if (new Set(tried).size > TRIED / 2) return { values: rows.map((row) => row[index]) };
+
+  const known = new Map<unknown, number>();
+  let [before] = tried;
+  let place = 0;
+  known.set(before, place);
+  const places = rows.map((row) => {
+    const cell = row[index];
+    // Equal cells often follow each other.
+    if (cell !== before) {
+      place = known.get(cell) ?? known.size;
+      known.set(cell, place);
+      before = cell;
+    }
+    return place;
+  });
+  return { values: [...known.keys()], places };
+}
+
+export function unpackRows<Cell>(columns: readonly PackedColumn<Cell>[]): Cell[][] {
+  const [first] = columns;
+  const count = (first?.places ?? first?.values ?? []).length;
+  return Array.from({ length: count }, (_, row) =>
+    columns.map(({ values, places }) => values[places?.[row] ?? row] as Cell),
+  );
+}

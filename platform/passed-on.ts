@@ -1,0 +1,10 @@
+/**
+ * A table may have tens of thousands of rows, which only a page reads. It goes through the agent server as
+ * the tools wrote it: in a line of its own, ahead of the message that it answers.
+ */
+export const passedOn = {
+  /** Begins the line. */
+  mark: "#",
+  /** Stands in the `_meta` of the message. */
+  field: "tolvo/passed-on",
+} as const;
