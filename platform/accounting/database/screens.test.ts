@@ -23,6 +23,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   buildTolvoPiecesQuery: [quarter],
   buildTolvoPiecesNavigatorQuery: [quarter, { kind: "global" }],
   openQuestionsSql: [["doc_1", "doc_2"]],
+  undoObstaclesSql: [["act_1", "act_2"]],
   payablePiecesSql: [{ id: "btx_1", amount: 120.5 }],
   usualCategorySql: ["btx_1"],
   importedPiecesSql: [[{ sha256: "a".repeat(64) }]],

@@ -8,6 +8,7 @@ import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { type EndingPeriod, refuseIncomplete } from "../periods/close";
 import { carryForward } from "../periods/opening-entry";
 import { refuseGap, refuseTaken } from "../pieces/invoice-series";
+import { type UndoObstacle, undoObstacles, whyNotUndone } from "../records/undo-obstacles";
 import { restoreRows } from "./restore";
 
 export const undoAction = {
@@ -28,8 +29,7 @@ async function undo(call: ChangeCall, correlationId: string) {
   const action = await findUndoable(tx, correlationId);
   const recorded = await recordedChanges(tx, correlationId);
   const changed = netChanges(recorded);
-  await refuseFinal(tx, changed);
-  await refuseOverlaid(tx, correlationId);
+  await refuseObstacles(tx, correlationId);
   const pieces = changed.filter(({ table }) => table === "document");
   for (const { id, op } of pieces) if (op === "insert") await refuseGap(tx, id);
   const closing = await closedAgain(tx, changed);
@@ -84,64 +84,12 @@ async function findUndoable(tx: Reader, correlationId: string) {
   return action;
 }
 
-/** Approved entries and filed returns are final: they are corrected, not taken back. */
-async function refuseFinal(tx: Reader, changed: readonly RowChange[]): Promise<void> {
-  const idsOf = (table: string) =>
-    changed.filter((change) => change.table === table).map((change) => change.id);
-  const final = await tx.first<{ approved: boolean; filed: boolean }>(
-    `SELECT
-       EXISTS (SELECT 1 FROM journal_entry_header WHERE id = ANY ($1) AND decision = 'APPROVED')
-         AS approved,
-       EXISTS (SELECT 1 FROM fiscal_declaration WHERE id = ANY ($2)
-               AND state IN ('SUBMITTED', 'RECTIFIED')) AS filed`,
-    [idsOf("journal_entry_header"), idsOf("fiscal_declaration")],
-  );
-  if (final?.approved) {
-    // What a closing handed on stands in the next year: nobody reverses opening balances.
-    const closes = changed.some(
-      (change) =>
-        change.table === "period" && change.op === "update" && change.after.stage === "closed",
-    );
-    throw new Refusal(
-      "Cette action a produit des écritures approuvées\u00a0: elle ne s’annule plus.",
-      { suggested_alternative: closes ? "Rouvrir l’exercice" : "Contrepasser l’écriture" },
-    );
-  }
-  if (final?.filed) {
-    throw new Refusal(
-      "Cette action concerne une déclaration déposée\u00a0: elle ne s’annule plus.",
-      {
-        suggested_alternative: "Préparer une déclaration rectificative",
-      },
-    );
-  }
-}
-
-/** Rows that another action changed since; an action that was undone itself changed nothing. */
-async function refuseOverlaid(tx: Reader, correlationId: string): Promise<void> {
-  const [later, ...others] = await tx.all<{ id: string; title: string }>(
-    `SELECT DISTINCT action.correlation_id AS id, split_part(summary, ' · ', 1) AS title, action_at
-     FROM audit_change mine
-     JOIN audit_change since ON since.table_name = mine.table_name AND since.row_id = mine.row_id
-       AND since.id > mine.id AND since.correlation_id <> mine.correlation_id
-     JOIN audit_action action ON action.correlation_id = since.correlation_id
-     WHERE mine.correlation_id = $1 AND undo_of IS NULL
-       AND NOT EXISTS (SELECT 1 FROM audit_action undo WHERE undo.undo_of = action.correlation_id)
-     ORDER BY action_at DESC`,
-    [correlationId],
-  );
-  if (!later) return;
-  // One that is final itself can't make way.
-  for (const { id } of [later, ...others]) {
-    await refuseFinal(tx, netChanges(await recordedChanges(tx, id)));
-  }
-  throw new Refusal(
-    `Une action plus récente a modifié les mêmes données\u00a0: «\u00a0${later.title}\u00a0».`,
-    {
-      suggested_alternative:
-        "Annulez d’abord l’action plus récente, ou corrigez ces données vous-même.",
-    },
-  );
+async function refuseObstacles(tx: Reader, correlationId: string): Promise<void> {
+  const sql = undoObstacles("correlation_id = $1");
+  const obstacle = await tx.first<UndoObstacle>(sql, [correlationId]);
+  if (!obstacle) return;
+  const { error, suggested_alternative } = whyNotUndone(obstacle);
+  throw new Refusal(error, { suggested_alternative });
 }
 
 /** The period that the session works on, when the action reached into it, else an exercise. */

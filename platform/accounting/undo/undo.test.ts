@@ -1,9 +1,10 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Answer } from "../core/tool";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
-import { correlationOf, recorder, undo } from "../testing/recorder";
+import { correlationOf, recorder, snapshot, undo } from "../testing/recorder";
 
 let books: TestBooks;
 beforeAll(async () => {
@@ -98,6 +99,37 @@ test("pieces with their files, entries and settlement, undone, leave no trace", 
   expect(await books.rows("SELECT 1 FROM journal_entry_header")).not.toEqual([]);
   await step("entity_action", { entity: "document", action: "DELETE", params: { id: invoice } });
   await takeBack();
+});
+
+test("payments of one statement are taken back in any order", async () => {
+  const desk = await openBookkeeping();
+  const paid = [120, 60].map((ttc) => ({ ttc, id: "" }));
+  for (const bill of paid) {
+    const montants = { ttc: bill.ttc, has_taxes: false, montant_non_taxable: bill.ttc };
+    bill.id = await desk.invoice({ montants });
+  }
+  await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: paid.map(({ ttc }) => ({
+      ...{ type: "MOUVEMENT", date_operation: `${desk.year}-03-20`, libelle: `PRLV ${ttc}` },
+      ...{ sens: "DEBIT", montant: ttc },
+    })),
+  });
+  const before = await snapshot(desk.books);
+  const matches: Answer[] = [];
+  for (const { id: doc_id, ttc: amount } of paid) {
+    const [movement] = await desk.books.rows<{ id: string }>(
+      "SELECT id FROM bank_transaction WHERE amount = $1",
+      [-amount],
+    );
+    const lignes = [{ type: "TXN", txn_id: movement?.id, amount }];
+    matches.push(await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes }));
+  }
+  for (const match of matches) {
+    expect(await undo(desk.books, correlationOf(match))).toMatchObject({ status: "OK" });
+  }
+  expect(await snapshot(desk.books)).toEqual(before);
+  await desk.books.close();
 });
 
 test("what can't be taken back any more says what to do instead", async () => {

@@ -1,0 +1,81 @@
+/** What keeps an action from being taken back. */
+export interface UndoObstacle {
+  /** The action. */
+  readonly id: string;
+  readonly kind: "approved" | "closed" | "filed" | "later";
+  /** The action that stands in the way: itself, or a later one on the same rows. */
+  readonly by: string;
+  readonly title: string;
+}
+
+const fixedStages = "('draft', 'rejected', 'reversed', 'cancelled')";
+
+const isEvaluated = (change: string) => `${change}.op = 'update'
+  AND ${change}.before - ARRAY['blocking_reasons', 'sections', 'stage'] = '{}'
+  AND coalesce(${change}.before->>'stage', '') NOT IN ${fixedStages}`;
+
+/** Both only brought a piece in line with what hangs on it, as the undo will do again. */
+const isEvaluation = `since.table_name = 'document' AND ${isEvaluated("mine")}
+  AND ${isEvaluated("since")}
+  AND NOT EXISTS (SELECT FROM document WHERE id = since.row_id AND stage IN ${fixedStages})`;
+
+const stands = (action: string) => `${action}.undo_of IS NULL
+  AND NOT EXISTS (SELECT FROM audit_action undo WHERE undo.undo_of = ${action}.correlation_id)`;
+
+/** `which` is a condition on `action`, an entry of the history. */
+export const undoObstacles = (which: string) => `
+  WITH mine AS (
+    SELECT change.* FROM audit_action action JOIN audit_change change USING (correlation_id)
+    WHERE ${which} AND ${stands("action")}
+  ), involved AS (
+    SELECT DISTINCT correlation_id AS id, correlation_id AS by FROM mine
+    UNION
+    SELECT mine.correlation_id, since.correlation_id
+    FROM mine JOIN audit_change since ON since.table_name = mine.table_name
+      AND since.row_id = mine.row_id AND since.id > mine.id
+      AND since.correlation_id <> mine.correlation_id
+    JOIN audit_action later ON later.correlation_id = since.correlation_id
+    WHERE ${stands("later")} AND NOT (${isEvaluation})
+  ), judged AS (
+    SELECT involved.*, action_at,
+      concat_ws(' · ', split_part(summary, ' · ', 1), subjects->0->>'label') AS title,
+      CASE WHEN EXISTS (SELECT FROM audit_change change JOIN journal_entry_header header
+                        ON table_name = 'journal_entry_header' AND header.id = row_id
+                        WHERE correlation_id = by AND decision = 'APPROVED')
+        THEN CASE WHEN EXISTS (SELECT FROM audit_change JOIN period
+                               ON table_name = 'period' AND period.id = row_id
+                               WHERE correlation_id = by AND before ? 'stage' AND stage = 'closed')
+          THEN 'closed' ELSE 'approved' END
+      WHEN EXISTS (SELECT FROM audit_change change JOIN fiscal_declaration declaration
+                   ON table_name = 'fiscal_declaration' AND declaration.id = row_id
+                   WHERE correlation_id = by AND state IN ('SUBMITTED', 'RECTIFIED'))
+        THEN 'filed'
+      WHEN involved.id <> by THEN 'later' END AS kind
+    FROM involved JOIN audit_action ON correlation_id = by
+  )
+  SELECT id, kind, by, title FROM judged WHERE kind IS NOT NULL
+  ORDER BY id, kind = 'later', by <> id, action_at DESC`;
+
+const final = "Cette action a produit des écritures approuvées\u00a0: elle ne s’annule plus.";
+
+/** Approved entries and filed returns are final: they are corrected, not taken back. */
+export function whyNotUndone({ kind, title }: Pick<UndoObstacle, "kind" | "title">) {
+  switch (kind) {
+    case "approved":
+      return { error: final, suggested_alternative: "Contrepasser l’écriture" };
+    case "closed":
+      // What a closing handed on stands in the next year: nobody reverses opening balances.
+      return { error: final, suggested_alternative: "Rouvrir l’exercice" };
+    case "filed":
+      return {
+        error: "Cette action concerne une déclaration déposée\u00a0: elle ne s’annule plus.",
+        suggested_alternative: "Préparer une déclaration rectificative",
+      };
+    case "later":
+      return {
+        error: `Une action plus récente a modifié les mêmes données\u00a0: «\u00a0${title}\u00a0».`,
+        suggested_alternative:
+          "Annulez d’abord l’action plus récente, ou corrigez ces données vous-même.",
+      };
+  }
+}
