@@ -160,7 +160,10 @@ export function createOperations(services: Services): Record<OperationName, Oper
     },
     "session.changes": {
       args: session,
-      run: ({ sessionID }) => bookChanges(conversations.messages(sessionID)),
+      run: ({ sessionID }) =>
+        conversations
+          .family(sessionID)
+          .flatMap(({ id }) => bookChanges(conversations.messages(id))),
     },
     "session.todo": { args: session, run: ({ sessionID }) => conversations.todos(sessionID) },
 

@@ -5,14 +5,18 @@ import { openQuestionsSql, UNDONE_ACTIONS_SQL } from "./activity-sql";
 import { type ActivityEpisode, buildEpisodes } from "./episodes/episodes";
 import { collectEvents } from "./events/collect";
 import type { ToldCall } from "./events/items";
-import type { ActivityEvent, BookChange } from "./records";
+import type { BookChange } from "./records";
+
+const isChange = ({ presentation }: ToldCall) => Boolean(presentation?._correlation_id);
 
 /** What the agent did in a session, beside what became of it since. */
 export function createActivity(calls: Accessor<readonly ToldCall[]>) {
   const database = useDatabase();
   const periodLabel = (id: string) =>
     database.workContextOptions().find(({ periodId }) => periodId === id)?.label;
-  const told = createMemo(() => collectEvents(calls(), periodLabel));
+  const undone = database.rows(() => (calls().some(isChange) ? UNDONE_ACTIONS_SQL : undefined));
+  const undoneIds = createMemo(() => new Set(undone.value()?.map(({ id }) => id)));
+  const told = createMemo(() => collectEvents(calls(), periodLabel, undoneIds()));
 
   const asked = createMemo(() => {
     const effects = told().flatMap((event) => event.effects);
@@ -20,21 +24,12 @@ export function createActivity(calls: Accessor<readonly ToldCall[]>) {
     return ids.length > 0 ? openQuestionsSql([...new Set(ids)]) : undefined;
   });
   const questions = database.rows(asked);
-  const undone = database.rows(() => (told().length > 0 ? UNDONE_ACTIONS_SQL : undefined));
-  const undoneIds = createMemo(() => new Set(undone.value()?.map(({ id }) => id)));
-  const isUndone = ({ correlationId }: BookChange) => undoneIds().has(correlationId);
-
-  const stateOf = ({ changes, isCreated, target }: ActivityEvent) => {
-    const isGone = changes.length > 0 && changes.every(isUndone);
-    return { isUndone: isGone, target: isGone && isCreated ? undefined : target };
-  };
 
   const events = createMemo(() => {
     const open = questions.value();
     const isOpen = new Set(open?.map(({ id, code }) => `${id} ${code}`));
     return told().map((event) => ({
       ...event,
-      ...stateOf(event),
       effects: event.effects.map((effect) => ({
         ...effect,
         isAnswered:
@@ -50,7 +45,7 @@ export function createActivity(calls: Accessor<readonly ToldCall[]>) {
   return {
     events,
     episodes: () => shown.episodes,
-    isUndone,
+    isUndone: ({ correlationId }: BookChange) => undoneIds().has(correlationId),
     /** Resolves when the list of undone actions is as the books have it. */
     undoneArrived: undone.arrived,
   };

@@ -1,4 +1,5 @@
 import type { BlockingCode } from "../../platform/accounting/records/blockings";
+import type { Day } from "../../platform/accounting/records/days";
 import type { ActivityTypology } from "./events/typologies";
 
 /** A call of the agent that changed the books, as it can be taken back. */
@@ -30,6 +31,8 @@ export interface ActivityFact {
 /** All that the agent did to one piece, payment or return in a session, as people would say it. */
 export interface ActivityEvent {
   readonly key: string;
+  /** On which it was done last; older records don't know. */
+  readonly day: Day;
   readonly typology: ActivityTypology;
   /** Name of the record. */
   readonly title: string;
@@ -47,8 +50,6 @@ export interface ActivityEvent {
   readonly effects: readonly ActivityEffect[];
   /** The calls that did it, the last one at the end. */
   readonly changes: readonly BookChange[];
-  /** It brought its piece into the books. */
-  readonly isCreated?: boolean;
   /** All of them were taken back. */
   readonly isUndone?: boolean;
 }

@@ -1,6 +1,5 @@
-import { createMemo } from "solid-js";
+import type { SessionActivity } from "../activity/activity";
 import type { createSessionWorkflow } from "../data/workflow/session-workflow";
-import type { AgentCall } from "./agent/calls";
 import type { ReviewOpeners } from "./openers/open-review";
 import type { Panes } from "./panes";
 import type { ReviewState } from "./review/review-state";
@@ -11,22 +10,12 @@ interface DockDesk {
   readonly panes: Panes;
   readonly review: ReviewState;
   readonly workflow: ReturnType<typeof createSessionWorkflow>;
-  readonly calls: () => readonly AgentCall[];
+  readonly activity: SessionActivity;
   readonly openers: ReviewOpeners;
 }
 
 /** The figures above the prompt, and where each of them leads. */
-export function createCompanyDock({ shown, panes, review, workflow, calls, openers }: DockDesk) {
-  /** Of what is loaded; the session's record knows of the rest. */
-  const changedRows = createMemo(() =>
-    calls()
-      .flatMap(({ mutations }) => mutations)
-      .reduce(
-        (sum, { inserts = 0, updates = 0, deletes = 0 }) => sum + inserts + updates + deletes,
-        0,
-      ),
-  );
-
+export function createCompanyDock({ shown, panes, review, workflow, activity, openers }: DockDesk) {
   function showReview(tab: "actions" | "modifications") {
     review.setActivityTab(tab);
     shown.tabs().setActive("review");
@@ -39,8 +28,8 @@ export function createCompanyDock({ shown, panes, review, workflow, calls, opene
       const actionCount = workflow.actionCount();
       return actionCount === undefined ? undefined : { actionCount };
     },
-    fileCount: () => shown.info()?.summary?.files ?? 0,
-    dbTotal: () => (shown.historyMore() && shown.info()?.summary?.rows) || changedRows(),
+    /** As many as the activity lists. */
+    changeCount: () => activity.events().length,
     declarationCount: () => workflow.declarationsToDeposit().length,
     onOpenPanel: panes.openPanel,
     onOpenShortcut(shortcut: "actions" | "changes" | "declarations") {

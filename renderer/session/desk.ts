@@ -1,4 +1,5 @@
 import { createEffect, on, onMount } from "solid-js";
+import { createActivity } from "../activity/activity";
 import { isAgentActivityEnabled } from "../activity/projection/switch";
 import { useDatabase } from "../data/context";
 import { createSessionWorkflow } from "../data/workflow/session-workflow";
@@ -10,6 +11,7 @@ import { createSessionComposerState } from "../timeline/docks/composer-state";
 import { createTimelineScroll } from "../timeline/scroll/timeline-scroll";
 import { createAgentCalls, tellsWorkflowEffects } from "./agent/calls";
 import { actOnAgentCalls, showAgentWork } from "./agent/follow-agent";
+import { createSessionChanges } from "./agent/session-changes";
 import { createAgentRequests } from "./ask-agent";
 import { agentCommands } from "./commands/agent";
 import { conversationCommands } from "./commands/conversation";
@@ -54,6 +56,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
 
     const panelTabs = createPanelTabs(shown, panes);
     const calls = createAgentCalls(shown);
+    const activity = createActivity(createSessionChanges(shown, calls));
     const review = createReviewState(shown);
     const scope = createSessionScope(shown, followCompany());
     const workflow = createSessionWorkflow(database, {
@@ -83,7 +86,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
       panes,
       review,
       workflow,
-      calls,
+      activity,
       openers: reviews,
     });
 
@@ -114,6 +117,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
       panelTabs,
       prompt,
       calls,
+      activity,
       review,
       /** Only where the agent's work is staged. */
       projection,

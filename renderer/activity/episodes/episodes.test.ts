@@ -29,12 +29,8 @@ test("a day's work is a few lines: the return first, then what is left to check"
   const day = episodesOf(...pieces, payment(1), payment(2), ca3);
   expect(day.map(({ title, summary, tone }) => [title, summary, tone])).toEqual([
     ["Déclaration préparée", "CA3 — TVA octobre 2026 · mise à jour effectuée", "success"],
-    ["Pièces traitées", "Achat 2 · Achat 1 · 3 pièces traitées · 1 point à vérifier", "warning"],
-    [
-      "Rapprochements bancaires effectués",
-      "PRLV 1 · PRLV 2 · 2 rapprochements · mise à jour effectuée",
-      "success",
-    ],
+    ["Pièces traitées", "Achat 2 · Achat 1 · 1 point à vérifier", "warning"],
+    ["Rapprochements bancaires effectués", "PRLV 1 · PRLV 2 · mise à jour effectuée", "success"],
   ]);
   expect(day.map(({ scope, target }) => [scope?.label, target])).toEqual([
     ["CA3 octobre 2026", "declaration://per_10/CA3"],
@@ -45,19 +41,27 @@ test("a day's work is a few lines: the return first, then what is left to check"
 
 test.each<[string, MadeCall[], (readonly [title: string, events: number])[]]>([
   [
-    "one purpose, whatever the records",
+    "pieces with a reason each",
     [
-      piece(1, { reason: "Achat du fonds" }),
-      { ...payment(1), domain: "banque", reason: "achat du fonds" },
+      piece(1, { reason: "Facture de mars" }),
+      piece(2, { reason: "Facture d’avril, TVA de mars 2026" }),
     ],
-    [["Dossier comptable traité", 2]],
+    [["Pièces traitées", 2]],
   ],
   [
-    "reasons of one piece each",
-    [piece(1, { reason: "Facture de mars" }), piece(2, { reason: "Facture d’avril" })],
+    "what was done for a return",
+    [piece(1, { reason: "Corrigée pour la CA3 d’octobre 2026" }), piece(2), ca3],
     [
-      ["Achat 1", 1],
+      ["Déclaration fiscale mise à jour", 2],
       ["Achat 2", 1],
+    ],
+  ],
+  [
+    "days apart, the last one first",
+    [piece(1, { at: Date.UTC(2026, 9, 1, 12) }), piece(2, { at: Date.UTC(2026, 9, 2, 12) })],
+    [
+      ["Achat 2", 1],
+      ["Achat 1", 1],
     ],
   ],
   [

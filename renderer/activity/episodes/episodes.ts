@@ -1,3 +1,4 @@
+import type { Day } from "../../../platform/accounting/records/days";
 import { counted } from "../../foundation/plural";
 import { groupBy } from "../../foundation/values";
 import { isName, isNatureOnly, joinParts, plain } from "../events/text";
@@ -9,15 +10,17 @@ import {
 } from "../events/typologies";
 import { type ActivityEffect, type ActivityEvent, type ActivityTone, tones } from "../records";
 import { type ActivityIntent, intentOf } from "./intents";
-import { type FiscalScope, fiscalScopeOf } from "./scope";
+import { type FiscalScope, fiscalScopeOf, speaksOfReturn } from "./scope";
 
-/** Events that served one purpose. */
+/** Events that served one purpose, or like ones of a day. */
 export interface ActivityEpisode {
   readonly key: string;
   readonly title: string;
   readonly summary: string;
   readonly scope: FiscalScope | undefined;
-  /** Why the agent acted. */
+  /** On which its work was done, where no return is its scope. */
+  readonly day: Day | undefined;
+  /** Why the agent acted; where each event has a reason of its own, it stands there. */
   readonly reasons: readonly string[];
   readonly tone: ActivityTone;
   readonly events: readonly ActivityEvent[];
@@ -33,31 +36,37 @@ interface Read {
   readonly intent: ActivityIntent | undefined;
 }
 
-/** The work on a return comes first, then what needs attention. */
+/** The work on a return comes first, then the last day's, with what needs attention before the rest. */
 export function buildEpisodes(events: readonly ActivityEvent[]): ActivityEpisode[] {
-  const episodes = groupBy(
-    events.map(read),
-    (one) => `${one.scope?.month ?? ""}:${purposeOf(one)}`,
-  );
-  return [...episodes]
+  return [...groupBy(events.map(read), purposeOf)]
     .map(([key, members]) => toEpisode(key, members))
-    .sort((one, other) => one.weight - other.weight);
+    .sort(
+      (one, other) =>
+        Number(!one.scope) - Number(!other.scope) ||
+        (other.day ?? "").localeCompare(one.day ?? "") ||
+        one.weight - other.weight,
+    );
 }
 
-/** What an event was done for; failing that, what it was about. */
-function purposeOf({ event, intent }: Read): string {
-  const { reasons, target, typology, done } = event;
-  if (intent) return `intent:${intent.key}`;
-  if (reasons[0]) return `reason:${plain(reasons[0])}`;
-  return target ? `target:${rootOf(target)}` : `action:${typology}:${done}`;
+/** Their reasons don't part events: agents give each piece one of its own. */
+function purposeOf({ event: { typology, day }, scope, intent }: Read): string {
+  const kind = scope ? "" : typologies[typology].together;
+  return `${scope?.month ?? day}:${intent?.key ?? kind}`;
 }
+
+/** More are those of single records. */
+const mostReasons = 3;
 
 const rootOf = (target: string | undefined) => target?.split("#")[0];
 
 function read(event: ActivityEvent): Read {
   const { typology, title, done, detail, target, reasons } = event;
-  const text = [title, done, detail, target, ...reasons].join(" ");
-  return { event, scope: fiscalScopeOf(text), intent: intentOf(typology, text) };
+  const named = [title, done, detail, target].join(" ");
+  return {
+    event,
+    scope: fiscalScopeOf([named, ...reasons.filter(speaksOfReturn)].join(" ")),
+    intent: intentOf(typology, [named, ...reasons].join(" ")),
+  };
 }
 
 function toEpisode(key: string, members: readonly Read[]) {
@@ -69,9 +78,7 @@ function toEpisode(key: string, members: readonly Read[]) {
   const events = members
     .map(({ event }) => event)
     .sort((one, other) => rankOf(one) - rankOf(other));
-  const [intent] = members
-    .flatMap((member) => member.intent ?? [])
-    .sort((one, other) => one.rank - other.rank);
+  const [intent] = members.flatMap((member) => member.intent ?? []);
   const scopes = members.flatMap((member) => member.scope ?? []);
   const scope = scopes.find(({ form }) => form === "CA3") ?? scopes[0];
   const reasons = [...new Set(events.flatMap((event) => event.reasons))];
@@ -81,15 +88,13 @@ function toEpisode(key: string, members: readonly Read[]) {
   const isUndone = events.every((event) => event.isUndone);
   const tone = isUndone ? "neutral" : toneOf(events, isOpen);
   return {
-    ...{ key, title, scope, reasons, tone, events },
+    ...{ key, title, scope, tone, events },
+    reasons: reasons.length > mostReasons ? [] : reasons,
+    day: scope ? undefined : events[0]?.day,
     summary: summaryOf(title, events, tone),
     typology: events[0]?.typology ?? "documents",
     target: targets.size === 1 ? target : undefined,
-    weight:
-      tones.indexOf(toneOf(events, isQuestion)) * 100 +
-      (scope ? 0 : 1000) +
-      (intent?.rank ?? 90) +
-      (reasons.length > 0 ? 0 : 5),
+    weight: tones.indexOf(toneOf(events, isQuestion)) * 100 + (intent?.rank ?? 90),
   };
 }
 
@@ -109,17 +114,13 @@ function titleOf(events: readonly ActivityEvent[], scope: FiscalScope | undefine
   // The scope stands above it with the name of the return.
   if (others.length === 0)
     return scope && first.typology === "declarations" ? first.done : first.title;
-  const names = namesOf(events);
-  if (names.length === 1 && names[0]) return names[0];
-  const kinds = new Set(events.map(({ typology }) => typology));
-  const isFiscal = kinds.has("declarations") || kinds.has("fiscal");
-  if (isFiscal && (scope || !kinds.has("documents"))) return "Déclaration fiscale mise à jour";
-  if (kinds.has("documents"))
-    return kinds.size > 1 ? "Dossier comptable traité" : "Pièces traitées";
-  const books: readonly ActivityTypology[] = ["accounting", "bank", "reconciliation"];
-  if (books.some((kind) => kinds.has(kind))) return "Comptabilité mise à jour";
-  if (others.every(({ done }) => done === first.done)) return first.done;
-  return kinds.has("controls") ? "Workflow mis à jour" : "Activité métier";
+  if (namesOf(events)[0] === first.title && others.every(({ title }) => title === first.title))
+    return first.title;
+  const titles = new Set(events.map(({ typology }) => typologies[typology].together));
+  if (titles.size === 1) return typologies[first.typology].together;
+  return titles.has(typologies.declarations.together)
+    ? typologies.declarations.together
+    : "Dossier comptable traité";
 }
 
 const bookkeeping =
@@ -139,9 +140,10 @@ const mostParts = 4;
 function summaryOf(title: string, events: readonly ActivityEvent[], tone: ActivityTone): string {
   const [first, ...others] = events;
   const kinds = groupBy(events, ({ typology }) => typology);
+  // Of one kind their number stands beside the title.
   const counts = [...kinds].map(([kind, { length }]) => {
     const { subject, subjects }: Typology = typologies[kind as ActivityTypology];
-    return counted(length, subject, subjects);
+    return kinds.size > 1 && counted(length, subject, subjects);
   });
   const parts =
     others.length === 0

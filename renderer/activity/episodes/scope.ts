@@ -15,6 +15,10 @@ const months = monthNames.map((name, index) => ({
   pattern: new RegExp(String.raw`\b${plain(name)} (20\d\d)\b`),
 }));
 
+/** Reasons name the tax of any invoice; only those for a return tell which one it was. */
+export const speaksOfReturn = (reason: string) =>
+  /\b(?:ca3|ca12|3310|declaration)\b/.test(plain(reason));
+
 /** What a text on VAT says of its month; of several, the first in the year. */
 export function fiscalScopeOf(text: string): FiscalScope | undefined {
   const told = plain(text);

@@ -45,7 +45,7 @@ test("all that was done to a piece is one event, which tells how it is now", () 
   expect(eventsOf(imported, read, approved)).toEqual([
     {
       ...{ key: "documents:doc_1", typology: "documents", target },
-      ...{ tone: "success", isCreated: true },
+      ...{ tone: "success", isUndone: false, day: "" },
       title: "Forfait mobile",
       done: "Pièce importée, annotée, modifiée",
       detail: "Mobile du Littoral · 1 236,00 €",
@@ -62,6 +62,19 @@ test("all that was done to a piece is one event, which tells how it is now", () 
       })),
     },
   ]);
+});
+
+test("what was taken back isn't told of a piece that stands", () => {
+  const calls = madeCalls(imported, { ...read, detail: "Faux nom" }, approved);
+  const undo = { ...calls[0], input: { params: { correlation_id: "act_1" } } } as ToldCall;
+  const [event, ...others] = collectEvents([...calls, undo], periodLabel, new Set(["act_1"]));
+  expect(others).toEqual([]);
+  expect(event).toMatchObject({ done: "Pièce importée, modifiée", isUndone: false });
+  expect(event?.changes.map(({ correlationId }) => correlationId)).toEqual(["act_0", "act_2"]);
+
+  const ids = new Set(["act_0", "act_1", "act_2"]);
+  const [gone] = collectEvents(calls, periodLabel, ids);
+  expect(gone).toMatchObject({ title: "Forfait mobile", isUndone: true, target: undefined });
 });
 
 test("a payment leads to its statement, and to the piece that it pays", () => {

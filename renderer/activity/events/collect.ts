@@ -1,9 +1,10 @@
 import type { TableMutations } from "../../../platform/accounting/records/changes";
-import { groupBy } from "../../foundation/values";
+import type { Day } from "../../../platform/accounting/records/days";
+import { groupBy, recordOf } from "../../foundation/values";
 import type { ActivityEvent, ActivityTone, BookChange } from "../records";
 import { checkText, isCheck, toneOfStatus } from "./checks";
 import { amountDue, factsOf, fateOf, fileNameIn } from "./facts";
-import { readCall, type ToldCall, withPresentation } from "./items";
+import { dayOfWork, readCall, type ToldCall, withPresentation } from "./items";
 import { nameOf } from "./names";
 import { otherWork } from "./other-work";
 import { pointsOf } from "./points";
@@ -16,6 +17,7 @@ type PeriodLabel = (periodId: string) => string | undefined;
 interface Work {
   /** Place of the call among all. */
   readonly order: number;
+  readonly day: Day;
   /** Older records can't be taken back. */
   readonly change: BookChange | undefined;
   readonly mutations: readonly TableMutations[];
@@ -36,8 +38,12 @@ interface Work {
 export function collectEvents(
   calls: readonly ToldCall[],
   periodLabel: PeriodLabel,
+  undone: ReadonlySet<string> = new Set(),
 ): ActivityEvent[] {
-  const completed = calls.filter(({ status }) => status === "completed").map(withPresentation);
+  const ended = calls.filter(({ status }) => status === "completed").map(withPresentation);
+  const own = new Set<unknown>(ended.flatMap((call) => call.presentation?._correlation_id ?? []));
+  // What the session took back of its own is told by the record that it was done to.
+  const completed = ended.filter(({ input }) => !own.has(recordOf(input.params).correlation_id));
   const works = completed.flatMap(worksOf);
   const keyOf = ({ typology, recordId }: Work) => `${typology}:${recordId}`;
   const records = groupBy(works, keyOf);
@@ -51,7 +57,7 @@ export function collectEvents(
   });
   const events = [...records].map(([key, same]) => ({
     ...{ key, effects: effects.get(key) ?? [] },
-    ...eventOf(same, periodLabel),
+    ...eventOf(same, periodLabel, undone),
   }));
   const told = new Set(works.map(({ order }) => order));
   return [...events, ...otherWork(completed.filter((_, order) => !told.has(order)))];
@@ -62,6 +68,7 @@ function worksOf(call: ToldCall, order: number): Work[] {
   const change = correlationId
     ? { correlationId, periodId: _workflow_effects?.[0]?.period_id ?? null }
     : undefined;
+  const day = dayOfWork(call);
   const { items, mutations } = readCall(call);
   const checks = items.filter(isCheck).map(checkText);
   const records = items.flatMap((item) => {
@@ -75,7 +82,7 @@ function worksOf(call: ToldCall, order: number): Work[] {
     const piece = typology === "documents" && /^document:\/\/([^#]+)/.exec(target ?? "")?.[1];
     const known = id || piece || (key && correlationId) || [done, ...parts].join(" ");
     return {
-      ...{ order, change, target, typology, reason, parts, done },
+      ...{ order, day, change, target, typology, reason, parts, done },
       // Numbers count in their own table alone.
       recordId: /^\d+$/.test(known) ? `${tool}:${known}` : known,
       tone: toneOfStatus(status),
@@ -92,8 +99,15 @@ const onlyOf = (mutations: readonly TableMutations[], id: string) =>
     changes: changes.filter(({ data }) => data.id === id || data.document_id === id),
   }));
 
-/** The last call tells how the record is now; all of them can be taken back. */
-function eventOf(works: readonly Work[], periodLabel: PeriodLabel) {
+/** The last call that stands tells how the record is now; all that stand can be taken back. */
+function eventOf(
+  all: readonly Work[],
+  periodLabel: PeriodLabel,
+  undone: ReadonlySet<string>,
+): Omit<ActivityEvent, "key" | "effects"> {
+  const standing = all.filter(({ change }) => !undone.has(change?.correlationId ?? ""));
+  const isUndone = standing.length === 0;
+  const works = isUndone ? all : standing;
   const last = works.findLast(({ parts }) => parts.length > 0) ?? (works.at(-1) as Work);
   const { typology, recordId } = last;
   const done = joinVerbs(works.map((work) => work.done));
@@ -102,7 +116,7 @@ function eventOf(works: readonly Work[], periodLabel: PeriodLabel) {
   const reasons = works.flatMap(({ reason }) => (reason && !isTechnical(reason) ? reason : []));
   const mutations = works.flatMap((work) => work.mutations);
   const { isCreated, isDeleted } = fateOf(mutations, recordId);
-  const target = isDeleted ? undefined : last.target;
+  const target = isDeleted || (isUndone && isCreated) ? undefined : last.target;
   const name = (isNatureOnly(label) && fileNameIn(mutations)) || label;
   const title = [name, periodLabel(period)].filter(Boolean).join(" — ");
   const detail = joinParts([...rest, typology === "declarations" && amountDue(mutations)])?.replace(
@@ -110,7 +124,7 @@ function eventOf(works: readonly Work[], periodLabel: PeriodLabel) {
     "$1\u2212",
   );
   return {
-    ...{ typology, target, done, isCreated, title, detail },
+    ...{ typology, target, done, isUndone, title, detail, day: works.at(-1)?.day ?? "" },
     tone: works.at(-1)?.tone ?? "neutral",
     reasons: [...new Set(reasons)],
     facts: [

@@ -1,4 +1,5 @@
 import type { TableMutations } from "../../../platform/accounting/records/changes";
+import { type Day, localDay } from "../../../platform/accounting/records/days";
 import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
 import { type Fields, listOf, recordOf, textOf } from "../../foundation/values";
 import { itemsOfRows } from "./row-items";
@@ -10,6 +11,8 @@ export interface ToldCall {
   readonly status: "running" | "completed";
   readonly input: Fields;
   readonly output: string;
+  /** In milliseconds; 0 when unknown. */
+  readonly at: number;
   readonly presentation: ToolPresentation | undefined;
   readonly mutations: readonly TableMutations[];
 }
@@ -39,6 +42,8 @@ export function answerOf({ output }: Pick<ToldCall, "output">): Fields {
     return {};
   }
 }
+
+export const dayOfWork = ({ at }: ToldCall): Day => (at ? localDay(new Date(at)) : "");
 
 /** Older records tell what was done within their answer alone. */
 export function withPresentation(call: ToldCall): ToldCall {

@@ -1,7 +1,7 @@
 import { listOf, recordOf, textOf } from "../../foundation/values";
 import { getFilename } from "../../sync/requests/path-names";
 import type { ActivityEvent } from "../records";
-import { answerOf, type ToldCall } from "./items";
+import { answerOf, dayOfWork, type ToldCall } from "./items";
 import type { Text } from "./text";
 import type { ActivityTypology } from "./typologies";
 
@@ -11,6 +11,8 @@ const writers: readonly (readonly [tool: string, typology: ActivityTypology])[] 
   ["report_export_pdf", "reports"],
   ["view_write", "reports"],
   ["fec_action", "exports"],
+  ["write", "reports"],
+  ["edit", "reports"],
 ];
 
 const nothingChanged = {
@@ -21,33 +23,37 @@ const nothingChanged = {
   tone: "neutral",
 } as const;
 
+type Told = Omit<ActivityEvent, "day" | keyof typeof nothingChanged>;
+
 /** What the agent did beside changing the books: files that it wrote, and what it asked. */
 export function otherWork(calls: readonly ToldCall[]): ActivityEvent[] {
-  const events = calls.flatMap((call) =>
-    call.tool === "question" ? askedQuestions(call) : writtenFile(call),
-  );
+  const events = calls.flatMap((call) => {
+    const told = call.tool === "question" ? askedQuestions(call) : writtenFile(call);
+    return told.map((event) => ({ ...nothingChanged, day: dayOfWork(call), ...event }));
+  });
   return [...new Map(events.map((event) => [event.key, event])).values()];
 }
 
-function writtenFile(call: ToldCall): ActivityEvent[] {
+function writtenFile(call: ToldCall): Told[] {
   // Its server stands before a tool's name.
   const [, typology] = writers.find(([name]) => call.tool.endsWith(name)) ?? [];
   const path = typology && pathOf(call);
   if (!path) return [];
   const title = getFilename(path).replace(/\.mdx$/, "");
-  const done = call.presentation?.label ?? title;
+  const done = call.presentation?.label ?? "Fichier enregistré";
   const told = { key: `file:${path}`, target: `file://${path}`, typology, title, done };
-  return [{ ...nothingChanged, ...told }];
+  return [told];
 }
 
 function pathOf(call: ToldCall): Text {
   const answer = answerOf(call);
-  const path = recordOf(call.input.params).output_path ?? answer.relative_path ?? answer.path;
+  const { filePath, params } = call.input;
+  const path = filePath ?? recordOf(params).output_path ?? answer.relative_path ?? answer.path;
   return path ? String(path) : undefined;
 }
 
 /** Each question stands above its answer. */
-function askedQuestions({ input, output }: ToldCall): ActivityEvent[] {
+function askedQuestions({ input, output }: ToldCall): Told[] {
   return listOf(input.questions).map((asked) => {
     const title = textOf(recordOf(asked).question);
     const [, rest = ""] = output.split(`${title}\n`);
@@ -57,6 +63,6 @@ function askedQuestions({ input, output }: ToldCall): ActivityEvent[] {
       typology: "questions",
       done: "Question posée",
     } as const;
-    return { ...nothingChanged, ...told, title, detail: answer };
+    return { ...told, title, detail: answer };
   });
 }

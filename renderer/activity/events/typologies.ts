@@ -8,27 +8,59 @@ export interface Typology {
   readonly subject: string;
   /** Several, where not every word takes an s. */
   readonly subjects?: string;
+  /** Names a line of several; what shares it stands in one line. */
+  readonly together: string;
 }
+
+const returns = "Déclaration fiscale mise à jour";
+const files = "Fichiers enregistrés";
+const books = "Comptabilité mise à jour";
 
 /** What an event is about, the weightiest first. */
 export const typologies = {
-  declarations: { icon: "scroll-text", subject: "déclaration fiscale" },
-  fiscal: { icon: "scroll-text", subject: "donnée fiscale" },
-  controls: { icon: "shield-check", subject: "contrôle workflow", subjects: "contrôles workflow" },
-  documents: { icon: "file-text", subject: "pièce traitée" },
-  accounting: { icon: "receipt-text", subject: "écriture comptable" },
-  bank: { icon: "landmark", subject: "transaction bancaire" },
-  reconciliation: { icon: "git-compare-arrows", subject: "rapprochement" },
-  questions: { icon: "message-circle-question-mark", subject: "question posée" },
-  reports: { icon: "file-chart-column", subject: "rapport" },
-  exports: { icon: "download", subject: "export" },
-  settings: { icon: "settings-2", subject: "paramètre" },
-  undo: { icon: "undo-2", subject: "annulation" },
-  commitments: { icon: "handshake", subject: "engagement" },
-  third_parties: { icon: "users", subject: "tiers" },
-  mileage: { icon: "route", subject: "indemnité kilométrique" },
-  qualification: { icon: "sliders-horizontal", subject: "qualification" },
-  business: { icon: "clipboard-list", subject: "action métier", subjects: "actions métier" },
+  declarations: { icon: "scroll-text", subject: "déclaration fiscale", together: returns },
+  fiscal: {
+    icon: "scroll-text",
+    subject: "donnée fiscale",
+    together: "Données fiscales mises à jour",
+  },
+  controls: {
+    icon: "shield-check",
+    subject: "contrôle workflow",
+    subjects: "contrôles workflow",
+    together: "Workflow mis à jour",
+  },
+  documents: { icon: "file-text", subject: "pièce traitée", together: "Pièces traitées" },
+  accounting: { icon: "receipt-text", subject: "écriture comptable", together: books },
+  bank: { icon: "landmark", subject: "transaction bancaire", together: books },
+  reconciliation: { icon: "git-compare-arrows", subject: "rapprochement", together: books },
+  questions: {
+    icon: "message-circle-question-mark",
+    subject: "question posée",
+    together: "Questions posées",
+  },
+  reports: { icon: "file-chart-column", subject: "rapport", together: files },
+  exports: { icon: "download", subject: "export", together: files },
+  settings: { icon: "settings-2", subject: "paramètre", together: "Paramètres mis à jour" },
+  undo: { icon: "undo-2", subject: "annulation", together: "Actions annulées" },
+  commitments: { icon: "handshake", subject: "engagement", together: "Engagements mis à jour" },
+  third_parties: { icon: "users", subject: "tiers", together: "Tiers mis à jour" },
+  mileage: {
+    icon: "route",
+    subject: "indemnité kilométrique",
+    together: "Indemnités kilométriques mises à jour",
+  },
+  qualification: {
+    icon: "sliders-horizontal",
+    subject: "qualification",
+    together: "Qualifications mises à jour",
+  },
+  business: {
+    icon: "clipboard-list",
+    subject: "action métier",
+    subjects: "actions métier",
+    together: "Activité métier",
+  },
 } as const satisfies Readonly<Record<string, Typology>>;
 
 export type ActivityTypology = keyof typeof typologies;

@@ -1,4 +1,5 @@
 import { createMemo, For, Show } from "solid-js";
+import { formatDay, isDay } from "../../../platform/accounting/records/days";
 import { counted } from "../../foundation/plural";
 import {
   TolvoBreadcrumb,
@@ -17,9 +18,11 @@ interface ActivityListProps {
   readonly takeBack: TakeBack;
 }
 
+/** A return, else a day. */
+const sectionOf = ({ scope, day = "" }: ActivityEpisode) => scope?.label ?? day;
+
 /** A return that was only worked for isn't prepared yet. */
 function titleOf(scope: string, episodes: readonly ActivityEpisode[]): string {
-  if (!scope) return "Autres activités";
   const isPrepared = episodes.some(
     ({ events, tone }) =>
       tone !== "critical" &&
@@ -31,11 +34,16 @@ function titleOf(scope: string, episodes: readonly ActivityEpisode[]): string {
 /** What the agent did to the books in a session, each change with a way to take it back. */
 export function ActivityList(props: ActivityListProps) {
   // Names stay the same while the agent works on, and so do the rows below them.
-  const scopes = createMemo(() => [
-    ...new Set(props.episodes.map(({ scope }) => scope?.label ?? "")),
-  ]);
-  const within = (name: string) =>
-    props.episodes.filter(({ scope }) => (scope?.label ?? "") === name);
+  const sections = createMemo(() => [...new Set(props.episodes.map(sectionOf))]);
+  const within = (name: string) => props.episodes.filter((episode) => sectionOf(episode) === name);
+  const headingOf = (name: string) => {
+    const [episode] = within(name);
+    if (episode?.scope) return titleOf(name, within(name));
+    const days = new Set(props.episodes.flatMap(({ day }) => day ?? []));
+    return days.size > 1 && isDay(name)
+      ? `Autres activités du ${formatDay(name)}`
+      : sections().length > 1 && "Autres activités";
+  };
   return (
     <TolvoWorkScreen>
       <TolvoWorkScreenSurface>
@@ -48,19 +56,21 @@ export function ActivityList(props: ActivityListProps) {
           </Show>
         </TolvoWorkHead>
         <TolvoWorkScreenScroll>
-          <For each={scopes()}>
-            {(scope) => (
+          <For each={sections()}>
+            {(section) => (
               <section data-slot="activity-section">
-                <Show when={scopes().length > 1 || scope}>
-                  <h3>
-                    {titleOf(scope, within(scope))}
-                    <small data-slot="activity-note">
-                      {counted(within(scope).length, "épisode")}
-                    </small>
-                  </h3>
+                <Show when={headingOf(section)}>
+                  {(heading) => (
+                    <h3>
+                      {heading()}
+                      <small data-slot="activity-note">
+                        {counted(within(section).length, "épisode")}
+                      </small>
+                    </h3>
+                  )}
                 </Show>
                 <ul>
-                  <For each={within(scope)}>
+                  <For each={within(section)}>
                     {(episode) => <EpisodeRow episode={episode} takeBack={props.takeBack} />}
                   </For>
                 </ul>

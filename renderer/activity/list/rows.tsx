@@ -26,8 +26,13 @@ export function EpisodeRow(props: RowProps & { readonly episode: ActivityEpisode
   const key = () => `episode:${props.episode.key}`;
   const single = () => (props.episode.events.length === 1 ? props.episode.events[0] : undefined);
   const isWhole = () => {
-    const { facts, effects } = single() ?? {};
-    return facts?.length === 0 && effects?.length === 0 && props.episode.reasons.length < 2;
+    const event = single();
+    return (
+      event?.facts.length === 0 &&
+      event.effects.length === 0 &&
+      props.episode.reasons.length < 2 &&
+      !props.takeBack.obstacleOf(event)
+    );
   };
   const icon = () => typologies[props.episode.typology].icon;
   const tone = () => props.episode.tone;
@@ -67,7 +72,7 @@ export function EpisodeRow(props: RowProps & { readonly episode: ActivityEpisode
                       <EventRow
                         event={event}
                         takeBack={props.takeBack}
-                        tellsReason={props.episode.reasons.length > 1}
+                        reasonsAbove={props.episode.reasons.length}
                       />
                     )}
                   </For>
@@ -75,7 +80,7 @@ export function EpisodeRow(props: RowProps & { readonly episode: ActivityEpisode
               </>
             }
           >
-            {(event) => <Facts event={event()} />}
+            {(event) => <Facts event={event()} takeBack={props.takeBack} />}
           </Show>
         </Show>
       </div>
@@ -85,12 +90,15 @@ export function EpisodeRow(props: RowProps & { readonly episode: ActivityEpisode
 
 interface EventRowProps extends RowProps {
   readonly event: ActivityEvent;
-  /** The reasons above it are not all its own. */
-  readonly tellsReason: boolean;
+  /** One is that of all rows; where there is none, each row tells its own. */
+  readonly reasonsAbove: number;
 }
 
 function EventRow(props: EventRowProps) {
   const key = () => `event:${props.event.key}`;
+  const tellsReason = () =>
+    props.event.reasons.length > 0 &&
+    (props.reasonsAbove === 0 || (props.reasonsAbove > 1 && open[key()]));
   return (
     <li
       data-component="activity-event"
@@ -108,13 +116,15 @@ function EventRow(props: EventRowProps) {
         </Show>
         <Undo event={props.event} takeBack={props.takeBack} />
       </Head>
+      <Show when={tellsReason()}>
+        <p data-slot="activity-reason" data-cut={open[key()] ? undefined : "true"}>
+          {props.event.reasons.join(" · ")}
+        </p>
+      </Show>
       <Refusal event={props.event} takeBack={props.takeBack} />
       <Show when={open[key()]}>
         <p data-slot="activity-summary">{props.event.done}</p>
-        <Facts event={props.event} />
-        <Show when={props.tellsReason && props.event.reasons.length > 0}>
-          <p data-slot="activity-reason">{`Motif : ${props.event.reasons.join(" · ")}`}</p>
-        </Show>
+        <Facts event={props.event} takeBack={props.takeBack} />
       </Show>
     </li>
   );
@@ -196,7 +206,7 @@ function Reasons(props: { readonly reasons: readonly string[]; readonly isOpen: 
 
 const effectLabels = { added: "Blocage ajouté", resolved: "Blocage résolu" };
 
-function Facts(props: { readonly event: ActivityEvent }) {
+function Facts(props: RowProps & { readonly event: ActivityEvent }) {
   return (
     <ul data-slot="activity-facts">
       <For each={props.event.facts}>
@@ -209,14 +219,17 @@ function Facts(props: { readonly event: ActivityEvent }) {
       <For each={props.event.effects.filter(({ isAnswered }) => !isAnswered)}>
         {({ kind, code }) => <li>{`Effet : ${effectLabels[kind]} · ${blockingTitles[code]}`}</li>}
       </For>
+      <Show when={props.takeBack.obstacleOf(props.event)}>
+        {(obstacle) => <li data-slot="activity-obstacle">{obstacle()}</li>}
+      </Show>
     </ul>
   );
 }
 
 function Undo(props: RowProps & { readonly event: ActivityEvent }) {
   return (
-    <Show when={props.event.changes.length > 0}>
-      <Show when={!props.event.isUndone} fallback={<span class="tolvo-canon-badge">Annulée</span>}>
+    <Show when={!props.event.isUndone} fallback={<span class="tolvo-canon-badge">Annulée</span>}>
+      <Show when={props.event.changes.length > 0 && !props.takeBack.obstacleOf(props.event)}>
         <TolvoButton
           size="small"
           variant="ghost"

@@ -1,22 +1,48 @@
-import { createSignal } from "solid-js";
+import { createMemo, createSignal } from "solid-js";
 import { createStore } from "solid-js/store";
+import {
+  type UndoObstacle,
+  whyNotUndone,
+} from "../../../platform/accounting/records/undo-obstacles";
 import { useDatabase } from "../../data/context";
+import { groupBy } from "../../foundation/values";
 import type { SessionActivity } from "../activity";
+import { undoObstaclesSql } from "../activity-sql";
 import type { ActivityEvent } from "../records";
 
 /** Takes back what the agent did to a record: its last action first, until the books refuse one. */
-export function createTakeBack({ isUndone, undoneArrived }: SessionActivity) {
+export function createTakeBack(
+  { events, isUndone, undoneArrived }: SessionActivity,
+  isShown: () => boolean,
+) {
   const database = useDatabase();
   const [running, setRunning] = createSignal<string>();
   const [refusals, setRefusals] = createStore<Record<string, string | undefined>>({});
+
+  const found = database.rows(() => {
+    const standing = events().filter(({ isUndone }) => !isUndone);
+    const ids = standing.flatMap(({ changes }) =>
+      changes.map(({ correlationId }) => correlationId),
+    );
+    return isShown() && ids.length > 0 ? undoObstaclesSql(ids) : undefined;
+  });
+  // While the agent works on, the former ones stay until the next are there.
+  const obstacles = createMemo<ReadonlyMap<string, readonly UndoObstacle[]> | undefined>(
+    (before) => {
+      const rows = found.value();
+      return rows ? groupBy(rows, ({ id }) => id) : before;
+    },
+  );
 
   async function run({ key, changes }: ActivityEvent) {
     setRunning(key);
     setRefusals(key, undefined);
     for (const change of changes.toReversed()) {
-      if (isUndone(change)) continue;
       const result = await database.undoAction(change.correlationId, change.periodId);
       if (result.ok) continue;
+      await undoneArrived();
+      // Another window was faster.
+      if (isUndone(change)) continue;
       setRefusals(key, result.error);
       break;
     }
@@ -28,6 +54,15 @@ export function createTakeBack({ isUndone, undoneArrived }: SessionActivity) {
     run,
     isBusy: () => running() !== undefined,
     refusalOf: ({ key }: ActivityEvent) => refusals[key],
+    /** Why an event can't be taken back, where that is known beforehand. */
+    obstacleOf({ changes }: ActivityEvent): string | undefined {
+      const own = changes.map(({ correlationId }) => correlationId);
+      const [first] = own
+        .flatMap((id) => obstacles()?.get(id) ?? [])
+        .filter(({ kind, by }) => kind !== "later" || !own.includes(by))
+        .sort((one, other) => Number(one.kind === "later") - Number(other.kind === "later"));
+      return first && Object.values(whyNotUndone(first)).join("\n");
+    },
   };
 }
 

@@ -14,6 +14,7 @@ export interface MadeCall {
   readonly rows?: Readonly<Record<string, readonly RowMutation[]>>;
   readonly added?: readonly (readonly [entityId: string, code: BlockingCode])[];
   readonly resolved?: MadeCall["added"];
+  readonly at?: number;
 }
 
 const points = (pairs: MadeCall["added"] = []) =>
@@ -28,7 +29,7 @@ const unchanged = {
 /** Calls of the agent as the accounting tools answer them; the first one is "act_0". */
 export const madeCalls = (...calls: readonly MadeCall[]): ToldCall[] =>
   calls.map(({ domain = "documents", rows = {}, added, resolved, ...call }, index) => {
-    const { key, label, detail, target, reason, status = "ok" } = call;
+    const { key, label, detail, target, reason, status = "ok", at = 0 } = call;
     const mandate = reason ? { mandate: { reason, basisKind: "ui_click" } } : {};
     const item = {
       ...{ key, label, status, ...mandate },
@@ -36,7 +37,7 @@ export const madeCalls = (...calls: readonly MadeCall[]): ToldCall[] =>
       ...(target && { target }),
     };
     return {
-      ...{ tool: "", input: {}, output: "", status: "completed" as const },
+      ...{ tool: "", input: {}, output: "", at, status: "completed" as const },
       presentation: {
         _correlation_id: `act_${index}`,
         _tolvo_activity: [{ domain, label: domain, items: [item] }],

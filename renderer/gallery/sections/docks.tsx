@@ -69,8 +69,7 @@ const planning = { ...nothing, todos: () => todos, hasPlan: () => true };
 
 const dock = {
   workflow: () => ({ actionCount: 4 }),
-  fileCount: () => 2,
-  dbTotal: () => 10,
+  changeCount: () => 12,
   declarationCount: () => 1,
 };
 const takenBack = [

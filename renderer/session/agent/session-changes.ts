@@ -6,7 +6,9 @@ import { formatServerError } from "../../sync/requests/server-error";
 import type { ShownSession } from "../shown-session";
 import { type AgentCall, toCalls } from "./calls";
 
-/** With those that changed the books before what is loaded of the conversation. */
+const endOf = ({ at }: AgentCall) => at || Number.MAX_SAFE_INTEGER;
+
+/** With those that changed the books before what is loaded of the conversation, and those of sub-agents. */
 export function createSessionChanges(shown: ShownSession, calls: () => readonly AgentCall[]) {
   const { client } = useSDK();
   const { t } = useLanguage();
@@ -24,18 +26,20 @@ export function createSessionChanges(shown: ShownSession, calls: () => readonly 
       });
     }
   }
+  const tasks = createMemo(
+    () => calls().filter(({ tool, status }) => tool === "task" && status === "completed").length,
+  );
+  createEffect(on(shown.id, () => setAll([])));
   createEffect(
-    on(
-      () => (shown.historyMore() ? shown.id() : undefined),
-      (sessionID) => {
-        setAll([]);
-        if (sessionID) void read(sessionID);
-      },
-    ),
+    on([shown.id, shown.historyMore, tasks], ([sessionID, isCut, ended]) => {
+      if (sessionID && (isCut || ended > 0)) void read(sessionID);
+    }),
   );
 
   return createMemo(() => {
     const loaded = new Set(calls().map(({ key }) => key));
-    return [...all().filter(({ key }) => !loaded.has(key)), ...calls()];
+    const others = all().filter(({ key }) => !loaded.has(key));
+    if (others.length === 0) return calls();
+    return [...others, ...calls()].sort((one, other) => endOf(one) - endOf(other));
   });
 }

@@ -17,7 +17,13 @@ const Area = (props: ParentProps) => (
 test("what the agent did is taken back from its last action on, until the books refuse", async () => {
   const { messages } = madeConversation(2, 0, "ses_1");
   const answer = messages.find(({ role }) => role === "assistant");
-  const call = (action: string, _correlation_id: string, label: string, detail: string) => ({
+  const call = (
+    action: string,
+    _correlation_id: string,
+    label: string,
+    detail: string,
+    id = "doc_1",
+  ) => ({
     ...{ id: _correlation_id, messageID: answer?.id, sessionID: "ses_1", type: "tool" },
     ...{ tool: "document_action", toolCallId: _correlation_id },
     state: {
@@ -30,10 +36,10 @@ test("what the agent did is taken back from its last action on, until the books 
               ...{ domain: "documents", label: "Documents" },
               items: [
                 {
-                  key: `document_action:${action}:doc_1`,
+                  key: `document_action:${action}:${id}`,
                   label,
                   detail,
-                  target: "document://doc_1",
+                  target: `document://${id}`,
                 },
               ],
             },
@@ -45,6 +51,7 @@ test("what the agent did is taken back from its last action on, until the books 
   const parts = [
     call("IMPORT", "act_1", "Pièce importée", "Facture fournisseur"),
     call("ANNOTATE", "act_2", "Pièce annotée", "Forfait mobile · 36,00 €"),
+    call("RESOLVE_BLOCKING", "act_3", "Pièce modifiée", "Loyer · 800,00 €", "doc_2"),
   ];
   const undone: string[] = [];
   let isFinal = true;
@@ -54,7 +61,14 @@ test("what the agent did is taken back from its last action on, until the books 
       "session.messages": () =>
         messages.map((info) => ({ info, parts: info === answer ? parts : [] })),
       "/database/mcp-call": ({ tool, args }) => {
-        if (tool === "query") return { columns: ["id"], rows: undone.map((id) => ({ id })) };
+        if (tool === "query") {
+          const asksWhatStands = textOf(recordOf(args).sql).includes("act_3");
+          const approved = { id: "act_3", kind: "approved", by: "act_3", title: "" };
+          return {
+            columns: ["id"],
+            rows: asksWhatStands ? [approved] : undone.map((id) => ({ id })),
+          };
+        }
         if (tool !== "undo_action") return { contexts: [] };
         const id = textOf(recordOf(recordOf(args).params).correlation_id);
         if (id === "act_1" && isFinal) return { status: "ERROR", error: "Pièce déjà rapprochée." };
@@ -64,13 +78,18 @@ test("what the agent did is taken back from its last action on, until the books 
     },
   });
   await page.getByRole("tab", { name: "Activité" }).click();
-  const undo = page.getByRole("button", { name: "Annuler : Forfait mobile" });
-  await undo.click();
+  await page.getByRole("button", { name: "Détails : Pièces traitées" }).click();
+  await page.getByRole("button", { name: "Détails : Loyer" }).click();
+  await expect.element(page.getByText("elle ne s’annule plus")).toBeVisible();
+  expect(page.getByRole("button", { name: "Annuler : Loyer" }).query()).toBeNull();
+
+  await page.getByRole("button", { name: "Annuler : Forfait mobile" }).click();
   await expect.element(page.getByRole("alert")).toHaveTextContent("Pièce déjà rapprochée.");
   expect(undone).toEqual(["act_2"]);
 
+  // Its name went with what was read.
   isFinal = false;
-  await undo.click();
+  await page.getByRole("button", { name: "Annuler : Facture fournisseur" }).click();
   await expect.element(page.getByText("Annulée")).toBeVisible();
   const undos = callsOf("/database/mcp-call").filter(({ tool }) => tool === "undo_action");
   expect(undos).toHaveLength(3);

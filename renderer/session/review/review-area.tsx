@@ -1,5 +1,4 @@
 import { createEffect, createMemo, For, Match, on, Show, Switch } from "solid-js";
-import { createActivity } from "../../activity/activity";
 import { ActivityList } from "../../activity/list/activity-list";
 import { createTakeBack } from "../../activity/list/take-back";
 import { agentPhase } from "../../activity/projection/entries";
@@ -7,7 +6,6 @@ import { ProjectionTimeline } from "../../activity/projection/timeline";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { OutlineIconName } from "../../kit/icons/outline-icons";
 import { agentWork } from "../agent/agent-work";
-import { createSessionChanges } from "../agent/session-changes";
 import { collectAgentViews } from "../agent/views";
 import { useSessionDesk } from "../desk";
 import { screens } from "../side-panel/screens";
@@ -31,10 +29,9 @@ const tabs: readonly TabFace[] = [
 
 /** What there is to do in the session's scope, and what the agent has done and shown. */
 export function ReviewArea() {
-  const { shown, review, calls, scope, workflow, projection, askAgent, openTab } = useSessionDesk();
+  const desk = useSessionDesk();
+  const { shown, review, calls, scope, workflow, activity, projection, askAgent, openTab } = desk;
   const views = createMemo(() => collectAgentViews(calls()).filter((view) => view.shown));
-  const activity = createActivity(createSessionChanges(shown, calls));
-  const takeBack = createTakeBack(activity);
   const eventCount = () => activity.events().length;
   const pulse = createPulse();
   createEffect(
@@ -64,6 +61,7 @@ export function ReviewArea() {
     const names = offered().map(({ id }) => id);
     return names.includes(review.activityTab()) ? review.activityTab() : names[0];
   };
+  const takeBack = createTakeBack(activity, () => current() === "modifications");
 
   return (
     <div data-component="review-area" lang="fr">

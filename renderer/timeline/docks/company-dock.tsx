@@ -7,8 +7,7 @@ type Shortcut = "actions" | "changes" | "declarations";
 /** What a company's session leaves for the user to look at. */
 export interface TolvoDock {
   workflow?: (() => { actionCount?: number | undefined } | undefined) | undefined;
-  fileCount?: (() => number | undefined) | undefined;
-  dbTotal?: (() => number | undefined) | undefined;
+  changeCount?: (() => number | undefined) | undefined;
   declarationCount?: (() => number | undefined) | undefined;
   onOpenShortcut?: ((shortcut: Shortcut) => void) | undefined;
   /** Where a click leads without `onOpenShortcut`. */
@@ -25,7 +24,7 @@ const countLabel = (count: number, one: string, other = `${one}s`) =>
 export function TolvoSessionDock(props: TolvoDock) {
   const shortcuts = () => {
     const actions = positiveCount(props.workflow?.()?.actionCount);
-    const changes = positiveCount(props.fileCount?.()) + positiveCount(props.dbTotal?.());
+    const changes = positiveCount(props.changeCount?.());
     const declarations = positiveCount(props.declarationCount?.());
     return [
       { name: "actions", count: actions, label: countLabel(actions, "action") },
