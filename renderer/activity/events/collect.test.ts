@@ -164,7 +164,7 @@ test.each<[string, Partial<MadeCall>, object]>([
 
 test("files that were written open, and questions are told with their answers", () => {
   const write = (tool: string, answer: object) => ({
-    ...{ tool: `tools_${tool}`, input: {}, mutations: [], status: "completed" as const },
+    ...{ tool: `tools_${tool}`, input: {}, at: 0, mutations: [], status: "completed" as const },
     ...{ output: JSON.stringify(answer), presentation: { label: "Rapport généré" } },
   });
   const report = write("report_generate", { relative_path: "reports/Situation.mdx" });
@@ -190,7 +190,7 @@ test("rows that were too many to list are counted", () => {
 });
 
 const answered = (more: Partial<ToldCall>, presentation: object = {}): ToldCall => ({
-  ...{ tool: "", input: {}, status: "completed", presentation: undefined, mutations: [] },
+  ...{ tool: "", input: {}, at: 0, status: "completed", presentation: undefined, mutations: [] },
   ...{ output: JSON.stringify({ presentation }), ...more },
 });
 const group = (domain: string, ...items: readonly object[]) => ({
