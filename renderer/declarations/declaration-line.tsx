@@ -8,7 +8,7 @@ import { DropdownMenu } from "../kit/menu/menus";
 import { TolvoTag } from "../kit/tag/tag";
 import { balanceOf, missingDocument, statusBadge } from "./badges";
 import type { DeclarationDesk } from "./desk";
-import { partOfPeriod } from "./full-name";
+import { nameWithoutForm, partOfPeriod } from "./full-name";
 import { canBeShown, type DeclarationRow, findForm, formsOf } from "./rows";
 import { StepNotes } from "./step-notes";
 import { stepLabel, stepsFor } from "./steps";
@@ -68,7 +68,7 @@ export function DeclarationLine(props: LineProps) {
         <td class="declaration-name" colSpan={props.hasForms ? 1 : 2}>
           <Show when={!isNamedByPeriod()} fallback={periodLabel()}>
             <Show when={periodLabel()}>{(label) => <small>{label()}</small>}</Show>
-            {props.row.label}
+            {props.hasForms ? nameWithoutForm(props.row.label) : props.row.label}
           </Show>
         </td>
         <Show when={props.hasForms}>

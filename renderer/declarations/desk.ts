@@ -21,6 +21,12 @@ type StepState =
   | { readonly kind: "refused"; readonly notes: readonly string[]; readonly lacksWork: boolean }
   | { readonly kind: "to_check"; readonly notes: readonly string[] };
 
+/** Statements hold no return up, but without them it may look as if nothing had happened. */
+function missingFrom({ obstacles = [] }: DeclarationRow): readonly string[] {
+  if (obstacles.length === 0) return [];
+  return [`Il manque encore\u00a0: ${obstacles.map(({ text }) => text).join("\u00a0; ")}.`];
+}
+
 /** What stays of the declarations while one looks at something else: the open form, and unread answers. */
 export function createDeclarationDesk(database: Database, askFiling: AskFiling) {
   /** By the period that the screen shows; "" is the whole company. */
@@ -106,7 +112,8 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       if (step === "submit") {
         const { label, periodId, declaration } = row;
         const payable = (declaration?.payable ?? 0) - (declaration?.corrected_payable ?? 0);
-        day = await askFiling({ label, periodId, payable });
+        const isIncomplete = row.obstacles !== undefined;
+        day = await askFiling({ label, periodId, payable, isIncomplete });
         if (!day) return;
       }
       steps.set(row.key, { kind: "running" });
@@ -124,9 +131,9 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       const name = fullName(database, row.label, row.periodId);
       const told = [name, outcome.message].filter(Boolean).join("\n");
       tellDone(stepDone[step], told, takeBack || undefined);
-      if (outcome.toCheck.length > 0) {
-        steps.set(row.key, { kind: "to_check", notes: outcome.toCheck });
-      } else steps.delete(row.key);
+      const notes = [...outcome.toCheck, ...missingFrom(row)];
+      if (notes.length > 0) steps.set(row.key, { kind: "to_check", notes });
+      else steps.delete(row.key);
     },
   };
 }

@@ -1,4 +1,4 @@
-import { createSignal, createUniqueId } from "solid-js";
+import { createSignal, createUniqueId, Show } from "solid-js";
 import { useDatabase } from "../data/context";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { useDialog } from "../kit/dialog/stack";
@@ -14,6 +14,8 @@ interface ToFile {
   readonly label: string;
   readonly periodId: string | null | undefined;
   readonly payable: number | null;
+  /** Something of its period waits to be booked. */
+  readonly isIncomplete?: boolean;
 }
 
 interface FilingDialogProps extends ToFile {
@@ -36,6 +38,12 @@ function FilingDialog(props: FilingDialogProps) {
             : ""}{" "}
           puis notez ici son dépôt. Il ne s’annule plus ensuite.
         </p>
+        <Show when={props.isIncomplete}>
+          <p class="tolvo-canon-alert" data-tone="warning">
+            Les comptes de cette période ne sont pas complets&nbsp;: la déclaration peut encore
+            changer.
+          </p>
+        </Show>
         <SettingsRow title="Déposée le" titleId={titleId}>
           <TolvoDateInput
             aria-labelledby={titleId}

@@ -1,8 +1,11 @@
 import type { Database } from "../data/database";
 
+/** For where its form stands beside it. */
+export const nameWithoutForm = (label: string) => label.replace(/ \(.+\)$/, "");
+
 /** Most periods bear the name of their return: "T1 2025" is what "TVA T1 2025" says beside "TVA (CA3)". */
 export function partOfPeriod(label: string, period: string): string | undefined {
-  const name = `${label.replace(/ \(.+\)$/, "")} `;
+  const name = `${nameWithoutForm(label)} `;
   return period.startsWith(name) ? period.slice(name.length) : undefined;
 }
 

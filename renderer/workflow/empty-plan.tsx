@@ -33,7 +33,7 @@ export function EmptyPlan(props: {
               : "Les périodes suivies sont à jour pour le moment."
           }
         >
-          <small>
+          <small class="plan-empty-place">
             <Show
               when={props.period}
               fallback={`Toutes les périodes · ${counted(props.openPeriods, "période ouverte")}`}

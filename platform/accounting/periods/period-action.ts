@@ -4,7 +4,9 @@ import { boolean, choice, month, optional, record, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { type Day, endOfMonth } from "../records/days";
+import { formalityForm } from "../records/declarations";
 import { exerciseHolding, type Span } from "../records/exercise";
+import { FISCAL_FORM_DISPLAY } from "../records/fiscal-forms";
 import type { PeriodType } from "../records/periods";
 import { besides, overlaps, periodHolding } from "./calendar";
 import { refuseIncomplete } from "./close";
@@ -28,13 +30,16 @@ export const periodAction = {
         resolveQuestion(tx, period_id, code, resolution),
     }),
     SKIP_BLOCKING: changes({
-      label: "Point de la période ignoré",
+      label: "Formalité faite ailleurs",
       params: z.object({ ...question, reason: optional(text) }),
-      run: ({ period_id, code, reason }, { tx }) =>
-        skipPeriodQuestion(tx, period_id, code, reason ?? ""),
+      run: ({ period_id, code, reason }, { tx, detail }) => {
+        const form = formalityForm(code);
+        if (form) detail(FISCAL_FORM_DISPLAY[form]?.short ?? form);
+        return skipPeriodQuestion(tx, period_id, code, reason ?? "");
+      },
     }),
     UNSKIP_BLOCKING: changes({
-      label: "Point de la période réactivé",
+      label: "Formalité à nouveau attendue",
       params: z.object(question),
       run: ({ period_id, code }, { tx }) => askPeriodAgain(tx, period_id, code),
     }),

@@ -68,6 +68,8 @@ function filing(
           ...common,
           family: "declaration.submit",
           subject: `declaration.submit:${form_code}`,
+          // What came since it was prepared may change it.
+          waitsFor: (other) => holdsUp(other, form, period),
           ...(declarationStatus(obligation, declaration) === "not_due"
             ? {
                 title: `Classer ${formTarget(form_code)}`,
