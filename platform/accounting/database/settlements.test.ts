@@ -95,3 +95,31 @@ test("one payment settles two pieces; what was charged twice is told, and settle
   await choose(back.txn_id, 120, [one]);
   expect(await openOf(one)).toBe(0);
 });
+
+test("who owed money when the books began is offered with his debt, until it is paid", async () => {
+  const opening = await desk.bring("OPENING_BALANCES", {
+    date_piece: `${desk.year}-01-01`,
+    lignes: [
+      { compte: "411", tiers_name: "Auberge", debit: 300 },
+      { compte: "411", tiers_name: "Brasserie", debit: 300 },
+      { compte: "101", credit: 600 },
+    ],
+  });
+  const debts = async (movement: { id: string; amount: number }) =>
+    (await desk.books.rows<PayablePiece>(payablePiecesSql(movement))).filter(({ id }) =>
+      id.startsWith(opening),
+    );
+  const { txn_id, statement } = await desk.movement("09", 300);
+  const [, second] = await debts({ id: txn_id, amount: 300 });
+  expect(second).toMatchObject({ party: "Brasserie", open: 300, sign: 1 });
+  expect(await choose(txn_id, 300, [second?.id ?? ""])).toMatchObject({
+    ...{ answer: { status: "OK" }, rest: 0 },
+  });
+  const [paid] = await desk.books.rows(
+    `SELECT name FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
+     JOIN third_party party ON party.id = third_party_id WHERE source_doc_id = $1`,
+    [statement],
+  );
+  expect(paid).toEqual({ name: "Brasserie" });
+  expect((await debts({ id: "", amount: 300 })).map(({ party }) => party)).toEqual(["Auberge"]);
+});

@@ -52,7 +52,11 @@ function pieceItem(
   const booked = work.booked(piece);
   const written = piece.facts.kind === "entry" ? (booked.entry?.lines ?? []) : [];
   const { account, thirdPartyId = null } =
-    debtPaid(written, { moved, amount, text: text ?? "" }, work.books) ?? booked;
+    debtPaid(
+      written,
+      { moved, amount, text: text ?? "", party: item.third_party_id },
+      work.books,
+    ) ?? booked;
   const due = amountDue(piece.facts);
   const progress = work.progress.get(id);
   return {

@@ -32,6 +32,8 @@ export interface SettledItem {
   readonly amount: number;
   readonly doc_id: string | null;
   readonly direct_category: string | null;
+  /** Whose debt it was among the opening balances, if somebody said so. */
+  readonly third_party_id: string | null;
   /** Money that was paid for its piece went back. */
   readonly gives_back: boolean;
 }
@@ -65,7 +67,8 @@ export async function loadItems(
 ): Promise<ReadonlyMap<string, SettledItem[]>> {
   const items = await tx.all<SettledItem>(
     `SELECT item.id, item.group_id, role, item.amount, item.doc_id,
-       metadata->>'direct_category' AS direct_category, coalesce(gives_back, false) AS gives_back
+       metadata->>'direct_category' AS direct_category,
+       metadata->>'third_party_id' AS third_party_id, coalesce(gives_back, false) AS gives_back
      FROM reconciliation_item item LEFT JOIN v_doc_payment payment ON payment.id = item.id
      WHERE item.group_id = ANY ($1) ORDER BY item_no`,
     [settlements.flatMap(({ group_id }) => group_id ?? [])],

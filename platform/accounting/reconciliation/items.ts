@@ -14,7 +14,13 @@ export const itemParams = z.object({
   role: choice([...pieceRoles, ...adjustmentRoles, "DIRECT", "TXN_TO_TXN"]),
   amount_eur: amount,
   document_id: optional(text),
-  metadata: optional(z.object({ direct_category: optional(text), paired_txn_id: optional(text) })),
+  metadata: optional(
+    z.object({
+      direct_category: optional(text),
+      paired_txn_id: optional(text),
+      third_party_id: optional(text).describe("Whose debt among the opening balances"),
+    }),
+  ),
 });
 
 /** A part of a movement with what it was for. */
@@ -28,6 +34,7 @@ export interface Item {
   readonly metadata?: {
     readonly direct_category?: string | undefined;
     readonly paired_txn_id?: string | undefined;
+    readonly third_party_id?: string | undefined;
   };
 }
 
@@ -61,7 +68,12 @@ export async function checkedItems(
     const item = { role, amount: amount_eur };
     if (includes(pieceRoles, role)) {
       if (!document_id) throw wrong("document_id", "Pièce attendue");
-      return { ...item, doc_id: document_id };
+      const third_party_id = metadata?.third_party_id;
+      return {
+        ...item,
+        doc_id: document_id,
+        ...(third_party_id && { metadata: { third_party_id } }),
+      };
     }
     if (document_id) throw wrong("document_id", "Aucune pièce attendue ici");
     if (role === "TXN_TO_TXN") {

@@ -57,7 +57,12 @@ export interface ReconciliationItem {
   readonly original_amount: number | null;
   readonly original_currency: string | null;
   readonly exchange_rate: number | null;
-  readonly metadata: { readonly direct_category?: string; readonly paired_txn_id?: string };
+  readonly metadata: {
+    readonly direct_category?: string;
+    readonly paired_txn_id?: string;
+    /** Whose debt it was, where a piece holds those of many: the opening balances. */
+    readonly third_party_id?: string;
+  };
 }
 
 /** The piece that carries a settlement into the books. */

@@ -343,7 +343,10 @@ const group = z.object({
       original_amount: orNull(number),
       original_currency: orNull(text),
       exchange_rate: orNull(number),
-      metadata: z.object({ direct_category: text.optional(), paired_txn_id: id.optional() }),
+      metadata: z.object({
+        ...{ direct_category: text.optional(), paired_txn_id: id.optional() },
+        third_party_id: id.optional(),
+      }),
     } satisfies Form<reconciliation.ReconciliationItem>),
   ),
   paired_bank: orNull(text),

@@ -96,13 +96,14 @@ export function counterpartKinds(
   const pair = group?.items.find(({ role }) => role === "TXN_TO_TXN")?.metadata.paired_txn_id;
   if (pair) return [{ ...transfer, choices: [{ value: pair, label: "Mouvement lié" }] }];
 
-  const own = new Set(group?.items.map(({ doc_id }) => doc_id));
+  const own = new Set(group?.items.map(pieceOf));
   const pieces = (known.pieces ?? []).map((one) => pieceChoice(one, movement, own.has(one.id)));
-  const stored = (group?.items ?? []).flatMap(({ doc_id, doc_label }) =>
-    doc_id && !pieces.some(({ value }) => value === doc_id)
-      ? { value: doc_id, label: doc_label ?? doc_id }
-      : [],
-  );
+  const stored = (group?.items ?? []).flatMap((item) => {
+    const value = pieceOf(item);
+    return value && !pieces.some((piece) => piece.value === value)
+      ? { value, label: item.doc_label ?? value }
+      : [];
+  });
   const kept = group?.items.some((item) => kindOfItem(item) === "KEPT");
   return [
     {
@@ -140,6 +141,10 @@ export function counterpartKinds(
 
 type StoredItem = ReconciliationGroup["items"][number];
 
+/** The id of a payable piece that an item pays. */
+const pieceOf = ({ doc_id, metadata }: StoredItem) =>
+  doc_id && [doc_id, metadata.third_party_id].filter(Boolean).join(" ");
+
 function kindOfItem({ role, doc_id, metadata }: StoredItem): string {
   if (doc_id) return "PIECE";
   // A lost piece, or one that is waited for: explained by the group alone.
@@ -149,7 +154,7 @@ function kindOfItem({ role, doc_id, metadata }: StoredItem): string {
 export const counterpartLines = (group: ReconciliationGroup): readonly SettlementLine[] =>
   group.items.map((item) => ({
     kind: kindOfItem(item),
-    choice: item.doc_id ?? item.metadata.direct_category ?? item.metadata.paired_txn_id ?? "",
+    choice: pieceOf(item) ?? item.metadata.direct_category ?? item.metadata.paired_txn_id ?? "",
     amount: amountToReconciliationInput(item.amount),
   }));
 
@@ -168,10 +173,16 @@ export function counterpartItems(
     const amount_eur = parseTypedAmount(amount) ?? 0;
     switch (kind) {
       case "PIECE": {
-        const stored = group?.items.find(({ doc_id }) => doc_id === choice)?.role;
+        const stored = group?.items.find((item) => pieceOf(item) === choice)?.role;
         const piece = pieces.find(({ id }) => id === choice);
         const role = (stored ?? (piece ? roleOfPiece(piece) : "PAYMENT")) as "PAYMENT";
-        return { role, amount_eur, document_id: choice };
+        const [document_id, third_party_id] = choice.split(" ");
+        return {
+          role,
+          amount_eur,
+          document_id,
+          ...(third_party_id && { metadata: { third_party_id } }),
+        };
       }
       case "DIRECT":
         return { role: "DIRECT", amount_eur, metadata: { direct_category: choice } };

@@ -51,7 +51,7 @@ export async function explain(
     return callAction("reconciliation_action", "MATCH_TXN_TO_TXN", sides);
   }
   // A piece alone also gets its difference in rates.
-  if (only?.document_id && others.length === 0) {
+  if (only?.document_id && !only.metadata && others.length === 0) {
     const amount = parseTypedAmount(lines[0]?.amount ?? "") ?? 0;
     return callAction("reconciliation_action", "RECONCILE_DOC", {
       doc_id: String(only.document_id),

@@ -39,6 +39,7 @@ export const OUTSIDE_BALANCES_SQL = sql<Balances>`SELECT
   FROM journal_entry_line WHERE account_code IN ('530', '455')`;
 
 export interface PayablePiece {
+  /** Of opening balances, which hold the debts of many, with the id of the third party behind it. */
   readonly id: string;
   readonly nature: Nature;
   readonly date: string | null;
@@ -62,9 +63,13 @@ interface Movement {
 
 /**
  * Pieces that a movement may pay: the open ones, the paid ones of its amount, since money also goes back
- * or is taken twice, and those that it pays already.
+ * or is taken twice, and those that it pays already. What was owed when the books began has no pieces of
+ * its own.
  */
-export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`SELECT document.id,
+export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`WITH own AS (
+    SELECT doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
+    JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id = '${id}')
+  SELECT document.id,
     document.nature, document.doc_date::text AS date, party.name AS party,
     document.metadata->>'invoice_number' AS number, file.filename AS file,
     abs(coalesce(balance.open_balance_eur, 0)) AS open, is_overpaid,
@@ -81,9 +86,32 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
   WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done')
     AND (abs(balance.open_balance_eur) > 0.005
       OR abs(abs(document.amount) - ${Math.abs(amount)}) < 0.005
-      OR document.id IN (SELECT doc_id FROM reconciliation_item item
-        JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id = '${id}'))
-  ORDER BY document.doc_date DESC NULLS LAST, document.created_at DESC`;
+      OR document.id IN (SELECT doc_id FROM own))
+  UNION ALL
+  SELECT document.id || ' ' || party.id, document.nature, document.doc_date::text, party.name,
+    'Balance d’ouverture', NULL, abs(debt.open), false, false, sign(debt.owed)::int,
+    ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document.id)
+  FROM document
+  JOIN journal_entry_header header ON header.source_doc_id = document.id AND decision <> 'REJECTED'
+  CROSS JOIN LATERAL (
+    SELECT third_party_id, sum(debit - credit) AS owed,
+      sum(debit - credit) + coalesce((SELECT sum(paid.debit - paid.credit)
+        FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = item.group_id
+        JOIN journal_entry_header payment ON payment.source_txn_id = recon.txn_id
+          AND payment.decision <> 'REJECTED'
+        JOIN journal_entry_line paid ON paid.header_id = payment.id
+        WHERE item.doc_id = document.id AND paid.account_code = line.account_code
+          AND paid.third_party_id = line.third_party_id), 0) AS open
+    FROM journal_entry_line line
+    WHERE line.header_id = header.id AND account_code ~ '^4[01]' AND third_party_id IS NOT NULL
+    GROUP BY account_code, third_party_id
+  ) AS debt
+  JOIN third_party party ON party.id = debt.third_party_id
+  WHERE document.nature = 'OPENING_BALANCES'
+    AND document.stage NOT IN ('rejected', 'reversed', 'cancelled')
+    AND (debt.open * debt.owed > 0
+      OR (document.id, party.id) IN (SELECT own.doc_id, own.party FROM own))
+  ORDER BY date DESC NULLS LAST, party`;
 
 export interface UsualCategory {
   readonly category: string;

@@ -43,6 +43,17 @@ test.each([
     [["70", "50"], ["100"]],
     true,
   ],
+  [
+    "an invoice less its credit note",
+    {
+      pieces: [
+        piece("bill", { ...named, open: 150 }),
+        piece("credit", { ...named, open: 30, sign: 1 }),
+      ],
+    },
+    [["bill", "credit"]],
+    true,
+  ],
   ["the other side of a transfer", { movements: [own, other] }, [["o"]], true],
   ["what the same words meant before", known, [["interets"]], true],
   [

@@ -33,16 +33,17 @@ const pieceLine = (piece: PayablePiece, movement: Movement): SettlementLine => (
 const saysWord = (said: string, word: string) =>
   ` ${said.replace(/\W+/g, " ")} `.includes(` ${plainText(word)} `);
 
-/** Some of these pieces that come to exactly so many cents. */
+/** Some of these pieces that come to exactly so many cents, less their credit notes. */
 function summingUpTo(
   pieces: readonly PayablePiece[],
   cents: number,
+  sign: number,
 ): readonly PayablePiece[] | undefined {
   const [first, ...others] = pieces;
   if (cents === 0) return [];
-  if (!first || cents < 0) return undefined;
-  const rest = summingUpTo(others, cents - amountCents(first.open));
-  return rest ? [first, ...rest] : summingUpTo(others, cents);
+  if (!first) return undefined;
+  const rest = summingUpTo(others, cents - first.sign * sign * amountCents(first.open), sign);
+  return rest ? [first, ...rest] : summingUpTo(others, cents, sign);
 }
 /** Of more pieces too many sums are possible to mean anything. */
 const MOST_TOGETHER = 12;
@@ -59,12 +60,13 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   const named = new Set(pieces.filter(names));
   const isAlong = ({ sign }: PayablePiece) => sign * movement.amount > 0;
   const isExact = ({ open }: PayablePiece) => open === moved;
-  const payable = pieces
-    .filter((piece) => piece.open > 0 && isAlong(piece))
+  const open = pieces
+    .filter(({ open }) => open > 0)
     .toSorted(
       (a, b) =>
         distance(a.date, movement.operation_date) - distance(b.date, movement.operation_date),
     );
+  const payable = open.filter(isAlong);
   const suggestPiece = (piece: PayablePiece): Suggestion => ({
     label: pieceName(piece),
     description: joined(
@@ -79,16 +81,20 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     isSure: isExact(piece) && named.has(piece),
   });
   const ofOneParty = groupBy(
-    payable.filter((piece) => named.has(piece)),
+    open.filter((piece) => named.has(piece)),
     ({ party }) => party ?? "",
   );
   const together = [...ofOneParty].flatMap(([party, own]): Suggestion[] => {
-    const found = summingUpTo(own.slice(0, MOST_TOGETHER), amountCents(moved)) ?? [];
+    const likely = own.slice(0, MOST_TOGETHER);
+    const found = summingUpTo(likely, amountCents(moved), Math.sign(movement.amount)) ?? [];
     if (found.length < 2) return [];
     return [
       {
         label: joined(party, `${found.length} pièces`),
-        description: joined(...found.map(({ open }) => formatAmount(open)), "Somme exacte"),
+        description: joined(
+          ...found.map((piece) => formatAmount(isAlong(piece) ? piece.open : -piece.open)),
+          "Somme exacte",
+        ),
         lines: found.map((piece) => pieceLine(piece, movement)),
         isSure: true,
       },

@@ -11,15 +11,18 @@ interface PaidPart {
   readonly amount: Cents;
   /** As the bank wrote it. */
   readonly text: string;
+  /** Whose debt it was, if somebody said so. */
+  readonly party: string | null;
 }
 
 /** Opening balances hold what many clients and suppliers owe: the likeliest line is the one paid. */
 export function debtPaid(
   lines: readonly Line[],
-  { moved, amount, text }: PaidPart,
+  { moved, amount, text, party }: PaidPart,
   { nameOf }: Pick<Books, "nameOf">,
 ): Line | undefined {
   const likelihood = (line: Line) =>
+    (party && line.thirdPartyId === party ? 4 : 0) +
     (isNamed(text, { thirdParty: nameOf(line.thirdPartyId ?? null) }) ? 2 : 0) +
     (Math.abs(line.amount) === amount ? 1 : 0);
   return lines
