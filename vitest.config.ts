@@ -72,7 +72,10 @@ export default defineConfig({
         test: {
           name: "page-components",
           include: ["renderer/**/*.browser.test.{ts,tsx}"],
+          // One page for all of a worker's files: most of their time went into loading the same modules.
+          isolate: false,
           ...patience(20),
+          setupFiles: ["tests/support/patience.ts", "tests/support/shared-page.ts"],
           browser: {
             enabled: true,
             headless: true,

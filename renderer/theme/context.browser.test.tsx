@@ -116,7 +116,7 @@ test("a theme that cannot be resolved leaves the page and the stored choice as t
   } as unknown as DesktopTheme);
   expect(theme.ids().at(-1)).toBe("broken");
   theme.setTheme("broken");
-  await vi.waitFor(() => expect(logged).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(String(logged.mock.calls)).toContain("requires `palette`"));
   expect([root.dataset.theme, background(), stored(THEME_ID)]).toEqual(["tolvo", "#ffffff", null]);
   logged.mockRestore();
 });

@@ -38,7 +38,7 @@ test("what is open stays so, in its place, while the agent works on the plan", a
   const onPromptAgent = vi.fn();
   const directory = "/books/552100554";
   const host = document.createElement("div");
-  document.body.replaceChildren(host);
+  document.body.append(host);
   await openState({
     host,
     path: `/${base64Encode(directory)}/session/ses_1`,

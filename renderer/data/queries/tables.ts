@@ -1,6 +1,6 @@
 import { ReactiveMap } from "@solid-primitives/map";
 import { createSignal, untrack } from "solid-js";
-import { listOf, numberOf, recordOf } from "../../foundation/values";
+import { errorText, listOf, numberOf, recordOf } from "../../foundation/values";
 import { newestFirst } from "../answers-in-order";
 import type { Books } from "../books";
 import { type BooksRoad, folderHeader } from "../calls/tool-calls";
@@ -98,7 +98,7 @@ export function createTables({ road, company }: Books) {
         });
         if (isWanted()) pages.set(name, { ...page, ...read, loading: false });
       } catch (error) {
-        if (isWanted()) pages.set(name, { ...page, loading: false, error: String(error) });
+        if (isWanted()) pages.set(name, { ...page, loading: false, error: errorText(error) });
       }
     },
   };

@@ -92,7 +92,7 @@ export async function openPiece({
 }: PieceInput = {}) {
   const host = document.createElement("div");
   host.style.height = "800px";
-  document.body.replaceChildren(host);
+  document.body.append(host);
   let data = read;
   let hanging = linked;
   const detail = () => ({

@@ -131,7 +131,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "Provjera...",
   "dialog.server.add.button": "Dodaj server",
   "dialog.server.add.name": "Naziv servera (opcionalno)",
-  "dialog.server.add.namePlaceholder": "Server u uredu",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "Korisničko ime (opcionalno)",
   "dialog.server.add.usernamePlaceholder": "korisničko ime",
   "dialog.server.add.password": "Lozinka (opcionalno)",

@@ -130,7 +130,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "Tjekker...",
   "dialog.server.add.button": "Tilføj server",
   "dialog.server.add.name": "Servernavn (valgfrit)",
-  "dialog.server.add.namePlaceholder": "Kontorserver",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "Brugernavn (valgfrit)",
   "dialog.server.add.usernamePlaceholder": "brugernavn",
   "dialog.server.add.password": "Adgangskode (valgfri)",

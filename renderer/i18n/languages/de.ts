@@ -134,7 +134,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "Wird geprüft...",
   "dialog.server.add.button": "Server hinzufügen",
   "dialog.server.add.name": "Servername (optional)",
-  "dialog.server.add.namePlaceholder": "Büroserver",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "Benutzername (optional)",
   "dialog.server.add.usernamePlaceholder": "Benutzername",
   "dialog.server.add.password": "Passwort (optional)",

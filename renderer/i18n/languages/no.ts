@@ -130,7 +130,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "Sjekker...",
   "dialog.server.add.button": "Legg til server",
   "dialog.server.add.name": "Servernavn (valgfritt)",
-  "dialog.server.add.namePlaceholder": "Kontorserver",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "Brukernavn (valgfritt)",
   "dialog.server.add.usernamePlaceholder": "brukernavn",
   "dialog.server.add.password": "Passord (valgfritt)",

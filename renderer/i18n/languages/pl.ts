@@ -131,7 +131,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "Sprawdzanie...",
   "dialog.server.add.button": "Dodaj serwer",
   "dialog.server.add.name": "Nazwa serwera (opcjonalnie)",
-  "dialog.server.add.namePlaceholder": "Serwer w biurze",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "Nazwa użytkownika (opcjonalnie)",
   "dialog.server.add.usernamePlaceholder": "nazwa użytkownika",
   "dialog.server.add.password": "Hasło (opcjonalnie)",

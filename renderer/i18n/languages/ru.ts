@@ -132,7 +132,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "Проверка...",
   "dialog.server.add.button": "Добавить сервер",
   "dialog.server.add.name": "Имя сервера (необязательно)",
-  "dialog.server.add.namePlaceholder": "Сервер в офисе",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "Имя пользователя (необязательно)",
   "dialog.server.add.usernamePlaceholder": "имя пользователя",
   "dialog.server.add.password": "Пароль (необязательно)",

@@ -133,7 +133,7 @@ export const dict = translation<typeof appDictEn>()({
   "dialog.server.add.checking": "Kontrol ediliyor...",
   "dialog.server.add.button": "Sunucu ekle",
   "dialog.server.add.name": "Sunucu adı (isteğe bağlı)",
-  "dialog.server.add.namePlaceholder": "Ofis sunucusu",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "Kullanıcı adı (isteğe bağlı)",
   "dialog.server.add.usernamePlaceholder": "kullanıcı adı",
   "dialog.server.add.password": "Şifre (isteğe bağlı)",

@@ -140,7 +140,7 @@ export const dict = translation<Omit<typeof appDictEn, keyof OwnTexts> & OwnText
   "dialog.server.add.checking": "Перевірка...",
   "dialog.server.add.button": "Додати сервер",
   "dialog.server.add.name": "Назва сервера (необов'язково)",
-  "dialog.server.add.namePlaceholder": "Сервер в офісі",
+  "dialog.server.add.namePlaceholder": "Localhost",
   "dialog.server.add.username": "Ім'я користувача (необов'язково)",
   "dialog.server.add.usernamePlaceholder": "ім'я користувача",
   "dialog.server.add.password": "Пароль (необов'язково)",

@@ -2,6 +2,7 @@ import { createMemoryHistory, MemoryRouter, Route } from "@solidjs/router";
 import { QueryClient, QueryClientProvider } from "@tanstack/solid-query";
 import { type Component, type JSX, type ParentProps, Suspense } from "solid-js";
 import { render } from "solid-js/web";
+import { onTestFinished } from "vitest";
 import type { ServerEvent } from "../../../platform/agent-server/client";
 import { LanguageProvider } from "../../foundation/language/context";
 import { loadLocaleDict } from "../../foundation/language/dictionaries";
@@ -33,7 +34,7 @@ function serverWith(answers: Answers) {
   const streams = new Set<ReadableStreamDefaultController<Uint8Array>>();
 
   async function answer(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
-    const { pathname } = new URL(String(input));
+    const { pathname, searchParams } = new URL(String(input));
     if (pathname === "/global/event") {
       const start = (stream: ReadableStreamDefaultController<Uint8Array>) => {
         streams.add(stream);
@@ -42,7 +43,7 @@ function serverWith(answers: Answers) {
       return new Response(new ReadableStream({ start }));
     }
     const name = pathname.replace("/api/", "");
-    const args = JSON.parse(String(init?.body ?? "{}"));
+    const args = { ...Object.fromEntries(searchParams), ...JSON.parse(String(init?.body ?? "{}")) };
     calls.push({ name, args });
     try {
       const result = await { ...emptyServer, ...answers }[name]?.(args, new Headers(init?.headers));
@@ -72,13 +73,13 @@ interface StateInput<State> {
   /** What the desktop's stores hold, by store name and key. */
   readonly items?: Record<string, string>;
   readonly platform?: Partial<Platform>;
-  /** Where providers that draw something do so; in the page, where they need a layout. */
+  /** Where providers that draw something do so; in the page, where they need a layout. It goes with the test. */
   readonly host?: HTMLElement;
 }
 
-/** A window's contexts without its screens. */
+/** A window's contexts without its screens, until the test ends. */
 export async function openState<State>(input: StateInput<State>) {
-  const { items = {}, path = "/" } = input;
+  const { items = {}, path = "/", host = document.createElement("div") } = input;
   const server = serverWith(input.answers ?? {});
   const platform: Platform = {
     ...desktopWith(items),
@@ -131,8 +132,12 @@ export async function openState<State>(input: StateInput<State>) {
           </LanguageProvider>
         </PlatformProvider>
       ),
-      input.host ?? document.createElement("div"),
+      host,
     );
+  });
+  onTestFinished(() => {
+    close();
+    host.remove();
   });
   return { state, items, ...server, go: (value: string) => history.set({ value }), close };
 }

@@ -1,12 +1,13 @@
-import { createSignal } from "solid-js";
+import { createSignal, type ParentProps } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { FileComponentProvider } from "../../foundation/file-component";
-import { show } from "../../kit/testing";
+import { UiI18nBridge } from "../../foundation/language/context";
+import { LayoutProvider } from "../../state/layout/context";
 import type { SessionView } from "../../state/layout/session-view";
+import { openState } from "../../state/testing/open-state";
+import { SDKProvider } from "../../sync/bundles/contexts";
 import { SessionReviewTab } from "./session-review-tab";
-
-vi.mock("../../state/layout/context", () => ({ useLayout: () => ({ ready: () => true }) }));
-vi.mock("../../sync/bundles/contexts", () => ({ useSDK: () => ({ client: {} }) }));
+import "../../kit/styles/base.css";
 
 const change = (file: string) => ({ file, additions: 1, deletions: 0, status: "added" });
 const frames = async (count = 3) => {
@@ -22,7 +23,7 @@ test("the review returns to where it was left, until the user scrolls by himself
     review: { open: () => [], setOpen: () => {} },
   } as unknown as SessionView;
   let scrolling: HTMLElement | undefined;
-  show(() => (
+  const Review = (props: ParentProps) => (
     <FileComponentProvider component={() => null}>
       <div style={{ height: "400px" }}>
         <SessionReviewTab
@@ -33,8 +34,19 @@ test("the review returns to where it was left, until the user scrolls by himself
           }}
         />
       </div>
+      {props.children}
     </FileComponentProvider>
-  ));
+  );
+  await openState({
+    host: document.body.appendChild(document.createElement("div")),
+    providers: [
+      UiI18nBridge,
+      LayoutProvider,
+      (props: ParentProps) => <SDKProvider directory="/acme">{props.children}</SDKProvider>,
+      Review,
+    ],
+    use: () => undefined,
+  });
   await expect.poll(() => scrolling?.scrollTop).toBe(300);
   await frames();
   expect(setScroll).not.toHaveBeenCalled();

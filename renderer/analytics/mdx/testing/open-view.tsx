@@ -1,5 +1,5 @@
 import { createSignal, type ParentProps, Show } from "solid-js";
-import { onTestFinished, vi } from "vitest";
+import { vi } from "vitest";
 import { DatabaseProvider, useDatabase } from "../../../data/context";
 import type { WorkContext } from "../../../data/work-context/work-context";
 import { base64Encode } from "../../../foundation/base64";
@@ -30,7 +30,7 @@ interface ViewInput {
 export async function openView(text: string, { context, rows, tools = {} }: ViewInput = {}) {
   const host = document.createElement("div");
   host.style.height = "800px";
-  document.body.replaceChildren(host);
+  document.body.append(host);
   let stored = text;
   const asked: string[] = [];
   // Screens share what was asked before.
@@ -52,7 +52,7 @@ export async function openView(text: string, { context, rows, tools = {} }: View
       </>
     );
   };
-  const { close, emit } = await openState({
+  const { emit } = await openState({
     host,
     path: `/${base64Encode(directory)}/session/ses_1`,
     platform: { dbReady: () => true, getLastSessionSiren: async () => "552100554" },
@@ -80,7 +80,6 @@ export async function openView(text: string, { context, rows, tools = {} }: View
       },
     },
   });
-  onTestFinished(close);
   return {
     asked,
     openTab,

@@ -1,0 +1,6 @@
+import { afterAll, beforeEach, vi } from "vitest";
+import { toaster } from "../../renderer/kit/toast/toast";
+
+// Test files share one page: what the last one was still told, or had replaced, is nothing to the next.
+beforeEach(() => toaster.clear());
+afterAll(() => void vi.restoreAllMocks());
