@@ -1,5 +1,5 @@
 import { createSignal, Show } from "solid-js";
-import { expect, inject, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { listen } from "../../foundation/window-events";
 import { show } from "../../kit/testing";
 import { MarkedProvider } from "../../viewers/markdown/context";
@@ -149,7 +149,7 @@ test("texts made to flood or to break the page are shown, and soon", () => {
   draw("$\\$".repeat(4_000));
   draw("[".repeat(20_000));
   draw("](/a ".repeat(10_000));
-  expect(performance.now() - start).toBeLessThan(inject("wait"));
+  expect(performance.now() - start).toBeLessThan(30_000);
 });
 
 test("a click on a file of the machine opens it beside the conversation", () => {
