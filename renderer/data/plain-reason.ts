@@ -5,4 +5,4 @@ import { isTransientFetchError } from "./calls/failures";
 export const plainReason = (error: unknown): string =>
   isTransientFetchError(error)
     ? "La comptabilité ne répond pas pour l’instant. Réessayez dans un moment."
-    : errorText(error).replace(/^Error: (HTTP \d+: )?/, "");
+    : errorText(error).replace(/^HTTP \d+: /, "");

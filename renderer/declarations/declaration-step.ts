@@ -1,4 +1,5 @@
 import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
+import { plainReason } from "../data/plain-reason";
 import { listen } from "../foundation/window-events";
 import { showToast, toaster } from "../kit/toast/toast";
 
@@ -33,7 +34,7 @@ export async function outcomeOf(step: Promise<McpToolResult<Told>>): Promise<Out
       correlationId: answer.presentation?._correlation_id,
     };
   } catch (error) {
-    return { done: false, refusal: String(error), lacksWork: false };
+    return { done: false, refusal: plainReason(error), lacksWork: false };
   }
 }
 

@@ -46,7 +46,7 @@ test("an action tells how it went, also when it couldn't be sent", async () => {
     code: "bad_request",
   });
   const offline = await database.mcpAction("period_action", "CLOSE", { period_id: "P1" });
-  expect(offline).toEqual({ ok: false, error: "Error: offline" });
+  expect(offline).toEqual({ ok: false, error: "offline" });
   const reason = { reason: "Parce que" };
   expect(
     await database.mcpAction("ik_action", "REMOVE_VEHICLE", { vehicle_id: "v1" }, reason),

@@ -16,7 +16,7 @@ import { waitForDesktopDbReady } from "../../foundation/database/company-databas
 import { pause } from "../../foundation/pause";
 import type { Platform } from "../../foundation/platform/platform";
 import type { Sql } from "../../foundation/sql";
-import { isRecord } from "../../foundation/values";
+import { errorText, isRecord } from "../../foundation/values";
 import { isMcpError, type McpToolResult, mcpErrorText, toldOrThrow } from "./answers";
 import type { AuthFetcher } from "./auth-fetcher";
 import { isDbConnectionError } from "./failures";
@@ -179,7 +179,7 @@ export function createToolCalls(
           ? { ...answer, ok: false, error: mcpErrorText(answer) }
           : { ...answer, ok: true };
       } catch (error) {
-        return { ok: false, error: String(error) };
+        return { ok: false, error: errorText(error) };
       }
     },
   };

@@ -40,13 +40,13 @@ test("a missing piece isn't asked for again, other failures rest for a while", a
     refused(404, "Document introuvable"),
   );
   await database.loadDocument("d1");
-  expect(shown()).toMatchObject({ error: "Error: HTTP 500: Disque plein", errorStatus: 500 });
+  expect(shown()).toMatchObject({ error: "HTTP 500: Disque plein", errorStatus: 500 });
   await vi.advanceTimersByTimeAsync(14_000);
   await database.loadDocument("d1");
   expect(requests).toHaveLength(1);
   await vi.advanceTimersByTimeAsync(2_000);
   await database.loadDocument("d1");
-  expect(shown()?.error).toBe("Error: HTTP 404: Document introuvable");
+  expect(shown()?.error).toBe("HTTP 404: Document introuvable");
   await vi.advanceTimersByTimeAsync(60_000);
   await database.loadDocument("d1");
   expect(requests).toHaveLength(2);
@@ -74,7 +74,7 @@ test("the newest load counts, whichever ends last", async () => {
   await database.loadDocument("d1", { force: true });
   answer(piece());
   await older;
-  expect(shown()).toMatchObject({ error: "Error: HTTP 500: Panne", loading: false });
+  expect(shown()).toMatchObject({ error: "HTTP 500: Panne", loading: false });
 });
 
 test("who asked first waits for the answer that counts", async () => {

@@ -3,7 +3,7 @@ import { replaceEqualDeep } from "@tanstack/solid-query";
 import { untrack } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { createAudience } from "../../foundation/audience";
-import { isRecord } from "../../foundation/values";
+import { errorText, isRecord } from "../../foundation/values";
 import { newestFirst } from "../answers-in-order";
 import type { Books } from "../books";
 import { normalizeDocumentDetailPayload } from "./payload";
@@ -72,11 +72,11 @@ export function createDocuments({ road, company, queries }: Books) {
       // What is known of a deleted piece would read as if it were still in the books.
       show(docId, errorStatus === 404 ? undefined : detailOf(stateOf(docId)), {
         loading: false,
-        error: String(error),
+        error: errorText(error),
         ...(errorStatus && { errorStatus }),
         errorAt: Date.now(),
       });
-      queries.failed(query, String(error));
+      queries.failed(query, errorText(error));
     }
   }
 

@@ -6,7 +6,7 @@ import type {
   Written,
 } from "../../../platform/accounting/calls";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
-import type { Fields } from "../../foundation/values";
+import { errorText, type Fields } from "../../foundation/values";
 import { isMcpError, type McpToolResult, mcpErrorText } from "../calls/answers";
 import type { ToolCalls } from "../calls/tool-calls";
 import type { QueryKey } from "../queries/registry";
@@ -41,7 +41,7 @@ interface Desk {
   readonly currentPeriodId: () => string | null;
 }
 
-const failed = (error: unknown): Failed => ({ ok: false, error: String(error) });
+const failed = (error: unknown): Failed => ({ ok: false, error: errorText(error) });
 const refused = (refusal: ToolRefusal): Failed => ({
   ok: false,
   error: mcpErrorText(refusal),

@@ -1,7 +1,7 @@
 import { ReactiveMap } from "@solid-primitives/map";
 import { untrack } from "solid-js";
 import { keepBooksOpen } from "../../foundation/database/changes-under-way";
-import { isRecord } from "../../foundation/values";
+import { errorText, isRecord } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { showToast, toaster } from "../../kit/toast/toast";
 import { followOwnChange, leaveOwnChange } from "../../sync/events/own-changes";
@@ -76,7 +76,7 @@ export function createMutationRunner(
       announce("tolvo-db-changed", page.closed() ? {} : { source: "mutation" });
       return result;
     } catch (error) {
-      tell("error", feedback.error, String(error));
+      tell("error", feedback.error, errorText(error));
       // A part of it may have been carried out.
       if (leaveOwnChange(change)) announce("tolvo-db-changed", {});
       throw error;

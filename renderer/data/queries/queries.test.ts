@@ -47,9 +47,9 @@ test("a view is one, whatever the order of its parameters, and keeps its rows wh
 
   answer = { status: "ERROR", message: "Vue inconnue" };
   announce("tolvo-db-changed", { tool: "entity_action" });
-  await vi.waitFor(() => expect(shown()?.error).toBe("Error: Vue inconnue"));
+  await vi.waitFor(() => expect(shown()?.error).toBe("Vue inconnue"));
   expect(shown()).toMatchObject({ rows, total: 2, loading: false });
-  expect(database.queryState(["view", 'tiers::{"a":2,"b":1}'])?.error).toBe("Error: Vue inconnue");
+  expect(database.queryState(["view", 'tiers::{"a":2,"b":1}'])?.error).toBe("Vue inconnue");
   expect(requests).toHaveLength(3);
 });
 

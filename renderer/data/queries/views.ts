@@ -4,7 +4,7 @@ import { untrack } from "solid-js";
 import type { ToolAnswer } from "../../../platform/accounting/calls";
 import type { ColumnKinds } from "../../../platform/accounting/records/table-page";
 import { createAudience } from "../../foundation/audience";
-import type { Fields } from "../../foundation/values";
+import { errorText, type Fields } from "../../foundation/values";
 import { newestFirst, sameCompany } from "../answers-in-order";
 import type { Books } from "../books";
 import { toldOrThrow } from "../calls/answers";
@@ -73,8 +73,8 @@ export function createViews(books: Books) {
       queries.succeeded(query);
     } catch (error) {
       if (!isWanted()) return;
-      views.set(key, { columns, kinds, rows, total, loading: false, error: String(error) });
-      queries.failed(query, String(error));
+      views.set(key, { columns, kinds, rows, total, loading: false, error: errorText(error) });
+      queries.failed(query, errorText(error));
     }
   }
 

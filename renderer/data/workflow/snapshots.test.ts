@@ -60,6 +60,6 @@ test("a read that fails leaves the snapshot and says why", async () => {
   expect(database.globalWorkflowData().inventory).toEqual({ count: 1 });
   expect(database.queryState(["workflow", "__global__"])).toMatchObject({
     loading: false,
-    error: "Error: Base fermée",
+    error: "Base fermée",
   });
 });

@@ -1,6 +1,7 @@
 import { ReactiveMap } from "@solid-primitives/map";
 import { replaceEqualDeep } from "@tanstack/solid-query";
 import { type Accessor, untrack } from "solid-js";
+import { errorText } from "../../foundation/values";
 import { sameCompany } from "../answers-in-order";
 import type { Books } from "../books";
 import { runTolvoQueryReload } from "../queries/registry";
@@ -61,7 +62,7 @@ export function createWorkflowSnapshots({ calls, company, queries }: Books, scop
       queries.succeeded(query);
     } catch (error) {
       if (!isSameCompany()) return;
-      queries.failed(query, String(error));
+      queries.failed(query, errorText(error));
       console.error("[refreshWorkflowSnapshot]", error);
     }
   }

@@ -1,6 +1,7 @@
 import { createEffect, createSignal, on, Show } from "solid-js";
 import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
+import { plainReason } from "../../data/plain-reason";
 import { tellDeclarationStep } from "../../declarations/declaration-step";
 import { useFilingQuestion } from "../../declarations/filing-question";
 import { stepDone, stepLabel } from "../../declarations/steps";
@@ -42,7 +43,7 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
       const [row] = toldOrThrow(answer).rows;
       next = { ...(row && { row: readArtifact(row) }), status: "ready" };
     } catch (error) {
-      next = { status: { error: String(error) } };
+      next = { status: { error: plainReason(error) } };
     }
     // Another declaration may be shown by now: this one must never be filed in its place.
     if (props.declarationId !== declarationId) return;

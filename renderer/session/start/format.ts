@@ -1,4 +1,4 @@
-import { daysBetween } from "../../state/suggestions/deadlines";
+import { daysBetween } from "../../../platform/accounting/records/days";
 
 const NONE = "—";
 const WAITING = "...";

@@ -2,20 +2,16 @@ import { createSignal, For, Index, onMount, Show } from "solid-js";
 import { createStore, reconcile } from "solid-js/store";
 import { isMcpError, mcpErrorText } from "../../data/calls/answers";
 import { queryRows } from "../../data/calls/tool-calls";
+import { plainReason } from "../../data/plain-reason";
 import { announce } from "../../foundation/window-events";
 import { TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { showToast } from "../../kit/toast/toast";
 import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
-import { formatDate } from "../tables/periods";
+import { formatDate, MANAGEMENT_OPTIONS } from "../tables/periods";
 import { callToolIn } from "./create-company";
 import { FormStep } from "./form-step";
 import { goesWithExercise, periodGroups, periodLabel } from "./periods";
-
-const MANAGEMENT = [
-  { value: "tolvo", label: "Tolvo s'en occupe" },
-  { value: "external", label: "Géré ailleurs" },
-];
 
 const fail = (title: string, description: string) =>
   showToast({ variant: "error", title, description });
@@ -30,7 +26,7 @@ export function PriorDeclarations(props: { directory: string }) {
       (tool, args) => callToolIn(props.directory, tool, args),
       ONBOARDING_PERIODS_SQL,
     ).catch((error) => {
-      fail("Erreur", String(error));
+      fail("Erreur", plainReason(error));
       return [];
     });
     // Rows that stay are not drawn anew: one of them has the focus.
@@ -53,7 +49,7 @@ export function PriorDeclarations(props: { directory: string }) {
         announce("tolvo-db-changed", { source: "onboarding-periods" });
       }
     } catch (error) {
-      fail("Erreur", String(error));
+      fail("Erreur", plainReason(error));
     } finally {
       setChanging(false);
     }
@@ -89,7 +85,7 @@ export function PriorDeclarations(props: { directory: string }) {
                       <SettingsSelectRow
                         title={periodLabel(period)}
                         description={`${formatDate(period.start_date)} → ${formatDate(period.end_date)}`}
-                        options={MANAGEMENT}
+                        options={MANAGEMENT_OPTIONS}
                         disabled={goesWithExercise(period, list())}
                         current={
                           period.managed_externally || goesWithExercise(period, list())

@@ -1,3 +1,4 @@
+import { daysBetween } from "../../../platform/accounting/records/days";
 import { monthNames } from "../../../platform/accounting/records/months";
 import type { FiscalDeadline } from "../../foundation/fiscal-deadline";
 import { getFiscalFormActionTargetLabel, getFiscalFormShortLabel } from "./fiscal-forms";
@@ -11,11 +12,6 @@ export interface Suggestion {
   /** Lower ones come first. */
   readonly priority: number;
 }
-
-const DAY_MS = 86_400_000;
-
-export const daysBetween = (from: string, to: string): number =>
-  Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS);
 
 /** "mars 2026" or "janvier–mars 2026". */
 export function formatPeriodLabel(

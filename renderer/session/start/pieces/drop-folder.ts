@@ -1,6 +1,7 @@
 import { batch, createMemo, createSignal, onCleanup } from "solid-js";
 import { useDatabase } from "../../../data/context";
 import { usePlatform } from "../../../foundation/platform/context";
+import { errorText } from "../../../foundation/values";
 import { announce, listen } from "../../../foundation/window-events";
 import { showToast } from "../../../kit/toast/toast";
 import { countOutside, type DetectedPiece, toSpan } from "./pending";
@@ -78,7 +79,7 @@ export function createDropFolder(siren: string) {
       announce("companies-changed");
       showToast({ variant: "success", title: "Dossier configuré", description: path });
     } catch (error) {
-      showToast({ variant: "error", title: "Erreur", description: String(error) });
+      showToast({ variant: "error", title: "Erreur", description: errorText(error) });
     } finally {
       setChoosing(false);
     }
