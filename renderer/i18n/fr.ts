@@ -479,7 +479,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "toast.session.listFailed.title": "Échec du chargement des sessions pour {{project}}",
   "toast.update.title": "Mise à jour disponible",
   "toast.update.description":
-    "Une nouvelle version d'tolvo-agent ({{version}}) est maintenant disponible pour installation.",
+    "Une nouvelle version de tolvo-agent ({{version}}) est maintenant disponible pour installation.",
   "toast.update.action.installRestart": "Installer et redémarrer",
   "toast.update.action.notYet": "Pas encore",
   "error.dev.rootNotFound": "La page n'a pas d'élément racine.",
@@ -520,7 +520,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "error.chain.checkConfig":
     "Vérifiez votre configuration (ferrolin.json) pour les noms de fournisseur/modèle",
   "error.chain.mcpFailed":
-    "Le serveur MCP \"{{name}}\" a échoué. Notez qu'tolvo-agent ne supporte pas encore l'authentification MCP.",
+    "Le serveur MCP \"{{name}}\" a échoué. Notez que tolvo-agent ne supporte pas encore l'authentification MCP.",
   "error.chain.providerAuthFailed":
     "Échec de l'authentification du fournisseur ({{provider}}) : {{message}}",
   "error.chain.providerInitFailed":
@@ -723,12 +723,12 @@ export const appDictFr = translation<typeof appDictEn>()({
   "settings.general.row.language.description": "Changer la langue d'affichage pour tolvo-agent",
   "settings.general.row.appearance.title": "Apparence",
   "settings.general.row.appearance.description":
-    "Personnaliser l'apparence d'tolvo-agent sur votre appareil",
+    "Personnaliser l'apparence de tolvo-agent sur votre appareil",
   "settings.general.row.colorScheme.title": "Schéma de couleurs",
   "settings.general.row.colorScheme.description":
     "Choisissez si tolvo-agent suit le thème système, clair ou sombre",
   "settings.general.row.theme.title": "Thème",
-  "settings.general.row.theme.description": "Personnaliser le thème d'tolvo-agent.",
+  "settings.general.row.theme.description": "Personnaliser le thème de tolvo-agent.",
   "settings.general.row.font.title": "Police de code",
   "settings.general.row.font.description": "Choisissez la police des blocs de code",
   "settings.general.row.uiFont.title": "Police de l'interface",
@@ -776,7 +776,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "settings.general.sounds.errors.description": "Émettre un son quand une erreur se produit",
   "settings.updates.row.startup.title": "Vérifier les mises à jour au démarrage",
   "settings.updates.row.startup.description":
-    "Vérifier automatiquement les mises à jour au lancement d'tolvo-agent",
+    "Vérifier automatiquement les mises à jour au lancement de tolvo-agent",
   "settings.updates.row.check.title": "Vérifier les mises à jour",
   "settings.updates.row.check.description":
     "Rechercher une nouvelle version maintenant et l'installer",
@@ -785,7 +785,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "settings.updates.action.downloading": "Téléchargement...",
   "settings.updates.action.installing": "Installation...",
   "settings.updates.toast.latest.title": "Vous êtes à jour",
-  "settings.updates.toast.latest.description": "Vous utilisez la dernière version d'tolvo-agent.",
+  "settings.updates.toast.latest.description": "Vous utilisez la dernière version de tolvo-agent.",
   "settings.shortcuts.title": "Raccourcis clavier",
   "settings.shortcuts.reset.button": "Rétablir les raccourcis par défaut",
   "settings.shortcuts.reset.toast.title": "Raccourcis réinitialisés",

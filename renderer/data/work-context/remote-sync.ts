@@ -44,5 +44,3 @@ export function createRemoteSync({ calls, company }: Books, boundSessionId: () =
     return sync;
   };
 }
-
-export type RemoteSync = ReturnType<typeof createRemoteSync>;
