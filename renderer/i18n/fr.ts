@@ -520,7 +520,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "error.chain.checkConfig":
     "Vérifiez votre configuration (ferrolin.json) pour les noms de fournisseur/modèle",
   "error.chain.mcpFailed":
-    "Le serveur MCP \"{{name}}\" a échoué. Notez que tolvo-agent ne supporte pas encore l'authentification MCP.",
+    'Le serveur MCP "{{name}}" a échoué. Notez que tolvo-agent ne supporte pas encore l\'authentification MCP.',
   "error.chain.providerAuthFailed":
     "Échec de l'authentification du fournisseur ({{provider}}) : {{message}}",
   "error.chain.providerInitFailed":

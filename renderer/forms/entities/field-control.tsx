@@ -64,7 +64,7 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
       <Match when={choices()}>
         {(options) => (
           <Select
-            options={[...options()]}
+            options={options()}
             current={findSelectOption(options(), props.value)}
             value={({ value }) => value}
             label={({ label }) => label}

@@ -50,7 +50,10 @@ export function filterItems<Item>(items: Item[], text: string, rules: FilterRule
 }
 
 /** Groups in the order of their first items, so that the best match comes first. */
-export function groupItems<Item>(items: Item[], rules: GroupRules<Item>): ListGroup<Item>[] {
+export function groupItems<Item>(
+  items: readonly Item[],
+  rules: GroupRules<Item>,
+): ListGroup<Item>[] {
   const groups = new Map<string, Item[]>();
   for (const item of items) {
     const category = rules.groupBy?.(item) ?? "";

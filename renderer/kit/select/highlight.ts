@@ -10,7 +10,7 @@ interface HighlightProps<Option> {
 
 /** The option that the keys act on, and the ways to move it. */
 export function createHighlight<Option>(
-  options: Accessor<Option[]>,
+  options: Accessor<readonly Option[]>,
   props: HighlightProps<Option>,
 ) {
   const id = createUniqueId();

@@ -34,7 +34,7 @@ export interface PopupContent<Option> {
 
 interface ChooserPopupProps<Option> {
   content: PopupContent<Option>;
-  options: Option[];
+  options: readonly Option[];
   highlight: ReturnType<typeof createHighlight<Option>>;
   listId: string;
   triggerId: string;

@@ -17,7 +17,7 @@ import { searchFor } from "./options";
 
 export interface SelectProps<Option>
   extends Omit<ComponentProps<"div">, "children" | "onSelect" | "class" | "classList"> {
-  options: Option[];
+  options: readonly Option[];
   current?: Option | undefined;
   /** The key of an option; itself when absent. */
   value?: ((option: Option) => string) | undefined;

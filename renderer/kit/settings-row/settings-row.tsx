@@ -34,7 +34,7 @@ interface Choice<Value extends string> {
 interface SettingsSelectRowProps<Value extends string> {
   title: JSX.Element;
   description?: JSX.Element;
-  options: Choice<Value>[];
+  options: readonly Choice<Value>[];
   current?: Value | undefined;
   /** Hears of real changes only. */
   onSelect: (value: Value) => void;

@@ -209,7 +209,7 @@ function LineFields(props: {
   return (
     <div class="settlement-line">
       <Select
-        options={[...props.kinds]}
+        options={props.kinds}
         current={kind()}
         value={({ value }) => value}
         label={({ label }) => label}
@@ -245,7 +245,7 @@ function LineFields(props: {
           <Select
             class="settlement-choice"
             search
-            options={[...options()]}
+            options={options()}
             current={options().find(({ value }) => value === props.line.choice)}
             value={({ value }) => value}
             label={choiceText}

@@ -73,7 +73,7 @@ export function SettingsFixedAssets() {
                 <SettingsSelectRow
                   title="Méthode d'amortissement"
                   description="Linéaire ou dégressif"
-                  options={[...DEPRECIATION_METHODS]}
+                  options={DEPRECIATION_METHODS}
                   current={defaults().depreciation_method}
                   onSelect={(depreciation_method) => record.choose({ depreciation_method })}
                 />

@@ -110,7 +110,7 @@ function AutomaticBackup(props: { siren: string }) {
         <SettingsSelectRow
           title="Fréquence"
           description="Rythme de sauvegarde automatique"
-          options={[...BACKUP_FREQUENCIES]}
+          options={BACKUP_FREQUENCIES}
           current={frequency()}
           onSelect={(next) => void change({ enabled: true, frequency: next })}
         />

@@ -80,7 +80,7 @@ export function EntriesExport(props: { siren: string; books: CompanyBooks }) {
         <SettingsSection title="Export FEC">
           <SettingsRow title="Exercice" description="Période comptable à exporter">
             <Select
-              options={[...list()]}
+              options={list()}
               current={current()}
               value={({ id }) => id}
               label={({ start_date, end_date }) => `${start_date} → ${end_date}`}

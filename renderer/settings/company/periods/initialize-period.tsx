@@ -70,7 +70,7 @@ export function InitializePeriodView(props: {
         <SettingsSelectRow
           title="Type"
           description="Nature de la période à créer"
-          options={[...INITIALIZE_PERIOD_TYPE_OPTIONS]}
+          options={INITIALIZE_PERIOD_TYPE_OPTIONS}
           current={type()}
           onSelect={setType}
         />

@@ -100,7 +100,7 @@ export function PeriodDetailView(props: {
               ? "Son exercice est géré ailleurs : cette période l'est aussi."
               : "Définit si cette période est traitée par Tolvo ou gérée ailleurs (cabinet, logiciel tiers)."
           }
-          options={[...MANAGEMENT_OPTIONS]}
+          options={MANAGEMENT_OPTIONS}
           current={props.period.managed_externally ? "external" : "tolvo"}
           disabled={isBusy() || props.period.goesWithExercise}
           onSelect={(value) => props.onSetManaged(value === "external")}

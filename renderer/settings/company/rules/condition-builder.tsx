@@ -95,7 +95,7 @@ function ConditionRow(props: {
     <div class="condition-row">
       <Choice
         name="Champ"
-        options={[...props.fields]}
+        options={props.fields}
         current={props.fields.find((known) => known.field === field())}
         value={(known) => known.field}
         label={(known) => known.label}
@@ -105,7 +105,7 @@ function ConditionRow(props: {
       />
       <Choice
         name="Comparaison"
-        options={[...definition().ops]}
+        options={definition().ops}
         current={op()}
         label={(code) => OP_LABELS[code] ?? code}
         disabled={definition().type === "number" && definition().ops.length <= 1}

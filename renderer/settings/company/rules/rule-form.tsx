@@ -100,7 +100,7 @@ export function RuleForm(props: RuleFormProps) {
       <SettingsSelectRow
         title="Mode"
         description="Calcul de la part déductible"
-        options={[...MODES]}
+        options={MODES}
         current={props.rule.deduction_mode === "bracket" ? "bracket" : "rate"}
         onSelect={(mode) =>
           // What a new rule isn't made with yet stays for whoever goes back to the other mode.

@@ -35,7 +35,7 @@ export function VehicleForm(props: {
       <SettingsSelectRow
         title="Type"
         description="Catégorie du véhicule"
-        options={[...VEHICLE_TYPES]}
+        options={VEHICLE_TYPES}
         current={props.vehicle.vehicle_type}
         onSelect={(vehicle_type) => props.onChoose({ vehicle_type })}
       />
