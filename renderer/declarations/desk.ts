@@ -21,10 +21,11 @@ type StepState =
   | { readonly kind: "refused"; readonly notes: readonly string[]; readonly lacksWork: boolean }
   | { readonly kind: "to_check"; readonly notes: readonly string[] };
 
-/** Statements hold no return up, but without them it may look as if nothing had happened. */
-function missingFrom({ obstacles = [] }: DeclarationRow): readonly string[] {
+/** They hold no return up, but without them it may look as if nothing had happened. */
+function missingStatements({ obstacles = [] }: DeclarationRow): readonly string[] {
   if (obstacles.length === 0) return [];
-  return [`Il manque encore\u00a0: ${obstacles.map(({ text }) => text).join("\u00a0; ")}.`];
+  const months = obstacles.map(({ text }) => text).join("\u00a0; ");
+  return [`Il manque encore des relevés bancaires (${months}).`];
 }
 
 /** What stays of the declarations while one looks at something else: the open form, and unread answers. */
@@ -131,7 +132,7 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       const name = fullName(database, row.label, row.periodId);
       const told = [name, outcome.message].filter(Boolean).join("\n");
       tellDone(stepDone[step], told, takeBack || undefined);
-      const notes = [...outcome.toCheck, ...missingFrom(row)];
+      const notes = [...outcome.toCheck, ...missingStatements(row)];
       if (notes.length > 0) steps.set(row.key, { kind: "to_check", notes });
       else steps.delete(row.key);
     },

@@ -8,6 +8,7 @@ import { formatAmount } from "../tables/amount";
 import { TolvoDateInput } from "../tables/date-field/date-input";
 import { todayIso } from "../tables/date-field/days";
 import { fullName } from "./full-name";
+import "./summary.css";
 
 /** A return that somebody is about to note as filed. */
 interface ToFile {
@@ -39,7 +40,7 @@ function FilingDialog(props: FilingDialogProps) {
           puis notez ici son dépôt. Il ne s’annule plus ensuite.
         </p>
         <Show when={props.isIncomplete}>
-          <p class="tolvo-canon-alert" data-tone="warning">
+          <p class="tolvo-canon-alert declaration-incomplete" data-tone="warning">
             Les comptes de cette période ne sont pas complets&nbsp;: la déclaration peut encore
             changer.
           </p>

@@ -71,6 +71,14 @@ test.each([
     ["Préparer"],
   ],
   ["is prepared", ready, {}, null, "À déposer à néant", ["Déposer"]],
+  [
+    "is an instalment on an unknown tax",
+    { ...ready, form_code: "2571" },
+    { form_code: "2571", payable: null },
+    null,
+    "À déposer à néant",
+    ["Préparer à nouveau", "Déposer"],
+  ],
   ["is filed", filed, { state: "SUBMITTED" }, null, "Déposé", []],
   ["was filed elsewhere", filed, null, null, "Déposé", []],
   [

@@ -1,4 +1,4 @@
-import { isFormality } from "../../platform/accounting/records/declarations";
+import { isFormality, isInstalment } from "../../platform/accounting/records/declarations";
 import type { DeclarationRow } from "./rows";
 
 /** What the user can do for a return; nothing leaves this machine by it. */
@@ -28,7 +28,10 @@ export function stepsFor(row: DeclarationRow): readonly Step[] {
     case "to_revise":
       return [declaration?.submitted_at ? "correct" : "prepare_again"];
     case "to_file":
-      return ["submit"];
+      // What was missing for its amount may be known by now.
+      return isInstalment(code) && declaration?.payable === null
+        ? ["prepare_again", "submit"]
+        : ["submit"];
     case "not_due":
       return declaration?.state === "PREPARED" && obligation?.status !== "EXEMPT"
         ? ["file_away"]
