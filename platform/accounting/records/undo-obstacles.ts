@@ -48,7 +48,9 @@ export const undoObstacles = (which: string) => `
           THEN 'closed' ELSE 'approved' END
       WHEN EXISTS (SELECT FROM audit_change change JOIN fiscal_declaration declaration
                    ON table_name = 'fiscal_declaration' AND declaration.id = row_id
-                   WHERE correlation_id = by AND state IN ('SUBMITTED', 'RECTIFIED'))
+                   WHERE correlation_id = by AND state IN ('SUBMITTED', 'RECTIFIED')
+                     -- Whoever only marked it, as a correction does, has not filed it.
+                     AND NOT (op = 'update' AND before - 'state' = '{}'))
         THEN 'filed'
       WHEN involved.id <> by THEN 'later' END AS kind
     FROM involved JOIN audit_action ON correlation_id = by

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
+import { correlationOf, undo } from "../testing/recorder";
 
 let desk: Bookkeeping;
 beforeEach(async () => {
@@ -68,8 +69,10 @@ test("a filed return that the books no longer say is in the plan until it is cor
   await desk.done("period_action", "REOPEN", { period_id, reason: "Facture tardive" });
   expect(toCorrect(await plan(period_id))).toEqual([correction]);
   const prepared = { period_id, form_code: "CA3", regenerate: true };
-  await desk.done("fiscal_action", "PREPARE", prepared);
+  const begun = await desk.done("fiscal_action", "PREPARE", prepared);
   expect(await plan(period_id)).toContain(`${quarter} | Déposer la déclaration de TVA (CA3)`);
+  expect(await undo(desk.books, correlationOf(begun))).toMatchObject({ status: "OK" });
+  expect(toCorrect(await plan(period_id))).toEqual([correction]);
   await file(quarter, "CA3");
   expect(toCorrect(await plan())).toEqual([]);
 
