@@ -17,6 +17,8 @@
 --                       first one may take them
 --   instalment due, reduced_rate, paid_before, nothing, due_day    see form_values
 --   ?                   given by the user
+--   > …                 computed by one of these rules, yet reported: the tax office's own form only adds
+--                       up what is written on it
 -- "years": "until 2024" or "since 2025" for cells that changed, by the year in which the period ends.
 CREATE TEMPORARY TABLE printed_cell (
   form text, place integer, depth integer, label text, column_type text, ref text, rule text,

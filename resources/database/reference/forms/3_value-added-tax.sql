@@ -149,7 +149,7 @@ FROM (VALUES ('base'), ('tax')) AS column_of (measure),
 INSERT INTO printed_cell
 SELECT 'CA12', place, 2, 'Opérations imposables à un taux particulier', column_type,
   '09_' || column_type,
-  '= ' || (SELECT string_agg(ref, ' + ') FROM printed_cell
+  '> = ' || (SELECT string_agg(ref, ' + ') FROM printed_cell
     WHERE column_type = 'EDI' AND ref LIKE '%\_' || measure)
 FROM (VALUES (170, 'BASE_HT', 'base'), (171, 'TAXE',
     'tax')) AS column_of (place, column_type, measure);
@@ -169,7 +169,7 @@ FROM (VALUES
   ('CA3', 620, '20', 'Autres biens et services', 'D 4456 !44562 !44567 !44568 timely'),
   ('CA3', 630, '21', 'Autre TVA à déduire', 'tax- /4452 /4457 /4456'),
   ('CA3', 640, '22', 'Report du crédit apparaissant ligne 27 de la précédente déclaration',
-    '< 27_TAXE CA12:51_TAXE opening 44567'),
+    '> < 27_TAXE CA12:51_TAXE opening 44567'),
   ('CA3', 650, '2C', 'Sommes à imputer, y compris acompte congés', '?'),
   ('CA3', 670, '23', 'Total TVA déductible (lignes 19 à 2C)',
     '= 19_TAXE + 20_TAXE + 21_TAXE + 22_TAXE + 2C_TAXE'),
@@ -200,7 +200,7 @@ FROM (VALUES
   ('CA12', 420, '21', 'Déductions forfaitaires', '?'),
   ('CA12', 430, '22', 'Total (lignes 20 + 21)', '= 20_TAXE + 21_TAXE'),
   ('CA12', 440, '23', 'TVA déductible sur immobilisations', 'D 44562 timely'),
-  ('CA12', 450, '24', 'Crédit antérieur non imputé et non remboursé', '< 51_TAXE CA3:27_TAXE opening 44567'),
+  ('CA12', 450, '24', 'Crédit antérieur non imputé et non remboursé', '> < 51_TAXE CA3:27_TAXE opening 44567'),
   ('CA12', 460, '25', 'Omissions ou compléments de déductions',
     'tax- /4452 /4457 /4456'),
   ('CA12', 480, 'AE', 'Sommes à imputer', '?'),
@@ -209,7 +209,7 @@ FROM (VALUES
   ('CA12', 495, '2E', 'Dont TVA déductible sur les produits pétroliers', 'tax mac_petrole'),
   ('CA12', 510, '28', 'TVA due (ligne 19 – ligne 26)', '= 19_TAXE - 26_TAXE min 0'),
   ('CA12', 520, '29', 'Crédit (ligne 26 – ligne 19)', '= 26_TAXE - 19_TAXE min 0'),
-  ('CA12', 530, '30', 'Acomptes payés et / ou restant dus', 'instalment paid'),
+  ('CA12', 530, '30', 'Acomptes payés et / ou restant dus', '> instalment paid'),
   ('CA12', 540, '33', 'Solde dû (ligne 28 – lignes 29 + 30)',
     '= 28_TAXE - 29_TAXE - 30_TAXE min 0'),
   ('CA12', 550, '34', 'Excédent de versement (ligne 30 – ligne 28)', '= 30_TAXE - 28_TAXE min 0'),
@@ -242,4 +242,4 @@ INSERT INTO printed_cell VALUES
     'MONTANT', 'base', '< CA12:57_TAXE'),
   ('3514', 30, 1, 'Premier acompte après cette déclaration (55 %)', 'MONTANT', 'premier', '55% base'),
   ('3514', 40, 1, 'Second acompte après cette déclaration (40 %)', 'MONTANT', 'second', '40% base'),
-  ('3514', 50, 1, 'Montant à payer', 'MONTANT', 'a_payer', 'instalment vat');
+  ('3514', 50, 1, 'Montant à payer', 'MONTANT', 'a_payer', '> instalment vat');

@@ -86,7 +86,7 @@ INSERT INTO printed_cell VALUES
   ('2051', 70, 1, 'Réserves réglementées (3)', 'N', 'DF', 'C 1064'),
   ('2051', 80, 1, 'Autres réserves', 'N', 'DG', 'C 106 !1061 !1062 !1063 !1064'),
   ('2051', 90, 1, 'Report à nouveau', 'N', 'DH', 'C 11 12'),
-  ('2051', 100, 1, 'RÉSULTAT DE L’EXERCICE (bénéfice ou perte)', 'N', 'DI', '== 2053:HN'),
+  ('2051', 100, 1, 'RÉSULTAT DE L’EXERCICE (bénéfice ou perte)', 'N', 'DI', '> == 2053:HN'),
   ('2051', 110, 1, 'Subventions d’investissement', 'N', 'DJ', 'C 13'),
   ('2051', 120, 1, 'Provisions réglementées', 'N', 'DK', 'C 14'),
   ('2051', 130, 1, 'TOTAL (I)', 'N', 'DL',
@@ -213,13 +213,13 @@ INSERT INTO printed_cell VALUES
 
 -- What went abroad stands apart; the rest was sold in France.
 INSERT INTO printed_cell VALUES
-  ('2052', 20, 1, 'Ventes de marchandises', 'FRANCE', 'FA', '= FC - FB'),
+  ('2052', 20, 1, 'Ventes de marchandises', 'FRANCE', 'FA', '> = FC - FB'),
   ('2052', 21, 1, 'Ventes de marchandises', 'EXPORT', 'FB',
     'net export_hors_ue livraison_intracom /707'),
-  ('2052', 30, 1, 'Production vendue : Biens', 'FRANCE', 'FD', '= FF - FE'),
+  ('2052', 30, 1, 'Production vendue : Biens', 'FRANCE', 'FD', '> = FF - FE'),
   ('2052', 31, 1, 'Production vendue : Biens', 'EXPORT', 'FE',
     'net export_hors_ue livraison_intracom /701 /702 /703'),
-  ('2052', 40, 1, 'Production vendue : Services', 'FRANCE', 'FG', '= FI - FH'),
+  ('2052', 40, 1, 'Production vendue : Services', 'FRANCE', 'FG', '> = FI - FH'),
   ('2052', 41, 1, 'Production vendue : Services', 'EXPORT', 'FH',
     'net export_hors_ue livraison_intracom prestation_etranger /704 /705 /706 /708'),
   ('2052', 50, 1, 'Chiffres d’affaires nets', 'FRANCE', 'FJ', '= FA + FD + FG'),
@@ -293,7 +293,7 @@ INSERT INTO printed_cell VALUES
 INSERT INTO printed_cell
 SELECT '2058A', place, 1, label, 'MONTANT', box, rule
 FROM (VALUES
-  (10, 'WA', 'Bénéfice comptable de l’exercice', '= 2053:HN min 0'),
+  (10, 'WA', 'Bénéfice comptable de l’exercice', '> = 2053:HN min 0'),
   (20, 'WB', 'Rémunération du travail de l’exploitant ou des associés (entreprises à l’IR)', '?'),
   (30, 'WD', 'Avantages personnels non déductibles', '?'),
   (40, 'WE', 'Amortissements excédentaires (art. 39-4 du CGI) et autres amortissements non '
@@ -324,7 +324,7 @@ FROM (VALUES
   (240, 'WQ', 'Réintégrations diverses à détailler sur feuillet séparé', '?'),
   (250, 'WR', 'Total I',
     '= WA + WB + XE + XW + XY + I7 + K7 + I8 + ZN + WN + WO + XR + WQ'),
-  (310, 'WS', 'Perte comptable de l’exercice', '= WA - 2053:HN'),
+  (310, 'WS', 'Perte comptable de l’exercice', '> = WA - 2053:HN'),
   (320, 'WT', 'Quote-part dans les pertes subies par une société de personnes ou un GIE', '?'),
   (330, 'WU', 'Provisions et charges à payer non déductibles, antérieurement taxées et réintégrées '
     'dans les résultats comptables de l’exercice', '?'),
@@ -345,7 +345,7 @@ FROM (VALUES
   (480, 'XH', 'Total II',
     '= WS + WT + WU + WV + WH + WP + WW + XB + I6 + WZ + XA + ZX + ZY + XD + XF + XS + XG'),
   (620, 'ZL', 'Déficits de l’exercice reportés en arrière', '?'),
-  (630, 'XL', 'Déficits antérieurs imputés sur les résultats de l’exercice', 'losses XI deficits_anterieurs')
+  (630, 'XL', 'Déficits antérieurs imputés sur les résultats de l’exercice', '> losses XI deficits_anterieurs')
 ) AS line (place, box, label, rule);
 
 INSERT INTO printed_cell VALUES

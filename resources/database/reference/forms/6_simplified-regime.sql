@@ -39,7 +39,7 @@ INSERT INTO printed_cell VALUES
   ('2033A', 240, 2, 'Réserves réglementées', 'N', '130', 'C 1064'),
   ('2033A', 250, 2, 'Autres réserves', 'N', '132', 'C 106 !1061 !1064'),
   ('2033A', 260, 2, 'Report à nouveau', 'N', '134', 'C 11 12'),
-  ('2033A', 270, 2, 'Résultat de l’exercice', 'N', '136', '== 2033B:310'),
+  ('2033A', 270, 2, 'Résultat de l’exercice', 'N', '136', '> == 2033B:310'),
   ('2033A', 280, 2, 'Subventions d’investissement', 'N', '137', 'C 13'),
   ('2033A', 290, 2, 'Provisions réglementées', 'N', '140', 'C 14'),
   ('2033A', 300, 2, 'Total I', 'N', '142',
@@ -113,16 +113,16 @@ INSERT INTO printed_cell VALUES
 INSERT INTO printed_cell
 SELECT '2033B', place, 2, label, column_type, box, rule
 FROM (VALUES
-  (410, 'BENEFICE', '312', 'Report du bénéfice ou du déficit comptable', '= 310 min 0'),
-  (411, 'DEFICIT', '314', 'Report du bénéfice ou du déficit comptable', '= 312 - 310'),
+  (410, 'BENEFICE', '312', 'Report du bénéfice ou du déficit comptable', '> = 310 min 0'),
+  (411, 'DEFICIT', '314', 'Report du bénéfice ou du déficit comptable', '> = 312 - 310'),
   (430, 'BENEFICE', '316', 'Rémunérations et avantages personnels non déductibles', '?'),
   (440, 'BENEFICE', '318',
     'Amortissements excédentaires (art. 39-4 du CGI) et autres amortissements '
     'non déductibles', '?'),
-  (450, 'BENEFICE', '322', 'Provisions non déductibles', '= 2033D:780'),
+  (450, 'BENEFICE', '322', 'Provisions non déductibles', '> = 2033D:780'),
   (460, 'BENEFICE', '324', 'Impôts et taxes non déductibles', 'D 63514 695 696 698 699'),
   (470, 'BENEFICE', '330', 'Divers, dont intérêts excédentaires des comptes courants d’associés et '
-    'écarts de valeurs liquidatives sur OPC', '= amendes + dons + 247 + 248 + divers'),
+    'écarts de valeurs liquidatives sur OPC', '> = amendes + dons + 247 + 248 + divers'),
   (480, 'BENEFICE', '251',
     'Fraction des loyers à réintégrer dans le cadre d’un crédit-bail immobilier '
     'et de levée d’option', '?'),
@@ -136,17 +136,17 @@ FROM (VALUES
     'au tonnage', '?'),
   (530, 'DEFICIT', '342',
     'Exonérations (entreprises nouvelles, jeunes entreprises innovantes, zones '
-    'aidées)', '= 986 + 987 + 989 + 127 + 138 + 991 + 181 + 345 + 344 + 992 + 993'),
+    'aidées)', '> = 986 + 987 + 989 + 127 + 138 + 991 + 181 + 345 + 344 + 992 + 993'),
   (540, 'DEFICIT', '350', 'Divers, dont créance due au titre du report en arrière du déficit et '
     'déduction exceptionnelle',
-    '= 346 + 655 + 643 + 645 + 647 + 648 + 641 + 990 + 649 + autres_deductions'),
+    '> = 346 + 655 + 643 + 645 + 647 + 648 + 641 + 990 + 649 + autres_deductions'),
   (550, 'BENEFICE', '352', 'Résultat fiscal avant imputation des déficits antérieurs',
     '= 312 + 316 + 318 + 322 + 324 + 330 + 251 + 998 + 999 - 314 - 997 - 342 - 350 min 0'),
   (551, 'DEFICIT', '354', 'Résultat fiscal avant imputation des déficits antérieurs',
     '= 314 + 997 + 342 + 350 - 312 - 316 - 318 - 322 - 324 - 330 - 251 - 998 - 999 min 0'),
   (560, 'BENEFICE', '356', 'Déficit de l’exercice reporté en arrière', '?'),
   (570, 'DEFICIT', '360', 'Déficits antérieurs reportables imputés sur le résultat',
-    'losses 352 2033D:982 2033D:982bis'),
+    '> losses 352 2033D:982 2033D:982bis'),
   (580, 'BENEFICE', '370', 'Résultat fiscal après imputation des déficits', '= 352 - 360 min 0'),
   (581, 'DEFICIT', '372', 'Résultat fiscal après imputation des déficits', '= 354 - 356 min 0')
 ) AS line (place, column_type, box, label, rule);

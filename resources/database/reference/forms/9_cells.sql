@@ -18,7 +18,7 @@ SELECT form, coalesce(ref, 'titre_' || place),
   CASE WHEN ref IS NULL THEN 'SECTION' WHEN column_type = 'EDI' THEN 'EDI_ONLY'
     WHEN rule ~ '^(=|<|\d+%|losses)' THEN 'CALCULATION' ELSE 'DECLARATIVE' END,
   place, depth, coalesce(rule ~ '^(=|<|\d+%|losses|instalment|reduced_rate)', false), links,
-  pg_temp.read_rule(form, rule,
+  pg_temp.read_rule(form, ltrim(rule, '> '),
     CASE WHEN form IN ('2050', '2051', '2033A') THEN 'closing' ELSE 'period' END),
   0,
   CASE WHEN years ~ '^since' THEN make_date(right(years, 4)::integer, 1, 1) ELSE '-infinity' END,
