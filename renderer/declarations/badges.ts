@@ -89,6 +89,18 @@ export const returnBadges = (row: DeclarationRow, period: string | undefined): B
   statusBadge(row),
 ];
 
+/** Whose figures a form shows, where they aren't those of its PDF. */
+export function figuresNotice(declaration: DeclarationRow["declaration"]): string | undefined {
+  if (!declaration) {
+    return "Aperçu des comptes d’aujourd’hui\u00a0: la déclaration n’est pas encore préparée.";
+  }
+  if (declaration.state !== "NEEDS_REVISION") return undefined;
+  const [since, kept] = declaration.submitted_at
+    ? ["le dépôt", "ceux que vous avez déposés"]
+    : ["la préparation", "les anciens"];
+  return `Les comptes ont changé depuis ${since}\u00a0: voici leurs chiffres d’aujourd’hui. Le PDF garde ${kept}.`;
+}
+
 /** Of the whole company only how much there is. */
 export function summaryBadges(
   end: string | null,

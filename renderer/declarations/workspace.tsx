@@ -14,7 +14,7 @@ import {
   TolvoWorkScreenSurface,
 } from "../kit/work-screen/work-screen";
 import { attentionFor } from "./attention";
-import { returnBadges, summaryBadges } from "./badges";
+import { figuresNotice, returnBadges, summaryBadges } from "./badges";
 import type { DeclarationDesk } from "./desk";
 import { OfficialForm } from "./official-form";
 import { type DeclarationRow, declarationRows, findForm, shownReturns } from "./rows";
@@ -153,11 +153,8 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
             >
               {({ periodId, code }) => (
                 <>
-                  <Show when={!shown()?.row.declaration}>
-                    <p class="declaration-notice declaration-preview">
-                      Aperçu des comptes d’aujourd’hui&nbsp;: la déclaration n’est pas encore
-                      préparée.
-                    </p>
+                  <Show when={figuresNotice(shown()?.row.declaration)}>
+                    {(notice) => <p class="declaration-notice declaration-preview">{notice()}</p>}
                   </Show>
                   <OfficialForm
                     periodId={periodId}
