@@ -21,7 +21,26 @@ interface WorkspaceHeadProps extends ParentProps {
   readonly onSelect: (code: string | undefined) => void;
 }
 
-const formOption = (code: string) => ({ value: code, label: getFiscalFormShortLabel(code) });
+/** What the forms of an annual return are about: their codes say nothing to most people. */
+const subjects: Readonly<Record<string, string>> = {
+  "2050": "Bilan, actif",
+  "2051": "Bilan, passif",
+  "2052": "Résultat",
+  "2053": "Résultat, suite",
+  "2058A": "Résultat fiscal",
+  "2033A": "Bilan",
+  "2033B": "Résultat",
+  "2033C": "Immobilisations",
+  "2033D": "Provisions et déficits",
+  "2033E": "Valeur ajoutée",
+  "2033F": "Capital",
+  "2033G": "Filiales",
+};
+
+const formOption = (code: string) => ({
+  value: code,
+  label: subjects[code] ? `${subjects[code]} (${code})` : getFiscalFormShortLabel(code),
+});
 
 /** An annual return consists of several forms; others are their only form. */
 const partsOf = (row: DeclarationRow) =>
