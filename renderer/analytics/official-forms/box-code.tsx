@@ -4,9 +4,16 @@ import { Tooltip } from "../../kit/tooltip/tooltip";
 import { createCopying } from "../../message/copying";
 
 interface BoxCodeProps {
-  readonly code: string;
+  /** None where the paper form has none, or has told it before. */
+  readonly code: string | null;
   /** What a click copies; without it there is nothing to report. */
-  readonly copies?: string | undefined;
+  readonly copies?: Copied | undefined;
+}
+
+interface Copied {
+  readonly text: string;
+  /** "la case 08" */
+  readonly place: string;
 }
 
 /** The code printed beside a box. */
@@ -19,16 +26,14 @@ export const BoxCode = (props: BoxCodeProps) => (
       </span>
     }
   >
-    {(text) => <CopyingCode code={props.code} text={text()} />}
+    {(copied) => <CopyingCode code={props.code} {...copied()} />}
   </Show>
 );
 
-function CopyingCode(props: { readonly code: string; readonly text: string }) {
+function CopyingCode(props: Copied & { readonly code: string | null }) {
   const { isCopied, copy } = createCopying();
   const name = () =>
-    isCopied()
-      ? `Montant de la case ${props.code} copié`
-      : `Copier le montant de la case ${props.code}`;
+    isCopied() ? `Montant de ${props.place} copié` : `Copier le montant de ${props.place}`;
 
   return (
     <Tooltip
@@ -51,7 +56,7 @@ function CopyingCode(props: { readonly code: string; readonly text: string }) {
           void copy(props.text);
         }}
       >
-        <span data-form-case-label>{props.code}</span>
+        <Show when={props.code}>{(code) => <span data-form-case-label>{code()}</span>}</Show>
         <OutlineIcon
           name={isCopied() ? "check" : "copy"}
           data-form-case-copy-icon={isCopied() ? "check" : "copy"}

@@ -1,5 +1,5 @@
 import { type JSX, Match, Show, Switch } from "solid-js";
-import { writtenAmount } from "../../../platform/accounting/records/form-columns";
+import { columnLabel, writtenAmount } from "../../../platform/accounting/records/form-columns";
 import { Tooltip } from "../../kit/tooltip/tooltip";
 import { BoxCode } from "./box-code";
 import { type FormCell, isRate } from "./rows";
@@ -7,6 +7,8 @@ import { type FormCell, isRate } from "./rows";
 interface FormCellBoxProps {
   readonly cell: FormCell | undefined;
   readonly column: string;
+  /** What its line says. */
+  readonly label: string;
   /** None where the box before it has the same. */
   readonly code: string | null;
   /** Whether the form is read to be filed. */
@@ -14,8 +16,8 @@ interface FormCellBoxProps {
   readonly hasAmounts: boolean;
 }
 
-/** From here on figures need smaller type to fit beside the code of their box. */
-const longAmount = 1_000_000;
+/** "(449 032)" and more signs need smaller type to fit beside the code of their box. */
+const longAmount = 9;
 
 /** A box in the column of its amount. */
 export function FormCellBox(props: FormCellBoxProps) {
@@ -23,6 +25,11 @@ export function FormCellBox(props: FormCellBoxProps) {
   const written = () => writtenAmount(amount(), isRate(props.column, props.cell));
   const isToReport = () => props.showsBoxes && Boolean(props.cell?.isToReport) && amount() !== 0;
   const isComputed = () => Boolean(props.cell?.isComputed);
+  const place = () => {
+    if (props.code) return `la case ${props.code}`;
+    const code = props.cell?.code;
+    return code ? `la case ${code} (${columnLabel(props.column)})` : `«\u00a0${props.label}\u00a0»`;
+  };
   return (
     <Switch>
       <Match when={props.cell?.isNotApplicable}>
@@ -41,10 +48,13 @@ export function FormCellBox(props: FormCellBoxProps) {
           data-form-amount-cell
           data-to-report={isToReport() || undefined}
           data-computed={isComputed() || undefined}
-          data-long={Math.abs(amount()) >= longAmount || undefined}
+          data-long={written().length >= longAmount || undefined}
         >
-          <Show when={props.code}>
-            {(code) => <BoxCode code={code()} copies={isToReport() ? written() : undefined} />}
+          <Show when={props.code || isToReport()}>
+            <BoxCode
+              code={props.code}
+              copies={isToReport() ? { text: written(), place: place() } : undefined}
+            />
           </Show>
           <Explained when={isComputed() && amount() !== 0}>
             <span data-form-amount-value data-empty={amount() === 0 || undefined}>

@@ -29,7 +29,7 @@ export function FormPanelTable(props: { readonly panel: FormPanel } & Look) {
   /** Footnotes have their amounts in one column, whatever they are amounts of. */
   const width = () => (kind() === "amounts" ? columns().length : 1);
   return (
-    <table data-form-panel={kind()}>
+    <table data-form-panel={kind()} style={{ "--columns": width() }}>
       <colgroup>
         <col data-form-label-column />
         <For each={Array.from({ length: width() })}>{() => <col data-form-amount-column />}</For>
@@ -191,6 +191,7 @@ function Line(props: LineProps) {
                 <FormCellBox
                   cell={props.line.cells[column]}
                   column={column}
+                  label={cleanLabel(props.line.label)}
                   code={codes()[index()] ?? null}
                   showsBoxes={props.showsBoxes}
                   hasAmounts={props.hasAmounts}
@@ -216,6 +217,7 @@ function Line(props: LineProps) {
                     <FormCellBox
                       cell={part}
                       column={column}
+                      label={label}
                       code={props.showsBoxes ? (part?.code ?? null) : null}
                       showsBoxes={props.showsBoxes}
                       hasAmounts={props.hasAmounts}

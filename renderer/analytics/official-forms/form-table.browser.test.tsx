@@ -10,7 +10,8 @@ import { MdxFormTable } from "./form-table";
 const columns = ["cell_label", "display_order", "column_type", "amount", "pdf_code", "row_type"];
 const form: SourceRow[] = [
   ["TVA brute", 10, null, null, null, "SECTION"],
-  ["Taux normal (1)", 20, "TAXE", -1234.4, "08", "DECLARATIVE"],
+  ["Taux normal (1)", 20, "BASE_HT", -6172, "08", "DECLARATIVE"],
+  ["Taux normal (1)", 21, "TAXE", -1234.4, "08", "DECLARATIVE"],
   ["Taux réduit", 30, "TAXE", 0, "09", "DECLARATIVE"],
   ["Total", 40, "TAXE", 1234, "16", "CALCULATION"],
   ["Renvois", 50, null, null, null, "SECTION"],
@@ -48,11 +49,13 @@ const labels = () =>
 test("a click on a box to report copies what stands in it; totals aren't reported", async () => {
   const write = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
   showForm();
-  await page.getByRole("button", { name: "Copier le montant de la case 08" }).click();
+  const copy = (name: string) => page.getByRole("button", { name, exact: true });
+  await copy("Copier le montant de la case 08").click();
+  expect(write).toHaveBeenCalledWith("(6\u202f172)");
+  await expect.element(copy("Montant de la case 08 copié")).toBeVisible();
+  // One code stands for both columns.
+  await copy("Copier le montant de la case 08 (Taxe)").click();
   expect(write).toHaveBeenCalledWith("(1\u202f234)");
-  await expect
-    .element(page.getByRole("button", { name: "Montant de la case 08 copié" }))
-    .toBeVisible();
   expect(page.getByRole("button", { name: /case 16/ }).query()).toBeNull();
 });
 

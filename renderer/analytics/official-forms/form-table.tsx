@@ -57,14 +57,15 @@ export function MdxFormTable(props: FormTableProps) {
   });
   const panels = createMemo(() => toPanels(blocks()));
   const count = createMemo(() => countLines(blocks()));
-  const mostColumns = () =>
-    Math.max(1, ...panels().map(({ block }) => ("columns" in block ? block.columns.length : 1)));
 
   const showsSearch = () => props.search !== "false";
   const isSearching = () => search().trim() !== "";
   const message = () => {
     if (isSearching()) return "Aucun résultat";
-    return source.rows().length === 0 ? "Sélectionnez un formulaire ci-dessus" : "Aucune donnée";
+    if (source.rows().length > 0) return "Aucune donnée";
+    return source.filters().form_code
+      ? "Ce formulaire n’est pas préparé ici\u00a0: remplissez-le sur le site de dépôt."
+      : "Sélectionnez un formulaire ci-dessus";
   };
 
   return (
@@ -120,19 +121,17 @@ export function MdxFormTable(props: FormTableProps) {
           }
         >
           <div class="form-table-scroll tolvo-scroll-fade">
-            <div style={{ "--columns": mostColumns() }}>
-              <FootnotesCtx.Provider value={footnotes}>
-                <For each={panels()}>
-                  {(panel) => (
-                    <FormPanelTable
-                      panel={panel}
-                      showsBoxes={options().showsBoxes}
-                      hasAmounts={form().hasAmounts}
-                    />
-                  )}
-                </For>
-              </FootnotesCtx.Provider>
-            </div>
+            <FootnotesCtx.Provider value={footnotes}>
+              <For each={panels()}>
+                {(panel) => (
+                  <FormPanelTable
+                    panel={panel}
+                    showsBoxes={options().showsBoxes}
+                    hasAmounts={form().hasAmounts}
+                  />
+                )}
+              </For>
+            </FootnotesCtx.Provider>
           </div>
         </Show>
       </SourceContent>

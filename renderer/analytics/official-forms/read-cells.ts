@@ -41,9 +41,11 @@ export function readCells(
     const before = field("amount_n1");
     const text = field("text_value");
     const isComputed = type === "CALCULATION" || Boolean(field("computed"));
+    const links = readLinks(field("cross_refs"));
+    const box = code.trim() ? code : boxOfRef(ref ?? "");
     return {
       ref,
-      code: code.trim() ? code : boxOfRef(ref ?? ""),
+      code: box,
       label: textOf(field("cell_label")),
       type,
       column: textOrNull(field("column_type")),
@@ -51,9 +53,10 @@ export function readCells(
       order: toNumber(field("display_order")),
       depth: toNumber(field("depth")),
       isComputed,
-      isToReport: type === "DECLARATIVE" && !isComputed,
+      // A part without a box of its own is reported with its line.
+      isToReport: type === "DECLARATIVE" && !isComputed && (box !== null || !links?.contained_in),
       isNotApplicable: Boolean(field("not_applicable")),
-      links: readLinks(field("cross_refs")),
+      links,
       amount: toNumber(field("amount")),
       amountBefore: before === null ? null : toNumber(before),
       text: text === null ? null : String(text),
