@@ -271,6 +271,22 @@ test.each([
   },
 );
 
+test("lines of a statement that were typed come back after Escape, until they are given up", async () => {
+  await openPiece({ nature: "RELEVE_BANCAIRE", data: { operations } });
+  const amount = page.getByRole("textbox", { name: "Montant, ligne 2" });
+  await button(/^Opérations/).click();
+  await button("Éditer le tableau").click();
+  await amount.fill("-15");
+  await userEvent.keyboard("{Escape}");
+  await button("Reprendre les corrections").click();
+  await expect.element(amount).toHaveValue("-15");
+  await button("Annuler").click();
+  await button("Éditer le tableau").click();
+  await expect.element(amount).toHaveValue("-12,50");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(amount).not.toBeInTheDocument();
+});
+
 test("equipment to record is described already; a double leads to the other piece", async () => {
   const asked: unknown[] = [];
   const stop = listen("tolvo-open-document", ({ doc_id }) => void asked.push(doc_id));

@@ -17,6 +17,7 @@ export function createUnsavedWork(id: string) {
       const text = untrack(() => texts[`${id}:${part}`]);
       return text === undefined ? undefined : JSON.parse(text);
     },
+    has: (part: string) => texts[`${id}:${part}`] !== undefined,
     /** Nothing, once it was saved or dropped. */
     write: (part: string, work: object | undefined) =>
       setTexts(`${id}:${part}`, work && JSON.stringify(work)),

@@ -9,9 +9,9 @@ const noBankTransaction = /^Aucune transaction bancaire ne correspond à (ce doc
 const internalWords =
   /\b(document_action|period_action|accounting_action|reconciliation_action|workflow_status|(UN)?SKIP_BLOCKING|RESOLVE_BLOCKING|UPDATE_ITEMS|args_hint|params|tool|(SET|MATCH)_[A-Z0-9_]+)\b/;
 
-/** In one line; nothing for what says nothing. */
+/** In one line, amounts unbroken; nothing for what says nothing. */
 export function cleanText(value: unknown): string | undefined {
-  const text = typeof value === "string" ? value.trim().replace(/\s+/g, " ") : "";
+  const text = typeof value === "string" ? value.trim().replace(/[ \t\r\n]+/g, " ") : "";
   return text || undefined;
 }
 

@@ -1,5 +1,12 @@
 import { expect, test } from "vitest";
-import { editedOperations, isOperationRight, newOperation, writtenOperation } from "./operations";
+import {
+  editedOperations,
+  editsOf,
+  isOperationRight,
+  newOperation,
+  withEdits,
+  writtenOperation,
+} from "./operations";
 
 const paid = {
   ...{ type: "MOUVEMENT", date_operation: "2026-11-02", date_valeur: "2026-11-04", libelle: "CB" },
@@ -21,6 +28,33 @@ test("only what was changed is written over", () => {
   const date = "2026-11-03";
   expect(change({ date })).toEqual({ ...paid, date_operation: date, date_valeur: date });
   expect(change({ amount: "5,5" })).toEqual({ ...paid, montant: 5.5, sens: "CREDIT" });
+});
+
+test("corrections are taken up on lines that others changed meanwhile, and those without a line are told", () => {
+  const line = (libelle: string, montant: number) => ({
+    ...paid,
+    libelle,
+    label: libelle,
+    montant,
+  });
+  const balance = { type: "SOLDE", libelle: "Solde final", montant: 9 };
+  const read = (...lines: object[]) => editedOperations([...lines, balance], new Set());
+  const stored = read(line("A", 1), line("A", 1), line("B", 2), line("C", 3));
+  const [first, , second, third, last] = stored;
+  if (!first || !second || !third || !last) throw new Error("Five lines were read");
+  const typed = { ...newOperation("PRINCIPAL"), label: "D" };
+  const rows = [first, { ...second, amount: "-20" }, { ...third, amount: "-30" }, typed, last];
+  const left = JSON.parse(JSON.stringify(editsOf(rows, stored)));
+
+  const now = withEdits(read(line("N", 7), line("A", 1), line("A", 1), line("C", 3)), left);
+  expect(now.rows.map(({ label, amount }) => `${label} ${amount}`)).toEqual([
+    "N -7,00",
+    "A -1,00",
+    "C -30",
+    "D ",
+    "Solde final 9,00",
+  ]);
+  expect(now.lost).toMatchObject([{ label: "B", amount: "-20" }]);
 });
 
 test("a new line has to be whole", () => {

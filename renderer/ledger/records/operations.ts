@@ -66,6 +66,51 @@ function editedOperation(stored: StatementOperation, isLocked = false): EditedOp
   };
 }
 
+/** One correction: of a stored line, its removal when nothing is typed, or a new line. */
+export interface OperationEdit {
+  readonly stored?: StatementOperation | undefined;
+  readonly typed?: EditedOperation;
+}
+
+const isBlank = ({ stored, date, label, amount }: EditedOperation) =>
+  !stored && !date && !label && !amount;
+
+/** What was corrected in lines that were read from `stored`. */
+export function editsOf(
+  rows: readonly EditedOperation[],
+  stored: readonly EditedOperation[],
+): readonly OperationEdit[] {
+  const kept = new Set(rows.map((row) => row.stored));
+  return [
+    ...stored.filter((row) => !kept.has(row.stored)).map((row) => ({ stored: row.stored })),
+    ...rows
+      .filter((row) => !isBlank(row) && writtenOperation(row) !== row.stored)
+      .map((typed) => ({ stored: typed.stored, typed })),
+  ];
+}
+
+/** New lines stand before the final balance. */
+export const placeOfNewLine = (rows: readonly EditedOperation[]) =>
+  rows.at(-1)?.isBalance ? rows.length - 1 : rows.length;
+
+/** The same corrections on the lines as they are now; `lost` are those whose line has changed or is gone. */
+export function withEdits(stored: readonly EditedOperation[], edits: readonly OperationEdit[]) {
+  let rows = stored;
+  const lost: EditedOperation[] = [];
+  const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+  for (const { stored: before, typed } of edits) {
+    if (!before && typed) rows = rows.toSpliced(placeOfNewLine(rows), 0, typed);
+    if (!before) continue;
+    const place = rows.findIndex(
+      (row) => !row.isLocked && stored.includes(row) && isSame(row.stored, before),
+    );
+    const row = rows[place];
+    if (row) rows = rows.toSpliced(place, 1, ...(typed ? [{ ...typed, stored: row.stored }] : []));
+    else if (typed) lost.push(typed);
+  }
+  return { rows, lost };
+}
+
 export const editedOperations = (operations: unknown, locked: ReadonlySet<number>) =>
   listOf(operations).map((one, index) => editedOperation(recordOf(one), locked.has(index)));
 

@@ -1,10 +1,11 @@
 import { replaceEqualDeep } from "@tanstack/solid-query";
 import { createVirtualizer } from "@tanstack/solid-virtual";
-import { createMemo, createSignal, For, on, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, For, on, Show } from "solid-js";
 import type { SourceFileRecord } from "../../../platform/accounting/records/pieces";
 import { useDatabase } from "../../data/context";
 import { formatDate } from "../../forms/document-values";
 import { createTask } from "../../forms/task";
+import { joined } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
@@ -13,17 +14,31 @@ import { plainText } from "../../kit/plain-text";
 import { SectionActionBar } from "../../kit/section/section";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { showToast } from "../../kit/toast/toast";
+import type { UnsavedWork } from "../../state/unsaved-work";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import {
   type EditedOperation,
   editedOperations,
+  editsOf,
   isOperationRight,
   newOperation,
+  type OperationEdit,
+  placeOfNewLine,
+  withEdits,
   writtenOperation,
 } from "../records/operations";
 import "./statement-tables.css";
 
-const OUTDATED = "Ces opérations ont changé entre-temps : fermez cette fenêtre, puis recommencez.";
+/** Under which corrections wait that were left without an answer. */
+export const OPERATIONS = "operations";
+
+function toldChange(lost: readonly EditedOperation[]) {
+  const said = lost.map(({ date, label, amount }) => joined(formatDate(date), label, amount));
+  return [
+    "Ces opérations ont changé entre-temps : vérifiez avant d'enregistrer.",
+    ...(said.length > 0 ? [`À ressaisir si besoin : ${said.join(" ; ")}`] : []),
+  ].join(" ");
+}
 /** As high as a line with its fields, in px. */
 const LINE_HEIGHT = 36;
 /** Fewer lines are found at a glance. */
@@ -33,39 +48,56 @@ const SEARCHED_FROM = 20;
 export function OperationsDialog(props: {
   readonly file: SourceFileRecord;
   readonly locked: ReadonlySet<number>;
+  readonly unsaved: UnsavedWork;
 }) {
   const database = useDatabase();
   const dialog = useDialog();
   const task = createTask();
   const read = () => props.file.extract_json?.operations;
-  const opened = read();
-  const stored = editedOperations(opened, props.locked);
-  const [rows, setRows] = createSignal<readonly EditedOperation[]>(stored);
+  let opened = read();
+  const [stored, setStored] = createSignal(editedOperations(opened, props.locked));
+  const [rows, setRows] = createSignal<readonly EditedOperation[]>(stored());
   const [error, setError] = createSignal<string>();
   const written = () => rows().map(writtenOperation);
-  const isChanged = () =>
-    rows().length !== stored.length ||
-    written().some((operation, index) => operation !== stored[index]?.stored);
+  const edits = createMemo(() => editsOf(rows(), stored()));
+  const isChanged = () => edits().length > 0;
+
+  /** Takes corrections up on the lines as they are now. */
+  function takeUp(left: readonly OperationEdit[]) {
+    opened = read();
+    const now = withEdits(setStored(editedOperations(opened, props.locked)), left);
+    setRows(now.rows);
+    return now.lost;
+  }
+  const lost = takeUp(props.unsaved.read<readonly OperationEdit[]>(OPERATIONS) ?? []);
+  if (lost.length > 0) setError(toldChange(lost));
+  const keep = (left: readonly OperationEdit[]) =>
+    props.unsaved.write(OPERATIONS, left.length > 0 ? left : undefined);
+  createEffect(() => keep(edits()));
+  /** Escape only leaves the window: what was typed comes back with it. */
+  function leave() {
+    keep([]);
+    dialog.close();
+  }
 
   const save = () =>
     task.start(async () => {
       const operations = written();
       // An answer that was lost may have done it; what others wrote since is not written over.
       const isDone = replaceEqualDeep(read(), operations) === read();
-      if (!isDone && read() !== opened) return setError(OUTDATED);
+      if (!isDone && read() !== opened) return setError(toldChange(takeUp(edits())));
       const patch = { extract_json: { operations } };
       const result = isDone
         ? ({ ok: true } as const)
         : await database.patchEntity("source_file", props.file.id, patch);
       if (!result.ok) return setError(result.error);
       showToast({ variant: "success", title: "Opérations annotées mises à jour" });
-      dialog.close();
+      leave();
     });
   /** The final balance stays last. */
   function add() {
-    const last = rows().at(-1);
-    const place = last?.isBalance ? rows().length - 1 : rows().length;
-    setRows(rows().toSpliced(place, 0, newOperation(last?.poste ?? "PRINCIPAL")));
+    const place = placeOfNewLine(rows());
+    setRows(rows().toSpliced(place, 0, newOperation(rows().at(-1)?.poste ?? "PRINCIPAL")));
     lines.scrollToIndex(found().indexOf(place));
   }
   const [query, setQuery] = createSignal("");
@@ -101,7 +133,7 @@ export function OperationsDialog(props: {
       <TolvoDialogBody lang="fr" class="statement-lines">
         <SectionActionBar
           left={
-            <Show when={stored.length >= SEARCHED_FROM}>
+            <Show when={stored().length >= SEARCHED_FROM}>
               <div class="tolvo-canon-search" data-density="compact">
                 <OutlineIcon name="search" />
                 <input
@@ -150,7 +182,7 @@ export function OperationsDialog(props: {
         </table>
       </TolvoDialogBody>
       <TolvoDialogActions>
-        <TolvoButton variant="ghost" disabled={task.running()} onClick={dialog.close}>
+        <TolvoButton variant="ghost" disabled={task.running()} onClick={leave}>
           Annuler
         </TolvoButton>
         <Show when={error()}>

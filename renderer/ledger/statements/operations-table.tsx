@@ -2,11 +2,12 @@ import type { DocumentDetail } from "../../../platform/accounting/records/docume
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { createUnsavedWork } from "../../state/unsaved-work";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { operationRows } from "../records/operations";
 import { statementAnnotationLockedOperationIndices } from "../records/statement";
 import { createKeptRows } from "./kept-rows";
-import { OperationsDialog } from "./operations-dialog";
+import { OPERATIONS, OperationsDialog } from "./operations-dialog";
 import { statementColumns } from "./statement-columns";
 
 /** All lines that were read in a statement, and the way to correct them. */
@@ -23,13 +24,18 @@ export function OperationsTable(props: {
     })),
   );
   type Row = ReturnType<typeof rows>[number];
-  function edit() {
+  const unsaved = createUnsavedWork(props.detail.document.id);
+  const locked = () => {
     const { linked_ods, bank_transactions } = props.detail;
+    const linked = [...linked_ods.parents, ...linked_ods.children];
+    return statementAnnotationLockedOperationIndices(bank_transactions, linked);
+  };
+  function edit() {
     const known = file();
     if (!known) return;
-    const linked = [...linked_ods.parents, ...linked_ods.children];
-    const locked = statementAnnotationLockedOperationIndices(bank_transactions, linked);
-    dialog.show(() => <OperationsDialog file={file() ?? known} locked={locked} />);
+    dialog.show(() => (
+      <OperationsDialog file={file() ?? known} locked={locked()} unsaved={unsaved} />
+    ));
   }
   return (
     <div class="statement-table">
@@ -39,9 +45,13 @@ export function OperationsTable(props: {
         searchPlaceholder="Rechercher dans l'annotation..."
         emptyMessage={rows().length > 0 ? "Aucun résultat" : "Aucune opération annotée"}
         toolbarRight={
-          <TolvoButton size="small" disabled={!props.isEditable || !file()} onClick={edit}>
+          <TolvoButton
+            size="small"
+            disabled={!props.isEditable || !file() || !unsaved.ready()}
+            onClick={edit}
+          >
             <OutlineIcon name="pencil" />
-            Éditer le tableau
+            {unsaved.has(OPERATIONS) ? "Reprendre les corrections" : "Éditer le tableau"}
           </TolvoButton>
         }
         columns={[...statementColumns]}
