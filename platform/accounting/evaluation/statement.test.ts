@@ -90,11 +90,26 @@ test("a statement brings its movements and its account", async () => {
   expect(await state(again.id)).toMatchObject({ stage: "rejected", codes: [] });
 });
 
-test("an IBAN with a slip opens no account", async () => {
-  const slip = iban.replace("0312", "0321");
-  const operations = [line("08-02", "PAPETERIE", -12)];
-  await annotated({ banque: "Crédit Marin", iban: slip, operations });
-  expect(await books.rows("SELECT iban FROM bank_account")).toEqual([{ iban }]);
+test("an IBAN with a slip opens no account, and finds its own among those of one bank", async () => {
+  const banque = "Crédit Marin";
+  const second = "FR2330004000031234567999931";
+  const filed = async (day: string, typed: string) => {
+    const operations = [line(`08-${day}`, "PAPETERIE", -12)];
+    const { id, codes } = await annotated({ banque, iban: typed, operations });
+    const [account] = await books.rows<{ iban: string }>(
+      `SELECT iban FROM bank_account account JOIN bank_transaction txn ON bank_account_id = account.id
+       WHERE document_id = $1`,
+      [id],
+    );
+    return account?.iban ?? codes[0];
+  };
+  expect(await filed("01", second)).toBe(second);
+  expect(await filed("02", iban.replace("0312", "0321"))).toBe(iban);
+  expect(await filed("03", second.replace("9999", "999"))).toBe(second);
+  expect(await filed("04", second.replace("9999", "9990"))).toBe(second);
+  // Two keys wrong may mean any of them.
+  expect(await filed("05", iban.replace("4567", "4007"))).toBe("iban_missing");
+  expect(await books.rows("SELECT iban FROM bank_account ORDER BY iban")).toHaveLength(2);
 });
 
 test("balances that do not follow from the movements, and an account nobody knows", async () => {

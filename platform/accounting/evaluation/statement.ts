@@ -60,10 +60,24 @@ async function accountOf(
     });
   }
   if (chosen && accounts.some(({ id }) => id === chosen)) return chosen;
+  const meant = accounts.filter((account) => iban && account.iban && isSlip(iban, account.iban));
   const named = accounts.filter(
     ({ bank_name }) => bank && bank_name && plainName(bank_name) === plainName(bank),
   );
-  return named.length === 1 ? named[0]?.id : undefined;
+  const [only, ...others] = meant.length > 0 ? meant : named;
+  return others.length === 0 ? only?.id : undefined;
+}
+
+/** One key wrong, missing or too many, or two exchanged: accounts of one bank differ by more. */
+function isSlip(typed: string, meant: string): boolean {
+  let [first, last] = [0, -1];
+  while (first < typed.length && typed[first] === meant[first]) first += 1;
+  const most = Math.min(typed.length, meant.length) - first;
+  while (-last <= most && typed.at(last) === meant.at(last)) last -= 1;
+  const between = (text: string) => text.slice(first, text.length + last + 1);
+  const [wrong, right] = [between(typed), between(meant)];
+  const isExchanged = wrong.length === 2 && wrong === [...right].reverse().join("");
+  return isExchanged || Math.max(wrong.length, right.length) <= 1;
 }
 
 /** By its check digits: a slip of a key must not open an account. */
