@@ -205,6 +205,20 @@ test.each([
   await vi.waitFor(() => expect(changes).toEqual([answer]));
 });
 
+test("an answer that was typed while somebody else gave one is told, not dropped unseen", async () => {
+  const fields = { montant_ttc: { type: "number", label: "Montant TTC", required: true } };
+  const schema = { resolution_schema: { layout: "fields", fields } };
+  const blockings = [question("tva_mismatch", "annotation", schema)];
+  const { rewrite } = await openPiece({ blockings });
+  await button(/Une question/).click();
+  await page.getByRole("textbox", { name: "Montant TTC" }).fill("118,40");
+  blockings.pop();
+  rewrite({ montants: { ttc: 150 } });
+  await expect
+    .element(page.getByText("Votre saisie n'a pas été enregistrée : Montant TTC 118,40"))
+    .toBeVisible();
+});
+
 const operations = [
   { type: "SOLDE", sens: "CREDIT", libelle: "Solde initial", montant: 100 },
   { type: "MOUVEMENT", sens: "DEBIT", libelle: "CB MARCHE", montant: 12.5 },

@@ -1,9 +1,10 @@
-import { For, type JSX, Match, Show, Switch } from "solid-js";
+import { createSignal, For, type JSX, Match, Show, Switch } from "solid-js";
 import type { Blocking } from "../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
 import { isStatement } from "../../platform/accounting/records/pieces";
 import { isMcpError, mcpErrorText } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
+import { Alert } from "../forms/alert";
 import { SectionBlockingBanner } from "../forms/blocking-banner";
 import { AnswerForm } from "../forms/entities/answer-form";
 import { blockingDisplayMessage, blockingDisplayTitle } from "../forms/schema/blocking-text";
@@ -56,6 +57,7 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
       .navigation()
       .flatMap(({ children }) => children)
       .find(({ id }) => id === props.leaf)?.skippedCodes ?? [];
+  const [unsent, setUnsent] = createSignal<readonly string[]>([]);
   const correct = () => {
     const hasMovements = isStatement(props.desk.facts()?.nature);
     props.desk.focusSection(hasMovements ? "reconciliation" : "annotation");
@@ -77,7 +79,13 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
                   >
                     <Show
                       when={answeredElsewhere.includes(code)}
-                      fallback={<BlockingAnswer detail={detail()} blocking={blocking()} />}
+                      fallback={
+                        <BlockingAnswer
+                          detail={detail()}
+                          blocking={blocking()}
+                          onUnsent={(typed) => setUnsent([...unsent(), typed])}
+                        />
+                      }
                     >
                       <SectionActionBar
                         right={
@@ -90,6 +98,20 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
                   </SectionBlockingBanner>
                 )}
               </Show>
+            )}
+          </For>
+          <For each={unsent()}>
+            {(typed) => (
+              <Alert icon="triangle-alert" title="Question réglée entre-temps" tone="warning">
+                <p>Votre saisie n'a pas été enregistrée : {typed}</p>
+                <button
+                  type="button"
+                  class="tolvo-canon-alert-link"
+                  onClick={() => setUnsent(unsent().filter((one) => one !== typed))}
+                >
+                  Fermer
+                </button>
+              </Alert>
             )}
           </For>
           <Show when={skippedCodes().length > 0}>
@@ -223,7 +245,11 @@ const bankFields = ({ bank_account: account }: DocumentDetail) => ({
 });
 
 /** The form of a question that a click can't answer. */
-function BlockingAnswer(props: { readonly detail: DocumentDetail; readonly blocking: Blocking }) {
+function BlockingAnswer(props: {
+  readonly detail: DocumentDetail;
+  readonly blocking: Blocking;
+  readonly onUnsent: (typed: string) => void;
+}) {
   const database = useDatabase();
   const form = () => {
     if (answeredByFields.includes(props.blocking.code)) return undefined;
@@ -248,6 +274,7 @@ function BlockingAnswer(props: { readonly detail: DocumentDetail; readonly block
         <AnswerForm
           config={spec().config}
           initialValues={spec().initialValues}
+          onUnsent={props.onUnsent}
           onSubmit={async (answer) => {
             const { id } = props.detail.document;
             const told = await database.resolveBlocking(

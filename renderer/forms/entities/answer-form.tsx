@@ -1,15 +1,23 @@
-import { createSignal, Show } from "solid-js";
+import { createSignal, onCleanup, Show } from "solid-js";
 import { plainReason } from "../../data/plain-reason";
 import type { Fields } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import type { EntityConfig } from "./entity-config";
 import { FormFields } from "./form-fields";
-import { buildInitialValues, collectData, isFieldVisible, validateFields } from "./form-values";
+import {
+  buildInitialValues,
+  collectData,
+  isFieldVisible,
+  typedText,
+  validateFields,
+} from "./form-values";
 
 /** Asks what a question of the books wants to know, and hands the answer on. */
 export function AnswerForm(props: {
   readonly config: EntityConfig;
   readonly initialValues: Fields;
+  /** The question went away, answered by others, with this typed in its form. */
+  readonly onUnsent: (typed: string) => void;
   /** Gives why it wasn't taken, if so. */
   readonly onSubmit: (data: Fields) => Promise<string | undefined>;
 }) {
@@ -20,14 +28,28 @@ export function AnswerForm(props: {
   });
   const [isSending, setSending] = createSignal(false);
   const [error, setError] = createSignal<string>();
+  /** What was typed, for when the question is gone. */
+  let said = "";
+  let isGone = false;
+  const tellUnsent = () => said && props.onUnsent(said);
+  onCleanup(() => {
+    isGone = true;
+    if (!isSending()) tellUnsent();
+  });
 
+  function enter(key: string, value: unknown) {
+    const now = setTyped((before) => ({ ...before, [key]: value }));
+    said = typedText(props.config.fields, now);
+  }
   async function submit() {
     const fields = props.config.fields.filter((field) => isFieldVisible(field, values()));
     const problem = validateFields(fields, values());
     setError(problem);
     if (problem) return;
     setSending(true);
-    setError(await props.onSubmit(collectData(fields, values())).catch(plainReason));
+    const refused = await props.onSubmit(collectData(fields, values())).catch(plainReason);
+    if (refused && isGone) tellUnsent();
+    setError(refused);
     setSending(false);
   }
   return (
@@ -38,11 +60,7 @@ export function AnswerForm(props: {
         void submit();
       }}
     >
-      <FormFields
-        config={props.config}
-        values={values()}
-        setValue={(key, value) => setTyped((now) => ({ ...now, [key]: value }))}
-      />
+      <FormFields config={props.config} values={values()} setValue={enter} />
       <div class="entity-form-actions">
         <Show when={error()}>
           <span class="tolvo-canon-message" data-tone="critical" role="alert">

@@ -122,6 +122,18 @@ export function collectData(fields: readonly EntityFieldConfig[], values: Fields
   );
 }
 
+/** What was typed, in words: "Montant TTC 120". A choice is made again in a click. */
+export const typedText = (fields: readonly EntityFieldConfig[], values: Fields): string =>
+  fields
+    .flatMap(({ key, label, type, fields: columns = [] }): readonly string[] => {
+      const value = values[key];
+      if (!hasEntityFieldValue(value)) return [];
+      if (type === "lines") return listOf<Fields>(value).map((row) => typedText(columns, row));
+      return ["text", "number", "date"].includes(type) ? [`${label} ${value}`] : [];
+    })
+    .filter(Boolean)
+    .join(" ; ");
+
 const address = /^(.*?)\s+(\d{5})\s+(.*)$/;
 
 /** "12 rue de la Paix 75001 Paris", by its parts. */
