@@ -46,7 +46,7 @@ export function StepNotes(props: { readonly row: DeclarationRow; readonly desk: 
                     class="tolvo-canon-alert-link"
                     onClick={() => askAgent(state().notes)}
                   >
-                    Demander à l’agent
+                    Demander à l'agent
                   </button>
                 </Show>
               </div>

@@ -18,7 +18,7 @@ export function SaveMark(props: { of: readonly SavedByItself[] }) {
     <span class="save-mark" role="status">
       <Switch>
         <Match when={isAny("saving")}>
-          <span class="save-mark-saving">Enregistrement…</span>
+          <span class="save-mark-saving">Enregistrement...</span>
         </Match>
         <Match when={isAny("failed")}>
           <span class="save-mark-failed">Non enregistré</span>

@@ -46,7 +46,7 @@ export function TolvoWorkflowHistory(props: { readonly periodId: string | null }
     <section class="workflow-history" aria-label="Historique">
       <Show
         when={cards().length > 0}
-        fallback={<p>{shown() ? "Aucune action enregistrée." : "Chargement…"}</p>}
+        fallback={<p>{shown() ? "Aucune action enregistrée." : "Chargement..."}</p>}
       >
         <TolvoHistoryCardList cards={cards()} />
       </Show>
@@ -57,7 +57,7 @@ export function TolvoWorkflowHistory(props: { readonly periodId: string | null }
           disabled={!newest.value()}
           onClick={() => setLimit((shown()?.entries.length ?? 0) + PAGE)}
         >
-          {newest.value() ? "Charger plus" : "Chargement…"}
+          {newest.value() ? "Charger plus" : "Chargement..."}
         </TolvoButton>
       </Show>
     </section>

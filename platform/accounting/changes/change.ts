@@ -102,5 +102,5 @@ export async function runChange(
 function guarded(error: unknown): unknown {
   if (!(error instanceof Error && "code" in error && error.code === "P0001")) return error;
   if (!error.message.includes("approved_entries_immutable")) return new Refusal(error.message);
-  return new Refusal("Une écriture approuvée ne peut plus être modifiée. Contrepassez-la d’abord.");
+  return new Refusal("Une écriture validée ne peut plus être modifiée. Contrepassez-la d’abord.");
 }

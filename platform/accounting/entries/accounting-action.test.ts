@@ -362,7 +362,7 @@ test("an approved payment keeps its bank account, and is told when its piece is 
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: rent, lignes });
   await desk.approveAll();
   await expect(desk.correct(statement, { iban: "FR7610107001011234567890129" })).rejects.toThrow(
-    "écritures approuvées",
+    "écritures validées",
   );
   const reversal = { document_id: rent, date_piece: `${desk.year}-11-30` };
   const answer = await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);

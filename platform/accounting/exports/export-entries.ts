@@ -36,7 +36,7 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
   const entry = `SELECT 1 FROM journal_entry_header header
     LEFT JOIN document ON document.id = source_doc_id WHERE ${exported} LIMIT 1`;
   if (!(await tx.first(entry, [start_date, end_date]))) {
-    return { rows: 0, pieces_included: 0, message: "Aucune écriture approuvée sur ces dates." };
+    return { rows: 0, pieces_included: 0, message: "Aucune écriture validée sur ces dates." };
   }
 
   const contents = new Contents();

@@ -109,7 +109,7 @@ async function refuseDoubling(tx: Transaction, { id, label }: FileExercise): Pro
   );
   if (!there) return;
   throw new Refusal(
-    `${label} contient déjà des écritures approuvées\u00a0: elles seraient en double. Importez seulement les écritures qui manquent.`,
+    `${label} contient déjà des écritures validées\u00a0: elles seraient en double. Importez seulement les écritures qui manquent.`,
   );
 }
 

@@ -75,7 +75,7 @@ test("an accrual has its voucher and its entry, and is taken back in the next ye
   await approve(id);
   expect(await call("od_manual_action", "UPDATE", { ...accrual, id })).toMatchObject({
     status: "ERROR",
-    message: expect.stringContaining("écritures approuvées"),
+    message: expect.stringContaining("écritures validées"),
   });
 });
 

@@ -52,7 +52,7 @@ export async function refuseLocked(tx: Reader, documentId: string): Promise<void
   if (!locked) return;
   if (locked.decision !== "APPROVED") await refuseClosed(tx, locked.entry_date, false);
   throw new Refusal(
-    "Cette pièce a des écritures approuvées\u00a0: elle ne peut plus être modifiée. Contrepassez-les d’abord.",
+    "Cette pièce a des écritures validées\u00a0: elle ne peut plus être modifiée. Contrepassez-les d’abord.",
   );
 }
 

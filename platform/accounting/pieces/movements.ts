@@ -2,7 +2,7 @@ import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 
 const approvedMovement =
-  "Cette opération a une écriture approuvée\u00a0: elle ne peut plus être modifiée. Contrepassez-la d’abord.";
+  "Cette opération a une écriture validée\u00a0: elle ne peut plus être modifiée. Contrepassez-la d’abord.";
 
 /** The page that corrects the operations of a statement looks for this code. */
 export function approvedOperation(): Refusal {

@@ -179,7 +179,7 @@ async function bookedAs(
 }
 
 const isBooked = () =>
-  new Refusal("L’écriture de ce rapprochement est déjà validée. Contrepasser d’abord l’écriture.", {
+  new Refusal("L’écriture de ce rapprochement est déjà validée. Contrepassez-la d’abord.", {
     suggested_alternative: "Contrepasser l’écriture",
   });
 
@@ -242,7 +242,7 @@ export async function releasePiece(
     const group = await findGroup(tx, id);
     if ((await bookedAs(tx, group)) === "explained") {
       throw new Refusal(
-        "Le règlement de cette pièce a une écriture approuvée. Contrepassez-la d’abord.",
+        "Le règlement de cette pièce a une écriture validée. Contrepassez-la d’abord.",
       );
     }
     if (empty) await emptyGroup(call, group);

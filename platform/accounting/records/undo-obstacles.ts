@@ -58,7 +58,7 @@ export const undoObstacles = (which: string) => `
   SELECT id, kind, by, title FROM judged WHERE kind IS NOT NULL
   ORDER BY id, kind = 'later', by <> id, action_at DESC`;
 
-const final = "Cette action a produit des écritures approuvées\u00a0: elle ne s’annule plus.";
+const final = "Cette action a produit des écritures validées\u00a0: elle ne s’annule plus.";
 
 /** Approved entries and filed returns are final: they are corrected, not taken back. */
 export function whyNotUndone({ kind, title }: Pick<UndoObstacle, "kind" | "title">) {

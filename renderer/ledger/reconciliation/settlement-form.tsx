@@ -156,7 +156,7 @@ export function SettlementForm(props: SettlementFormProps) {
       {props.remark?.(lines())}
       <TolvoTextInput
         aria-label="Justification"
-        placeholder="Justification (optionnel)"
+        placeholder="Justification (optionnelle)"
         value={justification()}
         onInput={({ currentTarget }) => setJustification(currentTarget.value)}
       />

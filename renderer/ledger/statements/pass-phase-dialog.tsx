@@ -80,7 +80,7 @@ export function PassPhaseDialog(props: { readonly movements: readonly BankTransa
           </Show>
           <TolvoTextInput
             aria-label="Justification"
-            placeholder="Justification (optionnel)"
+            placeholder="Justification (optionnelle)"
             value={reason()}
             disabled={task.running()}
             onInput={({ currentTarget }) => setReason(currentTarget.value)}

@@ -3,13 +3,13 @@ DECLARE
   exercise public.period;
 BEGIN
   IF TG_OP <> 'INSERT' AND OLD.decision = 'APPROVED' THEN
-    RAISE 'approved_entries_immutable : une écriture approuvée ne peut plus être modifiée.';
+    RAISE 'approved_entries_immutable : une écriture validée ne peut plus être modifiée.';
   END IF;
   IF TG_OP = 'DELETE' THEN
     RETURN OLD;
   END IF;
   IF NEW.decision = 'APPROVED' AND (TG_OP = 'INSERT' OR OLD.decision <> 'PENDING') THEN
-    RAISE 'Une écriture doit être en attente avant d’être approuvée.';
+    RAISE 'Une écriture doit être en attente avant d’être validée.';
   END IF;
 
   SELECT * INTO exercise FROM public.period
@@ -33,7 +33,7 @@ CREATE FUNCTION guard_entry_line() RETURNS trigger LANGUAGE plpgsql AS $$
 BEGIN
   IF EXISTS (SELECT FROM public.journal_entry_header
              WHERE decision = 'APPROVED' AND id IN (OLD.header_id, NEW.header_id)) THEN
-    RAISE 'approved_entries_immutable : une écriture approuvée ne peut plus être modifiée.';
+    RAISE 'approved_entries_immutable : une écriture validée ne peut plus être modifiée.';
   END IF;
   RETURN coalesce(NEW, OLD);
 END $$;
