@@ -71,7 +71,7 @@ export async function runChange(
       entities,
       subjects: undoOf
         ? await undoneSubjects(tx, undoOf)
-        : await subjectsOf(tx, domainOf(tool, request), entities),
+        : await subjectsOf(tx, domainOf(tool, request), request.params, entities),
       blockings: blockingChanges(changes, answered),
       periodIds: await touchedPeriods(tx, changes, entities),
       undoOf,

@@ -36,9 +36,17 @@ const mostSubjects = 50;
 export async function subjectsOf(
   tx: Reader,
   domain: ActivityDomain,
+  params: object,
   entities: readonly Entity[],
 ): Promise<Subject[]> {
-  const main = entities.filter((entity) => principal[domain].includes(entity.type));
+  const touched = entities.filter((entity) => principal[domain].includes(entity.type));
+  const asked = JSON.stringify(params);
+  // The others were only brought in line: a statement settles questions of many pieces.
+  const meant = touched.filter(
+    ({ id, op, row }) =>
+      op === "insert" || asked.includes(id) || asked.includes(String(row?.source_file_id)),
+  );
+  const main = meant.length > 0 ? meant : touched;
   const named = main.length > 0 ? main : entities.filter((entity) => entity.type in describers);
   const chosen = await withRows(tx, named.slice(0, mostSubjects));
   const names = await namesBehind(tx, chosen);

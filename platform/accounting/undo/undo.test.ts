@@ -108,13 +108,20 @@ test("payments of one statement are taken back in any order", async () => {
     const montants = { ttc: bill.ttc, has_taxes: false, montant_non_taxable: bill.ttc };
     bill.id = await desk.invoice({ montants });
   }
-  await desk.bring("RELEVE_BANCAIRE", {
+  const statement = await desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7630006000011234567890189",
     operations: paid.map(({ ttc }) => ({
       ...{ type: "MOUVEMENT", date_operation: `${desk.year}-03-20`, libelle: `PRLV ${ttc}` },
       ...{ sens: "DEBIT", montant: ttc },
     })),
   });
+  // The invoices that it answered weren't what was read: no undo of theirs takes it back.
+  const [read] = await desk.books.rows(
+    `SELECT jsonb_path_query_array(subjects, '$[*].entity_id') AS subjects
+     FROM audit_action WHERE action = 'ANNOTATE' ORDER BY action_at DESC LIMIT 1`,
+  );
+  expect(read).toEqual({ subjects: [statement] });
+
   const before = await snapshot(desk.books);
   const matches: Answer[] = [];
   for (const { id: doc_id, ttc: amount } of paid) {

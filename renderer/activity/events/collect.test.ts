@@ -52,7 +52,7 @@ test("all that was done to a piece is one event, which tells how it is now", () 
       reasons: ["Import des pièces déposées", "Accord du gérant"],
       facts: [
         {
-          text: expect.stringMatching(/^Écriture validée · Mobile du Littoral · 1\s236,00\s€$/),
+          text: "Écriture validée · Mobile du Littoral",
           target: "document://doc_1#comptabilisation",
         },
       ],

@@ -6,6 +6,7 @@ import { type Fields, groupBy, numberOf, recordOf } from "../../foundation/value
 import { formatAmount } from "../../tables/amount";
 import type { ActivityFact } from "../records";
 import { joinParts, type Text } from "./text";
+import type { ActivityTypology } from "./typologies";
 
 type Show = (value: unknown) => Text;
 
@@ -127,10 +128,19 @@ export function bookedImport({ metadata }: Fields): Text {
   ]);
 }
 
+/** The record that calls were about. */
+interface Own {
+  readonly recordId: string;
+  readonly typology: ActivityTypology;
+  /** Its name first. */
+  readonly parts: readonly string[];
+  readonly target: Text;
+}
+
 interface Table {
   /** For rows that were too many to be listed. */
   readonly added?: string;
-  tell?(change: RowMutation, isOwn: boolean): Text;
+  tell?(change: RowMutation, isOwn: boolean, own: Own): Text;
   target?(row: Fields): Text;
 }
 
@@ -138,9 +148,13 @@ interface Table {
 const tables: Readonly<Record<string, Table>> = {
   document: {
     added: "pièce ajoutée",
-    tell: (change, isOwn) => {
+    tell: (change, isOwn, { typology }) => {
       const { label, nature: code } = change.data;
-      return joinParts([!isOwn && (text(label) ?? nature(code)), comparison("document", change)]);
+      const changed = comparison("document", change);
+      if (isOwn) return changed;
+      // What a payment pays is named in any case.
+      const isNamed = changed || typology === "reconciliation";
+      return isNamed ? joinParts([text(label) ?? nature(code), changed]) : undefined;
     },
     target: ({ id }) => `document://${id}`,
   },
@@ -148,9 +162,10 @@ const tables: Readonly<Record<string, Table>> = {
   bank_transaction: { added: "mouvement bancaire ajouté" },
   journal_entry_header: {
     added: "écriture enregistrée",
-    tell: (change, isOwn) => {
-      const { label, total_debit } = change.data;
-      return isOwn ? undefined : joinParts([entryVerb(change), text(label), money(total_debit)]);
+    // Its total may count tax twice: the amount that people know stands above it.
+    tell: (change, isOwn, { parts }) => {
+      const label = text(change.data.label);
+      return isOwn ? undefined : joinParts([entryVerb(change), label !== parts[0] && label]);
     },
     target: ({ document_id: id }) => (id ? `document://${id}#comptabilisation` : undefined),
   },
@@ -192,10 +207,7 @@ export function fateOf(mutations: readonly TableMutations[], id: string) {
 }
 
 /** What became of the rows that calls changed, beside the record that they were about. */
-export function factsOf(
-  mutations: readonly TableMutations[],
-  own: { readonly recordId: string; readonly target: Text },
-): ActivityFact[] {
+export function factsOf(mutations: readonly TableMutations[], own: Own): ActivityFact[] {
   const byTable = groupBy(mutations, ({ table }) => table);
   return Object.entries(tables).flatMap(([name, { added, tell, target }]) => {
     const told = byTable.get(name) ?? [];
@@ -210,7 +222,7 @@ export function factsOf(
       // A payment opens its statement, which needn't be named again.
       const isNamed = name === "document" && place === rootOf(own.target);
       if (!change || (id !== own.recordId && isNamed)) return [];
-      const line = tell?.(change, id === own.recordId);
+      const line = tell?.(change, id === own.recordId, own);
       return line ? [{ text: line, target: place === own.target ? undefined : place }] : [];
     });
     return added && many > 0 ? [{ text: counted(many, added) }, ...facts] : facts;
