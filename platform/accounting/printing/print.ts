@@ -234,7 +234,9 @@ class Press {
       this.sheet = sheet;
       const head = page.height - 44;
       const owner = { face: this.bold, size: 9 };
-      this.write(company.name, margin, head, owner, width * 0.42);
+      // The name has what the title leaves free.
+      const taken = Math.min(this.widthOf(title, quiet), width * 0.55);
+      this.write(company.name, margin, head, owner, width - taken - 12);
       this.write(`SIREN ${company.siren}`, margin, head - 11, quiet);
       this.atRight(title, head, { ...quiet, grey: 0.2 }, width * 0.55);
       this.atRight(period, head - 11, quiet, width * 0.55);
