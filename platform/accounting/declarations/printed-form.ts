@@ -94,7 +94,9 @@ function placeOf({ column }: FormCell, columns: readonly string[]): string {
 }
 
 function rowOf({ label, depth, cells }: Line, columns: readonly string[]): TableRow {
-  const isTotal = /^(total|\d – |solde|montant total)/i.test(label);
+  // Totals that the user gives are lines like others.
+  const isTotal =
+    /^(total|\d – |solde|montant total)/i.test(label) && cells[0]?.row_type === "CALCULATION";
   return {
     cells: [
       label,
