@@ -53,6 +53,8 @@ function commonSwitches({ profile, headless, switches }: BrowserOptions): string
     "--autoplay-policy=no-user-gesture-required",
     // Pages call the agent server on this machine: the browser would ask the user first.
     "--disable-features=LocalNetworkAccessChecks",
+    // Behind each window it would keep two pages for an address bar that ours don't have.
+    "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup",
     // The browser refuses to run as root inside its sandbox, and warns in every window without.
     ...(isRoot ? ["--no-sandbox", "--test-type"] : []),
     ...(languages.length > 0 ? [`--accept-lang=${languages.join(",")}`] : []),
