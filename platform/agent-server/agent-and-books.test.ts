@@ -112,6 +112,11 @@ test("the reader of pieces takes an invoice into the books and stores what it re
   expect(await books.rows("SELECT nature, amount::float, doc_date::text FROM document")).toEqual([
     { nature, amount: 120, doc_date: "2026-02-03" },
   ]);
+
+  const { data: asked } = await server.client.session.list({ roots: true });
+  const changes = asked.map(({ id: sessionID }) => server.client.session.changes({ sessionID }));
+  const told = (await Promise.all(changes)).map(({ data }) => data.map(({ part }) => part.tool));
+  expect(told).toEqual([["document_action"], ["document_action"]]);
 });
 
 test.each<[what: string, end: (sessionID: string) => Promise<unknown>, calls: string[]]>([

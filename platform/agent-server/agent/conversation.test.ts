@@ -36,7 +36,7 @@ test("what is taken back leaves the model's view at once, and the conversation w
   expect(JSON.stringify(agent.sent().at(-1))).not.toContain("Deuxième");
 });
 
-test("a session's record tells its size, its price and what it changed in the books", async () => {
+test("a session's record tells its size and its price; its changes of the books are listed", async () => {
   const _db_mutations = [{ table: "document", inserts: 2, updates: 1, deletes: 0 }];
   agent.toolServers.tools = async () => [
     { name: "fiscal_action", description: "", inputSchema: { type: "object" } },
@@ -51,7 +51,7 @@ test("a session's record tells its size, its price and what it changed in the bo
   const summary = () => agent.conversations.session(agent.sessionID)?.summary;
   await agent.ask("Enregistre");
   const cost = expect.closeTo(0.00028, 6);
-  expect(summary()).toEqual({ files: 0, rows: 3, messages: 3, answers: 2, cost });
+  expect(summary()).toEqual({ files: 0, messages: 3, answers: 2, cost });
 
   const [change, ...others] = bookChanges(agent.messages());
   expect(others).toEqual([]);

@@ -1,7 +1,6 @@
 import type { Session, SessionSummary, UserMessage } from "../client/records";
 import { totalsOf } from "../client/totals";
 import type { AgentHost, Conversations } from "../host";
-import { countChangedRows } from "./book-changes";
 import { changedFiles } from "./changed-files";
 import type { Entry } from "./conversation";
 
@@ -12,20 +11,18 @@ export function summaryOf(
 ): SessionSummary {
   const entries = conversations.messages(id);
   const totals = totalsOf(entries.map(({ info }) => info));
-  return { files, rows: countChangedRows(entries), ...totals };
+  return { files, ...totals };
 }
 
-/** After a step of the agent's: pages count what it changed in files and in the books. */
+/** After a step of the agent's: pages count the files that it changed. */
 export function tellChanges(
   host: AgentHost,
   session: Session,
   request: UserMessage,
   entries: readonly Entry[],
 ): void {
-  const latest = entries.slice(-1);
-  const hasChangedFiles = changedFiles(latest).length > 0;
-  if (!hasChangedFiles && countChangedRows(latest) === 0) return;
-  const files = hasChangedFiles ? tellFiles(host, session, request, entries) : undefined;
+  if (changedFiles(entries.slice(-1)).length === 0) return;
+  const files = tellFiles(host, session, request, entries);
   const summary = summaryOf(host.conversations, session, files);
   host.conversations.updateSession(session.id, { summary });
 }

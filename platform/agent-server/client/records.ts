@@ -29,8 +29,6 @@ export interface Session {
 export interface SessionSummary extends Partial<Totals> {
   /** That were changed. */
   files: number;
-  /** Of the books, that were changed. */
-  rows?: number;
 }
 
 /** A call that changed the books, and the user message that it answered. Its output is left out. */

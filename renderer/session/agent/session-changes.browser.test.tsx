@@ -22,7 +22,10 @@ function Changes(props: ParentProps) {
   );
 }
 
-test("changes of messages that aren't loaded are listed too, and none twice", async () => {
+test.each([
+  ["changes of messages that aren't loaded are listed too, and none twice", "9", "fiscal_action"],
+  ["what a sub-agent changed is listed once it has ended", "", "task"],
+])("%s", async (_, cursor, tool) => {
   const { messages } = madeConversation(2, 0, "ses_1");
   const [question, answer] = messages;
   const call = (tool: string, messageID = answer?.id ?? ""): ToolPart => ({
@@ -36,19 +39,19 @@ test("changes of messages that aren't loaded are listed too, and none twice", as
   });
   const loaded = messages.map((info) => ({
     info,
-    parts: info === answer ? [call("fiscal_action")] : [],
+    parts: info === answer ? [call(tool)] : [],
   }));
   const parentID = question?.id;
   const { close } = await openDesk("ses_1", {
     screens: Changes,
     answers: {
-      "session.messages": () => Response.json(loaded, { headers: { "x-next-cursor": "9" } }),
+      "session.messages": () => Response.json(loaded, { headers: { "x-next-cursor": cursor } }),
       "session.changes": () => [
         { parentID: "msg_0", part: call("document_action", "msg_1") },
-        { parentID, part: call("fiscal_action") },
+        { parentID, part: call(tool) },
       ],
     },
   });
   onTestFinished(close);
-  await expect.element(page.getByText("document_action, fiscal_action")).toBeVisible();
+  await expect.element(page.getByText(`document_action, ${tool}`)).toBeVisible();
 });
