@@ -11,6 +11,9 @@ import { notFound } from "./core/refusal";
 import type { Answer, Caller, Tool } from "./core/tool";
 import { refused, respond } from "./respond";
 
+/** Their answers may hold all lines of the books. */
+const tables: ReadonlySet<string> = new Set(["query", "view"]);
+
 export function createServer(tools: readonly Tool[], company: Company): Server {
   const server = new Server(
     { name: "vor-evovuz", version: "1.0.0" },
@@ -31,7 +34,7 @@ export function createServer(tools: readonly Tool[], company: Company): Server {
     if (!tool) return toResult(refused(notFound("Cette fonction n’existe pas.")));
     const caller = callerOf(params._meta);
     const result = toResult(await respond(tool, params.arguments, caller, company), caller);
-    const isForPage = tool.name === "query" && caller.actor === "USER" && !result.isError;
+    const isForPage = tables.has(tool.name) && caller.actor === "USER" && !result.isError;
     return { ...result, ...(isForPage && { _meta: { [passedOn.field]: true } }) };
   });
   return server;

@@ -2,7 +2,13 @@ import pg from "pg";
 import type { ColumnKind } from "../records/table-page";
 import { ProvenClient } from "./proven-client";
 import { Refusal } from "./refusal";
-import { kindOf, type Selection, toSelection } from "./selection";
+import {
+  kindOf,
+  type PackedSelection,
+  type Selection,
+  toPackedSelection,
+  toSelection,
+} from "./selection";
 import { readValues } from "./values";
 
 /** Tables whose rows the tools write; names that are built into SQL come from here only. */
@@ -41,6 +47,7 @@ export interface Reader {
   first<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row | undefined>;
   /** With the names of the columns, for answers that show a table. */
   select(sql: string, values?: readonly unknown[]): Promise<Selection>;
+  selectPacked(sql: string, values?: readonly unknown[]): Promise<PackedSelection>;
   /** The columns of a statement, without its rows. */
   describe(sql: string, values?: readonly unknown[]): Promise<Column[]>;
 }
@@ -75,10 +82,16 @@ class Session implements Transaction {
     return (await this.all<Row>(sql, values))[0];
   }
 
-  async select(sql: string, values: readonly unknown[] = []): Promise<Selection> {
-    return toSelection(
-      await this.client.query({ text: sql, values: [...values], rowMode: "array" }),
-    );
+  async select(sql: string, values?: readonly unknown[]): Promise<Selection> {
+    return toSelection(await this.lists(sql, values));
+  }
+
+  async selectPacked(sql: string, values?: readonly unknown[]): Promise<PackedSelection> {
+    return toPackedSelection(await this.lists(sql, values));
+  }
+
+  private lists(sql: string, values: readonly unknown[] = []): Promise<pg.QueryArrayResult> {
+    return this.client.query({ text: sql, values: [...values], rowMode: "array" });
   }
 
   async describe(sql: string, values: readonly unknown[] = []): Promise<Column[]> {

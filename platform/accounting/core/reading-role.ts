@@ -1,21 +1,15 @@
 import { randomBytes } from "node:crypto";
 import type { Socket } from "node:net";
 import pg from "pg";
-import { type PackedColumn, packColumn } from "../records/packed-table";
 import { type Database, isConnectionLost } from "./database";
 import { ProvenClient } from "./proven-client";
 import { Refusal } from "./refusal";
-import { type Selection, toSelection } from "./selection";
+import { type PackedSelection, type Selection, toPackedSelection, toSelection } from "./selection";
 import { readValues } from "./values";
 
 interface QueryResult extends Selection {
   /** Rows that the query has in all, when they were asked for. */
   readonly total?: number;
-}
-
-interface PackedSelection extends Selection {
-  /** What stands below each of the columns; `rows` is empty. */
-  readonly cells: readonly PackedColumn[];
 }
 
 interface SelectionOptions {
@@ -70,12 +64,8 @@ export class ReadingRole {
     return { ...toSelection(result), ...(total !== undefined && { total }) };
   }
 
-  /** The same column by column, for whoever reads tens of thousands of rows. */
   async selectPacked(sql: string): Promise<PackedSelection> {
-    const { result } = await this.fetch(sql, {});
-    const selection = toSelection({ ...result, rows: [] });
-    const cells = selection.columns.map((_, index) => packColumn(result.rows, index));
-    return { ...selection, cells };
+    return toPackedSelection((await this.fetch(sql, {})).result);
   }
 
   private async fetch(sql: string, options: SelectionOptions) {

@@ -1,4 +1,5 @@
 import pg from "pg";
+import { type PackedColumn, packColumn } from "../records/packed-table";
 import type { ColumnKind, ColumnKinds } from "../records/table-page";
 
 /** Rows with their columns, which an empty answer has too. */
@@ -6,6 +7,11 @@ export interface Selection {
   readonly columns: string[];
   readonly column_kinds: ColumnKinds;
   readonly rows: Record<string, unknown>[];
+}
+
+/** Tens of thousands of rows, column by column; `rows` is empty. */
+export interface PackedSelection extends Selection {
+  readonly cells: readonly PackedColumn[];
 }
 
 /** For results read with `rowMode: "array"`; a repeated name gets a number. */
@@ -20,6 +26,11 @@ export function toSelection({ fields, rows }: pg.QueryArrayResult): Selection {
       Object.fromEntries(columns.map((name, index) => [name, row[index]])),
     ),
   };
+}
+
+export function toPackedSelection(result: pg.QueryArrayResult): PackedSelection {
+  const cells = result.fields.map((_, index) => packColumn(result.rows, index));
+  return { ...toSelection({ ...result, rows: [] }), cells };
 }
 
 const { DATE, FLOAT4, FLOAT8, INT2, INT4, INT8, NUMERIC, TIMESTAMP, TIMESTAMPTZ } =

@@ -11,7 +11,7 @@ import {
   parseMdx,
 } from "../records/view-file";
 import { splitHeader } from "../records/view-header";
-import { type ViewTag, viewTags } from "../records/view-tags";
+import { columnFaults, viewTags } from "../records/view-tags";
 import { readSource, type SourceWork, workOn } from "../views/source-rows";
 
 /** What would not be shown of a view: each tag is known, each source runs, each named column is there. */
@@ -77,16 +77,5 @@ async function columnsOf({ call, work }: Check, source: MdxElement): Promise<Col
 function tagFaults(tag: MdxElement, { columns }: Columns): string[] {
   if (!tag.name) return [];
   if (!Object.hasOwn(viewTags, tag.name)) return [`<${tag.name}> n’existe pas.`];
-  if (!columns) return [];
-  const attributes = attributesOf(tag);
-  return viewTags[tag.name as ViewTag]
-    .flatMap((name) => missingIn(attributes[name], columns))
-    .map((name) => `la source n’a pas de colonne « ${name} ». Elle a ${columns.join(", ")}.`);
+  return columns ? columnFaults(tag.name, attributesOf(tag), columns) : [];
 }
-
-/** "code:Compte:text, solde"; a figure may also be a number. */
-const missingIn = (named = "", columns: readonly string[]) =>
-  named
-    .split(",")
-    .map((part) => part.split(":")[0]?.trim() ?? "")
-    .filter((name) => name && Number.isNaN(Number(name)) && !columns.includes(name));

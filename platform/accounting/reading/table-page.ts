@@ -4,7 +4,7 @@ import { choice, day, number, optional, text, verbatim, whole } from "../core/fi
 import { Refusal } from "../core/refusal";
 import type { Selection } from "../core/selection";
 import type { ColumnFilter, TablePage } from "../records/table-page";
-import type { Statement } from "../views/saved-view";
+import { inOrder, type Statement } from "../views/saved-view";
 
 const filter = z.discriminatedUnion("type", [
   z.object({ type: z.literal("text"), value: verbatim }),
@@ -35,13 +35,14 @@ export const pageParams = {
 /** The rows of a page, and how many there are on all pages. */
 export async function readPage(
   tx: Reader,
-  { sql, order: ownOrder, values = [] }: Statement,
+  statement: Statement,
   page: TablePage,
 ): Promise<Selection & { readonly total: number }> {
   const { limit = 0, offset = 0, sort, order = "asc", search = "", filters = {} } = page;
+  const { sql, values = [] } = statement;
   const given = [...values];
   const place = (value: unknown) => `$${given.push(value)}`;
-  const sorted = ownOrder ? `${sql} ORDER BY ${ownOrder}` : sql;
+  const sorted = inOrder(statement);
   let [all, chosen] = [sql, sorted];
   if (sort || search.trim() || Object.keys(filters).length > 0) {
     const columns = await tx.describe(sql, values);

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { optional, record, text } from "../core/fields";
+import { boolean, optional, record, text } from "../core/fields";
 import { notFound } from "../core/refusal";
 import { type Answer, type ReadCall, reads, type SimpleTool } from "../core/tool";
 import {
@@ -10,7 +10,7 @@ import {
   wholeCompany,
 } from "../periods/scope";
 import { savedViews } from "../views/index";
-import type { SavedView } from "../views/saved-view";
+import { inOrder, type SavedView } from "../views/saved-view";
 import { agentLimit } from "./query";
 import { pageParams, readPage } from "./table-page";
 
@@ -25,24 +25,30 @@ export const view = {
     params: z.object({
       name: text,
       params: optional(record),
+      /** All rows, for pages that sort and search them on their own. */
+      packed: optional(boolean),
       ...pageParams,
       ...scopeParams,
     }),
-    run: async ({ name, params = {}, limit, offset = 0, ...given }, call) => {
+    run: async ({ name, params = {}, packed, limit, offset = 0, ...given }, call) => {
       const saved = savedViews.find((one) => one.name === name);
       if (!saved) throw notFound("Cette vue n’existe pas.");
-      const statement = saved.prepare(params);
+      const prepare = saved.prepare(params);
       const scope = saved.scoped
         ? await resolveScope(call.tx, { ...given, ...scopeOf.parse(params) }, call)
         : wholeCompany;
+      const statement = prepare(scope);
+      const presentation = present(saved, scope, params, call);
       const byAgent = call.caller.actor === "LLM";
+      if (packed && !byAgent) {
+        return {
+          ...(await call.tx.selectPacked(inOrder(statement), statement.values)),
+          presentation,
+        };
+      }
       const most = byAgent && !(limit && limit > 0) ? agentLimit : limit;
-      const page = await readPage(call.tx, statement(scope), { ...given, limit: most, offset });
-      return {
-        ...page,
-        has_more: page.total > offset + page.rows.length,
-        presentation: present(saved, scope, params, call),
-      };
+      const page = await readPage(call.tx, statement, { ...given, limit: most, offset });
+      return { ...page, has_more: page.total > offset + page.rows.length, presentation };
     },
   }),
 } as const satisfies SimpleTool;

@@ -25,3 +25,22 @@ export const viewTags = {
 } as const satisfies Readonly<Record<string, readonly string[]>>;
 
 export type ViewTag = keyof typeof viewTags;
+
+/** What is wrong with the columns that a tag names, when its source has these. */
+export function columnFaults(
+  tag: string | null,
+  attributes: Readonly<Record<string, string>>,
+  columns: readonly string[],
+): string[] {
+  if (!tag || !Object.hasOwn(viewTags, tag)) return [];
+  return viewTags[tag as ViewTag]
+    .flatMap((name) => missingIn(attributes[name], columns))
+    .map((name) => `la source n’a pas de colonne « ${name} ». Elle a ${columns.join(", ")}.`);
+}
+
+/** "code:Compte:text, solde"; a figure may also be a number. */
+const missingIn = (named = "", columns: readonly string[]) =>
+  named
+    .split(",")
+    .map((part) => part.split(":")[0]?.trim() ?? "")
+    .filter((name) => name && Number.isNaN(Number(name)) && !columns.includes(name));

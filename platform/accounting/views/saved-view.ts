@@ -9,6 +9,8 @@ export interface Statement {
   readonly values?: readonly unknown[];
 }
 
+export const inOrder = ({ sql, order }: Statement) => (order ? `${sql} ORDER BY ${order}` : sql);
+
 /** A reading of the books that pages and view files ask for by name. */
 export interface SavedView {
   readonly name: string;

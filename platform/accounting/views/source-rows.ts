@@ -7,6 +7,7 @@ import { filtersIn } from "../records/source-sql";
 import { attributesOf, isElement, type MdxElement, type MdxNode } from "../records/view-file";
 import type { DataBlock } from "../records/view-header";
 import { savedViews } from "./index";
+import { inOrder } from "./saved-view";
 
 /** What the sources of a view file look at, as the pages know it when they show the file. */
 export interface SourceWork {
@@ -67,8 +68,8 @@ export async function readSource(
       const { period_id, period_mode } = params;
       return call.company.database.read(async (tx) => {
         const scope = await resolveScope(tx, { period_id, period_mode }, call);
-        const { sql, order, values } = saved.prepare(params)(scope);
-        return blockOf(await tx.select(order ? `${sql} ORDER BY ${order}` : sql, values));
+        const statement = saved.prepare(params)(scope);
+        return blockOf(await tx.select(inOrder(statement), statement.values));
       });
     }
   }

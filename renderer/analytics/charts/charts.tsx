@@ -74,8 +74,8 @@ function ChartFrame(props: {
   };
 
   return (
-    // Why there is nothing to draw, the source tells itself.
-    <Show when={!isEmpty() || !source?.error()}>
+    // Why there is nothing to draw of a source, others tell.
+    <Show when={!isEmpty() || !(source?.error() || source?.rows().length)}>
       <div class="tolvo-canon-frame chart-frame">
         <Show when={!isEmpty()}>
           <div>

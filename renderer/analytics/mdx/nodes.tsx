@@ -7,11 +7,13 @@ import {
   type MdxNode,
   markerPattern,
 } from "../../../platform/accounting/records/view-file";
+import { columnFaults } from "../../../platform/accounting/records/view-tags";
 import { Alert } from "../../forms/alert";
-import { errorText } from "../../foundation/values";
+import { capitalise, errorText } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { TolvoTag } from "../../kit/tag/tag";
+import { type MdxSourceData, useOptionalSource } from "../sources/contexts";
 import { textOf, type ViewDrawing, valueNamed } from "./drawing";
 import { tags } from "./tags";
 
@@ -220,6 +222,16 @@ function liveAttributes(node: MdxElement, { values }: ViewDrawing) {
   return Object.defineProperties({}, Object.fromEntries(live)) as typeof written;
 }
 
+/** Only the books tell which columns there are; what a tool answers has those that say something. */
+const unknownColumns = (
+  tag: string,
+  attributes: Readonly<Record<string, string>>,
+  source: MdxSourceData | undefined,
+) =>
+  source && Object.keys(source.kinds()).length > 0
+    ? columnFaults(tag, attributes, source.columns())
+    : [];
+
 function Tag(props: Drawn<MdxElement>) {
   const { node, view } = props;
   const inner = () => <MdxNodes nodes={node.children} view={view} />;
@@ -238,9 +250,17 @@ function Tag(props: Drawn<MdxElement>) {
       {errorText(error)}
     </Alert>
   );
+  const attributes = liveAttributes(node, view);
   return (
     <ErrorBoundary fallback={failed}>
-      {tag({ element: node, attributes: liveAttributes(node, view), inner, view })}
+      <For each={unknownColumns(node.name, attributes, useOptionalSource())}>
+        {(reason) => (
+          <Alert icon="triangle-alert" tone="warning" title={`<${node.name}>`}>
+            {capitalise(reason)}
+          </Alert>
+        )}
+      </For>
+      {tag({ element: node, attributes, inner, view })}
     </ErrorBoundary>
   );
 }

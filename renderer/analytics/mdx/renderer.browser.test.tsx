@@ -21,15 +21,18 @@ const march = {
 test("what is badly written says so in its place, and the rest goes on", async () => {
   await openView(
     view(`Marge <500 €\n\n<Jauge />\n\n${total}\n\n<Source sql="SELECT x"><Metric value="x" /></Source>
+\n<Source sql="SELECT mois, ca"><BarChart x="mois" y="ventes" /></Source>
 \n<Source tool="entity_action" action="DELETE" />\n\n![espion](https://exemple.fr/vu.png) [code](javascript:alert)`),
     {
-      rows: (sql) => (sql === "SELECT x" ? "column x does not exist" : [{ total: 1200 }]),
+      rows: (sql) =>
+        sql === "SELECT x" ? "column x does not exist" : [{ total: 1200, mois: "2026-03", ca: 5 }],
     },
   );
   await expect.element(page.getByText("1\u202f200\u00a0€")).toBeVisible();
   await expect.element(page.getByText(/^Ligne 5, colonne 8/)).toBeVisible();
   await expect.element(text("<Jauge>")).toBeVisible();
   await expect.element(page.getByText(/column x does not exist/)).toBeVisible();
+  await expect.element(page.getByText(/^La source n’a pas de colonne « ventes »/)).toBeVisible();
   await expect.element(page.getByText(/ne peut pas être lancée depuis une vue/)).toBeVisible();
   expect(document.querySelectorAll("img, a")).toHaveLength(0);
 });

@@ -32,7 +32,7 @@ async function ask({ mcpCall, callAction }: Database, request: Asked): Promise<o
       return toldOrThrow(await mcpCall("query", { sql: request.sql, packed: true }));
     case "view":
       return toldOrThrow(
-        await mcpCall("view", { name: request.name, params: request.params, limit: 0 }),
+        await mcpCall("view", { name: request.name, params: request.params, packed: true }),
       );
     case "tool": {
       const { tool, action, params } = request;

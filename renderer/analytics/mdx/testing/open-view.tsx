@@ -76,7 +76,13 @@ export async function openView(text: string, { context, rows, tools = {} }: View
         asked.push(sql);
         const found = await rows?.(sql);
         if (typeof found === "string") return { status: "ERROR", error: found };
-        return { status: "OK", columns: Object.keys(found?.[0] ?? {}), rows: found ?? [] };
+        const [first = {}] = found ?? [];
+        const kinds = Object.entries(first).map(([name, value]) => [
+          name,
+          typeof value === "number" ? "amount" : "text",
+        ]);
+        const column_kinds = Object.fromEntries(kinds);
+        return { status: "OK", columns: Object.keys(first), column_kinds, rows: found ?? [] };
       },
     },
   });
