@@ -34,10 +34,13 @@ export function packColumn(rows: Rows, index: number): PackedColumn {
   return { values: [...known.keys()], places };
 }
 
-export function unpackRows<Cell>(columns: readonly PackedColumn<Cell>[]): Cell[][] {
-  const [first] = columns;
-  const count = (first?.places ?? first?.values ?? []).length;
-  return Array.from({ length: count }, (_, row) =>
-    columns.map(({ values, places }) => values[places?.[row] ?? row] as Cell),
+export const countRows = ([first]: readonly PackedColumn[]): number =>
+  (first?.places ?? first?.values ?? []).length;
+
+export const cellAt = <Cell>({ values, places }: PackedColumn<Cell>, row: number) =>
+  values[places?.[row] ?? row] as Cell;
+
+export const unpackRows = <Cell>(columns: readonly PackedColumn<Cell>[]): Cell[][] =>
+  Array.from({ length: countRows(columns) }, (_, row) =>
+    columns.map((column) => cellAt(column, row)),
   );
-}

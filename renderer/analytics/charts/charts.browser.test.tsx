@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../../kit/testing";
 import { MdxStaticSource } from "../sources/source";
+import { tableOf } from "../sources/source-table";
 import { MdxBarChart } from "./charts";
 import { MdxProgress } from "./progress";
 import { MdxTimeline } from "./timeline";
@@ -10,7 +11,7 @@ import { MdxTimeline } from "./timeline";
 test("a chart follows its rows without being drawn anew, and is a bare frame without any", async () => {
   const [rows, setRows] = createSignal<(string | number)[][]>([["janv.", 10]]);
   const host = show(() => (
-    <MdxStaticSource data={{ columns: ["mois", "Ventes"], rows: rows() }}>
+    <MdxStaticSource data={tableOf({ columns: ["mois", "Ventes"], rows: rows() })}>
       <MdxBarChart />
     </MdxStaticSource>
   ));
@@ -38,7 +39,7 @@ test("dates come in their order, and a figure is measured by another one", () =>
     ],
   };
   const host = show(() => (
-    <MdxStaticSource data={data}>
+    <MdxStaticSource data={tableOf(data)}>
       <MdxTimeline date="date" title="titre" value="montant" status="statut" format="euro" />
       <MdxProgress value="150" max="100" label="Réserve" />
     </MdxStaticSource>

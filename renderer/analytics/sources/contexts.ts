@@ -1,4 +1,5 @@
 import { type Accessor, createContext, useContext } from "solid-js";
+import type { PackedColumn } from "../../../platform/accounting/records/packed-table";
 import type { SourceContext } from "../../../platform/accounting/records/source-request";
 import type { ColumnKinds } from "../../../platform/accounting/records/table-page";
 import type { EntityConfig } from "../../forms/entities/entity-config";
@@ -7,11 +8,15 @@ import type { SourceScopeRegistry } from "./scope-registry";
 
 export type CellValue = string | number | boolean | null;
 export type SourceRow = readonly CellValue[];
+/** What stands below each column. */
+export type SourceCells = readonly PackedColumn<CellValue>[];
 
 /** What the tags inside a source draw. */
 export interface MdxSourceData {
   readonly columns: Accessor<readonly string[]>;
-  /** In the order of the columns. Former rows stay until the new ones are there. */
+  /** Former ones stay until the new ones are there. */
+  readonly cells: Accessor<SourceCells>;
+  /** The same row by row, for tags that draw a few. */
   readonly rows: Accessor<readonly SourceRow[]>;
   /** How the books keep each column; nothing for columns that don't come from them. */
   readonly kinds: Accessor<ColumnKinds>;

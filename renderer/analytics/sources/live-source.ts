@@ -14,7 +14,7 @@ import { createReading, readOnce } from "../../data/reading";
 import { type Fields, textOf } from "../../foundation/values";
 import { type MdxSourceData, SourceWorkCtx } from "./contexts";
 import { PERIODS_SQL } from "./periods-sql";
-import { noTable, type SourceTable, tableOf } from "./source-table";
+import { noTable, rowsOf, type SourceTable, tableOf } from "./source-table";
 
 interface LiveSource extends SourceAttributes {
   readonly resultPath?: string;
@@ -91,7 +91,8 @@ export function createLiveSource(source: LiveSource) {
   const data: MdxSourceData = {
     columns: () => table().columns,
     kinds: () => table().kinds,
-    rows: () => table().rows,
+    cells: () => table().cells,
+    rows: () => rowsOf(table().cells),
     loading: () => periods.isWaiting() || reading.isWaiting(),
     error() {
       const wanted = request();

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isMeaningfulCell, tableOf } from "./source-table";
+import { isMeaningfulCell, rowsOf, tableOf } from "./source-table";
 
 test.each([
   [
@@ -30,7 +30,8 @@ test.each([
   [{ total: 5 }, "total", ["value"], [[5]]],
   [{ part: 1 }, "constructor.name", [], []],
 ])("%o at %o is a table", (answer, path, columns, rows) => {
-  expect(tableOf(answer, path)).toMatchObject({ columns, rows });
+  const table = tableOf(answer, path);
+  expect([table.columns, rowsOf(table.cells)]).toEqual([columns, rows]);
 });
 
 test("zeros and blanks say nothing", () => {

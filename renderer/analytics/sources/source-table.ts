@@ -1,18 +1,27 @@
 import { type PackedColumn, unpackRows } from "../../../platform/accounting/records/packed-table";
 import type { ColumnKinds } from "../../../platform/accounting/records/table-page";
 import { isRecord, listOf, recordOf, textOf } from "../../foundation/values";
-import type { CellValue, MdxScopeInfo, SourceRow } from "./contexts";
+import type { CellValue, MdxScopeInfo, SourceCells, SourceRow } from "./contexts";
 
 /** What a source shows of an answer. */
 export interface SourceTable {
   readonly columns: readonly string[];
   readonly kinds: ColumnKinds;
-  readonly rows: readonly SourceRow[];
+  readonly cells: SourceCells;
   /** The scope that the tool says it used. */
   readonly scope?: MdxScopeInfo;
 }
 
-export const noTable: SourceTable = { columns: [], kinds: {}, rows: [] };
+export const noTable: SourceTable = { columns: [], kinds: {}, cells: [] };
+
+const unpacked = new WeakMap<SourceCells, readonly SourceRow[]>();
+
+/** Made when somebody asks for them: of the longest tables nobody does. */
+export function rowsOf(cells: SourceCells): readonly SourceRow[] {
+  const rows = unpacked.get(cells) ?? unpackRows(cells);
+  unpacked.set(cells, rows);
+  return rows;
+}
 
 /** A list or a record inside a row is its own text. */
 const cellOf = (value: unknown): CellValue => {
@@ -38,29 +47,35 @@ export function tableOf(answer: object, path = ""): SourceTable {
 function readPart(part: unknown): Partial<SourceTable> {
   if (part === undefined) return noTable;
   if (Array.isArray(part)) return readRows(part);
-  if (!isRecord(part)) return { columns: ["value"], rows: [[cellOf(part)]] };
-  if (!Array.isArray(part.rows)) return readRows([part]);
+  if (!isRecord(part) || !Array.isArray(part.rows)) return readRows([part]);
   const columns = listOf(part.columns).map(String);
-  const cells = listOf<PackedColumn>(part.cells).map((column) => ({
-    ...column,
-    values: column.values.map(cellOf),
-  }));
+  const packed = listOf<PackedColumn>(part.cells);
   return {
-    ...(cells.length > 0 ? { columns, rows: unpackRows(cells) } : readRows(part.rows, columns)),
+    ...(packed.length > 0
+      ? { columns, cells: packed.map(({ values, ...places }) => column(values, places)) }
+      : readRows(part.rows, columns)),
     kinds: recordOf(part.column_kinds) as ColumnKinds,
   };
 }
 
+const column = (values: readonly unknown[], places: Omit<PackedColumn, "values"> = {}) => ({
+  values: values.map(cellOf),
+  ...places,
+});
+
 function readRows(rows: readonly unknown[], told: readonly string[] = []): Partial<SourceTable> {
   const [first] = rows;
-  if (rows.length === 0) return { columns: told, rows: [] };
+  if (rows.length === 0) return { columns: told, cells: told.map(() => column([])) };
   if (Array.isArray(first)) {
-    return { columns: told, rows: rows.map((row) => listOf(row).map(cellOf)) };
+    return {
+      columns: told,
+      cells: told.map((_, place) => column(rows.map((row) => listOf(row)[place]))),
+    };
   }
-  if (!isRecord(first)) return { columns: ["value"], rows: rows.map((value) => [cellOf(value)]) };
+  if (!isRecord(first)) return { columns: ["value"], cells: [column(rows)] };
   const records = rows.map(recordOf);
   const columns = told.length > 0 ? told : [...new Set(records.flatMap(Object.keys))];
-  return { columns, rows: records.map((row) => columns.map((name) => cellOf(row[name]))) };
+  return { columns, cells: columns.map((name) => column(records.map((row) => row[name]))) };
 }
 
 function scopeOf(presentation: Readonly<Record<string, unknown>>): MdxScopeInfo | undefined {

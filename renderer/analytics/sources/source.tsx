@@ -16,7 +16,7 @@ import { createCrud } from "./crud";
 import { createLiveSource } from "./live-source";
 import { ScopeBanner } from "./scope-banner";
 import { SourceError } from "./source-content";
-import { isMeaningfulCell, type SourceTable, tableOf } from "./source-table";
+import { isMeaningfulCell, rowsOf, type SourceTable, tableOf } from "./source-table";
 
 interface SourceProps extends SourceAttributes {
   /** The part of a tool's answer that holds the rows. */
@@ -57,7 +57,7 @@ export function MdxSource(props: ParentProps<SourceProps>) {
 }
 
 interface StaticSourceProps {
-  readonly data: Pick<SourceTable, "columns" | "rows"> & Partial<SourceTable>;
+  readonly data: SourceTable;
   readonly scopeInfo?: MdxScopeInfo;
   readonly sourceIndex?: number;
   /** Rows that someone received are worth showing, whatever they hold. */
@@ -69,8 +69,9 @@ export function MdxStaticSource(props: ParentProps<StaticSourceProps>) {
   const [filters, setFilters] = createSignal<Readonly<Record<string, string>>>({});
   const data: MdxSourceData = {
     columns: () => props.data.columns,
-    rows: () => props.data.rows,
-    kinds: () => props.data.kinds ?? {},
+    cells: () => props.data.cells,
+    rows: () => rowsOf(props.data.cells),
+    kinds: () => props.data.kinds,
     loading: () => false,
     error: () => undefined,
     scopeInfo: () => props.scopeInfo,
@@ -114,12 +115,18 @@ function publish({ data, sourceIndex: index, isReady = () => true, isSnapshot }:
   const statuses = useOptionalSourceStatus();
   if (index === undefined) return;
   createEffect(() => {
-    const [columns, rows] = [data.columns(), data.rows()];
-    report?.register(index, columns.length > 0 ? { columns, rows } : undefined);
+    const [columns, cells] = [data.columns(), data.cells()];
+    const told = {
+      columns,
+      get rows() {
+        return rowsOf(cells);
+      },
+    };
+    report?.register(index, columns.length > 0 ? told : undefined);
   });
   createEffect(() => {
     const [loading, ready, error] = [data.loading(), isReady(), data.error()];
-    const isEmpty = () => !data.rows().some((row) => row.some(isMeaningfulCell));
+    const isEmpty = () => !data.cells().some(({ values }) => values.some(isMeaningfulCell));
     statuses?.setSourceStatus(index, {
       loading,
       ready,

@@ -73,7 +73,7 @@ export function createTableDesk(
     patchTableState(viewKey, tableIndex, change);
 
   const toRows = createTableRows();
-  const rows = createMemo(() => toRows(source.columns(), source.rows()));
+  const rows = createMemo(() => toRows(source.columns(), source.cells()));
   const badges = parseMdxBadgeSpec(attributes.badges ?? "");
 
   /** Described anew only when they are others: each description draws all cells again. */

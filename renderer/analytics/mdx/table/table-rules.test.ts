@@ -134,10 +134,10 @@ test.each([
 
 test("rows that a change left as they were are the same objects", () => {
   const toRows = createTableRows();
-  const cells = ["a", "b", "c", "d"].map((name) => [name]);
-  const before = toRows(["nom"], cells);
-  const after = toRows(["nom"], [["a"], ["x"], ["y"], ["c"], ["d"]]);
+  const read = (...values: string[]) => toRows(["nom"], [{ values }]);
+  const before = read("a", "b", "c", "d");
+  const after = read("a", "x", "y", "c", "d");
   expect(after.map(({ nom }) => nom)).toEqual(["a", "x", "y", "c", "d"]);
   expect(after.map((row) => before.indexOf(row))).toEqual([0, -1, -1, 2, 3]);
-  expect(toRows(["nom"], [["d"]])).toEqual([{ nom: "d" }]);
+  expect(read("d")).toEqual([{ nom: "d" }]);
 });

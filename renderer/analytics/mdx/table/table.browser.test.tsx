@@ -5,8 +5,10 @@ import { PlatformProvider } from "../../../foundation/platform/context";
 import { pagePlatform } from "../../../foundation/testing/page-platform";
 import { show } from "../../../kit/testing";
 import { CrudCtx, type MdxSourceData, SourceCtx, type SourceRow } from "../../sources/contexts";
+import { tableOf } from "../../sources/source-table";
 import { MdxTable } from "./table";
 
+const names = ["id", "compte", "tiers", "montant", "fichier"];
 const entries: SourceRow[] = [
   ["1", "401", "Alma", 10, "a.pdf"],
   ["2", "512", "Banque", -4.5, null],
@@ -19,7 +21,8 @@ function showTable(attributes: Partial<Parameters<typeof MdxTable>[0]>, wanted =
   const [rows, setRows] = createSignal<readonly SourceRow[]>(entries);
   const [loading, setLoading] = createSignal(false);
   const source: MdxSourceData = {
-    columns: () => ["id", "compte", "tiers", "montant", "fichier"],
+    columns: () => names,
+    cells: () => tableOf({ columns: names, rows: rows() }).cells,
     rows,
     kinds: () => ({ compte: "text" }),
     loading,
