@@ -9,6 +9,7 @@ import {
   scopePresentation,
   wholeCompany,
 } from "../periods/scope";
+import { countRows } from "../records/packed-table";
 import { savedViews } from "../views/index";
 import { inOrder, type SavedView } from "../views/saved-view";
 import { agentLimit } from "./query";
@@ -41,10 +42,8 @@ export const view = {
       const presentation = present(saved, scope, params, call);
       const byAgent = call.caller.actor === "LLM";
       if (packed && !byAgent) {
-        return {
-          ...(await call.tx.selectPacked(inOrder(statement), statement.values)),
-          presentation,
-        };
+        const all = await call.tx.selectPacked(inOrder(statement), statement.values);
+        return { ...all, total: countRows(all.cells), presentation };
       }
       const most = byAgent && !(limit && limit > 0) ? agentLimit : limit;
       const page = await readPage(call.tx, statement, { ...given, limit: most, offset });

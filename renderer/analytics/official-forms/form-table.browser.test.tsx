@@ -5,6 +5,7 @@ import { PlatformProvider } from "../../foundation/platform/context";
 import { pagePlatform } from "../../foundation/testing/page-platform";
 import { show } from "../../kit/testing";
 import { type MdxSourceData, SourceCtx, type SourceRow } from "../sources/contexts";
+import { tableOf } from "../sources/source-table";
 import { MdxFormTable } from "./form-table";
 
 const columns = ["cell_label", "display_order", "column_type", "amount", "pdf_code", "row_type"];
@@ -22,6 +23,7 @@ function showForm(props: { loading?: boolean } = {}) {
   const [rows, setRows] = createSignal(form);
   const source: MdxSourceData = {
     columns: () => (props.loading ? [] : columns),
+    cells: () => tableOf({ columns, rows: rows() }).cells,
     rows,
     kinds: () => ({}),
     loading: () => props.loading ?? false,

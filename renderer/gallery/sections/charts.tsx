@@ -9,6 +9,7 @@ import { MdxPivotTable } from "../../analytics/charts/pivot-table";
 import { MdxProgress } from "../../analytics/charts/progress";
 import { MdxTimeline } from "../../analytics/charts/timeline";
 import { MdxStaticSource } from "../../analytics/sources/source";
+import { tableOf } from "../../analytics/sources/source-table";
 import type { Section } from "../section";
 import "./charts.css";
 
@@ -82,7 +83,7 @@ const due = {
 const Example = (props: ParentProps<{ title: string; data: typeof months | typeof due }>) => (
   <figure>
     <figcaption>{props.title}</figcaption>
-    <MdxStaticSource data={props.data}>{props.children}</MdxStaticSource>
+    <MdxStaticSource data={tableOf(props.data)}>{props.children}</MdxStaticSource>
   </figure>
 );
 
