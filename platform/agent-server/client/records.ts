@@ -31,7 +31,7 @@ export interface SessionSummary extends Partial<Totals> {
   files: number;
 }
 
-/** A call that changed the books, and the user message that it answered. Its output is left out. */
+/** A call that changed the books, wrote a file or asked the user, and the message that it answered. */
 export interface SessionChange {
   parentID: string;
   part: ToolPart;

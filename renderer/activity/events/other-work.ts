@@ -1,19 +1,9 @@
+import { isLasting } from "../../../platform/agent-server/client/lasting-tools";
 import { listOf, recordOf, textOf } from "../../foundation/values";
 import { getFilename } from "../../sync/requests/path-names";
 import type { ActivityEvent } from "../records";
 import { answerOf, dayOfWork, type ToldCall } from "./items";
 import type { Text } from "./text";
-import type { ActivityTypology } from "./typologies";
-
-/** Tools that write a file for the user. */
-const writers: readonly (readonly [tool: string, typology: ActivityTypology])[] = [
-  ["report_generate", "reports"],
-  ["report_export_pdf", "reports"],
-  ["view_write", "reports"],
-  ["fec_action", "exports"],
-  ["write", "reports"],
-  ["edit", "reports"],
-];
 
 const nothingChanged = {
   reasons: [],
@@ -27,7 +17,8 @@ type Told = Omit<ActivityEvent, "day" | keyof typeof nothingChanged>;
 
 /** What the agent did beside changing the books: files that it wrote, and what it asked. */
 export function otherWork(calls: readonly ToldCall[]): ActivityEvent[] {
-  const events = calls.flatMap((call) => {
+  const lasting = calls.filter(({ tool }) => isLasting(tool));
+  const events = lasting.flatMap((call) => {
     const told = call.tool === "question" ? askedQuestions(call) : writtenFile(call);
     return told.map((event) => ({ ...nothingChanged, day: dayOfWork(call), ...event }));
   });
@@ -35,14 +26,12 @@ export function otherWork(calls: readonly ToldCall[]): ActivityEvent[] {
 }
 
 function writtenFile(call: ToldCall): Told[] {
-  // Its server stands before a tool's name.
-  const [, typology] = writers.find(([name]) => call.tool.endsWith(name)) ?? [];
-  const path = typology && pathOf(call);
+  const path = pathOf(call);
   if (!path) return [];
   const title = getFilename(path).replace(/\.mdx$/, "");
   const done = call.presentation?.label ?? "Fichier enregistré";
-  const told = { key: `file:${path}`, target: `file://${path}`, typology, title, done };
-  return [told];
+  const typology = call.tool.endsWith("fec_action") ? "exports" : "reports";
+  return [{ key: `file:${path}`, target: `file://${path}`, typology, title, done }];
 }
 
 function pathOf(call: ToldCall): Text {

@@ -229,7 +229,7 @@ function Facts(props: RowProps & { readonly event: ActivityEvent }) {
 function Undo(props: RowProps & { readonly event: ActivityEvent }) {
   return (
     <Show when={!props.event.isUndone} fallback={<span class="tolvo-canon-badge">Annulée</span>}>
-      <Show when={props.event.changes.length > 0 && !props.takeBack.obstacleOf(props.event)}>
+      <Show when={props.takeBack.isOffered(props.event)}>
         <TolvoButton
           size="small"
           variant="ghost"

@@ -50,19 +50,25 @@ export function createTakeBack(
     setRunning(undefined);
   }
 
+  /** Why an event can't be taken back. */
+  function obstacleOf({ changes }: ActivityEvent): string | undefined {
+    const own = changes.map(({ correlationId }) => correlationId);
+    const [first] = own
+      .flatMap((id) => obstacles()?.get(id) ?? [])
+      .filter(({ kind, by }) => kind !== "later" || !own.includes(by))
+      .sort((one, other) => Number(one.kind === "later") - Number(other.kind === "later"));
+    return first && Object.values(whyNotUndone(first)).join("\n");
+  }
   return {
     run,
     isBusy: () => running() !== undefined,
     refusalOf: ({ key }: ActivityEvent) => refusals[key],
-    /** Why an event can't be taken back, where that is known beforehand. */
-    obstacleOf({ changes }: ActivityEvent): string | undefined {
-      const own = changes.map(({ correlationId }) => correlationId);
-      const [first] = own
-        .flatMap((id) => obstacles()?.get(id) ?? [])
-        .filter(({ kind, by }) => kind !== "later" || !own.includes(by))
-        .sort((one, other) => Number(one.kind === "later") - Number(other.kind === "later"));
-      return first && Object.values(whyNotUndone(first)).join("\n");
-    },
+    obstacleOf,
+    /** Not before it is known what stands in the way; if that can't be asked, the undo itself says it. */
+    isOffered: (event: ActivityEvent) =>
+      event.changes.length > 0 &&
+      (obstacles() !== undefined || found.failure() !== undefined) &&
+      !obstacleOf(event),
   };
 }
 
