@@ -148,7 +148,7 @@ export async function settlePiece(
       tooMuch = add(tooMuch, subtract(paid, left));
     }
   }
-  call.detail(`${groups.length} rapprochement${groups.length > 1 ? "s" : ""}`);
+  if (groups.length > 1) call.detail(`${groups.length} rapprochements`);
   if (tooMuch === 0) return { group_id: groups[0] };
   // An invoice that was paid twice: somebody has to ask for the money.
   const remark = `${formatAmount(tooMuch)} réglés en trop`;

@@ -16,6 +16,7 @@ interface HistoryAction {
   readonly entities: readonly unknown[];
   readonly operations: readonly unknown[];
   readonly summary: string;
+  readonly subjects: readonly WorkflowHistorySubject[];
   readonly undone: boolean;
 }
 
@@ -26,9 +27,7 @@ export interface DocumentHistoryEntry extends HistoryAction {
   readonly isCreation: boolean;
 }
 
-export interface WorkflowHistoryEntry extends HistoryAction {
-  readonly subjects: readonly WorkflowHistorySubject[];
-}
+export type WorkflowHistoryEntry = HistoryAction;
 
 /** Something that an action was about. */
 export interface WorkflowHistorySubject {
@@ -62,6 +61,7 @@ const toAction = (row: Fields): HistoryAction => ({
   entities: listOf(row.entities),
   operations: listOf(row.operations),
   summary: textOf(row.summary),
+  subjects: toSubjects(row.subjects),
   undone: Boolean(row.undone),
 });
 
@@ -119,11 +119,7 @@ export function createHistories(books: Books, boundSessionId: () => string | nul
     ): Promise<HistoryPage<WorkflowHistoryEntry>> {
       const session = options.sessionId ?? (options.periodId ? boundSessionId() : undefined);
       const page = await readPage("audit-history", options, session).catch(() => empty);
-      const entries = page.rows.map((row) => ({
-        ...toAction(row),
-        subjects: toSubjects(row.subjects),
-      }));
-      return { entries, hasMore: page.hasMore };
+      return { entries: page.rows.map(toAction), hasMore: page.hasMore };
     },
 
     async loadResolvedHistory(options: PageOptions = {}): Promise<ResolvedPage> {

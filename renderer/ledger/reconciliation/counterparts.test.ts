@@ -25,7 +25,7 @@ test.each<[string, Partial<PayablePiece>, number | undefined]>([
   expect(pieces?.choices?.[0]?.amount).toBe(amount);
 });
 
-test("a transfer has its other side on another account, within three days", () => {
+test("a transfer has its other side on another account, a holiday later at most", () => {
   const other = (id: string, more: Partial<OpenMovement>): OpenMovement => ({
     ...{ id, date: "2026-03-12", label: "VIR", amount: 120, place: "b", bank: "Livret" },
     ...{ waits: false, ...more },
@@ -34,7 +34,7 @@ test("a transfer has its other side on another account, within three days", () =
     other("m", { amount: -120, place: "a", date: "2026-03-10" }),
     other("yes", {}),
     other("same account", { place: "a" }),
-    other("late", { date: "2026-03-14" }),
+    other("late", { date: "2026-03-26" }),
     other("other amount", { amount: 119.99 }),
   ];
   const transfer = counterpartKinds({ movements }, movement).find(({ isAlone }) => isAlone);

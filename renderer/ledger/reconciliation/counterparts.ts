@@ -61,8 +61,15 @@ export function pieceChoice(
 export const distance = (one: string | null | undefined, other: string | null | undefined) =>
   one && other ? Math.abs(daysBetween(one, other)) : 10_000;
 
-/** The other side of a transfer: as much the other way, within three days, on another account. */
-export function transferChoices(movements: readonly OpenMovement[], { id, amount }: Movement) {
+/** Holidays hold a transfer up between two banks. */
+const LONGEST_TRANSFER = 15;
+
+/** The other side of a transfer: as much the other way, on another account, within so many days. */
+export function transferChoices(
+  movements: readonly OpenMovement[],
+  { id, amount }: Movement,
+  days = LONGEST_TRANSFER,
+) {
   const own = movements.find((one) => one.id === id);
   return movements
     .filter(
@@ -71,7 +78,7 @@ export function transferChoices(movements: readonly OpenMovement[], { id, amount
         !one.waits &&
         one.amount === -amount &&
         one.place !== own?.place &&
-        distance(one.date, own?.date) <= 3,
+        distance(one.date, own?.date) <= days,
     )
     .map(({ id: value, date, label, bank }) => ({
       ...{ value, label, figure: -amount },

@@ -45,6 +45,8 @@ function summingUpTo(
   const rest = summingUpTo(others, cents - first.sign * sign * amountCents(first.open), sign);
   return rest ? [first, ...rest] : summingUpTo(others, cents, sign);
 }
+/** In days. */
+const USUAL_TRANSFER = 3;
 /** Of more pieces too many sums are possible to mean anything. */
 const MOST_TOGETHER = 12;
 
@@ -102,7 +104,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   });
   const isTold = ({ id }: PayablePiece) =>
     together.some(({ lines }) => lines.some(({ choice }) => choice === id));
-  const transfers = transferChoices(movements, movement);
+  const transfers = transferChoices(movements, movement, USUAL_TRANSFER);
   const line = (kind: string, choice: string) => [
     { kind, choice, amount: amountToReconciliationInput(moved) },
   ];
