@@ -114,6 +114,34 @@ test.each([
   },
 );
 
+test("who writes elsewhere right after a choice isn't taken back to the menu", async () => {
+  show(() => (
+    <>
+      <DropdownMenu>
+        <DropdownMenu.Trigger>Période</DropdownMenu.Trigger>
+        <DropdownMenu.Portal>
+          <DropdownMenu.Content>
+            <DropdownMenu.RadioGroup value="2025">
+              <DropdownMenu.RadioItem value="2026" closeOnSelect>
+                2026
+              </DropdownMenu.RadioItem>
+            </DropdownMenu.RadioGroup>
+          </DropdownMenu.Content>
+        </DropdownMenu.Portal>
+      </DropdownMenu>
+      <input aria-label="Message" />
+    </>
+  ));
+  const choice = page.getByRole("menuitemradio");
+  await userEvent.click(page.getByRole("button", { name: "Période" }));
+  await userEvent.click(choice);
+  const message = page.getByRole("textbox", { name: "Message" });
+  (message.element() as HTMLElement).focus();
+  await expect.element(choice).not.toBeInTheDocument();
+  await new Promise((done) => setTimeout(done));
+  await expect.element(message).toHaveFocus();
+});
+
 test("a secondary click opens the context menu above all dropdowns", async () => {
   show(() => (
     <ContextMenu>

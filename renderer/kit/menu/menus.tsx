@@ -198,7 +198,7 @@ function parts(prefix: string) {
     ItemDescription: canon(tolvoMenuEndClass)(kit.ItemDescription, `${prefix}-item-description`),
     ItemIndicator: canon(tolvoMenuCheckClass)(kit.ItemIndicator, `${prefix}-item-indicator`),
     RadioGroup: plain(kit.RadioGroup, `${prefix}-radio-group`),
-    RadioItem: canon(tolvoMenuRowClass)(kit.RadioItem, `${prefix}-radio-item`),
+    RadioItem: item(kit.RadioItem, `${prefix}-radio-item`),
     CheckboxItem: canon(tolvoMenuRowClass)(kit.CheckboxItem, `${prefix}-checkbox-item`),
     Sub: root(kit.Sub),
     SubTrigger: trigger(kit.SubTrigger, `${prefix}-sub-trigger`, tolvoMenuRowClass),
