@@ -79,6 +79,11 @@ test.each<[string, readonly Step[], string, Record<string, number | null>]>([
     ...(["q1", { "CA3:22_TAXE": 800, "CA3:32_TAXE": 1200 }] as const),
   ],
   [
+    "the credit of a prepared return, to the euro that its PDF tells",
+    [...firstYear, filed("vat_2025", "CA12", { "51_TAXE": 801 }, "PREPARED"), sales],
+    ...(["q1", { "CA3:22_TAXE": 801 }] as const),
+  ],
+  [
     "a credit that nobody has declared yet, as the books stand",
     [...firstYear, sales],
     ...(["q1", { "CA3:22_TAXE": 800, "CA3:32_TAXE": 1200 }] as const),
