@@ -229,7 +229,7 @@ INSERT INTO printed_cell VALUES
   ('CA12', 910, 1, 'Acomptes payés, d’après les comptes', 'EDI', 'versements',
     'D+ 44551 44581 closing');
 INSERT INTO printed_cell VALUES
-  ('CA3', 295, 1, 'Déclaration néant', 'CHECKBOX', 'neant', 'nothing', NULL, '0010');
+  ('CA3', 5, 0, 'Déclaration néant', 'CHECKBOX', 'neant', 'nothing', NULL, '0010');
 INSERT INTO printed_cell VALUES
   ('CA3', 660, 2, 'Coefficient de taxation unique applicable pour la période s’il est différent de '
     '100 %', 'TAXE', '22A', '?', NULL, '22A', '{"value_unit": "percent"}'),
