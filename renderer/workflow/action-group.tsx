@@ -16,6 +16,7 @@ import {
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
 import { buildWorkflowActionIssueSections } from "../data/workflow/issue-sections";
 import { counted } from "../foundation/plural";
+import { TolvoButton } from "../kit/button/tolvo-button";
 import { summarizeFiscalFormCodes } from "../state/suggestions/fiscal-forms";
 import { ActionRow } from "./action-row";
 import { WorkflowActionIssueExampleList } from "./issue-list";
@@ -108,7 +109,12 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
         when={sections().length > 0}
         fallback={
           <>
-            <Show when={way()}>{(way) => <WayButton way={way()} />}</Show>
+            <div class="plan-row-ways">
+              <TolvoButton size="small" onClick={ask}>
+                Demander à l'agent
+              </TolvoButton>
+              <Show when={way()}>{(way) => <WayButton way={way()} />}</Show>
+            </div>
             <ul>
               <Key each={actions()} by="id">
                 {(action) => (
