@@ -102,13 +102,12 @@ function priorityOf({ blocking, dueDate, stage, matters = [] }: Draft, free: boo
   };
 }
 
-/** What presses more comes first, then what was due earlier. */
+/** What presses more comes first, then what was due earlier; the rest stays in the order of its rules. */
 export function byPriority(one: WorkflowAction, other: WorkflowAction): number {
   const late = "9999";
   return (
     other.priority.score - one.priority.score ||
-    (one.due_date ?? late).localeCompare(other.due_date ?? late) ||
-    one.title.localeCompare(other.title)
+    (one.due_date ?? late).localeCompare(other.due_date ?? late)
   );
 }
 
