@@ -1,5 +1,6 @@
 import type { ActionPlan } from "../../platform/accounting/records/workflow-actions";
 import type { PeriodStatus } from "../data/workflow/snapshot";
+import { counted } from "../foundation/plural";
 import type { Tone } from "../kit/tone";
 import { type DeclarationRow, isDone } from "./rows";
 
@@ -12,10 +13,7 @@ export interface Attention {
   readonly leadsToPlan: boolean;
 }
 
-function points(count: number, kind?: string): string {
-  const s = count > 1 ? "s" : "";
-  return `${count} point${s}${kind ? ` ${kind}${s}` : ""}`;
-}
+const points = (count: number, kind = "") => counted(count, `point ${kind}`.trim());
 
 const ofWhich = (total: number, blocking: number, otherwise: string) =>
   total > blocking

@@ -4,6 +4,7 @@ import { isMcpError, mcpErrorText } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
 import { tellFailure } from "../forms/failure";
 import { createTask } from "../forms/task";
+import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { useDialog } from "../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions } from "../kit/dialog/tolvo-dialog";
@@ -81,9 +82,7 @@ export function ReclassifyDialog(props: {
         <Show when={props.isPdf}>
           <div class="tolvo-canon-fieldrows">
             <SettingsRow title="Document PDF">
-              <span class="tolvo-canon-fieldrow-value">
-                {props.totalPages} page{props.totalPages > 1 ? "s" : ""}
-              </span>
+              <span class="tolvo-canon-fieldrow-value">{counted(props.totalPages, "page")}</span>
             </SettingsRow>
             <SettingsRow title="Même page" description="Plusieurs pièces sur une même page">
               <Switch checked={sharesPages()} onChange={setSharesPages} hideLabel>

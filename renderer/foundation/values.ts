@@ -24,6 +24,9 @@ export const errorText = (error: unknown) =>
 /** A name with a capital letter; the rest stays as it was written. */
 export const capitalise = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
+/** Amounts keep the spaces that hold them together. */
+export const onOneLine = (text: string) => text.replace(/[ \t\r\n]+/g, " ").trim();
+
 /** Parts of one line; empty ones are left out. */
 export const joined = (...parts: (string | false | null | undefined)[]) =>
   parts.filter(Boolean).join(" · ");

@@ -1,10 +1,17 @@
 import { announce } from "../foundation/window-events";
 
-/** Opens what an action was about: "document://id#section" or "declaration://period/form". */
-export function openTarget(target: string): void {
-  const [, doc_id, section] = /^document:\/\/([^#]+)(?:#(.+))?$/.exec(target) ?? [];
-  const [, periodId, formCode] = /^declaration:\/\/([^/]+)\/(.+)$/.exec(target) ?? [];
-  if (doc_id) announce("tolvo-open-document", { doc_id, ...(section && { section }) });
-  else if (periodId)
-    announce("tolvo-open-declarations", { periodId, ...(formCode && { formCode }) });
+/** Shows the piece, return or file that an action was about. */
+export function openTarget(target: string) {
+  const [, kind, place = ""] = /^(\w+):\/\/(.*)$/.exec(target) ?? [];
+  if (kind === "document") {
+    const [doc_id = "", section] = place.split("#");
+    if (doc_id) announce("tolvo-open-document", { doc_id, ...(section && { section }) });
+  } else if (kind === "declaration") {
+    const [periodId = "", formCode = ""] = place.split("/");
+    announce("tolvo-open-declarations", { periodId, formCode });
+  } else if (kind === "file") {
+    announce("openfile", { path: place });
+  } else {
+    announce("tolvo-open-review-item", { target });
+  }
 }

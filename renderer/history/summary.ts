@@ -1,4 +1,5 @@
 import type { WorkflowHistoryEntry } from "../data/queries/histories";
+import { onOneLine } from "../foundation/values";
 
 const REASON = " · Motif : ";
 const SETTLED = "Blocage résolu:";
@@ -16,12 +17,10 @@ const wordings: readonly (readonly [RegExp, string])[] = [
 const reword = (detail: string) =>
   wordings.reduce((text, [pattern, words]) => text.replace(pattern, words), detail);
 
-export const compact = (text: string) => text.replace(/\s+/g, " ").trim();
-
 /** The parts of "titre · détail · Motif : raison". */
 export function readSummary({ summary, businessAction }: WorkflowHistoryEntry) {
   const [told = "", ...reason] = summary.split(REASON);
-  const [title = businessAction, ...details] = told.split(" · ").map(compact).filter(Boolean);
+  const [title = businessAction, ...details] = told.split(" · ").map(onOneLine).filter(Boolean);
   return { title, details, reason: reason.join(REASON) };
 }
 

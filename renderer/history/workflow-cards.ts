@@ -1,10 +1,10 @@
 import type { WorkflowHistoryEntry, WorkflowHistorySubject } from "../data/queries/histories";
 import { counted, pluralOf } from "../foundation/plural";
-import { joined } from "../foundation/values";
+import { joined, onOneLine } from "../foundation/values";
 import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
 import { formatAmount } from "../tables/amount";
 import type { HistoryCard, HistoryRow } from "./history-cards";
-import { compact, detailsOf, readSummary } from "./summary";
+import { detailsOf, readSummary } from "./summary";
 
 type Entries = readonly [WorkflowHistoryEntry, ...WorkflowHistoryEntry[]];
 
@@ -65,8 +65,7 @@ function movementsText(count: number, reason: string): string {
     : /sans\s+tva|no[_\s-]?vat/i.test(reason)
       ? ["marqué", " sans TVA"]
       : ["traité", ""];
-  const plural = count > 1 ? "s" : "";
-  return `${counted(count, "mouvement")} ${verb}${plural}${end}`;
+  return counted(count, `mouvement ${verb}`) + end;
 }
 
 function reconciliationsIn({ summary, subjects }: WorkflowHistoryEntry): number {
@@ -128,8 +127,8 @@ const rowsOf = (entry: WorkflowHistoryEntry): HistoryRow[] =>
     label:
       subject.entityType === "fiscal_declaration"
         ? getFiscalFormShortLabel(subject.label)
-        : compact(subject.label),
-    detail: subject.detail && compact(subject.detail),
+        : onOneLine(subject.label),
+    detail: subject.detail && onOneLine(subject.detail),
     amount: amountOf(subject),
     at: entry.actionAt,
     undone: entry.undone,

@@ -1,9 +1,9 @@
 import type { TableMutations } from "../../../platform/accounting/records/changes";
 import { type Day, localDay } from "../../../platform/accounting/records/days";
 import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
-import { type Fields, listOf, recordOf, textOf } from "../../foundation/values";
+import { type Fields, listOf, onOneLine, recordOf, textOf } from "../../foundation/values";
 import { itemsOfRows } from "./row-items";
-import { compact, type Text } from "./text";
+import type { Text } from "./text";
 
 /** What is read of a call of the agent. */
 export interface ToldCall {
@@ -32,7 +32,7 @@ export interface ToldItem {
 }
 
 const filled = (value: unknown): Text =>
-  typeof value === "string" && value.trim() ? compact(value) : undefined;
+  typeof value === "string" && value.trim() ? onOneLine(value) : undefined;
 
 export function answerOf({ output }: Pick<ToldCall, "output">): Fields {
   try {

@@ -9,9 +9,6 @@ export type Text = string | undefined;
 export const joinParts = (parts: Readonly<Parameters<typeof joined>>): Text =>
   joined(...parts) || undefined;
 
-/** Amounts keep the spaces that hold them together. */
-export const compact = (text: string) => text.replace(/[ \t\r\n]+/g, " ").trim();
-
 /** For comparisons. */
 export const plain = (text: string) => plainText(text).replace(/\s+/g, " ").trim();
 

@@ -2,12 +2,12 @@ import { For, type ParentProps, Show } from "solid-js";
 import { createStore } from "solid-js/store";
 import { blockingTitles } from "../../../platform/accounting/records/blockings";
 import { counted } from "../../foundation/plural";
+import { openTarget } from "../../history/open-target";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { type ActivityEpisode, isOpen } from "../episodes/episodes";
 import { typologies } from "../events/typologies";
 import type { ActivityEvent } from "../records";
-import { openActivityTarget } from "./open-target";
 import { QuickLinks } from "./quick-links";
 import type { TakeBack } from "./take-back";
 
@@ -175,11 +175,7 @@ function Linked(props: ParentProps<{ readonly target: string | undefined }>) {
   return (
     <Show when={props.target} fallback={props.children}>
       {(target) => (
-        <button
-          type="button"
-          data-slot="activity-link"
-          onClick={() => openActivityTarget(target())}
-        >
+        <button type="button" data-slot="activity-link" onClick={() => openTarget(target())}>
           {props.children}
         </button>
       )}

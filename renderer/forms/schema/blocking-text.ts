@@ -1,4 +1,5 @@
 import type { Blocking } from "../../../platform/accounting/records/blockings";
+import { onOneLine } from "../../foundation/values";
 
 export const NO_BANK_TRANSACTION_TITLE = "Aucune transaction bancaire ne correspond à ce document.";
 
@@ -11,7 +12,7 @@ const internalWords =
 
 /** In one line, amounts unbroken; nothing for what says nothing. */
 export function cleanText(value: unknown): string | undefined {
-  const text = typeof value === "string" ? value.trim().replace(/[ \t\r\n]+/g, " ") : "";
+  const text = typeof value === "string" ? onOneLine(value) : "";
   return text || undefined;
 }
 

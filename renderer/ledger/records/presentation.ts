@@ -3,6 +3,7 @@ import type {
   ReconciliationItem,
   ReconciliationMode,
 } from "../../../platform/accounting/records/reconciliation";
+import { counted } from "../../foundation/plural";
 import type { Tone } from "../../kit/tone";
 import { amountCents } from "./amounts";
 
@@ -135,7 +136,7 @@ export function reconciliationModePresentation(
   if (source_kind !== "BANK" || metadata.is_direct || metadata.mode || metadata.direct_category) {
     return directReconciliationValue(group);
   }
-  const others = items.length > 1 ? `${items.length} contreparties` : "1 contrepartie";
+  const others = counted(Math.max(items.length, 1), "contrepartie");
   return { label: `1 mouvement · ${others}`, tone: "neutral" };
 }
 

@@ -3,14 +3,13 @@ import type { BankTransactionRecord } from "../../../platform/accounting/records
 import { useDatabase } from "../../data/context";
 import { createTask } from "../../forms/task";
 import { endRefusal, tellChange } from "../../forms/tell-change";
+import { counted } from "../../foundation/plural";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { showToast } from "../../kit/toast/toast";
 import "../reconciliation/settlement-form.css";
-
-const many = (count: number, one: string, more: string) => `${count} ${count > 1 ? more : one}`;
 
 /** Leaves all open movements of a statement for later, so that its entries can be made. */
 export function PassPhaseDialog(props: { readonly movements: readonly BankTransactionRecord[] }) {
@@ -54,7 +53,11 @@ export function PassPhaseDialog(props: { readonly movements: readonly BankTransa
   return (
     <TolvoDialog
       title="Passer le rapprochement"
-      description={many(props.movements.length, "opération non traitée", "opérations non traitées")}
+      description={counted(
+        props.movements.length,
+        "opération non traitée",
+        "opérations non traitées",
+      )}
       variant="form"
       focus="dialog"
     >
@@ -68,14 +71,14 @@ export function PassPhaseDialog(props: { readonly movements: readonly BankTransa
         <TolvoDialogBody class="settlement-form">
           <Show when={outflows().length > 0}>
             <p>
-              {many(outflows().length, "sortie", "sorties")} sans pièce vers attente 471, sans
-              récupération de TVA à ce stade.
+              {counted(outflows().length, "sortie")} sans pièce vers attente 471, sans récupération
+              de TVA à ce stade.
             </p>
           </Show>
           <Show when={inflows().length > 0}>
             <p>
-              {many(inflows().length, "entrée mise", "entrées mises")} en attente de revue. Les
-              encaissements restent à justifier avant la clôture.
+              {counted(inflows().length, "entrée mise")} en attente de revue. Les encaissements
+              restent à justifier avant la clôture.
             </p>
           </Show>
           <TolvoTextInput

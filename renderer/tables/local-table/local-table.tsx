@@ -1,4 +1,5 @@
 import { createEffect, createMemo, createSignal, type JSX, Show } from "solid-js";
+import { counted } from "../../foundation/plural";
 import type { DataTableColumn } from "../data-table/columns";
 import { TolvoDataTable } from "../data-table/data-table";
 import {
@@ -128,7 +129,7 @@ export function TolvoLocalDataTable<Row extends object = TableRow, Child extends
             setPage(0);
           }}
           placeholder={props.searchPlaceholder}
-          count={`${filtered().length} ${props.countLabel ?? "ligne"}${filtered().length > 1 ? "s" : ""}`}
+          count={counted(filtered().length, props.countLabel ?? "ligne")}
           isNarrowed={isNarrowed()}
           onReset={reset}
         >

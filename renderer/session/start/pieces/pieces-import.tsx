@@ -1,4 +1,5 @@
 import { Match, Show, Switch } from "solid-js";
+import { counted } from "../../../foundation/plural";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { useDialog } from "../../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../../kit/dialog/tolvo-dialog";
@@ -52,7 +53,7 @@ export function PiecesImport(props: ImportProps) {
         <Match when={waiting().length > 0}>
           <TolvoButton variant="primary" onClick={confirmAndImport}>
             <OutlineIcon name="folder-input" />
-            Importer {waiting().length} pièce{waiting().length > 1 ? "s" : ""}
+            Importer {counted(waiting().length, "pièce")}
           </TolvoButton>
           <Show when={pieces.outside() > 0}>
             <p data-slot="start-note" data-tone="warning">

@@ -2,6 +2,7 @@ import { createSignal, Show } from "solid-js";
 import { toldOrThrow } from "../../../data/calls/answers";
 import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
+import { counted } from "../../../foundation/plural";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { Select } from "../../../kit/select/select";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
@@ -48,12 +49,11 @@ export function EntriesExport(props: { siren: string; books: CompanyBooks }) {
       });
       const { rows, pieces_included: pieces } = toldOrThrow(answer);
       if (rows > 0) {
-        const included =
-          withPieces && pieces > 0 ? `, ${pieces} ${pieces > 1 ? "pièces" : "pièce"}` : "";
+        const included = withPieces && pieces > 0 ? `, ${counted(pieces, "pièce")}` : "";
         showToast({
           variant: "success",
           title: "FEC exporté",
-          description: `${rows} ${rows > 1 ? "écritures" : "écriture"}${included}`,
+          description: counted(rows, "écriture") + included,
         });
       } else {
         showToast({

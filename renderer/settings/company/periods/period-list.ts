@@ -1,3 +1,4 @@
+import { counted } from "../../../foundation/plural";
 import { groupBy } from "../../../foundation/values";
 import { goesWithExercise } from "../../add-company/periods";
 import type { CountedPeriodRow } from "../../company-sql";
@@ -66,15 +67,14 @@ export function groupPeriodsByExercise(periods: readonly SettingsPeriod[]): Peri
     );
 }
 
-const counted = (count: number, word: string) =>
-  count > 0 ? [`${count} ${word}${count > 1 ? "s" : ""}`] : [];
+const some = (count: number, word: string) => (count > 0 ? [counted(count, word)] : []);
 
 export const periodListDescription = (period: SettingsPeriod) =>
   [
     `${formatDate(period.start_date)} → ${formatDate(period.end_date)}`,
     periodStateManagementLabel(period),
-    ...counted(period.reopen_count, "réouverture"),
-    ...counted(period.blocking_count, "point"),
+    ...some(period.reopen_count, "réouverture"),
+    ...some(period.blocking_count, "point"),
   ].join(" · ");
 
 export const canClose = (period: SettingsPeriod) =>
