@@ -104,7 +104,8 @@ export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColum
     render: (row) => {
       const value = cellOf(row, key);
       if (!hasCellValue(value)) return <MissingValue />;
-      return type === "date" ? formatTableValue(value, type) : String(value);
+      if (type === "date") return formatTableValue(value, type);
+      return grows ? <span class="mdx-table-words">{String(value)}</span> : String(value);
     },
   };
 }
