@@ -6,19 +6,21 @@ import { formatAmount, toCents } from "../records/money";
 
 /** For forms, which stay open while others work. Whoever leaves it out is held back by nothing. */
 export const knownItems = optional(z.array(text)).describe(
-  "Ids of all reconciliation items of these pieces and this group, as they were read. Leave it out unless you know them all.",
+  "Ids of all reconciliation items of these pieces and movements, as they were read. Leave it out unless you know them all.",
 );
 
 interface Item {
   readonly amount: number;
   readonly source_kind: "BANK" | "CASH" | "CCA";
   readonly movement: string | null;
+  /** Or what it was recorded as, without one. */
   readonly piece: string | null;
 }
 
 interface Concerned {
   readonly pieces?: readonly string[];
   readonly group?: string | undefined;
+  readonly movements?: readonly string[];
 }
 
 /**
@@ -28,20 +30,23 @@ interface Concerned {
 export async function refuseOutdated(
   tx: Reader,
   known: readonly string[] | undefined,
-  { pieces = [], group }: Concerned,
+  { pieces = [], group, movements = [] }: Concerned,
 ): Promise<void> {
   if (!known) return;
   const added = await tx.all<Item>(
     `SELECT item.amount, source_kind, txn.label AS movement,
-       coalesce(party.name, document.label, filename) AS piece
+       coalesce(party.name, document.label, filename, category.label) AS piece
      FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
      LEFT JOIN bank_transaction txn ON txn.id = txn_id
      LEFT JOIN document ON document.id = doc_id
      LEFT JOIN third_party party ON party.id = third_party_id
      LEFT JOIN source_file file ON file.id = source_file_id
-     WHERE (doc_id = ANY ($1) OR recon.id = $2) AND item.id <> ALL ($3)
+     LEFT JOIN ref_fiscal_category category ON category_type = 'accounting_category'
+       AND category.code = item.metadata->>'direct_category'
+     WHERE (doc_id = ANY ($1) OR recon.id = $2 OR txn_id = ANY ($3)) AND item.id <> ALL ($4)
+       AND (doc_id IS NOT NULL OR recon.metadata->>'mode' IS DISTINCT FROM 'WAITING_471')
      ORDER BY item.created_at, item.id`,
-    [pieces, group, known],
+    [pieces, group, movements, known],
   );
   const kept = await tx.all("SELECT FROM reconciliation_item WHERE id = ANY ($1)", [known]);
   const isGone = kept.length < new Set(known).size;

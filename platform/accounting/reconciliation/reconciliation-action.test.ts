@@ -169,6 +169,17 @@ test("of two forms that settle one piece in the same instant, one is told of the
   expect(await pay(cash, corrected, anew)).toMatchObject({
     message: expect.stringMatching(/^Modifié entre-temps.*40,00/),
   });
+  // A movement that only waits is free, until somebody explains it.
+  const { txn_id } = await desk.movement("04", -30);
+  await desk.done("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", {
+    ...{ txn_id, resolution_action: "POST_TO_471" },
+  });
+  const rent = await desk.invoice();
+  const moved = { type: "TXN", txn_id, amount: 30 };
+  expect(await pay(rent, moved)).toMatchObject({ status: "OK" });
+  expect(await pay(await desk.invoice(), moved)).toMatchObject({
+    message: expect.stringContaining("par le mouvement «\u00a0Mouvement 04\u00a0» pour SCI"),
+  });
   // Whoever tells nothing of what was read pays as before.
   expect(await pay(cash, box, {})).toMatchObject({ status: "OK" });
   expect(await itemsOf(cash)).toHaveLength(2);

@@ -54,7 +54,11 @@ export const reconciliationAction = {
         justification: optional(text),
       }),
       run: async ({ doc_id, lignes, replaced_group_id, known_items, justification }, call) => {
-        await refuseOutdated(call.tx, known_items, { pieces: [doc_id], group: replaced_group_id });
+        await refuseOutdated(call.tx, known_items, {
+          pieces: [doc_id],
+          group: replaced_group_id,
+          movements: lignes.flatMap((line) => (line.type === "TXN" ? line.txn_id : [])),
+        });
         const left = replaced_group_id
           ? await replacePayment(call, doc_id, replaced_group_id, lignes, justification)
           : lignes;
@@ -83,7 +87,10 @@ export const reconciliationAction = {
         source_kind: optional(choice(["BANK"])),
       }),
       run: async ({ txn_id, items, known_items, justification }, call) => {
-        await refuseOutdated(call.tx, known_items, { pieces: piecesOf(items) });
+        await refuseOutdated(call.tx, known_items, {
+          pieces: piecesOf(items),
+          movements: [txn_id],
+        });
         const movement = await findMovement(call.tx, txn_id);
         const checked = await checkedItems(call.tx, items, { txn_id });
         await refuseTooMuch(call.tx, movement, checked);

@@ -45,8 +45,11 @@ test.each([
 });
 
 test("a line is complete once it says what and how much", () => {
-  const given = [line("PIECE", "5"), line("PIECE", "-5", "a"), line("FEE", "-5"), line("FEE", "x")];
-  expect(given.map((one) => isLineComplete(kinds, one))).toEqual([false, false, true, false]);
+  const right = [line("PIECE", "5", "a"), line("FEE", "-5")];
+  const wrong = [line("PIECE", "5"), line("PIECE", "-5", "a"), line("FEE", "x")];
+  const noLongerOffered = line("PIECE", "5", "settled by others");
+  expect(right.every((one) => isLineComplete(kinds, one))).toBe(true);
+  expect([...wrong, noLongerOffered].some((one) => isLineComplete(kinds, one))).toBe(false);
 });
 
 test("what is missing is proposed, and never over what was typed", () => {

@@ -76,7 +76,8 @@ export const isAmountRight = (kind: SettlementKind | undefined, line: Settlement
 
 export const isLineComplete = (kinds: readonly SettlementKind[], line: SettlementLine) => {
   const kind = kindOf(kinds, line);
-  return isAmountRight(kind, line) && (!kind?.choices || line.choice !== "");
+  // What others settled meanwhile is no longer offered: nobody pays it unseen.
+  return isAmountRight(kind, line) && (!kind?.choices || choiceOf(kinds, line) !== undefined);
 };
 
 /** Says how the sum stands to what was expected. */
