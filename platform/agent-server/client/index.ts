@@ -4,7 +4,7 @@ import type { ServerEvent } from "./records";
 
 export type { AnswerOf, ArgsOf, OperationName } from "./operations";
 export type * from "./records";
-export { type Totals, totalsOf } from "./totals";
+export { totalsOf } from "./totals";
 
 interface ClientOptions<Throws extends boolean = boolean> extends ServerAccess {
   throwOnError?: Throws;

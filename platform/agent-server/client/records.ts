@@ -1,5 +1,3 @@
-import type { Totals } from "./totals";
-
 /** Times are milliseconds since 1970. A folder is kept exactly as the page wrote it. */
 
 export interface Project {
@@ -23,6 +21,14 @@ export interface Session {
   revert?: { messageID: string };
   summary?: SessionSummary;
   time: { created: number; updated: number; archived?: number };
+}
+
+/** The size and the price of a conversation, or of a part of it. */
+export interface Totals {
+  readonly messages: number;
+  readonly answers: number;
+  /** In US dollars; unknown where a model has no known price. */
+  readonly cost?: number;
 }
 
 /** What pages tell of a conversation that they haven't read whole. */

@@ -4,7 +4,7 @@ import type { SourceContext } from "../../../platform/accounting/records/source-
 import type { ColumnKinds } from "../../../platform/accounting/records/table-page";
 import type { EntityConfig } from "../../forms/entities/entity-config";
 import type { Fields } from "../../foundation/values";
-import type { SourceScopeRegistry } from "./scope-registry";
+import type { MdxScopeInfo, SourceScopeRegistry } from "./scope-registry";
 
 export type CellValue = string | number | boolean | null;
 export type SourceRow = readonly CellValue[];
@@ -30,16 +30,6 @@ export interface MdxSourceData {
   refresh(): void;
   /** What whoever opened the view wants to see of it. */
   readonly initialFilters?: Readonly<Record<string, string>>;
-}
-
-/** The scope that stands above a source's rows. */
-export interface MdxScopeInfo {
-  /** "period", "global", "agent-snapshot", or what a tool says. */
-  readonly kind: string;
-  readonly label: string;
-  readonly dateFrom?: string;
-  readonly dateTo?: string;
-  readonly fallbackFromLabel?: string;
 }
 
 export interface MdxReportData {

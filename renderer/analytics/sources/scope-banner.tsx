@@ -3,8 +3,8 @@ import { joined } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { formatDisplay } from "../../tables/date-field/days";
-import { type MdxScopeInfo, useOptionalSourceScope } from "./contexts";
-import { mdxSourceScopeKey } from "./scope-registry";
+import { useOptionalSourceScope } from "./contexts";
+import { type MdxScopeInfo, mdxSourceScopeKey } from "./scope-registry";
 import "./scope-banner.css";
 
 /** Tells what the rows below are limited to, once for all sources that share it. */

@@ -1,4 +1,12 @@
-import type { MdxScopeInfo } from "./contexts";
+/** The scope that stands above a source's rows. */
+export interface MdxScopeInfo {
+  /** "period", "global", "agent-snapshot", or what a tool says. */
+  readonly kind: string;
+  readonly label: string;
+  readonly dateFrom?: string;
+  readonly dateTo?: string;
+  readonly fallbackFromLabel?: string;
+}
 
 /** Lets one source of a view alone tell of the scope that several share. */
 export interface SourceScopeRegistry {

@@ -1,7 +1,8 @@
 import { type PackedColumn, unpackRows } from "../../../platform/accounting/records/packed-table";
 import type { ColumnKinds } from "../../../platform/accounting/records/table-page";
 import { isRecord, listOf, recordOf, textOf } from "../../foundation/values";
-import type { CellValue, MdxScopeInfo, SourceCells, SourceRow } from "./contexts";
+import type { CellValue, SourceCells, SourceRow } from "./contexts";
+import type { MdxScopeInfo } from "./scope-registry";
 
 /** What a source shows of an answer. */
 export interface SourceTable {

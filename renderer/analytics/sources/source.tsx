@@ -6,7 +6,6 @@ import type { Fields } from "../../foundation/values";
 import {
   CrudCtx,
   type MdxCrudContext,
-  type MdxScopeInfo,
   type MdxSourceData,
   SourceCtx,
   useOptionalReportData,
@@ -15,6 +14,7 @@ import {
 import { createCrud } from "./crud";
 import { createLiveSource } from "./live-source";
 import { ScopeBanner } from "./scope-banner";
+import type { MdxScopeInfo } from "./scope-registry";
 import { SourceError } from "./source-content";
 import { isMeaningfulCell, rowsOf, type SourceTable, tableOf } from "./source-table";
 
