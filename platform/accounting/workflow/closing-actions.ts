@@ -144,9 +144,9 @@ function vatSettlement(year: Year): Operation[] {
 function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[] {
   // What was sold left the books at the price that it still had.
   const nothingLeft = !balances.some(({ account }) => /^(657|675)/.test(account));
-  const accounts = balances.flatMap(({ account, amount, moved, nameless }) => {
+  const accounts = balances.flatMap(({ account, amount, moved, nameless, name }) => {
     const about = (text: string) => ({
-      text: `Compte ${account} : ${text}`,
+      text: `Compte ${account} : ${text}${name ? ` (${name})` : ""}`,
       view_name: "grand-livre" as const,
       filters: { account_code: account, period_id: exercise.id },
     });

@@ -75,6 +75,8 @@ export interface AccountBalance {
   readonly moved: boolean;
   /** The part that belongs to no third party. */
   readonly nameless: number;
+  /** As the chart of accounts calls it. */
+  readonly name?: string | null;
 }
 
 /** Everything that the plan follows from. */

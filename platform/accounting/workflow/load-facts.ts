@@ -190,7 +190,9 @@ const balances = `
       AND exercise_id IN (SELECT id FROM exercise WHERE NOT has_ended) AND decision <> 'REJECTED')
   SELECT exercise_id, min(account_code) AS account, sum(amount) AS amount,
     bool_or(journal_code <> 'AN') AS moved,
-    coalesce(sum(amount) FILTER (WHERE third_party_id IS NULL), 0) AS nameless
+    coalesce(sum(amount) FILTER (WHERE third_party_id IS NULL), 0) AS nameless,
+    (SELECT label FROM ref_account WHERE min(account_code) LIKE code || '%'
+     ORDER BY length(code) DESC LIMIT 1) AS name
   FROM counted GROUP BY exercise_id, rtrim(account_code, '0')`;
 
 /** What the last statement of an ended year said, where the books say something else on that day. */
