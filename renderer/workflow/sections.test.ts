@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { NextEntry } from "../../platform/accounting/records/plan-projection";
 import { ofPeriod, workflowAction } from "../data/testing/workflow-action";
 import { arrangeActions } from "./action-list";
-import { planSections, selectNowEntries } from "./sections";
+import { groupNextEntries, planSections, selectNowEntries } from "./sections";
 
 const entry = (subject_key: string, fields: Partial<NextEntry> = {}): NextEntry => ({
   subject_key,
@@ -41,6 +41,23 @@ test("now: all that is late, from the oldest on; what holds up the next return; 
     "hard",
     "as hard",
     "soft",
+  ]);
+});
+
+test("now: returns stand together, and all else in the order of its deadlines", () => {
+  const groups = groupNextEntries([
+    item("declaration.submit:CA3", 0),
+    item("statements", 0, { unlocks: ["CA3"] }),
+    item("movements", 0, { unlocks: ["CA3"] }),
+    item("allocation", 0),
+    item("declaration.prepare:2571", 0, { unlocks: ["closing"] }),
+    item("entries", 0, { unlocks: ["CA3"] }),
+  ]);
+  expect(groups.map(({ actions }) => actions.map(({ subject_key }) => subject_key))).toEqual([
+    ["declaration.submit:CA3", "declaration.prepare:2571"],
+    ["statements", "movements"],
+    ["allocation"],
+    ["entries"],
   ]);
 });
 
