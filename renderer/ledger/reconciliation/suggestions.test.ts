@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import { counterpartKinds } from "./counterparts";
 import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
+import { restOf } from "./settlement-lines";
 import { suggestionsFor } from "./suggestions";
 
 const movement = {
@@ -73,4 +75,6 @@ test.each([
   const found = suggestionsFor(given, movement);
   expect(found.map(({ lines }) => lines.map(({ choice }) => choice))).toEqual(choices);
   expect(found[0]?.isSure ?? false).toBe(isSure);
+  const rest = restOf(counterpartKinds(given, movement), found[0]?.lines ?? [], 120);
+  if (isSure) expect(rest).toBe(0);
 });

@@ -97,7 +97,11 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
           ...found.map((piece) => formatAmount(isAlong(piece) ? piece.open : -piece.open)),
           "Somme exacte",
         ),
-        lines: found.map((piece) => pieceLine(piece, movement)),
+        // All of each: what a credit note takes off an invoice is more than what moved.
+        lines: found.map((piece) => ({
+          ...pieceLine(piece, movement),
+          amount: amountToReconciliationInput(piece.open),
+        })),
         isSure: true,
       },
     ];
