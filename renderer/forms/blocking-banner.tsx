@@ -18,7 +18,7 @@ import { createTask } from "./task";
 const MOST_LINES = 4;
 const SKIPPED = "Ignoré par l'utilisateur";
 
-export interface BlockingBannerProps {
+interface BlockingBannerProps {
   readonly blocking: Blocking;
   readonly entityType: "document" | "period";
   readonly entityId: string;

@@ -14,7 +14,7 @@ import { SessionTitleBar } from "./title-bar/title-bar";
 import "./column.css";
 import "./message-timeline.css";
 
-export interface MessageTimelineProps {
+interface MessageTimelineProps {
   /** The questions to show, the oldest first. */
   userMessages: readonly UserMessage[];
   scroll: TimelineScroll;

@@ -39,7 +39,7 @@ export function cellTitle(lane: ProjectionLane, stage: ProjectionStage): string 
   );
 }
 
-export type CellSnapshot = ReadonlyMap<string, string>;
+type CellSnapshot = ReadonlyMap<string, string>;
 
 export const cellKey = ({ period_id }: ProjectionLane, stage: ProjectionStage) =>
   `${period_id}:${stage}`;

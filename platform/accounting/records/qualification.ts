@@ -2,7 +2,7 @@
 export type QualificationSource =
   "auto_rule" | "auto_no_rule" | "pattern" | "proposal" | "manual" | "agent";
 
-export type DeductionMode = "rate" | "bracket";
+type DeductionMode = "rate" | "bracket";
 
 /** How much of a purchase is a charge for the tax office, as the piece's metadata keep it. */
 export interface Qualification {

@@ -174,7 +174,7 @@ export const isReading = (tool: string, action?: string): boolean => {
 
 const refused = (reason: string): SourceRequest => ({ kind: "refused", reason });
 
-export interface SourceSurroundings {
+interface SourceSurroundings {
   readonly context: SourceContext;
   readonly periods: readonly KnownPeriod[];
   readonly filters: Values;

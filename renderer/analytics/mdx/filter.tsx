@@ -20,7 +20,7 @@ interface FilterProps {
   readonly placeholder?: string;
 }
 
-export const parseFilterOptions = (text = ""): ComboboxOption[] =>
+const parseFilterOptions = (text = ""): ComboboxOption[] =>
   text
     .split(",")
     .map((item) => item.trim())

@@ -18,7 +18,7 @@ export interface FormAttributes {
   readonly includeComparison?: string | boolean | undefined;
 }
 
-export interface FormOptions {
+interface FormOptions {
   /** Box codes, crosses and what is to be reported. */
   readonly showsBoxes: boolean;
   readonly hidesEmpty: boolean;

@@ -14,7 +14,7 @@ import { toPanels } from "./panels";
 import { countLines, findBlocks, footnotesIn } from "./visible-blocks";
 import "./form-table.css";
 
-export interface FormTableProps extends ParentProps<FormAttributes> {
+interface FormTableProps extends ParentProps<FormAttributes> {
   /** "false" leaves the search out. */
   readonly search?: string | undefined;
   /** False leaves it to `hideEmpty` alone whether empty lines are shown. */

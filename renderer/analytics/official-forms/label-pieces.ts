@@ -1,6 +1,6 @@
 import { cleanLabel, footnoteMark, footnoteOf } from "./labels";
 
-export interface LabelPiece {
+interface LabelPiece {
   readonly text: string;
   /** The footnote that it refers to. */
   readonly footnote?: string | undefined;

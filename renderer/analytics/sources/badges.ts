@@ -6,7 +6,7 @@ export interface MdxBadge {
 }
 
 /** By column, then by the text of its cells. */
-export type MdxBadgeMap = ReadonlyMap<string, ReadonlyMap<string, MdxBadge>>;
+type MdxBadgeMap = ReadonlyMap<string, ReadonlyMap<string, MdxBadge>>;
 
 const tones = new Map<string, Tone>([
   ["green", "success"],

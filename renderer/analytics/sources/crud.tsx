@@ -50,7 +50,7 @@ function fieldOf(field: Fields): EntityFieldConfig {
 }
 
 /** The form of a view's records, from the header of its file; the tools check what it names. */
-export function buildEntityConfig(crud: Fields): EntityConfig {
+function buildEntityConfig(crud: Fields): EntityConfig {
   const { entity, action, label, deletable, searchCompany } = crud;
   const name = textOf(entity ?? action);
   const isAsset = entity === "fixed_asset";

@@ -36,7 +36,7 @@ export function toneOfFigure(color: string | undefined, value: unknown): Tone | 
 export const toneStyle = (tone: Tone | undefined) =>
   tone && { color: `var(--charte-canon-tone-${tone})` };
 
-export type MetricResolution =
+type MetricResolution =
   | { readonly resolved: true; readonly value: CellValue }
   | {
       readonly resolved: false;

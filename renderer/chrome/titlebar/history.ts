@@ -1,5 +1,5 @@
 /** The addresses that a window showed, oldest first. */
-export interface TitlebarHistory {
+interface TitlebarHistory {
   readonly stack: readonly string[];
   readonly index: number;
   /** A step that was started and whose arrival is awaited. */

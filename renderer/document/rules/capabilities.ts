@@ -20,14 +20,13 @@ export interface PieceFacts {
 }
 
 /** Whether a row can be edited, or else its open questions answered. */
-export interface LeafCapability {
+interface LeafCapability {
   readonly editable: boolean;
   readonly resolvable: boolean;
   readonly reason?: string;
 }
 
-export const APPROVED_ACCOUNTING_READ_ONLY_REASON =
-  "Écriture validée : utilisez la contrepassation.";
+const APPROVED_ACCOUNTING_READ_ONLY_REASON = "Écriture validée : utilisez la contrepassation.";
 
 const annotationLeaves: readonly LeafId[] = ["annotation-document", "annotation-operations"];
 

@@ -45,7 +45,7 @@ export interface NavigationGroup {
 }
 
 /** What hangs on a piece besides its own data. */
-export interface LinkedFacts {
+interface LinkedFacts {
   readonly hasPieces: boolean;
   readonly hasAttachments: boolean;
 }

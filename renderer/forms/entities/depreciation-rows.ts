@@ -7,14 +7,14 @@ import { type Fields, textOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
 
 /** What an asset loses in a year or a month, what it has lost by then, and what is left of it. */
-export interface DepreciationRow {
+interface DepreciationRow {
   readonly period: string;
   readonly dotation: number;
   readonly cumul: number;
   readonly vnc: number;
 }
 
-export interface AssetTerms {
+interface AssetTerms {
   readonly amount: number;
   readonly residual: number;
   readonly date: string;

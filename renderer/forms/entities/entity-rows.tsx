@@ -172,10 +172,7 @@ function patchOf(key: string, values: Fields): [string, unknown] {
 }
 
 /** A value as one reads it. */
-export function formatEntityFieldValue(
-  { type, options }: EntityFieldConfig,
-  value: unknown,
-): string {
+function formatEntityFieldValue({ type, options }: EntityFieldConfig, value: unknown): string {
   if (!hasEntityFieldValue(value)) return "—";
   if (type === "boolean") return value ? "Oui" : "Non";
   if (type === "date") return formatDisplay(String(value).slice(0, 10));

@@ -24,7 +24,7 @@ const translations: readonly (readonly [RegExp, string])[] = [
   ],
 ];
 
-export const cleanValidationMessage = (text: string) =>
+const cleanValidationMessage = (text: string) =>
   translations
     .reduce((message, [pattern, french]) => message.replace(pattern, french), text)
     .trim();
@@ -51,7 +51,7 @@ function inferPathFromValidationMessage(message: string): FieldPath | undefined 
   return has("has_taxes") ? ["montants", "has_taxes"] : undefined;
 }
 
-export function parseBlockingError(error: string): ParsedBlockingError {
+function parseBlockingError(error: string): ParsedBlockingError {
   const [, place, rest] = /^([^:]+):\s*(\S[\s\S]*)$/.exec(error.trim()) ?? [];
   const message = cleanValidationMessage(rest ?? error.trim());
   const path = (place && parseErrorPath(place)) || inferPathFromValidationMessage(message);
@@ -68,7 +68,7 @@ export function parsedBlockingErrors({ details }: Blocking): readonly ParsedBloc
 }
 
 /** "Détail HT · ligne 1 · Taux TVA" */
-export const pathLabel = (path: FieldPath) =>
+const pathLabel = (path: FieldPath) =>
   path
     .map((segment) =>
       /^\d+$/.test(segment) ? `ligne ${Number(segment) + 1}` : fieldTitle(segment),

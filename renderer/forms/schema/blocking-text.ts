@@ -1,7 +1,7 @@
 import type { Blocking } from "../../../platform/accounting/records/blockings";
 import { onOneLine } from "../../foundation/values";
 
-export const NO_BANK_TRANSACTION_TITLE = "Aucune transaction bancaire ne correspond à ce document.";
+const NO_BANK_TRANSACTION_TITLE = "Aucune transaction bancaire ne correspond à ce document.";
 
 /** The same said with an amount or a piece's name behind it. */
 const noBankTransaction = /^Aucune transaction bancaire ne correspond à (ce document|cette pièce)/;
@@ -16,10 +16,9 @@ export function cleanText(value: unknown): string | undefined {
   return text || undefined;
 }
 
-export const isInternalBlockingText = (value: unknown) =>
-  internalWords.test(cleanText(value) ?? "");
+const isInternalBlockingText = (value: unknown) => internalWords.test(cleanText(value) ?? "");
 
-export function displayBlockingDescription(blocking: Blocking): string | undefined {
+function displayBlockingDescription(blocking: Blocking): string | undefined {
   const description = cleanText(blocking.description);
   return description && noBankTransaction.test(description)
     ? NO_BANK_TRANSACTION_TITLE

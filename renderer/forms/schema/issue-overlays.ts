@@ -5,7 +5,7 @@ import { blockingDisplayMessage, blockingDisplayTitle } from "./blocking-text";
 import { distinctPaths, draftPathKey, type FieldPath, hasPathOverlap } from "./field-path";
 
 /** One message of a question, on the field that it concerns, or on none. */
-export interface IssueOverlay {
+interface IssueOverlay {
   readonly id: string;
   readonly code: Blocking["code"];
   readonly severity: Extract<Tone, "critical" | "warning">;

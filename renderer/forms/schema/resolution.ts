@@ -16,7 +16,7 @@ import type {
 import { BANK_ACCOUNTS_SQL, THIRD_PARTIES_SQL } from "../entities/record-options-sql";
 
 /** Where a question is answered. */
-export type BlockingContentSpec =
+type BlockingContentSpec =
   | { readonly kind: "qualification" | "reconciliation" | "extraction_failed" | "generic_resolver" }
   | {
       readonly kind: "generic_form";

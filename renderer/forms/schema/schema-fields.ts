@@ -23,7 +23,7 @@ export interface SchemaField {
 type FieldType = "string" | "date" | "number" | "boolean" | "enum" | "object" | "array";
 
 /** The values on offer depend on what another field of the same row says. */
-export interface DependentEnumRule {
+interface DependentEnumRule {
   readonly field: string;
   readonly valuesByFieldValue: Readonly<Record<string, readonly string[]>>;
 }

@@ -2,7 +2,7 @@ import { type ParentProps, Show } from "solid-js";
 import { Splash } from "../marks/marks";
 import "./place-state.css";
 
-export interface PlaceStateProps extends ParentProps {
+interface PlaceStateProps extends ParentProps {
   state: "waiting" | "failed" | "empty";
   title?: string | undefined;
   message?: string | undefined;

@@ -5,7 +5,7 @@ import { createAutoScroll } from "./auto-scroll";
 const READING_LINE_PX = 100;
 
 /** What the list of rows does for whoever moves the conversation. */
-export interface RowMover {
+interface RowMover {
   /** Puts a question below the title; false when it isn't in the list. */
   show(messageID: string): boolean;
   /** Whether it still stands there, or as near as the end of the conversation lets it come. */

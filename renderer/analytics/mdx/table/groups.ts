@@ -7,7 +7,7 @@ import { sumOf } from "./values";
 export type TableGroup = DataTableGroup<TableRow>;
 
 /** "account_code": rows of one value; "prefix:code": a tree of what codes begin with. */
-export interface Grouping {
+interface Grouping {
   readonly mode: "value" | "prefix";
   readonly column: string;
 }

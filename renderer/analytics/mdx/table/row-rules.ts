@@ -3,7 +3,7 @@ import { cellOf } from "../../../tables/row";
 import { mdxBadgeColorToVariant } from "../../sources/badges";
 
 /** "solde>0:amber" tints the rows that it holds for. */
-export interface TableRule {
+interface TableRule {
   readonly column: string;
   readonly operator: string;
   readonly value: string | number;
@@ -28,7 +28,7 @@ const comparisons: Readonly<Record<string, (a: number, b: number) => boolean>> =
   "<": (a, b) => a < b,
 };
 
-export function matchesTableRule(row: object, { column, operator, value }: TableRule): boolean {
+function matchesTableRule(row: object, { column, operator, value }: TableRule): boolean {
   const cell = cellOf(row, column);
   if (cell === undefined || cell === null) return false;
   const own = typeof value === "number" ? Number(cell) : String(cell);
