@@ -48,7 +48,9 @@ export async function recordedChanges(
   const changes = stored.map((change): RecordedChange => {
     const { table_name, row_id, op } = change;
     const after = rows.get(keyOf(change)) ?? null;
-    const before = op === "insert" ? null : { ...(op === "update" && after), ...change.before };
+    // A prepared entry may have been written anew since: nobody knows the rest of a row that is gone.
+    const isKnown = op === "delete" || (op === "update" && after !== null);
+    const before = isKnown ? { ...after, ...change.before } : null;
     rows.set(keyOf(change), before);
     return { table_name, row_id, before, after };
   });

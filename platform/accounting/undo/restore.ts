@@ -31,6 +31,7 @@ async function restoreEach(tx: Transaction, changes: readonly RecordedChange[]):
     const key = (keys.get(table_name) ?? ["id"]).map(quote).join(", ");
     const recorded = (parameter: string, columns: string) =>
       `(SELECT ${columns} FROM jsonb_populate_record(NULL::${table}, ${parameter}::jsonb))`;
+    if (!before && !after) continue;
     if (!after) {
       await tx.run(`INSERT INTO ${table} OVERRIDING SYSTEM VALUE ${recorded("$1", "*")}`, [before]);
     } else if (!before) {

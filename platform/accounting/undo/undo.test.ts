@@ -161,3 +161,37 @@ test("what can't be taken back any more says what to do instead", async () => {
   });
   await desk.books.close();
 });
+
+test("payments of one piece, and money that came back, are taken back in any order", async () => {
+  const desk = await openBookkeeping();
+  const lines = () =>
+    desk.books.rows(
+      `SELECT source_doc_id, account_code, debit, credit FROM journal_entry_line
+       JOIN journal_entry_header header ON header.id = header_id
+       ORDER BY source_doc_id, header.id, line_no`,
+    );
+  const bill = await desk.invoice();
+  const moves = [
+    await desk.movement("04", -120),
+    await desk.movement("05", -120),
+    await desk.movement("06", 120),
+  ];
+  const before = await lines();
+  for (const order of [
+    [0, 2, 1],
+    [1, 0, 2],
+    [0, 1, 2],
+  ]) {
+    const done: string[] = [];
+    for (const { txn_id } of moves) {
+      const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+      const payment = { doc_id: bill, lignes };
+      done.push(correlationOf(await desk.done("reconciliation_action", "RECONCILE_DOC", payment)));
+    }
+    for (const index of order) {
+      expect(await undo(desk.books, done[index])).toMatchObject({ status: "OK" });
+    }
+    expect(await lines()).toEqual(before);
+  }
+  await desk.books.close();
+});
