@@ -340,3 +340,15 @@ test("equipment to record is described already; a double leads to the other piec
     ]),
   );
 });
+
+test("equipment that was sold tells when and for how much instead of a value", async () => {
+  const asset = {
+    ...{ id: "a1", label: "Pétrin", acquisition_date: "2026-01-05", acquisition_amount: 2000 },
+    ...{ account_code: "215400", useful_life_months: 60, depreciation_method: "LINEAR" },
+    ...{ residual_value: 0, source_doc_id: "d1", schedule: [] },
+    ...{ status: "DISPOSED", disposal_date: "2026-11-20", disposal_amount: 800 },
+  };
+  await openPiece({ linked: { fixed_assets: [asset] } });
+  await button(/^Immobilisation/).click();
+  await expect.element(page.getByText("Cédée le 20 nov. 2026 pour 800,00 €")).toBeVisible();
+});

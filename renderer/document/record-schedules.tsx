@@ -5,7 +5,7 @@ import type {
 } from "../../platform/accounting/records/fixed-assets";
 import { formatDate } from "../forms/document-values";
 import { FoldedTable } from "../forms/entities/folded-table";
-import { groupBy } from "../foundation/values";
+import { groupBy, joined } from "../foundation/values";
 import { amountCents } from "../ledger/records/amounts";
 import { formatAmount } from "../tables/amount";
 import { todayIso } from "../tables/date-field/days";
@@ -18,6 +18,15 @@ const bookValue = ({ acquisition_amount, schedule }: FixedAssetRecord) =>
   (amountCents(acquisition_amount) -
     lostIn(schedule.filter(({ period_start }) => period_start.slice(0, 10) <= todayIso()))) /
   100;
+
+/** Its value today; what was sold or scrapped has none. */
+function standingOf(asset: FixedAssetRecord): string {
+  const { disposal_date: day, disposal_amount: price } = asset;
+  if (!day) return `${formatAmount(bookValue(asset))} VNC`;
+  return price
+    ? `Cédée le ${formatDate(day)} pour ${formatAmount(price)} €`
+    : `Mise au rebut le ${formatDate(day)}`;
+}
 
 /** What equipment loses, year by year. */
 function yearsOf({ schedule, acquisition_amount, residual_value }: FixedAssetRecord) {
@@ -38,7 +47,7 @@ export const AssetSchedule = (props: { readonly asset: FixedAssetRecord }) => (
   <section class="entity-preview">
     <header>
       <span class="tolvo-canon-section-title">Tableau d'amortissement</span>
-      <span>{formatAmount(bookValue(props.asset))} VNC</span>
+      <span>{standingOf(props.asset)}</span>
     </header>
     <FoldedTable
       columns={[
@@ -56,11 +65,15 @@ export const AssetSchedule = (props: { readonly asset: FixedAssetRecord }) => (
   </section>
 );
 
+const endings = { ACTIVE: undefined, COMPLETED: "Terminé", CANCELLED: "Annulé" };
+
 export const CommitmentSchedule = (props: { readonly commitment: CommitmentRecord }) => (
   <section class="entity-preview">
     <header>
       <span class="tolvo-canon-section-title">Échéancier</span>
-      <span>{formatAmount(props.commitment.total_amount)}</span>
+      <span>
+        {joined(endings[props.commitment.status], formatAmount(props.commitment.total_amount))}
+      </span>
     </header>
     <FoldedTable
       columns={[
