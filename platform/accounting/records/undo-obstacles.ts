@@ -19,7 +19,8 @@ const isEvaluation = `since.table_name = 'document' AND ${isEvaluated("mine")}
   AND ${isEvaluated("since")}
   AND NOT EXISTS (SELECT FROM document WHERE id = since.row_id AND stage IN ${fixedStages})`;
 
-const stands = (action: string) => `${action}.undo_of IS NULL
+/** An entry of the history that was neither taken back nor takes back another. */
+export const stands = (action: string) => `${action}.undo_of IS NULL
   AND NOT EXISTS (SELECT FROM audit_action undo WHERE undo.undo_of = ${action}.correlation_id)`;
 
 /** `which` is a condition on `action`, an entry of the history. */
@@ -36,6 +37,15 @@ export const undoObstacles = (which: string) => `
       AND since.correlation_id <> mine.correlation_id
     JOIN audit_action later ON later.correlation_id = since.correlation_id
     WHERE ${stands("later")} AND NOT (${isEvaluation})
+    UNION
+    -- What explains a movement goes with it, whatever else it changed.
+    SELECT mine.correlation_id, since.correlation_id
+    FROM mine JOIN reconciliation_group recon
+      ON mine.table_name = 'bank_transaction' AND mine.op = 'insert' AND txn_id = mine.row_id
+    JOIN audit_change since ON since.table_name = 'reconciliation_group' AND since.row_id = recon.id
+      AND since.op = 'insert' AND since.correlation_id <> mine.correlation_id
+    JOIN audit_action later ON later.correlation_id = since.correlation_id
+    WHERE ${stands("later")}
   ), judged AS (
     SELECT involved.*, action_at,
       concat_ws(' · ', split_part(summary, ' · ', 1), subjects->0->>'label') AS title,

@@ -1,5 +1,6 @@
 import { quote, type Transaction } from "../core/database";
 import { changedColumns, type RecordedChange, type Row } from "../core/recorded";
+import { stands } from "../records/undo-obstacles";
 
 /**
  * Puts rows back as they were, the last change first. What a deletion took along was recorded
@@ -11,8 +12,37 @@ export async function restoreRows(
 ): Promise<void> {
   const references = await referenceNames(tx);
   await tx.run(`SET CONSTRAINTS ${references} DEFERRED`);
-  await restoreEach(tx, changes);
+  await restoreEach(
+    tx,
+    changes.filter((change) => !bringsParty(change)),
+  );
   await tx.run(`SET CONSTRAINTS ${references} IMMEDIATE`);
+  await removeParties(tx, changes);
+}
+
+const bringsParty = ({ table_name, before }: RecordedChange) =>
+  table_name === "third_party" && !before;
+
+/** A third party stays as long as other pieces name it, and goes with the last one. */
+async function removeParties(tx: Transaction, changes: readonly RecordedChange[]): Promise<void> {
+  const brought = changes.flatMap((change) => (bringsParty(change) ? change.row_id : []));
+  const named = changes.flatMap(({ before, after }) =>
+    [before, after].flatMap((row) => row?.third_party_id ?? []),
+  );
+  await tx.run(
+    `DELETE FROM third_party party
+     WHERE (id = ANY ($1) OR id = ANY ($2) AND EXISTS (
+         SELECT FROM audit_change JOIN audit_action undo ON undo.undo_of = audit_change.correlation_id
+         WHERE table_name = 'third_party' AND row_id = party.id AND op = 'insert'))
+       AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id)
+       AND NOT EXISTS (SELECT FROM commitment WHERE third_party_id = party.id)
+       AND NOT EXISTS (SELECT FROM journal_entry_line WHERE third_party_id = party.id)
+       AND NOT EXISTS (SELECT FROM lettering_group WHERE third_party_id = party.id)
+       AND NOT EXISTS (SELECT FROM audit_change change JOIN audit_action later USING (correlation_id)
+                       WHERE table_name = 'third_party' AND row_id = party.id AND ${stands("later")}
+                         AND row_id <> ALL ($1))`,
+    [brought, named],
+  );
 }
 
 async function referenceNames(tx: Transaction): Promise<string> {

@@ -8,7 +8,7 @@ import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { type EndingPeriod, refuseIncomplete } from "../periods/close";
 import { carryForward } from "../periods/opening-entry";
 import { refuseGap, refuseTaken } from "../pieces/invoice-series";
-import { type UndoObstacle, undoObstacles, whyNotUndone } from "../records/undo-obstacles";
+import { stands, type UndoObstacle, undoObstacles, whyNotUndone } from "../records/undo-obstacles";
 import { restoreRows } from "./restore";
 
 export const undoAction = {
@@ -38,6 +38,7 @@ async function undo(call: ChangeCall, correlationId: string) {
   call.detail(action.title);
   try {
     await restoreRows(tx, recorded);
+    await refuseLosses(tx, correlationId);
   } catch (error) {
     if (!isStillUsed(error)) throw error;
     throw new Refusal(
@@ -87,7 +88,25 @@ async function findUndoable(tx: Reader, correlationId: string) {
 async function refuseObstacles(tx: Reader, correlationId: string): Promise<void> {
   const sql = undoObstacles("correlation_id = $1");
   const obstacle = await tx.first<UndoObstacle>(sql, [correlationId]);
-  if (!obstacle) return;
+  if (obstacle) refuse(obstacle);
+}
+
+/** Rows that go take along what rests on them: later work may not vanish with them. */
+async function refuseLosses(tx: Reader, correlationId: string): Promise<void> {
+  const lost = await tx.first<{ title: string }>(
+    `SELECT split_part(summary, ' · ', 1) AS title
+     FROM audit_change gone JOIN audit_change made USING (table_name, row_id)
+     JOIN audit_action later ON later.correlation_id = made.correlation_id
+     WHERE gone.correlation_id = current_setting('tolvo.correlation_id') AND gone.op = 'delete'
+       AND made.op = 'insert' AND made.correlation_id <> $1 AND ${stands("later")}
+       AND NOT EXISTS (SELECT FROM audit_change mine WHERE mine.correlation_id = $1
+                       AND mine.table_name = gone.table_name AND mine.row_id = gone.row_id)`,
+    [correlationId],
+  );
+  if (lost) refuse({ kind: "later", title: lost.title });
+}
+
+function refuse(obstacle: Pick<UndoObstacle, "kind" | "title">): never {
   const { error, suggested_alternative } = whyNotUndone(obstacle);
   throw new Refusal(error, { suggested_alternative });
 }

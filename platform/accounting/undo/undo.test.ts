@@ -101,7 +101,7 @@ test("pieces with their files, entries and settlement, undone, leave no trace", 
   await takeBack();
 });
 
-test("payments of one statement are taken back in any order", async () => {
+test("payments of one statement and bills of one supplier are taken back in any order", async () => {
   const desk = await openBookkeeping();
   const paid = [120, 60].map((ttc) => ({ ttc, id: "" }));
   for (const bill of paid) {
@@ -136,6 +136,45 @@ test("payments of one statement are taken back in any order", async () => {
     expect(await undo(desk.books, correlationOf(match))).toMatchObject({ status: "OK" });
   }
   expect(await snapshot(desk.books)).toEqual(before);
+
+  // Their supplier came with the first one and goes with the second.
+  const [first, second, last] = await desk.books.rows<{ id: string }>(
+    "SELECT correlation_id AS id FROM audit_action WHERE action = 'ANNOTATE' ORDER BY action_at",
+  );
+  for (const reading of [last, first, second]) {
+    expect(await undo(desk.books, reading?.id)).toMatchObject({ status: "OK" });
+  }
+  expect(await desk.books.rows("SELECT name FROM third_party")).toEqual([]);
+  await desk.books.close();
+});
+
+test("what explains a movement keeps its statement from being unread", async () => {
+  const desk = await openBookkeeping();
+  const operations = [12, 34].map((montant) => ({
+    ...{ type: "MOUVEMENT", date_operation: `${desk.year}-05-20`, libelle: "URSSAF" },
+    ...{ sens: "DEBIT", montant },
+  }));
+  // Told twice: until that is settled, no entry follows from the movements of the second one.
+  const statement = { iban: "FR7630006000011234567890189", operations };
+  await desk.bring("RELEVE_BANCAIRE", statement);
+  const document_id = await desk.bring("RELEVE_BANCAIRE", statement);
+  const [read] = await desk.books.rows<{ id: string }>(
+    "SELECT correlation_id AS id FROM audit_action ORDER BY action_at DESC LIMIT 1",
+  );
+  const movements = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM bank_transaction WHERE document_id = $1",
+    [document_id],
+  );
+  const matches: Answer[] = [];
+  for (const { id: txn_id } of movements) {
+    const params = { txn_id, category: "urssaf", justification: "Relevé" };
+    matches.push(await desk.done("reconciliation_action", "MATCH_DIRECT", params));
+  }
+  const [first] = matches;
+  expect(first && (await undo(desk.books, correlationOf(first)))).toMatchObject({ status: "OK" });
+  expect(await undo(desk.books, read?.id)).toMatchObject({
+    error: expect.stringContaining("Rapprochement effectué"),
+  });
   await desk.books.close();
 });
 

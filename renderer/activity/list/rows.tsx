@@ -223,17 +223,21 @@ function Facts(props: RowProps & { readonly event: ActivityEvent }) {
 }
 
 function Undo(props: RowProps & { readonly event: ActivityEvent }) {
+  const label = () => {
+    const size = props.takeBack.sizeOf(props.event);
+    return size > 1 ? `Annuler les ${size}` : "Annuler";
+  };
   return (
     <Show when={!props.event.isUndone} fallback={<span class="tolvo-canon-badge">Annulée</span>}>
       <Show when={props.takeBack.isOffered(props.event)}>
         <TolvoButton
           size="small"
           variant="ghost"
-          aria-label={`Annuler : ${props.event.title}`}
+          aria-label={`${label()} : ${props.event.title}`}
           disabled={props.takeBack.isBusy()}
           onClick={() => void props.takeBack.run(props.event)}
         >
-          Annuler
+          {label()}
         </TolvoButton>
       </Show>
     </Show>

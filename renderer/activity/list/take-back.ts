@@ -34,6 +34,13 @@ export function createTakeBack(
     },
   );
 
+  const keysOf = createMemo(() => {
+    const pairs = events().flatMap(({ key, changes }) =>
+      changes.map(({ correlationId }) => ({ key, correlationId })),
+    );
+    return groupBy(pairs, ({ correlationId }) => correlationId);
+  });
+
   async function run({ key, changes }: ActivityEvent) {
     setRunning(key);
     setRefusals(key, undefined);
@@ -64,6 +71,13 @@ export function createTakeBack(
     isBusy: () => running() !== undefined,
     refusalOf: ({ key }: ActivityEvent) => refusals[key],
     obstacleOf,
+    /** How many events go together: some actions work on several records. */
+    sizeOf: ({ changes }: ActivityEvent) =>
+      new Set(
+        changes.flatMap(({ correlationId }) =>
+          (keysOf().get(correlationId) ?? []).map(({ key }) => key),
+        ),
+      ).size,
     /** Not before it is known what stands in the way; if that can't be asked, the undo itself says it. */
     isOffered: (event: ActivityEvent) =>
       event.changes.length > 0 &&
