@@ -67,7 +67,14 @@ test("a piece comes with all that hangs on it, in the form that screens read", a
         id: "rg_1",
         transaction: { label: "VIR IMPRIMERIE", amount: -120, statement_id: "doc_2" },
         bank_account: { iban: "FR7612345678901234567890123" },
-        items: [{ doc_id: "doc_1", doc_label: "Imprimerie", is_current_document: true }],
+        items: [
+          {
+            doc_id: "doc_1",
+            doc_label: "Imprimerie",
+            is_current_document: true,
+            gives_back: false,
+          },
+        ],
         clearing_doc: { id: "doc_3", nature: "OD", lignes: [] },
       },
     ],

@@ -104,14 +104,16 @@ function loadItems(
   documentId: string,
 ): Promise<{ group_id: string }[]> {
   return tx.all(
-    `SELECT item.id, group_id, item_no, item.role, item.amount, doc_id,
+    `SELECT item.id, item.group_id, item_no, item.role, item.amount, item.doc_id,
        coalesce(third_party.name, document.label, file.filename) AS doc_label,
-       coalesce(doc_id = $2, false) AS is_current_document,
+       coalesce(item.doc_id = $2, false) AS is_current_document,
+       coalesce(payment.gives_back, false) AS gives_back,
        item.original_amount, item.original_currency, exchange_rate, item.metadata
-     FROM reconciliation_item item LEFT JOIN document ON document.id = doc_id
+     FROM reconciliation_item item LEFT JOIN v_doc_payment payment ON payment.id = item.id
+     LEFT JOIN document ON document.id = item.doc_id
      LEFT JOIN third_party ON third_party.id = third_party_id
      LEFT JOIN source_file file ON file.id = source_file_id
-     WHERE group_id = ANY ($1) ORDER BY group_id, item_no`,
+     WHERE item.group_id = ANY ($1) ORDER BY item.group_id, item_no`,
     [groupIds, documentId],
   );
 }

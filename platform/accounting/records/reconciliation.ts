@@ -54,6 +54,8 @@ export interface ReconciliationItem {
   readonly doc_id: string | null;
   readonly doc_label: string | null;
   readonly is_current_document: boolean;
+  /** Money that came back, or went back, for a piece. */
+  readonly gives_back: boolean;
   readonly original_amount: number | null;
   readonly original_currency: string | null;
   readonly exchange_rate: number | null;

@@ -340,6 +340,7 @@ const group = z.object({
       doc_id: orNull(id),
       doc_label: orNull(text),
       is_current_document: flag,
+      gives_back: flag,
       original_amount: orNull(number),
       original_currency: orNull(text),
       exchange_rate: orNull(number),

@@ -52,12 +52,16 @@ export function PaymentsForm(props: {
   }));
   const groups = () => seen()?.groups ?? [];
   const replaced = () => groups().find((group) => group.id === props.replaced);
-  const share = () =>
-    documentReconciledAmount(
-      groups().filter((one) => one === replaced()),
-      id,
-    );
-  const expected = () => (amountCents(seen()?.left ?? 0) + amountCents(share())) / 100;
+  /** What the replaced payment brought; below zero for money that went back. */
+  const settled = () => {
+    const own = replaced();
+    return own ? documentReconciledAmount([own], id) : 0;
+  };
+  const share = () => Math.abs(settled());
+  const expected = () => {
+    const left = settled() < 0 ? 0 : (seen()?.left ?? 0);
+    return (amountCents(left) + amountCents(share())) / 100;
+  };
 
   /** A movement may pay other pieces too. What a foreign one comes to is only known from its payment. */
   const takesAll = () => expected() === 0 || props.detail.document.original_currency !== null;

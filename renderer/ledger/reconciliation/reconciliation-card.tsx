@@ -82,9 +82,7 @@ export function ReconciliationCard(props: ReconciliationCardProps) {
           {(item) => (
             <li>
               <span>
-                {item.role === "DIRECT"
-                  ? directReconciliationText(props.group)
-                  : roleLabel(item.role)}
+                {item.role === "DIRECT" ? directReconciliationText(props.group) : roleLabel(item)}
               </span>
               <span>{formatAmount(item.amount)}</span>
               <ItemLink item={item} group={props.group} docId={props.document.id} />

@@ -55,10 +55,11 @@ const roleLabels: Readonly<Record<string, string>> = {
   DIRECT: "Direct",
 };
 
-export const roleLabel = (role: string) => roleLabels[role] ?? role;
+export const roleLabel = ({ role, gives_back }: Pick<ReconciliationItem, "role" | "gives_back">) =>
+  roleLabels[gives_back ? "REFUND" : role] ?? role;
 
 /** These items settle a piece; the others say where the rest of the money went. */
-const settlingRoles = ["PAYMENT", "CREDIT_NOTE", "ADVANCE", "MAIN"];
+const settlingRoles = ["PAYMENT", "CREDIT_NOTE", "ADVANCE", "MAIN", "REFUND"];
 
 /** Groups of these modes are changed from the statement, never from a piece. */
 const reservedModes: readonly (ReconciliationMode | undefined)[] = [
@@ -146,13 +147,17 @@ export const settlesPiece = (
   docId: string,
 ) => settlingRoles.includes(role) && (is_current_document || doc_id === docId);
 
-/** Euros that settle a piece; a credit note counts as it is, not against it. */
+/** Euros that settle a piece, less those that went back. A credit note counts as it is. */
 export function documentReconciledAmount(
   groups: readonly Pick<ReconciliationGroup, "items">[],
   docId: string,
 ): number {
   const items = groups.flatMap(({ items }) => items).filter((item) => settlesPiece(item, docId));
-  return items.reduce((cents, { amount }) => cents + Math.abs(amountCents(amount)), 0) / 100;
+  const cents = items.map(({ amount, gives_back }) => {
+    const settled = Math.abs(amountCents(amount));
+    return gives_back ? -settled : settled;
+  });
+  return cents.reduce((sum, one) => sum + one, 0) / 100;
 }
 
 /** What a movement was for, in a few words, and the piece behind them. */

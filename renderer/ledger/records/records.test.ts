@@ -45,16 +45,23 @@ test("an ordinary group counts what it settles", () => {
   expect(formatDirectCategoryLabel(undefined)).toBe("Direct");
 });
 
-test("only its own items settle a piece, whatever their sign", () => {
-  const item = (role: string, amount: number, doc_id: string | null) =>
-    ({ role, amount, doc_id, is_current_document: doc_id === "a" }) as ReconciliationItem;
+test("only its own items settle a piece, whatever their sign, until money goes back", () => {
+  const item = (role: string, amount: number, doc_id: string | null, gives_back = false) =>
+    ({
+      role,
+      amount,
+      doc_id,
+      is_current_document: doc_id === "a",
+      gives_back,
+    }) as ReconciliationItem;
   const items = [
     item("PAYMENT", 120.1, "a"),
     item("CREDIT_NOTE", -50.2, "a"),
     item("PAYMENT", 80, "b"),
     item("FEE", 2, null),
+    item("PAYMENT", 20.3, "a", true),
   ];
-  expect(documentReconciledAmount([group({ items })], "a")).toBe(170.3);
+  expect(documentReconciledAmount([group({ items })], "a")).toBe(150);
 });
 
 const movement = (
