@@ -87,14 +87,22 @@ export function createPromptAttachments(editor: PromptEditor) {
       })),
     );
 
+  /** A double click opens one dialog. */
+  let isPicking = false;
   async function pick() {
-    const picked = await platform.openFilePickerDialog({
-      multiple: true,
-      directories: true,
-      nativePath: true,
-      title: t("prompt.action.attachFile"),
-      extensions: TOLVO_CHAT_DROP_EXTENSIONS,
-    });
+    if (isPicking) return;
+    isPicking = true;
+    const picked = await platform
+      .openFilePickerDialog({
+        multiple: true,
+        directories: true,
+        nativePath: true,
+        title: t("prompt.action.attachFile"),
+        extensions: TOLVO_CHAT_DROP_EXTENSIONS,
+      })
+      .finally(() => {
+        isPicking = false;
+      });
     await attachPaths([picked ?? []].flat());
     editor.focus();
   }
