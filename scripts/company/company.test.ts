@@ -9,7 +9,7 @@ import { companies } from "./companies";
 import { fillBooks } from "./index";
 import { BookKeeper } from "./keep-books";
 import { multiplyBooks } from "./multiply";
-import { tellStory } from "./story";
+import { tellStory, withVat } from "./story";
 
 const [company] = companies;
 let books: TestBooks;
@@ -33,6 +33,25 @@ test("the same number tells the same story, of as many pieces as asked", () => {
   for (const pieces of [12, 40, 900]) {
     expect(tell(pieces, 1).flatMap((month) => month.pieces)).toHaveLength(pieces);
   }
+});
+
+test("statements go on where the last one ended, with the VAT that was paid", () => {
+  const months = tellStory({ company, pieces: 40, seed: 1, today: "2026-05-28" });
+  const balances = months.map((month, index) => {
+    const { pieces } = withVat(company, month, index > 0 ? 100 : 0, 100 * Math.max(index - 1, 0));
+    const operations = pieces.at(-1)?.data.operations as readonly {
+      sens: string;
+      montant: number;
+    }[];
+    const amounts = operations.map(({ sens, montant }) => (sens === "DEBIT" ? -montant : montant));
+    const [opening = 0, ...moved] = amounts.slice(0, -1);
+    const closing = amounts.at(-1);
+    expect(closing).toBeCloseTo(moved.reduce((sum, amount) => sum + amount, opening));
+    return { opening, closing };
+  });
+  expect(balances.slice(1).map(({ opening }) => opening)).toEqual(
+    balances.slice(0, -1).map(({ closing }) => closing),
+  );
 });
 
 test("the activity tells every change in words that an owner knows", () => {

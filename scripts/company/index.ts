@@ -1,7 +1,7 @@
 import type { CompanyProfile } from "./companies";
 import { BookKeeper, type CallTool } from "./keep-books";
 import { multiplyBooks } from "./multiply";
-import { tellStory } from "./story";
+import { tellStory, withVat } from "./story";
 
 export interface BooksOptions {
   readonly company: CompanyProfile;
@@ -29,8 +29,14 @@ export async function fillBooks(
   await keeper.open(company, months[0]?.first ?? today);
   // What came lately still waits for the user.
   const settled = months.at(-2)?.first ?? today;
+  let vat = 0;
+  let paid = 0;
   for (const [index, month] of months.entries()) {
-    await keeper.keep(month, month.first < settled ? "approved" : "read");
+    const isSettled = month.first < settled;
+    await keeper.keep(withVat(company, month, vat, paid), isSettled ? "approved" : "read");
+    paid += vat;
+    // Copies would change what was declared.
+    vat = isSettled && times === 1 ? await keeper.declareVat(month.first, today) : 0;
     report?.(index + 1, months.length);
   }
   if (times > 1 && place) await multiplyBooks(place.address, place.folder, times - 1);

@@ -14,6 +14,12 @@ export type CallTool = (
   options?: { readonly actor?: "USER" | "LLM" },
 ) => Promise<Answer>;
 
+interface DueForm {
+  readonly period_id: string;
+  readonly form_code: string;
+  readonly due_date: string;
+}
+
 const context = { reason: "Tenue courante des livres" };
 
 /** Keeps the books as a user and the agent would: everything goes through the accounting tools. */
@@ -61,13 +67,30 @@ export class BookKeeper {
       sql: `SELECT period_id, form_code, due_date::text FROM v_declaration_dashboard
             WHERE due_date < '${until}' ORDER BY due_date, form_code`,
     });
-    for (const { due_date, ...form } of rows as readonly Record<string, string>[]) {
-      const prepare = { action: "PREPARE", params: form, context };
-      const answer = await this.callTool("fiscal_action", prepare);
-      if (answer.status !== "OK") continue;
-      const params = { declaration_id: answer.declaration_id, submitted_at: due_date };
-      await this.act("fiscal_action", "SUBMIT", params, "USER");
-    }
+    for (const form of rows as readonly DueForm[]) await this.file(form);
+  }
+
+  /** Files the VAT return of a month, if it was due; what it asks to pay. */
+  async declareVat(first: string, today: string): Promise<number> {
+    const { rows } = await this.call("query", {
+      sql: `SELECT period_id, form_code, due_date::text FROM v_declaration_dashboard
+            WHERE form_code = 'CA3' AND due_date < '${today}'
+              AND period_id IN (SELECT id FROM period WHERE start_date = '${first}')`,
+    });
+    const [form] = rows as readonly DueForm[];
+    const id = form && (await this.file(form));
+    if (!id) return 0;
+    const sql = `SELECT payable FROM fiscal_declaration WHERE id = '${id}'`;
+    const [filed] = (await this.call("query", { sql })).rows as readonly { payable: number }[];
+    return Number(filed?.payable ?? 0);
+  }
+
+  private async file({ due_date, ...params }: DueForm): Promise<string | undefined> {
+    const answer = await this.callTool("fiscal_action", { action: "PREPARE", params, context });
+    if (answer.status !== "OK") return undefined;
+    const declaration_id = String(answer.declaration_id);
+    await this.act("fiscal_action", "SUBMIT", { declaration_id, submitted_at: due_date }, "USER");
+    return declaration_id;
   }
 
   /** Closes what lies behind. */

@@ -129,12 +129,6 @@ function amountsOf({ vat }: Trade, { net, gross: ttc }: Sum) {
     : { ttc, has_taxes: false };
 }
 
-/** VAT on an invoice. */
-export function taxOf({ data }: Piece): number {
-  const { ttc, detail_ht = [] } = data.montants as ReturnType<typeof amountsOf>;
-  return detail_ht.length > 0 ? ttc - (detail_ht[0]?.montant_ht ?? 0) : 0;
-}
-
 export const toCent = (euros: number) => Math.round(euros * 100) / 100;
 
 /** As banks write names. */

@@ -5,10 +5,9 @@ import {
   endOfMonth,
   startOfMonth,
 } from "../../platform/accounting/records/days";
-import type { Nature } from "../../platform/accounting/records/labels";
 import { type Chance, chanceFrom } from "./chance";
 import type { CompanyProfile } from "./companies";
-import { bankName, type Piece, PieceWriter, taxOf, toCent } from "./pieces";
+import { bankName, type Piece, PieceWriter, toCent } from "./pieces";
 import { beginnings, riddles } from "./special-pieces";
 import { monthly, occasional, type Trade } from "./trades";
 
@@ -27,6 +26,8 @@ export interface Month {
   /** The statement is the last one. */
   readonly pieces: readonly Piece[];
   readonly movements: readonly Movement[];
+  /** What was on the account before. */
+  readonly opening: number;
 }
 
 interface StoryOptions {
@@ -93,11 +94,13 @@ class Teller {
       // The month that is under way has fewer days to choose from.
       this.deal(this.chance.oneOf(occasional), day <= this.today ? day : first, add);
     }
-    this.oweDues(first, pieces);
+    this.coming.push(due(addDays(first, 4), "FRAIS TENUE DE COMPTE", 12.5, "services_bancaires"));
     if (isNow) this.coming.push({ day: first, label: "CB 4471 PLACE DU MARCHE", amount: -63.4 });
     const last = isNow ? this.today : endOfMonth(first);
     const movements = this.takeMovements(last);
-    return { first, pieces: [...pieces, this.statement(first, last, movements)], movements };
+    const month = { first, movements, opening: this.balance };
+    this.balance = sumOf(movements, this.balance);
+    return { ...month, pieces: [...pieces, statementOf(this.company, month, last)] };
   }
 
   /** An invoice or a receipt, with its payment. */
@@ -141,50 +144,58 @@ class Teller {
     if (add(pays)) this.coming.push({ day: until, label: "PRLV DGFIP CFE", amount: -587, pays });
   }
 
-  /** What the bank and the tax office take by themselves. */
-  private oweDues(first: Day, pieces: readonly Piece[]): void {
-    const tax = (nature: Nature) =>
-      pieces.filter((piece) => piece.nature === nature).reduce((sum, one) => sum + taxOf(one), 0);
-    const vat = Math.round(tax("FACTURE_CLIENT") - tax("FACTURE_FOURNISSEUR"));
-    const next = addMonths(first, 1);
-    if (vat > 0) this.coming.push(due(addDays(next, 20), "PRLV DGFIP TVA", vat, "tva_paiement"));
-    this.coming.push(due(addDays(first, 4), "FRAIS TENUE DE COMPTE", 12.5, "services_bancaires"));
-  }
-
   private takeMovements(until: Day): Movement[] {
     const isDue = ({ day }: Movement) => day <= until;
-    const taken = this.coming.filter(isDue).sort((one, other) => (one.day < other.day ? -1 : 1));
+    const taken = this.coming.filter(isDue).sort(byDay);
     this.coming = this.coming.filter((movement) => !isDue(movement));
     return taken;
   }
-
-  private statement(first: Day, last: Day, movements: readonly Movement[]): Piece {
-    const line = (type: string, day: Day, libelle: string, amount: number) => ({
-      type,
-      date_operation: day,
-      libelle,
-      sens: amount < 0 ? "DEBIT" : "CREDIT",
-      montant: Math.abs(amount),
-    });
-    const opening = this.balance;
-    this.balance = toCent(opening + movements.reduce((sum, { amount }) => sum + amount, 0));
-    return {
-      name: `Relevé ${first.slice(0, 7)}`,
-      nature: "RELEVE_BANCAIRE",
-      day: last,
-      paper: "csv",
-      data: {
-        banque: this.company.bank,
-        iban: this.company.iban,
-        operations: [
-          line("SOLDE", first, "Solde initial", opening),
-          ...movements.map(({ day, label, amount }) => line("MOUVEMENT", day, label, amount)),
-          line("SOLDE", last, "Solde final", this.balance),
-        ],
-      },
-    };
-  }
 }
+
+function statementOf(
+  { bank: banque, iban }: CompanyProfile,
+  month: Pick<Month, "first" | "movements" | "opening">,
+  last: Day,
+): Piece {
+  const { first, movements, opening } = month;
+  const line = (type: string, day: Day, libelle: string, amount: number) => ({
+    type,
+    date_operation: day,
+    libelle,
+    sens: amount < 0 ? "DEBIT" : "CREDIT",
+    montant: Math.abs(amount),
+  });
+  return {
+    name: `Relevé ${first.slice(0, 7)}`,
+    nature: "RELEVE_BANCAIRE",
+    day: last,
+    paper: "csv",
+    data: {
+      banque,
+      iban,
+      operations: [
+        line("SOLDE", first, "Solde initial", opening),
+        ...movements.map(({ day, label, amount }) => line("MOUVEMENT", day, label, amount)),
+        line("SOLDE", last, "Solde final", sumOf(movements, opening)),
+      ],
+    },
+  };
+}
+
+const sumOf = (movements: readonly Movement[], opening: number) =>
+  toCent(opening + movements.reduce((sum, { amount }) => sum + amount, 0));
+
+/** The month with the VAT that the return of the month before asked for; `before` was paid earlier. */
+export function withVat(company: CompanyProfile, month: Month, vat: number, before: number): Month {
+  const last = month.pieces.at(-1)?.day ?? month.first;
+  const payment = due(addDays(month.first, 20), "PRLV DGFIP TVA", vat, "tva_paiement");
+  const isPaid = vat > 0 && payment.day <= last;
+  const movements = [...month.movements, ...(isPaid ? [payment] : [])].sort(byDay);
+  const paid = { ...month, movements, opening: toCent(month.opening - before) };
+  return { ...paid, pieces: [...month.pieces.slice(0, -1), statementOf(company, paid, last)] };
+}
+
+const byDay = (one: Movement, other: Movement) => (one.day < other.day ? -1 : 1);
 
 const due = (day: Day, label: string, amount: number, category: string): Movement => ({
   day,
