@@ -43,8 +43,12 @@ export const FISCAL_FORM_DISPLAY: Readonly<Record<string, FiscalForm>> = {
     short: "Solde IS (2572)",
     actionTarget: "le solde d'impôt sur les sociétés (2572)",
   },
-  DAS2: { group: "DAS2", short: "DAS2", actionTarget: "la preuve DAS2" },
-  DECLOYER: { group: "DECLOYER", short: "DECLOYER", actionTarget: "la preuve DECLOYER" },
+  DAS2: { group: "DAS2", short: "Honoraires (DAS2)", actionTarget: "la preuve DAS2" },
+  DECLOYER: {
+    group: "Loyers",
+    short: "Loyers (DECLOYER)",
+    actionTarget: "la déclaration des loyers (DECLOYER)",
+  },
   IS_SOLDE: {
     group: "Solde IS",
     short: "Solde IS",

@@ -43,12 +43,6 @@ const periodTypes: Readonly<Record<string, string>> = {
   "Solde IS": "IS_SOLDE",
 };
 
-/** Only the tax office knows the declaration of rents by its name there. */
-function familyOf(formCode: string): string {
-  const group = getFiscalFormGroupLabel(formCode);
-  return group === "DECLOYER" ? "Loyers" : group;
-}
-
 function toneOf({ status, due_date, prep_date }: FiscalDeadline, today: string): BarTone {
   const state = status.trim().toUpperCase();
   if (state === "FILED" || state === "EXEMPT") return "done";
@@ -71,7 +65,7 @@ function barOf(deadline: FiscalDeadline, today: string, expected?: Expected): Ga
   const { form_code, period_start, period_end, prep_date, due_date } = deadline;
   const action = actionOf(deadline, today);
   return {
-    group: familyOf(form_code),
+    group: getFiscalFormGroupLabel(form_code),
     label: formatPeriodLabel({ period_start: period_end, period_end }),
     periodStart: period_start,
     periodEnd: period_end,
@@ -100,7 +94,7 @@ export function buildGanttBars(
     deadlines.filter(
       ({ period_start, period_end }) => !isKeptElsewhere(year, period_start, period_end)(),
     ),
-    ({ form_code, period_end }) => `${familyOf(form_code)}:${period_end}`,
+    ({ form_code, period_end }) => `${getFiscalFormGroupLabel(form_code)}:${period_end}`,
   );
   const thisYear = Number(today.slice(0, 4));
   const bars: GanttBar[] = [];
