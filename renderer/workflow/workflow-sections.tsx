@@ -11,6 +11,8 @@ import { LaneBadge } from "./lane-badge";
 import { compareNullableDate, sortByChain } from "./orders";
 import type { PlanDesk } from "./plan-desk";
 import { groupNextEntries, planSections } from "./sections";
+import { WayButton } from "./way-button";
+import { toAllPeriods } from "./ways";
 
 interface WorkflowSectionsProps {
   readonly actions: readonly WorkflowAction[];
@@ -135,6 +137,12 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
             )}
           </Key>
         </Section>
+      </Show>
+      {/* What comes next stands in another period. */}
+      <Show when={props.isPeriod && !first()}>
+        <div class="plan-section">
+          <WayButton way={toAllPeriods} />
+        </div>
       </Show>
     </>
   );
