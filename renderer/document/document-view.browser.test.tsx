@@ -86,6 +86,9 @@ test("a payment that somebody else corrected meanwhile is told, and what was typ
   await button("Gérer le rapprochement").click();
   const amount = page.getByRole("textbox", { name: "Montant, ligne 1" });
   await amount.fill("90");
+  for (const _ of ["folded", "open again"]) await button(/^Rapprochements/).click();
+  await button("Gérer le rapprochement").click();
+  await expect.element(amount).toHaveValue("90");
   rewrite({ montants: { ttc: 150 } }, paid("i2", 80));
   await expect.element(page.getByText("150,00 TTC")).toBeVisible();
   await button("Enregistrer").click();

@@ -93,6 +93,7 @@ export function MovementDialog(props: {
     >
       <TolvoDialogBody>
         <SettlementForm
+          subject={movement.id}
           kinds={kinds()}
           initialLines={initialLines()}
           isStored={group() !== undefined}

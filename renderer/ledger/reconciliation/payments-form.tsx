@@ -184,6 +184,7 @@ export function PaymentsForm(props: {
   }
   return (
     <SettlementForm
+      subject={id}
       kinds={kinds()}
       initialLines={initialLines()}
       isStored={replaced() !== undefined}

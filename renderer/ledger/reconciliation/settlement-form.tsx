@@ -5,6 +5,7 @@ import {
   For,
   Index,
   type JSX,
+  on,
   Show,
   untrack,
 } from "solid-js";
@@ -16,6 +17,7 @@ import { SectionActionBar } from "../../kit/section/section";
 import { Select } from "../../kit/select/select";
 import { TolvoTag } from "../../kit/tag/tag";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
+import { createUnsavedWork } from "../../state/unsaved-work";
 import { formatAmount } from "../../tables/amount";
 import {
   balanceOf,
@@ -35,7 +37,17 @@ import {
 import type { Suggestion } from "./suggestions";
 import "./settlement-form.css";
 
+const UNSENT = "settlement";
+
+/** What was typed and not sent, on top of which lines. */
+interface LeftLines {
+  readonly on: string;
+  readonly lines: readonly SettlementLine[];
+}
+
 interface SettlementFormProps {
+  /** Id of the piece or movement: what was typed for it comes back after Escape. */
+  readonly subject: string;
   readonly kinds: readonly SettlementKind[];
   /** Begins with these; what stands in the books already is only sent once it was changed. */
   readonly initialLines: readonly SettlementLine[];
@@ -60,6 +72,20 @@ export function SettlementForm(props: SettlementFormProps) {
   const [problem, setProblem] = createSignal<string>();
   const task = createTask();
 
+  const unsaved = createUnsavedWork(props.subject);
+  const base = () => JSON.stringify(props.initialLines);
+  function edit(next: readonly SettlementLine[]) {
+    setLines(next);
+    unsaved.write(UNSENT, { on: base(), lines: next } satisfies LeftLines);
+  }
+  const forget = () => unsaved.write(UNSENT, undefined);
+  createEffect(
+    on(unsaved.ready, (isReady) => {
+      const left = isReady ? unsaved.read<LeftLines>(UNSENT) : undefined;
+      if (left?.on === base()) setLines(left.lines);
+    }),
+  );
+
   const rest = () => restOf(props.kinds, lines(), props.expected);
   const chosen = createMemo(() => new Set(lines().map(({ choice }) => choice)));
   const told = () => lines().filter((line) => !isBlank(line));
@@ -77,25 +103,27 @@ export function SettlementForm(props: SettlementFormProps) {
     const line = newLine(kind, rest());
     // Who asks for another kind has no use for a line that still waits.
     const kept = lines().filter((one) => !isBlank(one) || one.kind === kind.value);
-    setLines(kind.isAlone ? [line] : [...kept, line]);
+    edit(kind.isAlone ? [line] : [...kept, line]);
   };
   const isTaken = ({ lines }: Suggestion) => lines.every(({ choice }) => chosen().has(choice));
   /** What still waits for a choice gives way, and so does what explains all or nothing. */
-  function take({ lines: next }: Suggestion) {
+  function withSuggested({ lines: next }: Suggestion) {
     const isAlone = (line: SettlementLine) => kindOf(props.kinds, line)?.isAlone;
     const kept = lines().filter(
       (line) => !isAlone(line) && (line.choice || !kindOf(props.kinds, line)?.choices),
     );
-    setLines(next.some(isAlone) ? next : [...kept, ...next]);
+    return next.some(isAlone) ? next : [...kept, ...next];
   }
   async function submit() {
     setProblem(undefined);
     const sending = props.onSubmit(told(), justification().trim());
-    await sending.catch((error) => setProblem(plainReason(error)));
+    await sending.then(forget, (error) => setProblem(plainReason(error)));
   }
   createEffect(() => {
     const [only, ...others] = props.suggestions?.filter(({ isSure }) => isSure) ?? [];
-    if (only && others.length === 0 && untrack(lines) === initial) take(only);
+    if (only && others.length === 0 && untrack(lines) === initial) {
+      setLines(untrack(() => withSuggested(only)));
+    }
   });
   return (
     <form
@@ -114,7 +142,7 @@ export function SettlementForm(props: SettlementFormProps) {
             <TolvoButton
               size="small"
               disabled={isTaken(suggestion)}
-              onClick={() => take(suggestion)}
+              onClick={() => edit(withSuggested(suggestion))}
             >
               {isTaken(suggestion) ? "Ajouté" : "Ajouter"}
             </TolvoButton>
@@ -130,8 +158,8 @@ export function SettlementForm(props: SettlementFormProps) {
             position={position}
             taken={chosen()}
             rest={rest()}
-            onChange={(next) => setLines(lines().with(position, next))}
-            onRemove={() => setLines(lines().toSpliced(position, 1))}
+            onChange={(next) => edit(lines().with(position, next))}
+            onRemove={() => edit(lines().toSpliced(position, 1))}
           />
         )}
       </Index>
@@ -171,7 +199,10 @@ export function SettlementForm(props: SettlementFormProps) {
             variant="ghost"
             size="small"
             disabled={task.running()}
-            onClick={props.onBack}
+            onClick={() => {
+              forget();
+              props.onBack();
+            }}
           >
             Annuler
           </TolvoButton>
