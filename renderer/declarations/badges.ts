@@ -1,4 +1,4 @@
-import { isFormality } from "../../platform/accounting/records/declarations";
+import { isFormality, isInstalment } from "../../platform/accounting/records/declarations";
 import type { PeriodStatus } from "../data/workflow/snapshot";
 import { formatDate } from "../forms/document-values";
 import { counted } from "../foundation/plural";
@@ -89,10 +89,16 @@ export const returnBadges = (row: DeclarationRow, period: string | undefined): B
   statusBadge(row),
 ];
 
-/** Whose figures a form shows, where they aren't those of its PDF. */
-export function figuresNotice(declaration: DeclarationRow["declaration"]): string | undefined {
+/** What its figures don't say themselves: that they are others than in the PDF, or that one lacks. */
+export function figuresNotice({
+  code,
+  declaration,
+}: Pick<DeclarationRow, "code" | "declaration">): string | undefined {
   if (!declaration) {
     return "Aperçu des comptes d’aujourd’hui\u00a0: la déclaration n’est pas encore préparée.";
+  }
+  if (declaration.state === "PREPARED" && isInstalment(code) && declaration.payable === null) {
+    return "Le montant à payer ne peut pas encore être calculé\u00a0: le PDF dit ce qui manque.";
   }
   if (declaration.state !== "NEEDS_REVISION") return undefined;
   const [since, kept] = declaration.submitted_at

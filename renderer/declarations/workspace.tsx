@@ -65,6 +65,10 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
       ? returnBadges(current.row, props.periodId ? undefined : periodLabel())
       : summaryBadges(inventory().end_date, status(), rows());
   };
+  const notice = () => {
+    const current = shown();
+    return current && figuresNotice(current.row);
+  };
   const attention = createMemo(() => {
     const current = status();
     return current ? attentionFor(rows(), current, plan()) : undefined;
@@ -153,8 +157,8 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
             >
               {({ periodId, code }) => (
                 <>
-                  <Show when={figuresNotice(shown()?.row.declaration)}>
-                    {(notice) => <p class="declaration-notice declaration-preview">{notice()}</p>}
+                  <Show when={notice()}>
+                    {(text) => <p class="declaration-notice declaration-preview">{text()}</p>}
                   </Show>
                   <OfficialForm
                     periodId={periodId}
