@@ -1,7 +1,8 @@
 import { createEffect, createMemo, createSignal, on } from "solid-js";
+import type { Part } from "../../../platform/agent-server/client";
 import { useLanguage } from "../../foundation/language/context";
 import { showToast } from "../../kit/toast/toast";
-import { useSDK } from "../../sync/bundles/contexts";
+import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { formatServerError } from "../../sync/requests/server-error";
 import type { ShownSession } from "../shown-session";
 import { type AgentCall, toCalls } from "./calls";
@@ -11,13 +12,18 @@ const endOf = ({ at }: AgentCall) => at || Number.MAX_SAFE_INTEGER;
 /** With those that changed the books before what is loaded of the conversation, and those of sub-agents. */
 export function createSessionChanges(shown: ShownSession, calls: () => readonly AgentCall[]) {
   const { client } = useSDK();
+  const { data } = useSync();
   const { t } = useLanguage();
   const [all, setAll] = createSignal<readonly AgentCall[]>([]);
 
+  let readings = 0;
   async function read(sessionID: string) {
+    readings += 1;
+    const reading = readings;
     try {
-      const { data } = await client.session.changes({ sessionID });
-      if (shown.id() === sessionID) setAll(data.flatMap((change) => toCalls(change, change.part)));
+      const { data: changes } = await client.session.changes({ sessionID });
+      if (reading === readings && shown.id() === sessionID)
+        setAll(changes.flatMap((change) => toCalls(change, change.part)));
     } catch (error) {
       showToast({
         variant: "error",
@@ -26,8 +32,11 @@ export function createSessionChanges(shown: ShownSession, calls: () => readonly 
       });
     }
   }
+  // A sub-agent that failed or was stopped may have changed the books before.
+  const hasEnded = (part: Part) =>
+    part.type === "tool" && part.tool === "task" && !/pending|running/.test(part.state.status);
   const tasks = createMemo(
-    () => calls().filter(({ tool, status }) => tool === "task" && status === "completed").length,
+    () => shown.messages().flatMap(({ id }) => data.part[id]?.filter(hasEnded) ?? []).length,
   );
   createEffect(on(shown.id, () => setAll([])));
   createEffect(
