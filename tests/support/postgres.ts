@@ -1,8 +1,15 @@
-import { cpSync, existsSync, readFileSync, rmSync } from "node:fs";
+import { spawn } from "node:child_process";
+import { cpSync, existsSync, readFileSync } from "node:fs";
 import { mkdir, mkdtemp, readdir, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { Cluster } from "../../main/companies/postgres/cluster";
+import pg from "pg";
+import {
+  administrator as administratorName,
+  databaseName,
+  owner,
+} from "../../main/companies/postgres/access";
+import { Cluster, passwordFile } from "../../main/companies/postgres/cluster";
 import type { DatabaseLink } from "../../main/companies/postgres/database-link";
 import { prepareSchema } from "../../main/companies/postgres/schema";
 import { PostgresTools } from "../../main/companies/postgres/tools";
@@ -10,37 +17,73 @@ import { fingerprint, root } from "../../scripts/lib/project.mjs";
 import { postgresHome } from "../../scripts/postgres.mjs";
 
 interface TestDatabase {
-  /** Connection URI of the database `tolvo`, as the application hands it out. */
+  /** Connection URI, as the application hands it out. */
   readonly address: string;
-  readonly port: number;
   stop(): Promise<void>;
+}
+
+interface Server {
+  readonly address: string;
+  readonly administrator: pg.Pool;
 }
 
 export const testTools = new PostgresTools([process.env.TOLVO_POSTGRES_HOME ?? "", postgresHome]);
 
 const prefix = "tolvo-test-postgres-";
 
-/** Starts a server of its own on the empty books of a company, as the application makes them. */
+/** Servers of this process whose tests have ended: the next ones save a start. */
+const idle: Server[] = [];
+
+/** Opens the empty books of a company, as the application makes them, on a server that nobody else uses. */
 export async function startPostgres(): Promise<TestDatabase> {
+  const server = idle.pop() ?? (await startServer());
+  const { address, administrator } = server;
+  await administrator.query(
+    `CREATE DATABASE books OWNER ${owner} TEMPLATE ${databaseName} STRATEGY file_copy`,
+  );
+  return {
+    address: Object.assign(new URL(address), { pathname: "books" }).href,
+    async stop() {
+      await administrator.query("DROP DATABASE books WITH (FORCE)");
+      idle.push(server);
+    },
+  };
+}
+
+/** Where the servers of this process have their files. */
+const homes: string[] = [];
+
+function endServers(): void {
+  for (const home of homes) killServer(join(home, "cluster"));
+  // This process may have no time left for it.
+  spawn("rm", ["-rf", ...homes], { detached: true, stdio: "ignore" }).unref();
+}
+
+async function startServer(): Promise<Server> {
   await removeForgotten();
   const home = await makeHome();
   const cluster = new Cluster(testTools, join(home, "cluster"));
   await copyCluster(cluster.folder, "books");
-  const database = await startAnywhere(cluster);
-  const removeWhenKilled = () => {
-    killServer(cluster.folder);
-    rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 20 });
-  };
-  process.once("exit", removeWhenKilled);
-  return {
-    address: database.dsn,
-    port: database.port,
-    async stop() {
-      process.off("exit", removeWhenKilled);
-      killServer(cluster.folder);
-      await rm(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
-    },
-  };
+  const { dsn: address, port } = await startAnywhere(cluster);
+  if (homes.push(home) === 1) {
+    process.once("exit", endServers);
+    // The processes of tests are ended so, and killed half a second later.
+    process.once("SIGTERM", () => {
+      endServers();
+      process.kill(process.pid, "SIGTERM");
+    });
+  }
+  const administrator = new pg.Pool({
+    host: "localhost",
+    port,
+    user: administratorName,
+    password: readFileSync(join(cluster.folder, passwordFile), "utf8"),
+    database: "postgres",
+    max: 1,
+    idleTimeoutMillis: 0,
+    allowExitOnIdle: true,
+  });
+  return { address, administrator };
 }
 
 /** A folder that tells whose it is. */
@@ -50,13 +93,16 @@ function makeHome(): Promise<string> {
 
 /** Tests that were killed leave their servers running. */
 async function removeForgotten(): Promise<void> {
-  for (const name of await readdir(tmpdir())) {
-    const [, owner] = new RegExp(`^${prefix}(\\d+)-`).exec(name) ?? [];
-    if (!owner || isRunning(Number(owner))) continue;
-    const home = join(tmpdir(), name);
-    await new Cluster(testTools, join(home, "cluster")).stop().catch(() => undefined);
-    await rm(home, { recursive: true, force: true }).catch(() => undefined);
-  }
+  const names = await readdir(tmpdir());
+  await Promise.all(
+    names.map(async (name) => {
+      const [, owner] = new RegExp(`^${prefix}(\\d+)-`).exec(name) ?? [];
+      if (!owner || isRunning(Number(owner))) return;
+      const home = join(tmpdir(), name);
+      await new Cluster(testTools, join(home, "cluster")).stop().catch(() => undefined);
+      await rm(home, { recursive: true, force: true }).catch(() => undefined);
+    }),
+  );
 }
 
 function isRunning(pid: number): boolean {
@@ -104,7 +150,11 @@ async function makeTemplate(cluster: Cluster, content: Content): Promise<void> {
   await cluster.create();
   const database = await startAnywhere(cluster);
   try {
-    if (content === "books") await prepareSchema(database, [join(root, "resources")]);
+    if (content === "books") {
+      await prepareSchema(database, [join(root, "resources")]);
+      // The server does so itself within a minute, which is long for a test.
+      await database.query("ANALYZE");
+    }
   } finally {
     await cluster.stop();
   }

@@ -12,7 +12,7 @@ import { findFreePort, type PortRange } from "./port";
 import { type PostgresTools, postgresVersion } from "./tools";
 
 /** The administrator's, which only this application reads. The same name in every release channel. */
-const passwordFile = "tolvo-password";
+export const passwordFile = "tolvo-password";
 
 // After a power cut the server first reads its log again, which a slow disk takes its time for.
 const startLimit = 120_000;

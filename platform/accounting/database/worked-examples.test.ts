@@ -265,12 +265,18 @@ test("with cents the balance sheet balances, and what stands in several places i
 
   // A form that is looked at alone says what it says in its return.
   const alone = await ledger.rows(
-    `SELECT form_code, alone.cell_ref, value.amount AS in_return, alone.amount AS alone
-     FROM ref_fiscal_form annual,
-       form_values('per_2025', ARRAY(SELECT jsonb_array_elements_text(metadata->'members'))) AS value,
-       form_cell_values('per_2025', form_code) AS alone
-     WHERE annual.metadata ? 'members' AND alone.cell_ref = value.cell_ref
-       AND annual.metadata->'members' ? form_code AND alone.amount <> value.amount`,
+    `WITH annual AS (
+       SELECT metadata->'members' AS members FROM ref_fiscal_form WHERE metadata ? 'members'
+     ), in_return AS MATERIALIZED (
+       SELECT value.* FROM annual,
+         form_values('per_2025', ARRAY(SELECT jsonb_array_elements_text(members))) AS value
+     ), alone AS MATERIALIZED (
+       SELECT form_code, value.* FROM annual, jsonb_array_elements_text(members) AS form_code,
+         form_cell_values('per_2025', form_code) AS value
+     )
+     SELECT form_code, cell_ref, in_return.amount AS in_return, alone.amount AS alone
+     FROM in_return JOIN alone USING (form_code, cell_ref)
+     WHERE alone.amount <> in_return.amount`,
   );
   expect(alone).toEqual([]);
 });
