@@ -21,7 +21,10 @@ type StepState =
   | { readonly kind: "refused"; readonly notes: readonly string[]; readonly lacksWork: boolean }
   | { readonly kind: "to_check"; readonly notes: readonly string[] };
 
-/** They hold no return up, but without them it may look as if nothing had happened. */
+/**
+ * All that a return can be prepared without; it may then look as if nothing had happened. What else was
+ * missing has refused it.
+ */
 function missingStatements({ obstacles = [] }: DeclarationRow): readonly string[] {
   if (obstacles.length === 0) return [];
   const months = obstacles.map(({ text }) => text).join("\u00a0; ");
@@ -132,7 +135,8 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       const name = fullName(database, row.label, row.periodId);
       const told = [name, outcome.message].filter(Boolean).join("\n");
       tellDone(stepDone[step], told, takeBack || undefined);
-      const notes = [...outcome.toCheck, ...missingStatements(row)];
+      const missing = step === "submit" ? [] : missingStatements(row);
+      const notes = [...outcome.toCheck, ...missing];
       if (notes.length > 0) steps.set(row.key, { kind: "to_check", notes });
       else steps.delete(row.key);
     },
