@@ -46,5 +46,23 @@ export const stageLabels = {
 export const roleLabels = {
   CLIENT: "Client",
   SUPPLIER: "Fournisseur",
-  BOTH: "Client et fournisseur",
+  BOTH: "Client & Fournisseur",
+} as const;
+
+export const depreciationMethodLabels = { LINEAR: "Linéaire", DECLINING: "Dégressif" } as const;
+
+export const commitmentTypeLabels = {
+  LEASE: "Bail",
+  LOAN: "Emprunt",
+  GUARANTEE: "Garantie",
+  OTHER: "Autre",
+} as const;
+
+/** How often something is paid. */
+export const frequencyLabels = {
+  MONTHLY: "Mensuel",
+  QUARTERLY: "Trimestriel",
+  SEMIANNUAL: "Semestriel",
+  ANNUAL: "Annuel",
+  ONE_TIME: "Ponctuel",
 } as const;

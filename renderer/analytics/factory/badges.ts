@@ -1,4 +1,10 @@
-import { natureLabels, stageLabels } from "../../../platform/accounting/records/labels";
+import {
+  commitmentTypeLabels,
+  depreciationMethodLabels,
+  frequencyLabels,
+  natureLabels,
+  stageLabels,
+} from "../../../platform/accounting/records/labels";
 
 type Colour = "green" | "amber" | "red" | "blue" | "purple" | "gray";
 type Badges = Readonly<Record<string, readonly [label: string, colour: Colour]>>;
@@ -85,7 +91,7 @@ export const RECON_DISPLAY_BADGES = badges("recon_display", {
   LOST_DOC: ["Pièce perdue", "red"],
   SETTLEMENT_455: ["CCA", "blue"],
   PERSONAL_455: ["Personnel 455", "blue"],
-  TXN_TO_TXN: ["TX à TX", "blue"],
+  TXN_TO_TXN: ["Virement", "blue"],
   ENGAGEMENT: ["Engagement", "blue"],
   CASH_530: ["Caisse", "amber"],
   PAYMENT_455: ["CCA", "blue"],
@@ -155,12 +161,12 @@ export const DECLARATION_STATE_BADGES = badges("declaration_state", {
   ARCHIVED: ["Archivée", "gray"],
 });
 
-const commitments: Badges = {
-  LEASE: ["Bail", "blue"],
-  LOAN: ["Emprunt", "purple"],
-  GUARANTEE: ["Garantie", "amber"],
-  OTHER: ["Autre", "gray"],
-};
+const commitments = coloured(commitmentTypeLabels, {
+  LEASE: "blue",
+  LOAN: "purple",
+  GUARANTEE: "amber",
+  OTHER: "gray",
+});
 export const COMMITMENT_TYPE_BADGES = badges("type", commitments);
 export const COMMITMENT_KIND_BADGES = badges("commitment_type", commitments);
 
@@ -170,13 +176,16 @@ export const COMMITMENT_STATUS_BADGES = badges("status", {
   CANCELLED: ["Annulé", "red"],
 });
 
-export const COMMITMENT_FREQUENCY_BADGES = badges("frequency", {
-  MONTHLY: ["Mensuel", "blue"],
-  QUARTERLY: ["Trimestriel", "amber"],
-  SEMIANNUAL: ["Semestriel", "green"],
-  ANNUAL: ["Annuel", "purple"],
-  ONE_TIME: ["Ponctuel", "gray"],
-});
+export const COMMITMENT_FREQUENCY_BADGES = badges(
+  "frequency",
+  coloured(frequencyLabels, {
+    MONTHLY: "blue",
+    QUARTERLY: "amber",
+    SEMIANNUAL: "green",
+    ANNUAL: "purple",
+    ONE_TIME: "gray",
+  }),
+);
 
 export const SCHEDULE_BUCKET_BADGES = badges("bucket", {
   overdue: ["En retard", "red"],
@@ -187,10 +196,10 @@ export const SCHEDULE_BUCKET_BADGES = badges("bucket", {
 });
 
 export const ASSET_BADGES = [
-  badges("depreciation_method", {
-    LINEAR: ["Linéaire", "blue"],
-    DECLINING: ["Dégressif", "amber"],
-  }),
+  badges(
+    "depreciation_method",
+    coloured(depreciationMethodLabels, { LINEAR: "blue", DECLINING: "amber" }),
+  ),
   badges("status", {
     ACTIVE: ["Actif", "green"],
     DISPOSED: ["Cédé", "gray"],

@@ -1,3 +1,9 @@
+import {
+  commitmentTypeLabels,
+  depreciationMethodLabels,
+  frequencyLabels,
+  roleLabels,
+} from "../../../platform/accounting/records/labels";
 import { counted } from "../../foundation/plural";
 import { formatDuration } from "./depreciation-rows";
 import type { RecordConfig, SelectOption } from "./entity-config";
@@ -30,7 +36,7 @@ export const COMMITMENT_CONFIG: RecordConfig = {
       label: "Type",
       type: "select",
       required: true,
-      options: choices({ LEASE: "Bail", LOAN: "Emprunt", GUARANTEE: "Garantie", OTHER: "Autre" }),
+      options: choices(commitmentTypeLabels),
     },
     {
       key: "label",
@@ -52,13 +58,7 @@ export const COMMITMENT_CONFIG: RecordConfig = {
       key: "frequency",
       label: "Fréquence",
       type: "select",
-      options: choices({
-        MONTHLY: "Mensuel",
-        QUARTERLY: "Trimestriel",
-        SEMIANNUAL: "Semestriel",
-        ANNUAL: "Annuel",
-        ONE_TIME: "Ponctuel",
-      }),
+      options: choices(frequencyLabels),
     },
     { key: "period_amount", label: "Montant périodique", type: "number", placeholder: "0.00" },
     {
@@ -116,7 +116,7 @@ export const FIXED_ASSET_CONFIG: RecordConfig = {
       key: "depreciation_method",
       label: "Méthode",
       type: "select",
-      options: choices({ LINEAR: "Linéaire", DECLINING: "Dégressif" }),
+      options: choices(depreciationMethodLabels),
     },
     {
       key: "useful_life_months",
@@ -150,7 +150,7 @@ export const THIRD_PARTY_CONFIG: RecordConfig = {
       label: "Rôle",
       type: "select",
       required: true,
-      options: choices({ CLIENT: "Client", SUPPLIER: "Fournisseur", BOTH: "Client & Fournisseur" }),
+      options: choices(roleLabels),
     },
     {
       key: "registration_number",

@@ -5,7 +5,7 @@ export interface Choice<Value extends string> {
   readonly label: string;
 }
 
-const choices = <Value extends string>(table: Readonly<Record<Value, string>>) =>
+export const choices = <Value extends string>(table: Readonly<Record<Value, string>>) =>
   Object.entries<string>(table).map(([value, label]) => ({ value, label })) as Choice<Value>[];
 
 export const REGIMES_IMPOSITION = choices({
