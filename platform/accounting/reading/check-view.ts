@@ -11,7 +11,7 @@ import {
   parseMdx,
 } from "../records/view-file";
 import { splitHeader } from "../records/view-header";
-import { columnFaults, viewTags } from "../records/view-tags";
+import { columnFault, viewTags } from "../records/view-tags";
 import { readSource, type SourceWork, workOn } from "../views/source-rows";
 
 /** What would not be shown of a view: each tag is known, each source runs, each named column is there. */
@@ -77,5 +77,6 @@ async function columnsOf({ call, work }: Check, source: MdxElement): Promise<Col
 function tagFaults(tag: MdxElement, { columns }: Columns): string[] {
   if (!tag.name) return [];
   if (!Object.hasOwn(viewTags, tag.name)) return [`<${tag.name}> n’existe pas.`];
-  return columns ? columnFaults(tag.name, attributesOf(tag), columns) : [];
+  const fault = columns && columnFault(tag.name, attributesOf(tag), columns);
+  return fault ? [fault] : [];
 }

@@ -27,15 +27,16 @@ export const viewTags = {
 export type ViewTag = keyof typeof viewTags;
 
 /** What is wrong with the columns that a tag names, when its source has these. */
-export function columnFaults(
+export function columnFault(
   tag: string | null,
   attributes: Readonly<Record<string, string>>,
   columns: readonly string[],
-): string[] {
-  if (!tag || !Object.hasOwn(viewTags, tag)) return [];
-  return viewTags[tag as ViewTag]
-    .flatMap((name) => missingIn(attributes[name], columns))
-    .map((name) => `la source n’a pas de colonne « ${name} ». Elle a ${columns.join(", ")}.`);
+): string | undefined {
+  if (!tag || !Object.hasOwn(viewTags, tag)) return undefined;
+  const missing = viewTags[tag as ViewTag].flatMap((name) => missingIn(attributes[name], columns));
+  if (missing.length === 0) return undefined;
+  const named = missing.map((name) => `« ${name} »`).join(", ");
+  return `la source n’a pas de colonne ${named}. Elle a ${columns.join(", ")}.`;
 }
 
 /** "code:Compte:text, solde"; a figure may also be a number. */

@@ -7,7 +7,7 @@ import {
   type MdxNode,
   markerPattern,
 } from "../../../platform/accounting/records/view-file";
-import { columnFaults } from "../../../platform/accounting/records/view-tags";
+import { columnFault } from "../../../platform/accounting/records/view-tags";
 import { Alert } from "../../forms/alert";
 import { capitalise, errorText } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
@@ -229,8 +229,8 @@ const unknownColumns = (
   source: MdxSourceData | undefined,
 ) =>
   source && Object.keys(source.kinds()).length > 0
-    ? columnFaults(tag, attributes, source.columns())
-    : [];
+    ? columnFault(tag, attributes, source.columns())
+    : undefined;
 
 function Tag(props: Drawn<MdxElement>) {
   const { node, view } = props;
@@ -251,15 +251,16 @@ function Tag(props: Drawn<MdxElement>) {
     </Alert>
   );
   const attributes = liveAttributes(node, view);
+  const source = useOptionalSource();
   return (
     <ErrorBoundary fallback={failed}>
-      <For each={unknownColumns(node.name, attributes, useOptionalSource())}>
+      <Show when={unknownColumns(node.name, attributes, source)}>
         {(reason) => (
           <Alert icon="triangle-alert" tone="warning" title={`<${node.name}>`}>
-            {capitalise(reason)}
+            {capitalise(reason())}
           </Alert>
         )}
-      </For>
+      </Show>
       {tag({ element: node, attributes, inner, view })}
     </ErrorBoundary>
   );

@@ -32,7 +32,7 @@ test("what is badly written says so in its place, and the rest goes on", async (
   await expect.element(page.getByText(/^Ligne 5, colonne 8/)).toBeVisible();
   await expect.element(text("<Jauge>")).toBeVisible();
   await expect.element(page.getByText(/column x does not exist/)).toBeVisible();
-  await expect.element(page.getByText(/^La source n’a pas de colonne « ventes »/)).toBeVisible();
+  await expect.element(page.getByText(/^La source n’a pas de colonne «.ventes.»/)).toBeVisible();
   await expect.element(page.getByText(/ne peut pas être lancée depuis une vue/)).toBeVisible();
   expect(document.querySelectorAll("img, a")).toHaveLength(0);
 });

@@ -1,10 +1,11 @@
--- Invoices, and what third parties owed when the books began.
+-- Invoices, and what third parties owed when the books began. What is left of each is worked out once:
+-- without OFFSET 0 it would be again for every column and condition that uses it.
 CREATE VIEW v_open_invoices AS
 WITH position AS (
   SELECT d.id,
     CASE WHEN d.nature LIKE '%_CLIENT' THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction,
     tp.name AS third_party_name, d.nature, d.doc_date, d.due_date, d.amount,
-    balance.open_balance_eur AS open_balance, sf.storage_url,
+    once.open_balance, sf.storage_url,
     CASE
       WHEN (sf.storage_url LIKE 'internal://fec/%' OR sf.metadata ->> 'fec_import' = 'true')
         AND left(replace(tp.registration_number, ' ', ''), 9) = (SELECT siren FROM company)
@@ -18,6 +19,7 @@ WITH position AS (
     END AS source_origin
   FROM v_open_doc_balance balance
   JOIN document d ON d.id = balance.id
+  CROSS JOIN LATERAL (SELECT balance.open_balance_eur AS open_balance OFFSET 0) AS once
   LEFT JOIN source_file sf ON sf.id = d.source_file_id
   LEFT JOIN third_party tp ON tp.id = d.third_party_id
   WHERE d.nature IN ('FACTURE_CLIENT', 'FACTURE_FOURNISSEUR', 'ACOMPTE_CLIENT',
