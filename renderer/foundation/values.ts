@@ -31,6 +31,10 @@ export const onOneLine = (text: string) => text.replace(/[ \t\r\n]+/g, " ").trim
 export const joined = (...parts: (string | false | null | undefined)[]) =>
   parts.filter(Boolean).join(" · ");
 
+/** For plain data whose fields come in one order. */
+export const isSame = (one: unknown, other: unknown) =>
+  JSON.stringify(one) === JSON.stringify(other);
+
 type List<Item> = readonly Item[] | undefined;
 
 /** Whether two lists hold equal items in one order; derived lists that do needn't be drawn again. */

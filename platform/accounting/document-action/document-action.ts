@@ -6,11 +6,10 @@ import { evaluatePieces } from "../evaluation/evaluate";
 import { askAgain, skipQuestion } from "../open-questions";
 import { annotate, findPiece, refuseLocked } from "../pieces/data";
 import { cancelGroup, findCleared } from "../reconciliation/groups";
-import { type Nature, natureLabels } from "../records/labels";
 import { answerQuestion, rejectPiece } from "./answers";
 import { importPiece } from "./import";
+import { natures } from "./reclassify";
 
-const natures = Object.keys(natureLabels) as [Nature, ...Nature[]];
 const question = { document_id: text, code: text };
 
 export const documentAction = {

@@ -11,7 +11,7 @@ import { readFacts } from "../pieces/read-facts";
 import { placeFor, refile } from "../pieces/storage";
 import { type Nature, natureLabels } from "../records/labels";
 
-const natures = Object.keys(natureLabels) as [Nature, ...Nature[]];
+export const natures = Object.keys(natureLabels) as [Nature, ...Nature[]];
 
 export const segment = z.object({
   type: choice(natures),

@@ -1,5 +1,6 @@
 import type { Chart } from "chart.js";
 import { createEffect, createMemo, createResource, on, onCleanup, Show } from "solid-js";
+import { isSame } from "../../foundation/values";
 import { prefersReducedMotion } from "../../kit/reduced-motion";
 import { useOptionalSource } from "../sources/contexts";
 import { readChartColours } from "./chart-colours";
@@ -40,7 +41,7 @@ function ChartFrame(props: {
     () => chartFigures(props.written, source && { columns: source.columns(), rows: source.rows() }),
     undefined,
     // Most changes of the books don't touch these figures.
-    { equals: (one, other) => JSON.stringify(one) === JSON.stringify(other) },
+    { equals: isSame },
   );
   const isEmpty = () => figures().series.every(({ data }) => data.length === 0);
   const name = () =>

@@ -2,6 +2,7 @@ import { createMemo, createSignal, createUniqueId, For, type ParentProps, Show }
 import { createStore } from "solid-js/store";
 import { persisted } from "../../foundation/storage/persisted";
 import { Persist } from "../../foundation/storage/targets";
+import { isSame } from "../../foundation/values";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { useSource } from "../sources/contexts";
 import { SourceContent } from "../sources/source-content";
@@ -40,7 +41,7 @@ export function MdxFormTable(props: FormTableProps) {
 
   // Most changes of the books don't touch this form: it isn't drawn again then.
   const cells = createMemo(() => [source.columns(), source.rows()] as const, undefined, {
-    equals: (one, other) => JSON.stringify(one) === JSON.stringify(other),
+    equals: isSame,
   });
   const form = createMemo(() => groupFormRows(...cells()));
   const blocksOf = (hidesEmpty: boolean) =>

@@ -1,7 +1,7 @@
 import { createSignal, For, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { counted } from "../../foundation/plural";
-import { type Fields, listOf } from "../../foundation/values";
+import { type Fields, isSame, listOf } from "../../foundation/values";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { formatDisplay } from "../../tables/date-field/days";
 import type { CompanySearchResult } from "../company-search/search";
@@ -149,8 +149,6 @@ function StoredRow(props: { readonly field: EntityFieldConfig; readonly value: u
     props.field.source ? findSelectOption(known.value() ?? [], props.value)?.label : props.value;
   return <ReadOnlyRow field={props.field} value={shown()} />;
 }
-
-const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
 
 /** As the books take it; nothing for what is no number where one is meant. */
 function readField({ type }: EntityFieldConfig, value: unknown): unknown {

@@ -1,6 +1,4 @@
-import type { Fields } from "../../foundation/values";
-
-const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
+import { type Fields, isSame } from "../../foundation/values";
 
 /** What a save has to send: changed fields whole, those that are gone as null; nothing when all is as it was. */
 export function buildChangedTopLevelPatch(current: Fields, initial: Fields): Fields | undefined {

@@ -1,5 +1,5 @@
 import { numberOrNull } from "../../forms/document-values";
-import { type Fields, listOf, recordOf, textOf } from "../../foundation/values";
+import { type Fields, isSame, listOf, recordOf, textOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "./amounts";
 
@@ -97,7 +97,6 @@ export const placeOfNewLine = (rows: readonly EditedOperation[]) =>
 export function withEdits(stored: readonly EditedOperation[], edits: readonly OperationEdit[]) {
   let rows = stored;
   const lost: EditedOperation[] = [];
-  const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
   for (const { stored: before, typed } of edits) {
     if (!before && typed) rows = rows.toSpliced(placeOfNewLine(rows), 0, typed);
     if (!before) continue;

@@ -6,6 +6,7 @@ import {
   onCleanup,
   untrack,
 } from "solid-js";
+import { isSame } from "../../../foundation/values";
 import {
   type DataTableExpansion,
   expansionOf,
@@ -85,7 +86,7 @@ export function createTableDesk(
           return columnShape(spec, () => rows().map((row) => cellOf(row, spec.key)), known);
         }),
       undefined,
-      { equals: (one, other) => JSON.stringify(one) === JSON.stringify(other) },
+      { equals: isSame },
     );
     const columns = createMemo(() =>
       shapes().map((shape) => buildColumn(shape, badges.get(shape.key))),
