@@ -17,6 +17,8 @@ const Area = (props: ParentProps) => (
 test("what the agent did is taken back from its last action on, until the books refuse", async () => {
   const { messages } = madeConversation(2, 0, "ses_1");
   const answer = messages.find(({ role }) => role === "assistant");
+  const noon = 43_200_000;
+  const tomorrow = noon * 3;
   const call = (
     action: string,
     _correlation_id: string,
@@ -27,7 +29,12 @@ test("what the agent did is taken back from its last action on, until the books 
     ...{ id: _correlation_id, messageID: answer?.id, sessionID: "ses_1", type: "tool" },
     ...{ tool: "document_action", toolCallId: _correlation_id },
     state: {
-      ...{ status: "completed", input: {}, output: "", time: { start: 1, end: 2 } },
+      ...{
+        status: "completed",
+        input: {},
+        output: "",
+        time: { start: 1, end: id === "doc_2" ? tomorrow : noon },
+      },
       metadata: {
         presentation: {
           _correlation_id,
@@ -78,7 +85,7 @@ test("what the agent did is taken back from its last action on, until the books 
     },
   });
   await page.getByRole("tab", { name: "Activité" }).click();
-  await page.getByRole("button", { name: "Détails : Pièces traitées" }).click();
+  await expect.element(page.getByText("Autres activités du 02/01/1970")).toBeVisible();
   await page.getByRole("button", { name: "Détails : Loyer" }).click();
   await expect.element(page.getByText("elle ne s’annule plus")).toBeVisible();
   expect(page.getByRole("button", { name: "Annuler : Loyer" }).query()).toBeNull();
