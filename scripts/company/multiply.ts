@@ -31,7 +31,7 @@ const tables: readonly Copied[] = [
   // Settled work alone: 80 times the open questions would be no larger company, but a worse one.
   {
     table: "document",
-    changed: `'stage', 'done', 'blocking_reasons', '[]'::jsonb, ${ownAmounts("amount")}`,
+    changed: `'stage', 'done', 'blocking_reasons', NULL, ${ownAmounts("amount")}`,
   },
   {
     table: "journal_entry_header",

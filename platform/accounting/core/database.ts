@@ -169,32 +169,41 @@ export function isConnectionLost(error: unknown): boolean {
 /** Whoever changes the books of a company, with its files, holds this advisory lock. */
 export const booksLock = 7_304_118;
 
-/** The books' own connection. No transaction outlives the call that opened it. */
+function openPool(address: string): pg.Pool {
+  const pool = new pg.Pool({
+    Client: ProvenClient,
+    connectionString: address,
+    application_name: "vor-evovuz",
+    connectionTimeoutMillis: 5_000,
+    idleTimeoutMillis: 60_000,
+    max: 4,
+    types: readValues,
+  });
+  // An idle connection that breaks is replaced by the next call.
+  pool.on("error", () => undefined);
+  return pool;
+}
+
+/** The books' own connections. No transaction outlives the call that opened it. */
 export class Database {
-  private readonly pool: pg.Pool;
+  private readonly readers: pg.Pool;
+  /** Pages that read large books again after each change don't hold up the next. */
+  private readonly writers: pg.Pool;
   private lastTurn: Promise<unknown> = Promise.resolve();
 
   constructor(address: string) {
-    this.pool = new pg.Pool({
-      Client: ProvenClient,
-      connectionString: address,
-      application_name: "vor-evovuz",
-      connectionTimeoutMillis: 5_000,
-      idleTimeoutMillis: 60_000,
-      max: 4,
-      types: readValues,
-    });
-    // An idle connection that breaks is replaced by the next call.
-    this.pool.on("error", () => undefined);
+    this.readers = openPool(address);
+    this.writers = openPool(address);
   }
 
   async close(): Promise<void> {
-    await this.pool.end();
+    await Promise.all([this.readers.end(), this.writers.end()]);
   }
 
   /** One consistent picture of the books; repeated once when the connection gives way. */
   async read<Result>(work: (tx: Reader) => Promise<Result>): Promise<Result> {
-    const once = () => this.within("BEGIN ISOLATION LEVEL REPEATABLE READ READ ONLY", work);
+    const begin = "BEGIN ISOLATION LEVEL REPEATABLE READ READ ONLY";
+    const once = () => within(this.readers, begin, work);
     try {
       return await once();
     } catch (error) {
@@ -204,7 +213,7 @@ export class Database {
   }
 
   async write<Result>(work: (tx: Transaction) => Promise<Result>): Promise<Result> {
-    return this.within("BEGIN", work);
+    return within(this.writers, "BEGIN", work);
   }
 
   /** Runs work during which nobody else changes the company, from whichever program. */
@@ -216,7 +225,7 @@ export class Database {
   }
 
   private async locked<Result>(work: () => Promise<Result>): Promise<Result> {
-    const client = await this.pool.connect().catch(() => {
+    const client = await this.writers.connect().catch(() => {
       throw unreachable();
     });
     const ignore = () => undefined;
@@ -236,36 +245,37 @@ export class Database {
       client.release(isBroken);
     }
   }
+}
 
-  private async within<Result>(
-    begin: string,
-    work: (tx: Transaction) => Promise<Result>,
-  ): Promise<Result> {
-    const client = await this.pool.connect().catch(() => {
-      throw unreachable();
+async function within<Result>(
+  pool: pg.Pool,
+  begin: string,
+  work: (tx: Transaction) => Promise<Result>,
+): Promise<Result> {
+  const client = await pool.connect().catch(() => {
+    throw unreachable();
+  });
+  // Without a listener a connection lost between two statements would end the program.
+  const ignore = () => undefined;
+  client.on("error", ignore);
+  let committing = false;
+  let broken = false;
+  try {
+    await client.query(begin);
+    const result = await work(new Session(client));
+    committing = true;
+    await client.query("COMMIT");
+    return result;
+  } catch (error) {
+    broken = isConnectionLost(error);
+    if (broken) throw committing ? new UnknownOutcome() : unreachable();
+    await client.query("ROLLBACK").catch(() => {
+      broken = true;
     });
-    // Without a listener a connection lost between two statements would end the program.
-    const ignore = () => undefined;
-    client.on("error", ignore);
-    let committing = false;
-    let broken = false;
-    try {
-      await client.query(begin);
-      const result = await work(new Session(client));
-      committing = true;
-      await client.query("COMMIT");
-      return result;
-    } catch (error) {
-      broken = isConnectionLost(error);
-      if (broken) throw committing ? new UnknownOutcome() : unreachable();
-      await client.query("ROLLBACK").catch(() => {
-        broken = true;
-      });
-      throw error;
-    } finally {
-      client.off("error", ignore);
-      client.release(broken);
-    }
+    throw error;
+  } finally {
+    client.off("error", ignore);
+    client.release(broken);
   }
 }
 
