@@ -19,10 +19,12 @@ const filesIn = async (folder: string) => {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   return entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
 };
-const archive = async (names: readonly string[]) => {
+const archive = async (names: readonly string[], compress = true) => {
   const zip = new ZipFile();
   // The library refuses unsafe names: they are written over afterwards.
-  for (const name of names) zip.addBuffer(Buffer.from(name), name.replaceAll("..", "__"));
+  for (const name of names) {
+    zip.addBuffer(Buffer.from(name), name.replaceAll("..", "__"), { compress });
+  }
   zip.end();
   const bytes = await buffer(zip.outputStream);
   for (let at = bytes.indexOf("__/"); at >= 0; at = bytes.indexOf("__/", at)) bytes.write("..", at);
@@ -78,10 +80,12 @@ test.each([
 ])(
   "an archive with %s nobody sends is refused before it fills the disk",
   async (_, count, size) => {
-    const bytes = await archive(Array.from({ length: count }, (_, index) => `${index}.pdf`));
+    const names = Array.from({ length: count }, (_, index) => `${index}.pdf`);
+    // Ten thousand compressions take a quarter of a minute.
+    const bytes = await archive(names, false);
     const record = Buffer.from("PK\u0001\u0002");
     for (let at = bytes.indexOf(record); at >= 0; at = bytes.indexOf(record, at + 1)) {
-      bytes.writeUInt32LE(size, at + 24);
+      for (const packed of [20, 24]) bytes.writeUInt32LE(size, at + packed);
     }
     await expect(saveDroppedFile(base, "a.zip", bytes)).rejects.toThrow("est trop grande");
     expect(await drops()).toEqual([]);
