@@ -1,18 +1,23 @@
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
-import { parse, record } from "../core/fields";
+import { optional, parse, record } from "../core/fields";
+import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { checkedData, type Data, givesBack, natureFor, refuseLocked } from "../pieces/data";
 import type { Nature } from "../records/labels";
 import { isStatement } from "../records/pieces";
 import { type EntityKind, unknownRecord } from "./kind";
 
-const patchFields = z.object({ extract_json: record });
+const patchFields = z.object({
+  extract_json: record,
+  known: optional(record).describe("Fields as they were read: refused once they have changed."),
+});
 
 /** The data read from a file, corrected field by field. */
 export const sourceFile = { patchFields, patch } satisfies EntityKind;
 
 async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void> {
-  const { extract_json: changes } = parse(patchFields, given);
+  const { extract_json: changes, known = {} } = parse(patchFields, given);
   const file = await tx.first<{ extract_json: Data | null }>(
     "SELECT extract_json FROM source_file WHERE id = $1",
     [id],
@@ -23,6 +28,12 @@ async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void>
     [id],
   );
   const former = file.extract_json ?? {};
+  // Lists are replaced whole: nobody writes over lines that he hasn't seen.
+  if (Object.entries(known).some(([key, value]) => !isDeepStrictEqual(former[key], value))) {
+    throw new Refusal("Ces données ont changé entre-temps. Vérifiez avant de recommencer.", {
+      code: "outdated",
+    });
+  }
   let data = mergeData(former, changes);
   for (const piece of pieces) {
     data = checkedData(piece.nature, data);

@@ -135,17 +135,20 @@ test("a corrected statement keeps its movements, and those with approved entries
     "SELECT source_file_id AS id FROM document WHERE id = $1",
     [id],
   );
-  const correct = (operations: object[]) =>
+  const correct = (operations: object[], known?: object) =>
     books.call("entity_action", {
       action: "PATCH",
       entity: "source_file",
-      params: { id: file?.id, patch: { extract_json: { operations } } },
+      params: { id: file?.id, patch: { extract_json: { operations }, known } },
     });
   const added = line("05-01", "ABONNEMENT", -5);
   const renamed = line("05-02", "CARTE PAPETERIE", -10);
   await correct([added, line("05-02", "CARTE 1", -10), line("05-03", "CARTE 2", -20)]);
   expect((await movements(id)).slice(1).map((row) => row.id)).toEqual([one?.id, two?.id]);
-  await correct([added, renamed, line("05-03", "CARTE 2", -20)]);
+  const rest = line("05-03", "CARTE 2", -20);
+  const read = { operations: [added, line("05-02", "CARTE 1", -10), rest] };
+  const both = [correct([added, renamed, rest], read), correct([added, rest], read)];
+  expect(await Promise.all(both)).toMatchObject([{ status: "OK" }, { code: "outdated" }]);
   expect((await movements(id))[1]).toMatchObject({ id: one?.id, label: "CARTE PAPETERIE" });
 
   await books.prepare(

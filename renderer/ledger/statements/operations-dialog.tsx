@@ -86,11 +86,13 @@ export function OperationsDialog(props: {
       // An answer that was lost may have done it; what others wrote since is not written over.
       const isDone = replaceEqualDeep(read(), operations) === read();
       if (!isDone && read() !== opened) return setError(toldChange(takeUp(edits())));
-      const patch = { extract_json: { operations } };
+      const patch = { extract_json: { operations }, known: { operations: opened } };
       const result = isDone
         ? ({ ok: true } as const)
         : await database.patchEntity("source_file", props.file.id, patch);
-      if (!result.ok) return setError(result.error);
+      if (!result.ok) {
+        return setError(read() === opened ? result.error : toldChange(takeUp(edits())));
+      }
       showToast({ variant: "success", title: "Opérations annotées mises à jour" });
       leave();
     });
