@@ -17,6 +17,7 @@ import { tellFailure } from "../forms/failure";
 import { usePlatform } from "../foundation/platform/context";
 import { persisted } from "../foundation/storage/persisted";
 import { Persist } from "../foundation/storage/targets";
+import { errorText } from "../foundation/values";
 import { listen } from "../foundation/window-events";
 import { useDialog } from "../kit/dialog/stack";
 import { OutlineIcon } from "../kit/icons/outline-icon";
@@ -222,7 +223,7 @@ function TopBar(props: {
       : undefined;
   };
   async function openFolder(path: string) {
-    const reason = await platform.openPath(path).catch(String);
+    const reason = await platform.openPath(path).catch(errorText);
     if (reason) tellFailure(`Impossible d'ouvrir le dossier: ${reason}`);
   }
   function reclassify() {
