@@ -108,6 +108,11 @@ test("the quarter's VAT is prepared, filed, settled and corrected", async () => 
     return (projection.annual_summary as { total_outflows: number }).total_outflows;
   };
   const expected = await outflows();
+  const mistyped = { declaration_id, submitted_at: "2020-04-12" };
+  expect(await desk.call("fiscal_action", "SUBMIT", mistyped)).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("vérifiez la date"),
+  });
   const filed = await desk.done("fiscal_action", "SUBMIT", { declaration_id });
   // It is filed, not paid.
   expect(await outflows()).toBe(expected);

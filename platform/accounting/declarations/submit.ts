@@ -6,6 +6,7 @@ import { saveGeneratedPiece } from "../entries/generated-piece";
 import { onOpenDay } from "../entries/ledger";
 import { mergeLines } from "../entries/rules/entry";
 import { savePending } from "../entries/store";
+import { type Day, formatDay } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
 import { negate, toCents } from "../records/money";
 import { instalmentsPaid, vatAccounts } from "./filing";
@@ -22,6 +23,7 @@ interface SubmittedDeclaration {
   readonly payload_json: Payload;
   readonly end_date: string;
   readonly label: string;
+  readonly ready_on: Day;
 }
 
 interface Receipt {
@@ -34,8 +36,10 @@ interface Receipt {
 export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   const { tx, detail } = call;
   const declaration = await tx.first<SubmittedDeclaration>(
-    `SELECT declaration.*, end_date, period.metadata->>'label' AS label
+    `SELECT declaration.*, end_date, period.metadata->>'label' AS label,
+       end_date + prep_offset_days AS ready_on
      FROM fiscal_declaration declaration JOIN period ON period.id = period_id
+     JOIN ref_fiscal_form form ON form.code = form_code
      WHERE declaration.id = $1`,
     [id],
   );
@@ -44,7 +48,13 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
     throw new Refusal("Les comptes ont changé depuis\u00a0: préparez à nouveau cette déclaration.");
   }
   if (declaration.state !== "PREPARED") throw new Refusal("Cette déclaration est déjà déposée");
-  const { replaces_id, period_id, form_code } = declaration;
+  const { replaces_id, period_id, form_code, ready_on } = declaration;
+  // A filing can't be taken back, nor its day mended.
+  if (receipt.submitted_at && receipt.submitted_at.slice(0, 10) < ready_on) {
+    throw new Refusal(
+      `Cette déclaration n’a pas pu être déposée avant le ${formatDay(ready_on)}\u00a0: vérifiez la date.`,
+    );
+  }
   await tx.run(
     `UPDATE fiscal_declaration SET state = $2, submitted_at = coalesce($3::timestamptz, now()),
        payment_amount = $4, acknowledgement_ref = $5 WHERE id = $1`,
