@@ -108,8 +108,11 @@ function loadItems(
        coalesce(third_party.name, document.label, file.filename) AS doc_label,
        coalesce(item.doc_id = $2, false) AS is_current_document,
        coalesce(payment.gives_back, false) AS gives_back,
+       coalesce(txn.amount * payment_sign(document) < 0 AND NOT gives_back, false) AS is_taken_off,
        item.original_amount, item.original_currency, exchange_rate, item.metadata
-     FROM reconciliation_item item LEFT JOIN v_doc_payment payment ON payment.id = item.id
+     FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = item.group_id
+     LEFT JOIN bank_transaction txn ON txn.id = recon.txn_id
+     LEFT JOIN v_doc_payment payment ON payment.id = item.id
      LEFT JOIN document ON document.id = item.doc_id
      LEFT JOIN third_party ON third_party.id = third_party_id
      LEFT JOIN source_file file ON file.id = source_file_id

@@ -97,6 +97,10 @@ test("a movement pays no more than it brought, credit notes taken off", async ()
     message: expect.stringContaining("n’est que de 100,00"),
   });
   expect(await group([payment, netted])).toMatchObject({ status: "OK" });
+  const { reconciliation_groups } = await desk.books.done("database_document", { id: credit });
+  expect(reconciliation_groups).toMatchObject([
+    { items: [{ is_taken_off: false }, { is_taken_off: true, gives_back: false }] },
+  ]);
 });
 
 test("the cash box pays a piece once", async () => {

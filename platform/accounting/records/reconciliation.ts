@@ -56,6 +56,8 @@ export interface ReconciliationItem {
   readonly is_current_document: boolean;
   /** Money that came back, or went back, for a piece. */
   readonly gives_back: boolean;
+  /** A credit note among the invoices that a movement paid. */
+  readonly is_taken_off: boolean;
   readonly original_amount: number | null;
   readonly original_currency: string | null;
   readonly exchange_rate: number | null;

@@ -341,6 +341,7 @@ const group = z.object({
       doc_label: orNull(text),
       is_current_document: flag,
       gives_back: flag,
+      is_taken_off: flag,
       original_amount: orNull(number),
       original_currency: orNull(text),
       exchange_rate: orNull(number),

@@ -63,7 +63,7 @@ export function ReconciliationCard(props: ReconciliationCardProps) {
     return joined(date && formatDate(date), label, reference && `Réf. ${reference}`);
   };
   const items = () => props.group.items;
-  const settled = () => toEuros(total(items().map(({ amount }) => amount)));
+  const settled = () => toEuros(total(items().map(paidBy)));
   return (
     <article class="reconciliation-card">
       <header>
@@ -84,7 +84,7 @@ export function ReconciliationCard(props: ReconciliationCardProps) {
               <span>
                 {item.role === "DIRECT" ? directReconciliationText(props.group) : roleLabel(item)}
               </span>
-              <span>{formatAmount(item.amount)}</span>
+              <span>{formatAmount(paidBy(item))}</span>
               <ItemLink item={item} group={props.group} docId={props.document.id} />
             </li>
           )}
@@ -103,6 +103,8 @@ export function ReconciliationCard(props: ReconciliationCardProps) {
     </article>
   );
 }
+
+const paidBy = ({ amount, is_taken_off }: ReconciliationItem) => (is_taken_off ? -amount : amount);
 
 /** Leads to the other piece that a share belongs to, else to the statement. */
 function ItemLink(props: {
