@@ -1,14 +1,12 @@
-import { execFile } from "node:child_process";
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { promisify } from "node:util";
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { root } from "../scripts/lib/project.mjs";
 import { userFolders } from "../scripts/lib/running.mjs";
 import { type RunningApplication, startApplication } from "./support/application";
 import { type ChatServer, type ModelQuestion, startChatServer } from "./support/chat-server";
+import { copyCompany } from "./support/company";
 import { dropFiles } from "./support/drop-files";
 
 /** Before that, no press answers the agent. */
@@ -54,8 +52,7 @@ let page: Page;
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "tolvo-conversation-"));
   const folders = userFolders(home);
-  const make = [join(root, "scripts/company.mjs"), "--pieces", "6"];
-  await promisify(execFile)(process.execPath, make, { env: { ...process.env, ...folders } });
+  await copyCompany(home, 6);
   provider = await startChatServer(answer);
   const config = join(folders.XDG_CONFIG_HOME, "ferrolin");
   const atelier = {

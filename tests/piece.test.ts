@@ -1,15 +1,12 @@
-import { execFile } from "node:child_process";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { promisify } from "node:util";
 import { Client } from "pg";
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { companies } from "../scripts/company/companies";
-import { root } from "../scripts/lib/project.mjs";
-import { userFolders } from "../scripts/lib/running.mjs";
 import { type RunningApplication, startApplication } from "./support/application";
+import { copyCompany } from "./support/company";
 import { press, reach } from "./support/keys";
 import { bringStatement } from "./support/statement";
 
@@ -21,9 +18,7 @@ let address: string;
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "tolvo-piece-"));
-  const env = { ...process.env, ...userFolders(home) };
-  const make = [join(root, "scripts/company.mjs"), "--pieces", "16"];
-  await promisify(execFile)(process.execPath, make, { env });
+  await copyCompany(home, 16);
   application = await startApplication({ home, env: { LANG: "fr_FR.UTF-8", LANGUAGE: "fr" } });
   page = application.page;
   await page.getByRole("textbox", { name: /Demandez à Tolvo/ }).waitFor();

@@ -1,15 +1,12 @@
-import { execFile } from "node:child_process";
 import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
-import { promisify } from "node:util";
 import type { Page } from "playwright";
 import { glob } from "tinyglobby";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
-import { root } from "../scripts/lib/project.mjs";
-import { userFolders } from "../scripts/lib/running.mjs";
 import { startApplication } from "./support/application";
 import { type ChatServer, type ModelAnswer, startChatServer } from "./support/chat-server";
+import { copyCompany } from "./support/company";
 
 const key = "sk-atelier-5f1c9b";
 const french = { LANG: "fr_FR.UTF-8", LANGUAGE: "fr" };
@@ -19,9 +16,7 @@ let answer: ModelAnswer = "Bonjour de l’atelier.";
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "tolvo-providers-"));
-  const env = { ...process.env, ...userFolders(home) };
-  const make = [join(root, "scripts/company.mjs"), "--pieces", "6"];
-  await promisify(execFile)(process.execPath, make, { env });
+  await copyCompany(home, 6);
   provider = await startChatServer(() => answer);
 });
 afterAll(async () => {

@@ -1,14 +1,11 @@
-import { execFile } from "node:child_process";
 import { appendFile, copyFile, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { promisify } from "node:util";
 import type { Page } from "playwright";
 import { glob } from "tinyglobby";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { root } from "../scripts/lib/project.mjs";
-import { userFolders } from "../scripts/lib/running.mjs";
 import { type RunningApplication, startApplication } from "./support/application";
+import { copyCompany } from "./support/company";
 
 let home: string;
 let application: RunningApplication;
@@ -18,9 +15,7 @@ const calls = () => join(home, "calls.jsonl");
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "tolvo-session-"));
-  const env = { ...process.env, ...userFolders(home) };
-  const make = [join(root, "scripts/company.mjs"), "--pieces", "6"];
-  await promisify(execFile)(process.execPath, make, { env });
+  await copyCompany(home, 6);
   await writeFile(script(), JSON.stringify({ answers: [] }));
   application = await startApplication({
     home,

@@ -116,37 +116,43 @@ function isRunning(pid: number): boolean {
 /** Whether the schema is there already. */
 type Content = "nothing" | "books";
 
-/** Puts a stopped cluster in place. It is made once: later calls copy the result. */
+/** Puts a stopped cluster in place. */
 export async function copyCluster(folder: string, content: Content = "nothing"): Promise<void> {
-  // Five times as quick as the asynchronous copy.
-  cpSync(await prepareTemplate(content), folder, { recursive: true });
+  const makers = ["access.ts", "cluster.ts", "schema.ts", "schema-steps.ts"];
+  const sources = makers.map((name) => `main/companies/postgres/${name}`);
+  const state = fingerprint(["resources/database", ...sources], content);
+  await copyMade(folder, state, (draft) => makeCluster(new Cluster(testTools, draft), content));
 }
 
 const templates = join(tmpdir(), `tolvo-templates-${process.getuid?.() ?? "user"}`);
 
-async function prepareTemplate(content: Content): Promise<string> {
-  const makers = ["access.ts", "cluster.ts", "schema.ts", "schema-steps.ts"];
-  const sources = makers.map((name) => `main/companies/postgres/${name}`);
-  const state = fingerprint(["resources/database", ...sources], content);
+/** Puts a folder in place that is made once for each state of its sources: later calls copy the result. */
+export async function copyMade(
+  folder: string,
+  state: string,
+  make: (draft: string) => Promise<void>,
+): Promise<void> {
   const template = join(templates, state.slice(0, 16));
-  await mkdir(templates, { recursive: true });
-  if (existsSync(template)) return template;
-  await removeOldTemplates();
-  // Tests that start together each make it, and the first one's stays.
-  const draft = await makeHome();
-  try {
-    const cluster = new Cluster(testTools, join(draft, "cluster"));
-    await makeTemplate(cluster, content);
-    await rename(cluster.folder, template).catch((error) => {
-      if (!existsSync(template)) throw error;
-    });
-  } finally {
-    await rm(draft, { recursive: true, force: true });
+  if (!existsSync(template)) {
+    await mkdir(templates, { recursive: true });
+    await removeOldTemplates();
+    // Tests that start together each make it, and the first one's stays.
+    const home = await makeHome();
+    try {
+      const draft = join(home, "cluster");
+      await make(draft);
+      await rename(draft, template).catch((error) => {
+        if (!existsSync(template)) throw error;
+      });
+    } finally {
+      await rm(home, { recursive: true, force: true });
+    }
   }
-  return template;
+  // Five times as quick as the asynchronous copy.
+  cpSync(template, folder, { recursive: true });
 }
 
-async function makeTemplate(cluster: Cluster, content: Content): Promise<void> {
+async function makeCluster(cluster: Cluster, content: Content): Promise<void> {
   await cluster.create();
   const database = await startAnywhere(cluster);
   try {

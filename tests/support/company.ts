@@ -1,0 +1,31 @@
+import { execFile } from "node:child_process";
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { promisify } from "node:util";
+import { fingerprint, root } from "../../scripts/lib/project.mjs";
+import { userFolders } from "../../scripts/lib/running.mjs";
+import { copyMade } from "./postgres";
+
+const sources = ["main/companies", "platform", "resources/database", "scripts/company"];
+
+const list = (home: string) => join(home, "data/tolvo-agent-dev/companies.json");
+
+/** Stands for the home in what is copied. */
+const nowhere = "/nowhere/at/home";
+
+/** Gives a home the company that `npm run company` makes, which takes as long as many a test. */
+export async function copyCompany(home: string, pieces: number): Promise<void> {
+  // Its books end today.
+  const state = fingerprint(sources, `${pieces} ${new Date().toDateString()}`);
+  await copyMade(home, state, async (draft) => {
+    const env = { ...process.env, ...userFolders(draft) };
+    const make = [join(root, "scripts/company.mjs"), "--pieces", String(pieces)];
+    await promisify(execFile)(process.execPath, make, { env });
+    await replace(list(draft), draft, nowhere);
+  });
+  await replace(list(home), nowhere, home);
+}
+
+async function replace(file: string, old: string, fresh: string): Promise<void> {
+  await writeFile(file, (await readFile(file, "utf8")).replaceAll(old, fresh));
+}
