@@ -48,7 +48,7 @@ test("an action does its work and ends its toast alone, without waiting for that
   });
   const id = showToast({ title: "Préparation", persistent: true, actions: [] });
 
-  await userEvent.click(page.getByRole("button", { name: "Installer" }));
+  await userEvent.dblClick(page.getByRole("button", { name: "Installer" }));
   await expect.element(toasts).toHaveTextContent("Préparation");
   expect(install).toHaveBeenCalledOnce();
 

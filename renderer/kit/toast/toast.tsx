@@ -124,11 +124,15 @@ export const Toast = Object.assign(Root, {
 
 function ActionButton(props: ToastAction): JSX.Element {
   const toast = KitToast.useToastContext();
+  /** While its toast leaves, the button still takes the second of two clicks. */
+  let isTaken = false;
   return (
     <button
       type="button"
       data-slot="toast-action"
       onClick={() => {
+        if (isTaken) return;
+        isTaken = true;
         toast.close();
         if (props.onClick !== "dismiss") props.onClick();
       }}
