@@ -107,3 +107,12 @@ export async function vatAccounts(tx: Reader, periodId: string) {
     [periodId],
   );
 }
+
+/** Not all goes to the company's own space at the tax office. */
+const places: Readonly<Record<string, string>> = {
+  DEPOT_COMPTES: "le site du greffe ou du guichet des formalités des entreprises",
+  REVENU_DIRIGEANT: "votre espace particulier",
+};
+
+/** Where the user files a form. */
+export const placeToFile = (formCode: string) => places[formCode] ?? "votre espace professionnel";

@@ -7,7 +7,13 @@ import type { PrintedDocument, Section } from "../printing/document";
 import { formatDay } from "../records/days";
 import { saveArtifact } from "./artifact";
 import { type FormCell, loadCells } from "./cells";
-import { type Filing, findFiling, newestDeclaration, type StoredDeclaration } from "./filing";
+import {
+  type Filing,
+  findFiling,
+  newestDeclaration,
+  placeToFile,
+  type StoredDeclaration,
+} from "./filing";
 import { formalitySections } from "./formalities";
 import { loadFacts } from "./load-facts";
 import { printForm } from "./printed-form";
@@ -170,18 +176,12 @@ function withoutAnswer(cell: FormCell): FormCell {
   return cell.cell_ref === "taux_reduit" && cell.amount ? { ...cell, text_value: "Supposé" } : cell;
 }
 
-/** Where people file what doesn't go to the company's own space at the tax office. */
-const places: Readonly<Record<string, string>> = {
-  DEPOT_COMPTES: "le site du greffe ou du guichet des formalités des entreprises",
-  REVENU_DIRIGEANT: "votre espace particulier",
-};
-
 function notices(
   { code, form_type }: Filing,
   remarks: readonly string[],
   { lineCount }: Pick<ReturnSummary, "lineCount">,
 ): Section[] {
-  const place = places[code] ?? "votre espace professionnel";
+  const place = placeToFile(code);
   const isNil = lineCount === 0 && form_type !== "FORMALITE";
   const text = isNil
     ? `Aucun montant à reporter\u00a0: déposez cette déclaration à néant sur ${place}, puis notez ici le dépôt.`

@@ -9,7 +9,7 @@ import { savePending } from "../entries/store";
 import { type Day, formatDay } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
 import { negate, toCents } from "../records/money";
-import { instalmentsPaid, vatAccounts } from "./filing";
+import { instalmentsPaid, placeToFile, vatAccounts } from "./filing";
 import type { Payload } from "./return";
 import { settleVat } from "./settlement";
 
@@ -86,11 +86,12 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   detail(declaration.label);
   const settled =
     form_code === "CA3" || form_code === "CA12" ? await settle(tx, declaration) : true;
+  const owed = (declaration.payable ?? 0) > 0;
   return {
     message:
       isInstalment(form_code) && declaration.payable === 0
         ? "Rien n’est à payer ni à envoyer."
-        : "Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: déclarez et payez sur votre espace professionnel.",
+        : `Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: ${owed ? "déposez et payez" : "déposez"} sur ${placeToFile(form_code)}.`,
     to_check: settled
       ? []
       : [
