@@ -119,6 +119,7 @@ function badgeColumn(
   return {
     ...common,
     tag: true,
+    class: "mdx-table-tag",
     filter: {
       type: "select-auto",
       format: (value) => (hasCellValue(value) ? labelOf(value) : undefined),
