@@ -39,6 +39,7 @@ function toldChange(lost: readonly EditedOperation[]) {
     ...(said.length > 0 ? [`À ressaisir si besoin : ${said.join(" ; ")}`] : []),
   ].join(" ");
 }
+
 /** As high as a line with its fields, in px. */
 const LINE_HEIGHT = 36;
 /** Fewer lines are found at a glance. */
@@ -84,14 +85,15 @@ export function OperationsDialog(props: {
     task.start(async () => {
       const operations = written();
       // An answer that was lost may have done it; what others wrote since is not written over.
-      const isDone = replaceEqualDeep(read(), operations) === read();
-      if (!isDone && read() !== opened) return setError(toldChange(takeUp(edits())));
+      const isDone = () => replaceEqualDeep(read(), operations) === read();
       const patch = { extract_json: { operations }, known: { operations: opened } };
-      const result = isDone
-        ? ({ ok: true } as const)
-        : await database.patchEntity("source_file", props.file.id, patch);
-      if (!result.ok) {
-        return setError(read() === opened ? result.error : toldChange(takeUp(edits())));
+      const result =
+        isDone() || read() !== opened
+          ? undefined
+          : await database.patchEntity("source_file", props.file.id, patch);
+      if (!result?.ok && !isDone()) {
+        const refused = read() === opened ? result?.error : undefined;
+        return setError(refused ?? toldChange(takeUp(edits())));
       }
       showToast({ variant: "success", title: "Opérations annotées mises à jour" });
       leave();
