@@ -77,6 +77,18 @@ test("what was taken back isn't told of a piece that stands", () => {
   expect(gone).toMatchObject({ title: "Forfait mobile", isUndone: true, target: undefined });
 });
 
+test("a return that was taken back and prepared anew is told once", () => {
+  const prepared = (id: number): MadeCall => ({
+    ...{ key: `fiscal_action:PREPARE:decl_${id}`, domain: "declarations" },
+    ...{ label: "Déclaration préparée", detail: "CA3", target: "declaration://per_10/CA3" },
+  });
+  const calls = madeCalls(prepared(1), prepared(2));
+  const keysWithout = (...undone: readonly string[]) =>
+    collectEvents(calls, periodLabel, new Set(undone)).map(({ key }) => key);
+  expect(keysWithout("act_0")).toEqual(["declarations:decl_2"]);
+  expect(keysWithout("act_1")).toEqual(["declarations:decl_1", "declarations:decl_2"]);
+});
+
 test("a payment leads to its statement, and to the piece that it pays", () => {
   const statement = { id: "doc_9", label: "Banque du Port" };
   const [, payment] = eventsOf(read, {

@@ -59,8 +59,14 @@ export function collectEvents(
     ...{ key, effects: effects.get(key) ?? [] },
     ...eventOf(same, periodLabel, undone),
   }));
+  // A return that was taken back and prepared anew is told once.
+  const isReplaced = ({ isUndone, target }: (typeof events)[number], index: number) =>
+    isUndone &&
+    target?.startsWith("declaration://") &&
+    events.slice(index + 1).some((later) => later.target === target);
+  const standing = events.filter((event, index) => !isReplaced(event, index));
   const told = new Set(works.map(({ order }) => order));
-  return [...events, ...otherWork(completed.filter((_, order) => !told.has(order)))];
+  return [...standing, ...otherWork(completed.filter((_, order) => !told.has(order)))];
 }
 
 function worksOf(call: ToldCall, order: number): Work[] {
