@@ -2,6 +2,7 @@ import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Operation, StatementFacts } from "../pieces/facts";
 import { formatDay } from "../records/days";
 import { add, type Cents, formatAmount, noCents, subtract } from "../records/money";
+import { mainPoste, outerBalances } from "../records/statement-balances";
 
 /** Where a statement belongs. */
 export interface StatementPlace {
@@ -79,15 +80,30 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
   return questions;
 }
 
-/** Closing balance less opening balance and movements; 0 when the statement shows no two balances. */
+/** Closing balance less opening balance and movements, of the first poste where they differ. */
 function balanceGap({ operations }: StatementFacts): Cents {
-  const balances = operations.filter(({ type }) => type === "balance");
-  const [opening] = balances;
-  const closing = balances.at(-1);
-  if (!opening || !closing || opening === closing) return noCents;
-  const movements = operations.filter(({ type }) => type === "movement");
-  return subtract(
-    closing.printed,
-    add(opening.printed, ...movements.map(({ printed }) => printed)),
-  );
+  const postes = [...new Set(operations.map(posteOf))]
+    .map((poste) => operations.filter((line) => posteOf(line) === poste))
+    .filter((poste) => balancesOf(poste).length === 2);
+  // Lines that no balances of their own surround are among those of the main ones.
+  const [main = operations, ...others] = postes;
+  const apart = new Set(others.flat());
+  const gaps = [main, ...others].map((poste) => {
+    const [opening, closing] = balancesOf(poste);
+    if (!opening || !closing) return noCents;
+    const lines = poste === main ? operations.filter((line) => !apart.has(line)) : poste;
+    const movements = lines.filter(({ type }) => type === "movement");
+    return subtract(
+      closing.printed,
+      add(opening.printed, ...movements.map(({ printed }) => printed)),
+    );
+  });
+  return gaps.find((gap) => gap !== 0) ?? noCents;
+}
+
+const posteOf = ({ item = mainPoste }: Operation) => item;
+
+function balancesOf(operations: readonly Operation[]) {
+  const { opening, closing } = outerBalances(operations.filter(({ type }) => type === "balance"));
+  return opening && closing ? [opening, closing] : [];
 }

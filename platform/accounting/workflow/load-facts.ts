@@ -3,6 +3,7 @@ import { leavingAssets } from "../entries/asset-exits";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
 import type { Day } from "../records/days";
+import { mainPoste } from "../records/statement-balances";
 import type {
   AccountBalance,
   AccountRecord,
@@ -200,18 +201,22 @@ const bankGaps = `
   SELECT period.id AS exercise_id, account.label, day, told, booked
   FROM period JOIN bank_account account ON true
   CROSS JOIN LATERAL (
-    SELECT (operation->>'date_operation')::date AS day,
-      (operation->>'montant')::numeric * CASE operation->>'sens' WHEN 'DEBIT' THEN -1 ELSE 1 END AS told
-    FROM document JOIN source_file file ON file.id = source_file_id
-    CROSS JOIN jsonb_array_elements(extract_json->'operations') WITH ORDINALITY AS one (operation, place)
-    WHERE nature = 'RELEVE_BANCAIRE' AND stage NOT IN ${outside}
-      AND doc_date BETWEEN start_date AND end_date + 31
-      AND operation->>'type' = 'SOLDE' AND coalesce(operation->>'currency', 'EUR') = 'EUR'
-      AND (replace(extract_json->>'iban', ' ', '') = account.iban OR EXISTS (
-        SELECT 1 FROM bank_transaction txn
-        WHERE txn.document_id = document.id AND txn.bank_account_id = account.id))
-      AND (operation->>'date_operation')::date BETWEEN start_date AND end_date
-    ORDER BY day DESC, place DESC LIMIT 1) statement
+    SELECT day, sum(told) AS told FROM (
+      -- The postes of one statement share its account.
+      SELECT DISTINCT ON (day, document.id, poste) document.id, place,
+        (operation->>'date_operation')::date AS day, coalesce(nullif(operation->>'poste', ''), '${mainPoste}') AS poste,
+        (operation->>'montant')::numeric * CASE operation->>'sens' WHEN 'DEBIT' THEN -1 ELSE 1 END AS told
+      FROM document JOIN source_file file ON file.id = source_file_id
+      CROSS JOIN jsonb_array_elements(extract_json->'operations') WITH ORDINALITY AS one (operation, place)
+      WHERE nature = 'RELEVE_BANCAIRE' AND stage NOT IN ${outside}
+        AND doc_date BETWEEN start_date AND end_date + 31
+        AND operation->>'type' = 'SOLDE' AND coalesce(operation->>'currency', 'EUR') = 'EUR'
+        AND (replace(extract_json->>'iban', ' ', '') = account.iban OR EXISTS (
+          SELECT 1 FROM bank_transaction txn
+          WHERE txn.document_id = document.id AND txn.bank_account_id = account.id))
+        AND (operation->>'date_operation')::date BETWEEN start_date AND end_date
+      ORDER BY day DESC, document.id, poste, place DESC) balance
+    GROUP BY id, day ORDER BY day DESC, max(place) DESC LIMIT 1) statement
   CROSS JOIN LATERAL (
     SELECT coalesce(sum(debit - credit), 0) AS booked
     FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id

@@ -97,14 +97,17 @@ test("one annual return is due, and the bank's own balance is compared with the 
     `${label} | Préparer la liasse fiscale simplifiée`,
   ]);
 
-  const balance = (day: string, montant: number) => ({
+  const balance = (day: string, montant: number, poste?: string) => ({
     ...{ type: "SOLDE", date_operation: `${year}-${day}`, libelle: "Solde", sens: "CREDIT" },
-    montant,
+    ...{ montant, poste },
   });
   const iban = "FR7630006000011234567890189";
   await desk.bring("RELEVE_BANCAIRE", {
     iban,
-    operations: [balance("12-01", 395), balance("12-31", 395)],
+    operations: [
+      ...[balance("12-01", 300), balance("12-31", 300, "PRINCIPAL")],
+      ...[balance("12-01", 95, "Épargne"), balance("12-31", 95, "Épargne")],
+    ],
   });
   const { presentation } = await desk.books.done("workflow_status", { period_id });
   expect(JSON.stringify(presentation)).toContain(
