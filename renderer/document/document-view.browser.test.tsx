@@ -304,6 +304,26 @@ test("lines of a statement that were typed come back after Escape, until they ar
   await expect.element(amount).not.toBeInTheDocument();
 });
 
+test("a poste that was added, named and filled comes back after Escape and is saved with its balance", async () => {
+  const { changes } = await openPiece({ nature: "RELEVE_BANCAIRE", data: { operations } });
+  await button(/^Opérations/).click();
+  await button("Éditer le tableau").click();
+  await button("Ajouter un poste").click();
+  await page.getByRole("textbox", { name: "Nom du poste Nouveau poste" }).fill("Carte");
+  await page.getByRole("textbox", { name: "Date, ligne 5" }).fill("30/11/2026");
+  await page.getByRole("textbox", { name: "Montant, ligne 5" }).fill("-12,5");
+  await userEvent.keyboard("{Escape}");
+  await button("Reprendre les corrections").click();
+  await button("Enregistrer").click();
+  const balance = { type: "SOLDE", poste: "Carte", libelle: "Solde final", sens: "DEBIT" };
+  const added = { ...balance, date_operation: "2026-11-30", montant: 12.5 };
+  await vi.waitFor(() =>
+    expect(changes).toMatchObject([
+      { params: { patch: { extract_json: { operations: [...operations, added] } } } },
+    ]),
+  );
+});
+
 test("equipment to record is described already; a double leads to the other piece", async () => {
   const asked: unknown[] = [];
   const stop = listen("tolvo-open-document", ({ doc_id }) => void asked.push(doc_id));

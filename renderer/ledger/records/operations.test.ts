@@ -1,11 +1,17 @@
 import { expect, test } from "vitest";
 import {
+  arranged,
+  balanceName,
+  type EditedOperation,
   editedOperations,
   editsOf,
   isOperationRight,
   newOperation,
   withEdits,
+  withNewPoste,
+  withPosteNamed,
   writtenOperation,
+  writtenOperations,
 } from "./operations";
 
 const paid = {
@@ -48,6 +54,7 @@ test("corrections are taken up on lines that others changed meanwhile, and those
 
   const now = withEdits(read(line("N", 7), line("A", 1), line("A", 1), line("C", 3)), left);
   expect(now.rows.map(({ label, amount }) => `${label} ${amount}`)).toEqual([
+    "Solde initial ",
     "N -7,00",
     "A -1,00",
     "C -30",
@@ -66,4 +73,58 @@ test("a new line has to be whole", () => {
     ...{ type: "MOUVEMENT", poste: "PRINCIPAL", date_operation: "2026-11-03", libelle: "CB" },
     ...{ montant: 3, sens: "DEBIT" },
   });
+});
+
+type Rows = readonly EditedOperation[];
+
+test.each<[string, string, (rows: Rows) => Rows, string]>([
+  ["postes stand together", "A a, B b, A c", arranged, "A: initial a c final, B: initial b final"],
+  [
+    "balances stand at the ends, whatever the bank calls them",
+    "A a, A Ancien solde, A b, A Solde du 15, A Nouveau solde",
+    arranged,
+    "A: initial=Ancien solde a b intermédiaire=Solde du 15 final=Nouveau solde",
+  ],
+  [
+    "a lone final balance is no initial one",
+    "A Solde final",
+    arranged,
+    "A: initial final=Solde final",
+  ],
+  ["an empty statement can be filled", "", arranged, "PRINCIPAL: initial final"],
+  [
+    "a new poste has a name of its own",
+    "Nouveau poste a",
+    (rows) => withNewPoste(withNewPoste(rows)),
+    "Nouveau poste: initial a final, Nouveau poste 2: initial final, Nouveau poste 3: initial final",
+  ],
+  [
+    "a poste that takes another's name joins it, with its balances",
+    "A Solde, A a, B Solde final, B b",
+    (rows) => withPosteNamed(rows, "B", " A "),
+    "A: initial=Solde a b final=Solde final",
+  ],
+  [
+    "a poste keeps its name when none is typed",
+    "A a",
+    (rows) => withPosteNamed(rows, "A", " "),
+    "A: initial a final",
+  ],
+])("%s", (_, lines, change, expected) => {
+  const stored = lines.split(", ").flatMap((line) => {
+    const [, poste = "", libelle = ""] = /^(Nouveau poste|\w) (.*)$/.exec(line) ?? [];
+    const type = /solde/i.test(libelle) ? "SOLDE" : "MOUVEMENT";
+    return line ? { type, poste, libelle, date_operation: "2026-11-02", montant: 1 } : [];
+  });
+  const rows = change(editedOperations(stored, new Set()));
+  const told = rows.map((row, place) => {
+    const libelle = row.stored?.libelle;
+    const name = balanceName(rows, place).replace("Solde ", "");
+    const said = row.isBalance ? [name, libelle] : [libelle];
+    const head =
+      rows[place - 1]?.poste === row.poste ? " " : `${place > 0 ? ", " : ""}${row.poste}: `;
+    return head + said.filter(Boolean).join("=");
+  });
+  expect(told.join("")).toBe(expected);
+  expect(writtenOperations(rows)).toHaveLength(stored.length);
 });

@@ -1,5 +1,6 @@
+import { mainPoste, outerBalances } from "../../../platform/accounting/records/statement-balances";
 import { numberOrNull } from "../../forms/document-values";
-import { type Fields, isSame, listOf, recordOf, textOf } from "../../foundation/values";
+import { type Fields, groupBy, isSame, listOf, recordOf, textOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "./amounts";
 
@@ -33,7 +34,7 @@ function operationRow(operation: StatementOperation, operationIndex: number): Op
     operation,
     type: isBalance ? "SOLDE" : "MOUVEMENT",
     date: textOf(operation.date_operation),
-    poste: textOf(operation.poste) || "PRINCIPAL",
+    poste: textOf(operation.poste) || mainPoste,
     label: isBalance ? balance : label,
     amount: numberOrNull(operation.montant),
     sens: textOf(operation.sens).toUpperCase() === "DEBIT" ? "DEBIT" : "CREDIT",
@@ -72,8 +73,50 @@ export interface OperationEdit {
   readonly typed?: EditedOperation;
 }
 
-const isBlank = ({ stored, date, label, amount }: EditedOperation) =>
-  !stored && !date && !label && !amount;
+const isBlank = ({ stored, isBalance, date, label, amount }: EditedOperation) =>
+  !stored && !date && !amount && (isBalance || !label);
+
+/** Waits for the balance that the bank may have printed. */
+export const isBlankBalance = (row: EditedOperation) => row.isBalance && isBlank(row);
+
+/** The lines of each poste together, between its two balances. */
+export function arranged(rows: readonly EditedOperation[]): readonly EditedOperation[] {
+  const postes = groupBy(rows, ({ poste }) => poste);
+  if (rows.length === 0) postes.set(mainPoste, []);
+  return [...postes].flatMap(([poste, all]) => {
+    const own = all.filter((row) => !isBlankBalance(row));
+    const blank = { ...newOperation(poste), isBalance: true };
+    const {
+      opening = { ...blank, label: "Solde initial" },
+      closing = { ...blank, label: "Solde final" },
+    } = outerBalances(own.filter(({ isBalance }) => isBalance));
+    return [opening, ...own.filter((row) => row !== opening && row !== closing), closing];
+  });
+}
+
+/** Places at which a poste begins, among arranged lines. */
+export const posteStarts = (rows: readonly EditedOperation[]) =>
+  rows.flatMap(({ poste }, place) => (poste === rows[place - 1]?.poste ? [] : place));
+
+/** By its place among arranged lines: banks name their balances in many ways. */
+export function balanceName(rows: readonly EditedOperation[], place: number) {
+  const poste = rows[place]?.poste;
+  if (rows[place - 1]?.poste !== poste) return "Solde initial";
+  return rows[place + 1]?.poste === poste ? "Solde intermédiaire" : "Solde final";
+}
+
+export function withNewPoste(rows: readonly EditedOperation[]) {
+  const names = new Set(rows.map(({ poste }) => poste));
+  let name = "Nouveau poste";
+  for (let number = 2; names.has(name); number += 1) name = `Nouveau poste ${number}`;
+  return arranged([...rows, { ...newOperation(name), isBalance: true }]);
+}
+
+/** Another poste of that name takes the lines up. */
+export function withPosteNamed(rows: readonly EditedOperation[], poste: string, typed: string) {
+  const name = typed.trim() || poste;
+  return arranged(rows.map((row) => (row.poste === poste ? { ...row, poste: name } : row)));
+}
 
 /** What was corrected in lines that were read from `stored`. */
 export function editsOf(
@@ -89,16 +132,12 @@ export function editsOf(
   ];
 }
 
-/** New lines stand before the final balance. */
-export const placeOfNewLine = (rows: readonly EditedOperation[]) =>
-  rows.at(-1)?.isBalance ? rows.length - 1 : rows.length;
-
 /** The same corrections on the lines as they are now; `lost` are those whose line has changed or is gone. */
 export function withEdits(stored: readonly EditedOperation[], edits: readonly OperationEdit[]) {
   let rows = stored;
   const lost: EditedOperation[] = [];
   for (const { stored: before, typed } of edits) {
-    if (!before && typed) rows = rows.toSpliced(placeOfNewLine(rows), 0, typed);
+    if (!before && typed) rows = [...rows, typed];
     if (!before) continue;
     const place = rows.findIndex(
       (row) => !row.isLocked && stored.includes(row) && isSame(row.stored, before),
@@ -107,8 +146,12 @@ export function withEdits(stored: readonly EditedOperation[], edits: readonly Op
     if (row) rows = rows.toSpliced(place, 1, ...(typed ? [{ ...typed, stored: row.stored }] : []));
     else if (typed) lost.push(typed);
   }
-  return { rows, lost };
+  return { rows: arranged(rows), lost };
 }
+
+/** The lines as the books keep them. */
+export const writtenOperations = (rows: readonly EditedOperation[]) =>
+  rows.filter((row) => !isBlankBalance(row)).map(writtenOperation);
 
 export const editedOperations = (operations: unknown, locked: ReadonlySet<number>) =>
   listOf(operations).map((one, index) => editedOperation(recordOf(one), locked.has(index)));
@@ -118,7 +161,9 @@ const isFilled = ({ date, label, amount }: EditedOperation) =>
 
 /** What was read but can't be shown stays as it is; what was typed has to be whole. */
 export const isOperationRight = (row: EditedOperation) =>
-  isFilled(row) || (row.stored !== undefined && writtenOperation(row) === row.stored);
+  isFilled(row) ||
+  isBlankBalance(row) ||
+  (row.stored !== undefined && writtenOperation(row) === row.stored);
 
 /** Other names that a statement's own columns gave to the same thing. */
 const dateKeys = ["date_valeur", "value_date", "operation_date", "date"];
@@ -133,7 +178,8 @@ export function writtenOperation(row: EditedOperation): StatementOperation {
   const typed = parseTypedAmount(row.amount);
   const amount = typed ?? 0;
   const changes = {
-    ...(!before && { type: isBalance ? "SOLDE" : "MOUVEMENT", poste }),
+    ...(!before && { type: isBalance ? "SOLDE" : "MOUVEMENT" }),
+    ...(poste !== before?.poste && { poste }),
     ...(date !== before?.date && { date_operation: date, ...alike(dateKeys, date) }),
     ...(label !== before?.label && { libelle: label, ...alike(labelKeys, label) }),
     ...(typed !== parseTypedAmount(before?.amount ?? "") && {

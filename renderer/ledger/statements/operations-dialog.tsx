@@ -5,27 +5,32 @@ import type { SourceFileRecord } from "../../../platform/accounting/records/piec
 import { useDatabase } from "../../data/context";
 import { formatDate } from "../../forms/document-values";
 import { createTask } from "../../forms/task";
-import { joined } from "../../foundation/values";
+import { joined, sameList } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { plainText } from "../../kit/plain-text";
-import { SectionActionBar } from "../../kit/section/section";
+import { SectionLabel } from "../../kit/section/section";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { showToast } from "../../kit/toast/toast";
 import type { UnsavedWork } from "../../state/unsaved-work";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import {
+  arranged,
+  balanceName,
   type EditedOperation,
   editedOperations,
   editsOf,
+  isBlankBalance,
   isOperationRight,
   newOperation,
   type OperationEdit,
-  placeOfNewLine,
+  posteStarts,
   withEdits,
-  writtenOperation,
+  withNewPoste,
+  withPosteNamed,
+  writtenOperations,
 } from "../records/operations";
 import "./statement-tables.css";
 
@@ -42,6 +47,8 @@ function toldChange(lost: readonly EditedOperation[]) {
 
 /** As high as a line with its fields, in px. */
 const LINE_HEIGHT = 36;
+/** With the room above it. */
+const POSTE_HEIGHT = 56;
 /** Fewer lines are found at a glance. */
 const SEARCHED_FROM = 20;
 
@@ -59,7 +66,6 @@ export function OperationsDialog(props: {
   const [stored, setStored] = createSignal(editedOperations(opened, props.locked));
   const [rows, setRows] = createSignal<readonly EditedOperation[]>(stored());
   const [error, setError] = createSignal<string>();
-  const written = () => rows().map(writtenOperation);
   const edits = createMemo(() => editsOf(rows(), stored()));
   const isChanged = () => edits().length > 0;
 
@@ -83,7 +89,7 @@ export function OperationsDialog(props: {
 
   const save = () =>
     task.start(async () => {
-      const operations = written();
+      const operations = writtenOperations(rows());
       // An answer that was lost may have done it; what others wrote since is not written over.
       const isDone = () => replaceEqualDeep(read(), operations) === read();
       const patch = { extract_json: { operations }, known: { operations: opened } };
@@ -98,19 +104,33 @@ export function OperationsDialog(props: {
       showToast({ variant: "success", title: "Opérations annotées mises à jour" });
       leave();
     });
-  /** The final balance stays last. */
-  function add() {
-    const place = placeOfNewLine(rows());
-    setRows(rows().toSpliced(place, 0, newOperation(rows().at(-1)?.poste ?? "PRINCIPAL")));
-    lines.scrollToIndex(found().indexOf(place));
+  function add(poste: string) {
+    const line = newOperation(poste);
+    setRows(arranged([...rows(), line]));
+    lines.scrollToIndex(found().indexOf(rows().indexOf(line)));
+  }
+  function addPoste() {
+    setRows(withNewPoste(rows()));
+    lines.scrollToIndex(found().length - 1);
+  }
+  /** A name on its way to another one doesn't join the poste that it passes by. */
+  function rename(poste: string, typed: string, isDone: boolean) {
+    const isTaken = rows().some((row) => row.poste === typed.trim());
+    if (isDone || !isTaken) setRows(withPosteNamed(rows(), poste, typed));
   }
   const [query, setQuery] = createSignal("");
-  /** Places of the lines that were searched for; what is typed in one doesn't hide it. */
+  const starts = createMemo(() => posteStarts(rows()), [], { equals: sameList });
+  /** Places of the lines that were searched for; what is typed in one doesn't hide it. Below 0: the head of the poste that begins there. */
   const found = createMemo(
-    on([query, () => rows().length], ([text]) => {
-      const isFound = ({ stored, date, label, amount }: EditedOperation) =>
-        !stored || plainText([formatDate(date), label, amount].join(" ")).includes(plainText(text));
-      return rows().flatMap((row, place) => (isFound(row) ? place : []));
+    on([query, () => rows().length, starts], ([text, , from]) => {
+      const isFound = ({ stored, isBalance, date, label, amount }: EditedOperation) =>
+        (!stored && !isBalance) ||
+        plainText([formatDate(date), label, amount].join(" ")).includes(plainText(text));
+      return from.flatMap((start, index) => {
+        const own = rows().slice(start, from[index + 1]);
+        const places = own.flatMap((row, place) => (isFound(row) ? start + place : []));
+        return places.length > 0 ? [-1 - start, ...places] : [];
+      });
     }),
   );
   let list: HTMLTableSectionElement | undefined;
@@ -119,11 +139,12 @@ export function OperationsDialog(props: {
       return found().length;
     },
     getScrollElement: () => list?.closest<HTMLElement>(".tolvo-dialog-page") ?? null,
-    estimateSize: () => LINE_HEIGHT,
+    estimateSize: (index) => ((found()[index] ?? 0) < 0 ? POSTE_HEIGHT : LINE_HEIGHT),
+    getItemKey: (index) => found()[index] ?? index,
     overscan: 8,
   });
-  const shown = createMemo(() => lines.getVirtualItems().map(({ index }) => index));
-  const room = (count: number) => <tr style={{ height: `${count * LINE_HEIGHT}px` }} />;
+  const shown = () => lines.getVirtualItems();
+  const room = (height: number) => <tr style={{ height: `${height}px` }} />;
   const change = (place: number, changes: Partial<EditedOperation>) =>
     setRows(rows().with(place, { ...(rows()[place] as EditedOperation), ...changes }));
   return (
@@ -135,27 +156,24 @@ export function OperationsDialog(props: {
       focus="dialog"
     >
       <TolvoDialogBody lang="fr" class="statement-lines">
-        <SectionActionBar
-          left={
-            <Show when={stored().length >= SEARCHED_FROM}>
-              <div class="tolvo-canon-search" data-density="compact">
-                <OutlineIcon name="search" />
-                <input
-                  type="search"
-                  placeholder="Rechercher une opération..."
-                  aria-label="Rechercher une opération..."
-                  value={query()}
-                  onInput={({ currentTarget }) => setQuery(currentTarget.value)}
-                />
-              </div>
-            </Show>
-          }
-          right={
-            <TolvoButton variant="ghost" size="small" icon="plus-small" onClick={add}>
-              Ajouter une opération
-            </TolvoButton>
-          }
+        <SectionLabel
+          title="Opérations"
+          count={rows().filter((row) => !isBlankBalance(row)).length}
+          addLabel="Ajouter un poste"
+          onAdd={addPoste}
         />
+        <Show when={stored().length >= SEARCHED_FROM}>
+          <div class="tolvo-canon-search" data-density="compact">
+            <OutlineIcon name="search" />
+            <input
+              type="search"
+              placeholder="Rechercher une opération..."
+              aria-label="Rechercher une opération..."
+              value={query()}
+              onInput={({ currentTarget }) => setQuery(currentTarget.value)}
+            />
+          </div>
+        </Show>
         <table class="tolvo-table">
           <thead>
             <tr>
@@ -166,22 +184,35 @@ export function OperationsDialog(props: {
             </tr>
           </thead>
           <tbody ref={list}>
-            {room(shown()[0] ?? 0)}
-            <For each={shown().flatMap((index) => found()[index] ?? [])}>
+            {room(shown()[0]?.start ?? 0)}
+            <For each={shown().flatMap(({ index }) => found()[index] ?? [])}>
               {(place) => (
-                <Show when={rows()[place]}>
-                  {(row) => (
-                    <OperationLine
-                      row={row()}
-                      place={place}
-                      onChange={(changes) => change(place, changes)}
-                      onRemove={() => setRows(rows().toSpliced(place, 1))}
-                    />
-                  )}
+                <Show when={rows()[place < 0 ? -1 - place : place]}>
+                  {(row) =>
+                    place < 0 ? (
+                      <PosteHead
+                        name={row().poste}
+                        isLocked={rows().some((one) => one.isLocked && one.poste === row().poste)}
+                        onRename={(typed, isDone) => rename(row().poste, typed, isDone)}
+                        onAdd={() => add(row().poste)}
+                        onRemove={() =>
+                          setRows(arranged(rows().filter(({ poste }) => poste !== row().poste)))
+                        }
+                      />
+                    ) : (
+                      <OperationLine
+                        row={row()}
+                        label={row().isBalance ? balanceName(rows(), place) : row().label}
+                        place={place}
+                        onChange={(changes) => change(place, changes)}
+                        onRemove={() => setRows(arranged(rows().toSpliced(place, 1)))}
+                      />
+                    )
+                  }
                 </Show>
               )}
             </For>
-            {room(found().length - 1 - (shown().at(-1) ?? -1))}
+            {room(lines.getTotalSize() - (shown().at(-1)?.end ?? 0))}
           </tbody>
         </table>
       </TolvoDialogBody>
@@ -206,8 +237,55 @@ export function OperationsDialog(props: {
   );
 }
 
+function PosteHead(props: {
+  readonly name: string;
+  readonly isLocked: boolean;
+  readonly onRename: (typed: string, isDone: boolean) => void;
+  readonly onAdd: () => void;
+  readonly onRemove: () => void;
+}) {
+  return (
+    <tr class="statement-poste">
+      <td>Poste</td>
+      <td>
+        <Show when={!props.isLocked} fallback={<span class="statement-fixed">{props.name}</span>}>
+          <TolvoTextInput
+            aria-label={`Nom du poste ${props.name}`}
+            value={props.name}
+            density="compact"
+            onInput={({ currentTarget }) => props.onRename(currentTarget.value, false)}
+            onChange={({ currentTarget }) => {
+              props.onRename(currentTarget.value, true);
+              currentTarget.value = props.name;
+            }}
+          />
+        </Show>
+      </td>
+      <td data-align="right">
+        <TolvoButton variant="ghost" size="small" icon="plus-small" onClick={props.onAdd}>
+          Ligne
+        </TolvoButton>
+      </td>
+      <td>
+        <button
+          type="button"
+          class="tolvo-canon-iconbtn"
+          data-variant="ghost"
+          aria-label={`Supprimer le poste ${props.name}`}
+          title={props.isLocked ? "Une écriture validée repose sur ce poste" : undefined}
+          disabled={props.isLocked}
+          onClick={props.onRemove}
+        >
+          <OutlineIcon name="trash" />
+        </button>
+      </td>
+    </tr>
+  );
+}
+
 function OperationLine(props: {
   readonly row: EditedOperation;
+  readonly label: string;
   readonly place: number;
   readonly onChange: (changes: Partial<EditedOperation>) => void;
   readonly onRemove: () => void;
@@ -233,11 +311,11 @@ function OperationLine(props: {
       <td>
         <Show
           when={!props.row.isLocked && !props.row.isBalance}
-          fallback={<Fixed>{props.row.label}</Fixed>}
+          fallback={<Fixed>{props.label}</Fixed>}
         >
           <TolvoTextInput
             aria-label={name("Libellé")}
-            value={props.row.label}
+            value={props.label}
             density="compact"
             tone={tone(props.row.label)}
             onInput={({ currentTarget }) => props.onChange({ label: currentTarget.value })}
@@ -258,7 +336,12 @@ function OperationLine(props: {
         </Show>
       </td>
       <td>
-        <Show when={!props.row.isLocked && !props.row.isBalance}>
+        <Show
+          when={
+            !props.row.isLocked &&
+            (!props.row.isBalance || props.row.date !== "" || props.row.amount !== "")
+          }
+        >
           <button
             type="button"
             class="tolvo-canon-iconbtn"
