@@ -110,6 +110,7 @@ export function OperationsDialog(props: {
     lines.scrollToIndex(found().indexOf(rows().indexOf(line)));
   }
   function addPoste() {
+    setQuery("");
     setRows(withNewPoste(rows()));
     lines.scrollToIndex(found().length - 1);
   }
