@@ -4,7 +4,7 @@ import type { WorkflowAction } from "../../platform/accounting/records/workflow-
 /** One change of a period by the user. */
 type Decision = NamedAction & {
   readonly label: string;
-  readonly params?: object;
+  readonly params?: (action: WorkflowAction) => object;
   /** No period needs a look of its own before. */
   readonly isForAll?: true;
 };
@@ -15,12 +15,16 @@ const decisions: Readonly<Record<string, Decision>> = {
     label: "Oui, tenu ailleurs",
     action: "period_action",
     method: "SET_MANAGED_EXTERNALLY",
-    params: { value: true },
+    params: () => ({ value: true }),
   },
   "entries.approve": {
     label: "Tout valider",
     action: "accounting_action",
     method: "APPROVE_PERIOD_ENTRIES",
+    // Its period may have more, which came since or stand with a shorter one.
+    params: ({ caused_by }) => ({
+      entry_ids: caused_by.flatMap(({ entry_ids }) => entry_ids ?? []),
+    }),
     isForAll: true,
   },
   "closing_operations.post_amort": {

@@ -57,7 +57,7 @@ export function wayOf(action: WorkflowAction, books: OpenBooks): Way | undefined
   const decision = decisionOn(action);
   if (!decision || !periodId || !isWorkflowActionExecutable(action)) return undefined;
   const { label, action: tool, method, params } = decision;
-  const asked = { period_id: periodId, ...params };
+  const asked = { period_id: periodId, ...params?.(action) };
   return {
     label,
     go: () =>

@@ -41,18 +41,21 @@ test("what waits in a period is approved in one go, for a month only what its VA
   const { txn_id } = await desk.movement("03", -25);
   const direct = { txn_id, category: "interets", justification: "Intérêts" };
   await desk.done("reconciliation_action", "MATCH_DIRECT", direct);
-  const approve = async (type: string) => {
+  const approve = async (type: string, listed?: { readonly entry_ids: readonly string[] }) => {
     const [period] = await desk.books.rows<{ id: string }>(
       `SELECT id FROM period WHERE type = $1 AND '${desk.year}-03-15' BETWEEN start_date AND end_date`,
       [type],
     );
-    await desk.done("accounting_action", "APPROVE_PERIOD_ENTRIES", { period_id: period?.id });
+    const asked = { period_id: period?.id, ...listed };
+    await desk.done("accounting_action", "APPROVE_PERIOD_ENTRIES", asked);
     return desk.books.rows("SELECT decision FROM journal_entry_header WHERE source_txn_id = $1", [
       txn_id,
     ]);
   };
   expect(await approve("TVA")).toEqual([{ decision: "PENDING" }]);
   expect(await desk.entriesOf(id)).toMatchObject([{ decision: "APPROVED" }]);
+  // What the user wasn't shown stays a proposal.
+  expect(await approve("EXERCICE", { entry_ids: [] })).toEqual([{ decision: "PENDING" }]);
   expect(await approve("EXERCICE")).toEqual([{ decision: "APPROVED" }]);
 });
 

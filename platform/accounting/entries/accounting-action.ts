@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { day, text } from "../core/fields";
+import { day, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, changes } from "../core/tool";
 import { loadMissingWork } from "../periods/load-missing-work";
@@ -22,12 +22,12 @@ export const accountingAction = {
     }),
     APPROVE_PERIOD_ENTRIES: changes({
       label: "Écritures validées",
-      params: z.object({ period_id: text }),
+      params: z.object({ period_id: text, entry_ids: optional(z.array(text)) }),
       // Those that the plan counts: approved entries never change, so nothing unseen becomes final.
-      run: async ({ period_id }, { tx }) => {
+      run: async ({ period_id, entry_ids }, { tx }) => {
         const period = await findPeriod(tx, period_id);
         const waiting = missingFrom(period, neededFor(period.type), await loadMissingWork(tx))
-          .filter(({ kind }) => kind === "entry")
+          .filter(({ kind, id }) => kind === "entry" && (entry_ids?.includes(id) ?? true))
           .map(({ id }) => id);
         await approveEntries(tx, await findEntries(tx, "header.id = ANY($1)", [waiting]));
       },

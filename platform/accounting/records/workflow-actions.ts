@@ -107,6 +107,8 @@ export type IssueCode =
 export interface WorkflowIssue {
   readonly code: IssueCode;
   readonly entity_ids: readonly string[];
+  /** Entries that wait for approval; their pieces may have others, which another action lists. */
+  readonly entry_ids?: readonly string[];
   readonly preview?: string;
   readonly examples?: readonly IssueExample[];
 }

@@ -27,6 +27,7 @@ export function issuesOf(matters: readonly Matter[]): WorkflowIssue[] {
       entity_ids: alike.map(({ kind, id, document_id }) =>
         kind === "entry" ? (document_id ?? id) : id,
       ),
+      ...(alike[0]?.kind === "entry" && { entry_ids: alike.map(({ id }) => id) }),
       examples: more > 0 ? [...examples, { text: `${more} de plus`, view_name }] : examples,
     };
   });
