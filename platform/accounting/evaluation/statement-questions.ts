@@ -17,11 +17,11 @@ export interface StatementPlace {
 export function statementDataQuestions(facts: StatementFacts, place: StatementPlace): Raised[] {
   const questions: Raised[] = [];
   const gap = balanceGap(facts);
-  if (gap !== 0) {
+  if (gap) {
     questions.push(
       raise(
         "balance_mismatch",
-        `Le solde final diffère de ${formatAmount(Math.abs(gap) as Cents)} du solde initial augmenté des mouvements.`,
+        `Le solde final${gap.of} diffère de ${formatAmount(Math.abs(gap.amount) as Cents)} du solde initial augmenté des mouvements.`,
         { details: { targets: [["operations"]] } },
       ),
     );
@@ -81,7 +81,7 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
 }
 
 /** Closing balance less opening balance and movements, of the first poste where they differ. */
-function balanceGap({ operations }: StatementFacts): Cents {
+function balanceGap({ operations }: StatementFacts) {
   const postes = [...new Set(operations.map(posteOf))]
     .map((poste) => operations.filter((line) => posteOf(line) === poste))
     .filter((poste) => balancesOf(poste).length === 2);
@@ -90,15 +90,16 @@ function balanceGap({ operations }: StatementFacts): Cents {
   const apart = new Set(others.flat());
   const gaps = [main, ...others].map((poste) => {
     const [opening, closing] = balancesOf(poste);
-    if (!opening || !closing) return noCents;
+    if (!opening || !closing) return { of: "", amount: noCents };
     const lines = poste === main ? operations.filter((line) => !apart.has(line)) : poste;
     const movements = lines.filter(({ type }) => type === "movement");
-    return subtract(
-      closing.printed,
-      add(opening.printed, ...movements.map(({ printed }) => printed)),
-    );
+    const expected = add(opening.printed, ...movements.map(({ printed }) => printed));
+    return {
+      of: others.length > 0 ? ` du poste «\u00a0${posteOf(closing)}\u00a0»` : "",
+      amount: subtract(closing.printed, expected),
+    };
   });
-  return gaps.find((gap) => gap !== 0) ?? noCents;
+  return gaps.find(({ amount }) => amount !== 0);
 }
 
 const posteOf = ({ item = mainPoste }: Operation) => item;
