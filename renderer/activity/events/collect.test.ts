@@ -64,6 +64,19 @@ test("all that was done to a piece is one event, which tells how it is now", () 
   ]);
 });
 
+test("an entry that was written by hand stays one event when it is approved", () => {
+  const written: MadeCall = {
+    ...{ ...imported, domain: "comptabilite", target: `${target}#comptabilisation` },
+    key: "od_manual_action:CREATE:jeh_1",
+  };
+  const [event, ...others] = eventsOf(written, approved);
+  expect(others).toEqual([]);
+  expect(event).toMatchObject({ typology: "accounting", changes: { length: 2 } });
+
+  const [gone] = collectEvents(madeCalls(written), periodLabel, new Set(["act_0"]));
+  expect(gone).toMatchObject({ isUndone: true, target: undefined });
+});
+
 test("what was taken back isn't told of a piece that stands", () => {
   const calls = madeCalls(imported, { ...read, detail: "Faux nom" }, approved);
   const undo = { ...calls[0], input: { params: { correlation_id: "act_1" } } } as ToldCall;

@@ -23,6 +23,8 @@ interface Work {
   readonly mutations: readonly TableMutations[];
   readonly typology: ActivityTypology;
   readonly recordId: string;
+  /** An entry that is written by hand comes as a piece, which is approved later. */
+  readonly madePiece: Text;
   /** "Pièce importée" */
   readonly done: string;
   /** Name of the record, and what else is known of it. */
@@ -45,7 +47,8 @@ export function collectEvents(
   // What the session took back of its own is told by the record that it was done to.
   const completed = ended.filter(({ input }) => !own.has(recordOf(input.params).correlation_id));
   const works = completed.flatMap(worksOf);
-  const keyOf = ({ typology, recordId }: Work) => `${typology}:${recordId}`;
+  const keyOf = ({ typology, recordId, madePiece }: Work) =>
+    madePiece ? `documents:${madePiece}` : `${typology}:${recordId}`;
   const records = groupBy(works, keyOf);
   const points = pointsOf(
     completed.map(({ presentation }) => presentation?._workflow_effects ?? []),
@@ -85,12 +88,14 @@ function worksOf(call: ToldCall, order: number): Work[] {
     const { key = "", typology, parts, done, status, target, reason } = item;
     const [tool = "", , id = ""] = key.split(":");
     // Payments share their statement, a piece is alone in its place.
-    const piece = typology === "documents" && /^document:\/\/([^#]+)/.exec(target ?? "")?.[1];
-    const known = id || piece || (key && correlationId) || [done, ...parts].join(" ");
+    const [, piece = ""] = /^document:\/\/([^#]+)/.exec(target ?? "") ?? [];
+    const place = typology === "documents" && piece;
+    const known = id || place || (key && correlationId) || [done, ...parts].join(" ");
     return {
       ...{ order, day, change, target, typology, reason, parts, done },
       // Numbers count in their own table alone.
       recordId: /^\d+$/.test(known) ? `${tool}:${known}` : known,
+      madePiece: fateOf(mutations, piece).isCreated ? piece : undefined,
       tone: toneOfStatus(status),
       mutations: records.length > 1 ? onlyOf(mutations, id) : mutations,
       checks: index === 0 ? checks : [],
@@ -115,13 +120,14 @@ function eventOf(
   const isUndone = standing.length === 0;
   const works = isUndone ? all : standing;
   const last = works.findLast(({ parts }) => parts.length > 0) ?? (works.at(-1) as Work);
-  const { typology, recordId } = last;
+  const { recordId } = last;
+  const [{ typology, madePiece } = last] = works;
   const done = joinVerbs(works.map((work) => work.done));
   const [label = done, ...rest] = last.parts;
   const [, period = ""] = /^declaration:\/\/([^/]+)/.exec(last.target ?? "") ?? [];
   const reasons = works.flatMap(({ reason }) => (reason && !isTechnical(reason) ? reason : []));
   const mutations = works.flatMap((work) => work.mutations);
-  const { isCreated, isDeleted } = fateOf(mutations, recordId);
+  const { isCreated, isDeleted } = fateOf(mutations, madePiece ?? recordId);
   const target = isDeleted || (isUndone && isCreated) ? undefined : last.target;
   const name = (isNatureOnly(label) && fileNameIn(mutations)) || label;
   const title = [name, periodLabel(period)].filter(Boolean).join(" — ");
