@@ -68,7 +68,8 @@ interface Movement {
  */
 export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`WITH own AS (
     SELECT doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
-    JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id = '${id}')
+    JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id = '${id}'),
+    balance AS MATERIALIZED (SELECT id, open_balance_eur FROM v_open_doc_balance)
   SELECT document.id,
     document.nature, document.doc_date::text AS date, party.name AS party,
     document.metadata->>'invoice_number' AS number, file.filename AS file,
@@ -77,7 +78,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
     payment_sign(document) * CASE WHEN is_overpaid THEN -1 ELSE 1 END AS sign,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document.id) AS items
   FROM document
-  JOIN v_open_doc_balance balance ON balance.id = document.id
+  JOIN balance ON balance.id = document.id
   CROSS JOIN LATERAL (SELECT coalesce(balance.open_balance_eur <> 0 AND
     (document.nature LIKE 'AVOIR_%' OR document.metadata ? 'is_refund') <>
       (balance.open_balance_eur * document.amount < 0), false) AS is_overpaid) state
