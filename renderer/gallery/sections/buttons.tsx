@@ -5,6 +5,7 @@ import { IconButtonV2, type IconButtonV2Props } from "../../kit/button/icon-butt
 import { TolvoButton, type TolvoButtonProps } from "../../kit/button/tolvo-button";
 import { Icon } from "../../kit/icons/icon";
 import { IconV2 } from "../../kit/icons/icon-v2";
+import { Link } from "../../kit/link/link";
 import type { Section } from "../section";
 import "./buttons.css";
 
@@ -151,6 +152,10 @@ function Buttons() {
           </p>
         )}
       </For>
+      <h2>Link out of the application</h2>
+      <p>
+        <Link href="https://example.com">Documentation</Link>
+      </p>
     </>
   );
 }
