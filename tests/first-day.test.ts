@@ -6,9 +6,9 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { companies } from "../scripts/company/companies";
 import { writePaper } from "../scripts/company/papers";
 import { tellStory } from "../scripts/company/story";
-import { firstScreen, startApplication } from "./support/application";
+import { startApplication } from "./support/application";
 import { type ChatServer, startChatServer } from "./support/chat-server";
-import { dropFiles } from "./support/drop-files";
+import { button, connectProvider, createCompany, tell } from "./support/first-steps";
 import { readingModel } from "./support/reading-model";
 
 const [company] = companies;
@@ -33,36 +33,6 @@ afterAll(async () => {
   await provider.stop();
   await rm(home, { recursive: true, force: true, maxRetries: 50 });
 });
-
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
-const prompt = (page: Page) => page.getByRole("textbox", { name: /Demandez à Tolvo/ });
-
-async function createCompany(page: Page) {
-  await firstScreen(page).click();
-  await button(page, "Continuer sans préremplissage").click();
-  await page.getByLabel("SIREN").fill(company.siren);
-  await page.getByLabel("Raison sociale").fill(company.name);
-  await button(page, "Suivant").click();
-  await page.getByText("Paramètres fiscaux").waitFor();
-  await button(page, "Suivant").click();
-  await button(page, "Terminer").click();
-  await page.getByText("Ne plus afficher au lancement").click();
-  await button(page, "C'est parti").click();
-}
-
-async function connectProvider(page: Page) {
-  await button(page, "Connecter un fournisseur").click();
-  await page.getByText("Fournisseur personnalisé").click();
-  await page.getByLabel("ID du fournisseur").fill("atelier");
-  await page.getByLabel("Nom d'affichage").fill("Atelier");
-  await page.getByLabel("URL de base").fill(provider.address);
-  await page.getByLabel("ID", { exact: true }).fill("lecteur");
-  await page.getByLabel("Nom", { exact: true }).fill("Lecteur");
-  await button(page, "Envoyer").click();
-  await page.getByText("Lecteur").waitFor();
-  // While it is there, nothing can be dropped behind it.
-  await page.getByRole("dialog").waitFor({ state: "detached" });
-}
 
 /** Opens folders of the sidebar, one after the other, and what lies in the last. */
 async function open(page: Page, ...names: readonly (string | RegExp)[]) {
@@ -95,14 +65,11 @@ test("from an empty machine to booked pieces, and back the next day", async () =
   const first = await startApplication({ home, env: french, isFirstDay: true });
   onTestFinished(() => void first.stop());
   const { page } = first;
-  await createCompany(page);
-  await connectProvider(page);
+  await createCompany(page, company);
+  await connectProvider(page, provider.address);
 
-  await dropFiles(page, await Promise.all(pieces.map(writePaper)));
-  await expect.poll(() => prompt(page).innerText()).toContain(".csv]");
-  await prompt(page).press("End");
-  await page.keyboard.type(" Enregistre ces pièces, s’il te plaît.");
-  await page.keyboard.press("Enter");
+  const papers = await Promise.all(pieces.map(writePaper));
+  await tell(page, "Enregistre ces pièces, s’il te plaît.", papers);
   // A press that comes before anybody can have read the question doesn't count.
   const all = page.getByRole("radio", { name: "Oui, tous" });
   await expect

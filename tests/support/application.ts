@@ -38,6 +38,16 @@ export interface RunningApplication {
 export const firstScreen = (page: Page) =>
   page.getByRole("button", { name: "Créer ma première société" });
 
+/** Tests have no graphics card: blurred grounds and moving parts would take most of their time. */
+async function drawPlainly(page: Page) {
+  const features = ["transparency", "motion"].map((name) => ({
+    name: `prefers-reduced-${name}`,
+    value: "reduce",
+  }));
+  const session = await page.context().newCDPSession(page);
+  await session.send("Emulation.setEmulatedMedia", { features });
+}
+
 /** Leaves what an earlier run has stored. */
 async function noteGreeting(config: string) {
   const folder = join(config, identityOf("dev", false).id);
@@ -88,6 +98,7 @@ export async function startApplication(
   try {
     const { browser, page } = await lookAtPage(port, `${PAGE_ORIGIN}/index.html`, child);
     page.context().setDefaultTimeout(60_000);
+    await drawPlainly(page);
     return {
       page,
       browser,

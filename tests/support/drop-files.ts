@@ -1,6 +1,6 @@
 import type { Page } from "playwright";
 
-interface DroppedFile {
+export interface DroppedFile {
   readonly name: string;
   readonly content: Uint8Array | string;
 }

@@ -1,4 +1,5 @@
 import { basename } from "node:path";
+import { formatDay } from "../../platform/accounting/records/days";
 import type { Piece } from "../../scripts/company/pieces";
 import type { ModelAnswer, ModelQuestion } from "./chat-server";
 
@@ -36,20 +37,24 @@ export function readingModel(pieces: readonly Piece[]) {
       });
     }
     const read = results.slice(known.length, 2 * known.length);
-    if (results.length === 2 * known.length) {
+    const asks = !prompt.includes("tout concerne l’activité");
+    const beforeBooking = 2 * known.length + (asks ? 1 : 0);
+    if (results.length < beforeBooking) {
       const options = [{ label: "Oui, tous" }, { label: "Non" }];
       const question = "Ces achats concernent-ils tous votre activité ?";
       return [{ tool: "question", input: { questions: [{ question, options }] } }];
     }
-    const isAgreed = results[2 * known.length]?.includes("Oui");
-    if (isAgreed && results.length === 2 * known.length + 1) {
+    const isAgreed = !asks || results[2 * known.length]?.includes("Oui");
+    if (isAgreed && results.length === beforeBooking) {
       const code = "accounting_validation_pending";
-      return read.flatMap((answer, index) =>
+      const booked = read.flatMap((answer, index) =>
         answer.includes(code)
           ? [act("RESOLVE_BLOCKING", { document_id: idOf(results[index]), code })]
           : [],
       );
+      if (booked.length > 0) return booked;
     }
-    return `J’ai enregistré **${known.length} pièces**. ${isAgreed ? "Elles concernent toutes votre activité." : ""}`;
+    const last = formatDay(known.at(-1)?.piece.day ?? "");
+    return `J’ai enregistré **${known.length} pièces**, jusqu’au ${last}. ${isAgreed ? "Elles concernent toutes votre activité." : ""}`;
   };
 }
