@@ -130,7 +130,7 @@ test("a shop's year, from its former books to the next opening", limit, async ()
   await review.take("Calculer l’impôt sur les sociétés", "Calculer et comptabiliser");
   await approve();
 
-  // How the shop stands, who owes what, and what it tells the tax office.
+  // Who still owes what, and what the tax office is told.
   const invoices = await review.read("Pilotage", "Encours & paiements");
   const open = invoices.filter(({ Tiers, Solde }) => Tiers && Solde !== "0,00 €");
   expect(open.map(({ Tiers, Solde }) => [Tiers, Solde])).toEqual(unpaid);

@@ -28,7 +28,6 @@ export function reviewOf(page: Page) {
   }
 
   return {
-    panel,
     look,
     /** Periods of which all screens speak from now on. */
     async workOn(period: string) {
