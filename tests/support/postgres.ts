@@ -1,5 +1,5 @@
 import { spawn } from "node:child_process";
-import { cpSync, existsSync, readFileSync } from "node:fs";
+import { cpSync, existsSync, readFileSync, utimesSync } from "node:fs";
 import { mkdir, mkdtemp, readdir, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -148,6 +148,8 @@ export async function copyMade(
       await rm(home, { recursive: true, force: true });
     }
   }
+  // In use: the next removal spares it.
+  utimesSync(template, new Date(), new Date());
   // Five times as quick as the asynchronous copy.
   cpSync(template, folder, { recursive: true });
 }
@@ -166,12 +168,12 @@ async function makeCluster(cluster: Cluster, content: Content): Promise<void> {
   }
 }
 
-/** Each change of the schema leaves one behind. */
+/** Each change of the sources leaves one behind. */
 async function removeOldTemplates(): Promise<void> {
   for (const name of await readdir(templates)) {
     const path = join(templates, name);
     const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }));
-    if (mtimeMs < Date.now() - 86_400_000) await rm(path, { recursive: true, force: true });
+    if (mtimeMs < Date.now() - 3 * 3_600_000) await rm(path, { recursive: true, force: true });
   }
 }
 
