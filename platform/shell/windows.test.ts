@@ -335,7 +335,7 @@ test("the path of a file from disk is known, a file made in the page has none", 
   await page.send("DOM.setFileInputFiles", { files: [path], objectId: result.objectId ?? "" });
   const paths =
     "Promise.all([document.querySelector('input').files[0], new File(['x'], 'x')].map(port.filePath))";
-  expect(await inPage(window, paths)).toEqual([path, null]);
+  await expect.poll(() => inPage(window, paths)).toEqual([path, null]);
 });
 
 test("pages may write the clipboard and notify, nothing more", async () => {
@@ -388,8 +388,14 @@ test("Escape closes the window that asks for a path", async () => {
   const dialog = await vi.waitUntil(() => windows.all().find((other) => other !== window));
   await vi.waitFor(() => inPage(dialog, "document.querySelector('input').value"));
   const key = { type: "keyDown", key: "Escape", windowsVirtualKeyCode: 27 } as const;
-  await pageOf(dialog).send("Input.dispatchKeyEvent", key);
-  expect(await chosen).toEqual([]);
+  // A press that comes before the window has the focus reaches nobody.
+  const press = () =>
+    pageOf(dialog)
+      .send("Input.dispatchKeyEvent", key)
+      .catch(() => {});
+  const pressing = setInterval(press, 500);
+  await press();
+  expect(await chosen.finally(() => clearInterval(pressing))).toEqual([]);
 });
 
 test("an only window that its user closes before it is complete ends the application", async () => {

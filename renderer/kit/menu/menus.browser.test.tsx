@@ -135,7 +135,8 @@ test("who writes elsewhere right after a choice isn't taken back to the menu", a
   const choice = page.getByRole("menuitemradio");
   await userEvent.click(page.getByRole("button", { name: "Période" }));
   await userEvent.click(choice);
-  const message = page.getByRole("textbox", { name: "Message" });
+  // By its label: the open menu hides the rest of the page from roles.
+  const message = page.getByLabelText("Message");
   (message.element() as HTMLElement).focus();
   await expect.element(choice).not.toBeInTheDocument();
   await new Promise((done) => setTimeout(done));
