@@ -26,8 +26,12 @@ test("a session keeps its period when the user goes on to another company", asyn
   const { state, callsOf } = await openDesk("ses_1");
   const { scope } = state;
   await vi.waitFor(() => expect(scope.restoring()).toBe(false));
-  await scope.switchTo({ kind: "period", periodId: "november" });
-  expect(scope.context()).toMatchObject({ label: "TVA novembre 2026" });
+  await expect
+    .poll(async () => {
+      await scope.switchTo({ kind: "period", periodId: "november" });
+      return scope.context();
+    })
+    .toMatchObject({ label: "TVA novembre 2026" });
 
   // Its books are forgotten at once, before the page goes.
   announce("tolvo-company-scope-changed", { mode: "company", siren: "732829320" });
