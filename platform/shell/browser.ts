@@ -89,6 +89,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     // An interrupt typed into the terminal is for the application, which then closes its windows.
     detached: process.platform !== "win32",
+    // Without a language it can't name files with accents.
+    env: { LANG: "C.UTF-8", ...process.env },
   });
   const openings = new AbortController();
   process.on("exit", () => {
