@@ -1,5 +1,6 @@
 import { useCommand } from "../foundation/commands/context";
 import { useLanguage } from "../foundation/language/context";
+import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { TooltipKeybind } from "../kit/tooltip/tooltip";
 import { usePrompt } from "../state/prompt/context";
@@ -92,10 +93,9 @@ function AttachButton(props: { isOff: boolean; onClick: () => void }) {
         keybind={keybind("file.attach")}
         placement="top"
       >
-        <button
-          type="button"
-          class="tolvo-canon-iconbtn tolvo-prompt-input-attach"
-          data-variant="ghost"
+        <TolvoIconButton
+          icon="plus"
+          class="tolvo-prompt-input-attach"
           data-action="prompt-attach"
           aria-label={t("prompt.action.attachFile")}
           disabled={props.isOff}
@@ -103,9 +103,7 @@ function AttachButton(props: { isOff: boolean; onClick: () => void }) {
             // A second chooser would open behind the first one.
             if (event.detail < 2) props.onClick();
           }}
-        >
-          <OutlineIcon name="plus" />
-        </button>
+        />
       </TooltipKeybind>
     </div>
   );

@@ -3,7 +3,7 @@ import { isFormality } from "../../platform/accounting/records/declarations";
 import { useDatabase } from "../data/context";
 import { declarationArtifactTab } from "../data/tabs";
 import { formatDate } from "../forms/document-values";
-import { OutlineIcon } from "../kit/icons/outline-icon";
+import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { DropdownMenu } from "../kit/menu/menus";
 import { TolvoTag } from "../kit/tag/tag";
 import { balanceOf, missingDocument, statusBadge } from "./badges";
@@ -169,14 +169,12 @@ function Menu(props: LineProps) {
   return (
     <DropdownMenu placement="bottom-end" gutter={4}>
       <DropdownMenu.Trigger
-        class="tolvo-canon-iconbtn"
-        data-variant="ghost"
+        as={TolvoIconButton}
+        icon="ellipsis"
         aria-label={label()}
         title={label()}
         disabled={isEmpty() || props.desk.stepOf(props.row)?.kind === "running"}
-      >
-        <OutlineIcon name="ellipsis" />
-      </DropdownMenu.Trigger>
+      />
       <DropdownMenu.Portal>
         <DropdownMenu.Content>
           <For each={steps()}>

@@ -1,6 +1,6 @@
 import { For, Show } from "solid-js";
 import { announce } from "../foundation/window-events";
-import { OutlineIcon } from "../kit/icons/outline-icon";
+import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { WorkflowActionIssueExampleList } from "../workflow/issue-list";
 import type { DeclarationDesk } from "./desk";
 import type { DeclarationRow } from "./rows";
@@ -50,15 +50,11 @@ export function StepNotes(props: { readonly row: DeclarationRow; readonly desk: 
                   </button>
                 </Show>
               </div>
-              <button
-                type="button"
-                class="tolvo-canon-iconbtn"
-                data-variant="ghost"
+              <TolvoIconButton
+                icon="x"
                 aria-label="Masquer"
                 onClick={() => props.desk.forgetStep(props.row)}
-              >
-                <OutlineIcon name="x" />
-              </button>
+              />
             </div>
           </td>
         </tr>

@@ -19,8 +19,8 @@ import { persisted } from "../foundation/storage/persisted";
 import { Persist } from "../foundation/storage/targets";
 import { errorText } from "../foundation/values";
 import { listen } from "../foundation/window-events";
+import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { useDialog } from "../kit/dialog/stack";
-import { OutlineIcon } from "../kit/icons/outline-icon";
 import { DropdownMenu } from "../kit/menu/menus";
 import { PlaceState } from "../kit/place-state/place-state";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
@@ -252,49 +252,37 @@ function TopBar(props: {
             </h2>
             <p>{detail().source_file?.filename}</p>
           </div>
-          <button
-            type="button"
-            class="tolvo-canon-iconbtn document-view-page"
-            data-variant="ghost"
+          <TolvoIconButton
+            icon="file-text"
+            class="document-view-page"
             aria-pressed={props.isPageAlone}
             aria-label="Voir la pièce"
             title="Voir la pièce"
             onClick={props.onTogglePage}
-          >
-            <OutlineIcon name="file-text" />
-          </button>
-          <button
-            type="button"
-            class="tolvo-canon-iconbtn document-view-split"
-            data-variant="ghost"
+          />
+          <TolvoIconButton
+            icon={props.isSourceShown ? "eye" : "eye-off"}
+            class="document-view-split"
             aria-pressed={!props.isSourceShown}
             aria-label={source()}
             title={source()}
             onClick={props.onToggleSource}
-          >
-            <OutlineIcon name={props.isSourceShown ? "eye" : "eye-off"} />
-          </button>
-          <button
-            type="button"
-            class="tolvo-canon-iconbtn"
-            data-variant="ghost"
+          />
+          <TolvoIconButton
+            icon="history"
             aria-pressed={props.showsHistory}
             aria-label={history()}
             title={history()}
             onClick={props.onToggleHistory}
-          >
-            <OutlineIcon name="history" />
-          </button>
+          />
           <Show when={offered().length + attachments().length > 0 || folder()}>
             <DropdownMenu>
               <DropdownMenu.Trigger
-                class="tolvo-canon-iconbtn"
-                data-variant="ghost"
+                as={TolvoIconButton}
+                icon="ellipsis"
                 aria-label="Actions du document"
                 disabled={actions.isRunning()}
-              >
-                <OutlineIcon name="ellipsis" />
-              </DropdownMenu.Trigger>
+              />
               <DropdownMenu.Portal>
                 <DropdownMenu.Content>
                   <Show when={folder()}>

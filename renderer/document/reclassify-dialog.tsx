@@ -6,9 +6,9 @@ import { tellFailure } from "../forms/failure";
 import { createTask } from "../forms/task";
 import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
+import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { useDialog } from "../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions } from "../kit/dialog/tolvo-dialog";
-import { OutlineIcon } from "../kit/icons/outline-icon";
 import { SettingsRow, SettingsSelectRow } from "../kit/settings-row/settings-row";
 import { Switch } from "../kit/switch/switch";
 import { TolvoTextInput } from "../kit/text-field/tolvo-text-input";
@@ -97,15 +97,11 @@ export function ReclassifyDialog(props: {
               <header class="entity-rows-head">
                 <h3 class="tolvo-canon-section-title">Segment {index + 1}</h3>
                 <Show when={isCut()}>
-                  <button
-                    type="button"
-                    class="tolvo-canon-iconbtn"
-                    data-variant="ghost"
+                  <TolvoIconButton
+                    icon="trash-2"
                     aria-label={`Supprimer le segment ${index + 1}`}
                     onClick={() => remove(index)}
-                  >
-                    <OutlineIcon name="trash-2" />
-                  </button>
+                  />
                 </Show>
               </header>
               <div class="tolvo-canon-fieldrows">

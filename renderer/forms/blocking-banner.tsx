@@ -5,7 +5,7 @@ import { useDatabase } from "../data/context";
 import type { Fields } from "../foundation/values";
 import { announce } from "../foundation/window-events";
 import { TolvoButton } from "../kit/button/tolvo-button";
-import { OutlineIcon } from "../kit/icons/outline-icon";
+import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { SectionActionBar } from "../kit/section/section";
 import { TolvoTextInput } from "../kit/text-field/tolvo-text-input";
 import { Alert } from "./alert";
@@ -180,15 +180,7 @@ function SkipAction(props: {
       >
         Confirmer
       </TolvoButton>
-      <button
-        type="button"
-        class="tolvo-canon-iconbtn"
-        data-variant="ghost"
-        aria-label="Fermer"
-        onClick={() => setOpen(false)}
-      >
-        <OutlineIcon name="x" />
-      </button>
+      <TolvoIconButton icon="x" aria-label="Fermer" onClick={() => setOpen(false)} />
     </Show>
   );
 }

@@ -4,6 +4,7 @@ import { blockingTitles } from "../../../platform/accounting/records/blockings";
 import { counted } from "../../foundation/plural";
 import { openTarget } from "../../history/open-target";
 import { TolvoButton } from "../../kit/button/tolvo-button";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { type ActivityEpisode, isOpen } from "../episodes/episodes";
 import { typologies } from "../events/typologies";
@@ -155,16 +156,13 @@ function Head(props: HeadProps) {
       <span data-slot="activity-tools">
         {props.children}
         <Show when={!props.isWhole}>
-          <button
-            type="button"
-            class="tolvo-canon-iconbtn"
-            data-variant="ghost"
+          <TolvoIconButton
+            icon={open[props.openKey] ? "chevron-down" : "chevron-right"}
+            iconSize={14}
             aria-expanded={open[props.openKey] ?? false}
             aria-label={`Détails : ${props.title}`}
             onClick={toggle}
-          >
-            <OutlineIcon name={open[props.openKey] ? "chevron-down" : "chevron-right"} size={14} />
-          </button>
+          />
         </Show>
       </span>
     </div>

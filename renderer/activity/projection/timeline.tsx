@@ -1,7 +1,7 @@
 import { createSignal, For, Show } from "solid-js";
 import { capitalise } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import type { ProjectionEntry } from "./entries";
 import "./timeline.css";
 
@@ -113,17 +113,14 @@ export function ProjectionTimeline(props: TimelineProps) {
                   <Told entry={entry} />
                 </button>
                 <Show when={entry.change}>
-                  <button
-                    type="button"
-                    class="tolvo-canon-iconbtn"
-                    data-variant="ghost"
+                  <TolvoIconButton
+                    icon="undo-2"
+                    iconSize={14}
                     title="Annuler cette action"
                     aria-label={`Annuler cette action : ${entry.label}`}
                     disabled={props.undoing === entry.id}
                     onClick={() => props.onUndo(entry)}
-                  >
-                    <OutlineIcon name="undo-2" size={14} />
-                  </button>
+                  />
                 </Show>
               </li>
             )}
@@ -141,17 +138,13 @@ function Step(props: {
   readonly onClick: () => void;
 }) {
   return (
-    <button
-      type="button"
-      class="tolvo-canon-iconbtn"
-      data-variant="ghost"
+    <TolvoIconButton
+      icon={props.icon}
       title={props.label}
       aria-label={props.label}
       disabled={props.disabled}
       onClick={() => props.onClick()}
-    >
-      <OutlineIcon name={props.icon} />
-    </button>
+    />
   );
 }
 

@@ -1,4 +1,5 @@
 import { createSignal, For } from "solid-js";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { outlineIconNames, resolveIcon } from "../../kit/icons/outline-icons";
 import "./icon-picker.css";
@@ -34,17 +35,13 @@ export function IconPicker(props: {
       <div class="icon-picker-grid">
         <For each={found()} fallback={<p class="tolvo-canon-message">Aucun résultat</p>}>
           {({ name }) => (
-            <button
-              type="button"
-              class="tolvo-canon-iconbtn"
-              data-variant="ghost"
+            <TolvoIconButton
+              icon={resolveIcon(name) ?? "file"}
               aria-label={name}
               title={name}
               aria-pressed={props.value === name}
               onClick={() => props.onSelect(name)}
-            >
-              <OutlineIcon name={resolveIcon(name) ?? "file"} />
-            </button>
+            />
           )}
         </For>
       </div>

@@ -1,6 +1,7 @@
 import { For, Match, Show, Switch } from "solid-js";
 import { useCommand } from "../../foundation/commands/context";
 import { usePlatform } from "../../foundation/platform/context";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
 import {
@@ -50,14 +51,12 @@ export function DesktopMenu() {
   return (
     <DropdownMenu modal={false} placement="bottom-start" gutter={4}>
       <DropdownMenu.Trigger
-        class="tolvo-canon-iconbtn"
-        data-variant="ghost"
+        as={TolvoIconButton}
+        icon="menu"
         aria-label="Ferrolin menu"
         onPointerDown={remember}
         onKeyDown={remember}
-      >
-        <OutlineIcon name="menu" />
-      </DropdownMenu.Trigger>
+      />
       <DropdownMenu.Portal>
         <DropdownMenu.Content>
           <DropdownMenu.Group>

@@ -4,7 +4,7 @@ import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { listen } from "../../foundation/window-events";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { TooltipKeybind } from "../../kit/tooltip/tooltip";
 import { useLayout } from "../../state/layout/context";
 import { DesktopMenu } from "../menu/desktop-menu";
@@ -67,33 +67,26 @@ export function Titlebar() {
             <DesktopMenu />
           </Show>
           <Show when={!isFirstRun()}>
-            <button
-              type="button"
-              class="tolvo-canon-iconbtn titlebar-narrow"
-              data-variant="ghost"
+            <TolvoIconButton
+              icon="panel-left"
+              class="titlebar-narrow"
               aria-label={t("sidebar.menu.toggle")}
               aria-expanded={layout.mobileSidebar.opened()}
               onClick={layout.mobileSidebar.toggle}
-            >
-              <OutlineIcon name="panel-left" />
-            </button>
+            />
             <TooltipKeybind
               class="titlebar-wide"
               placement="bottom"
               title={t("command.sidebar.toggle")}
               keybind={command.keybind("sidebar.toggle")}
             >
-              <button
-                type="button"
-                class="tolvo-canon-iconbtn"
-                data-variant="ghost"
+              <TolvoIconButton
+                icon="panel-left"
                 aria-label={t("command.sidebar.toggle")}
                 aria-pressed={sidebar()}
                 aria-expanded={sidebar()}
                 onClick={layout.sidebar.toggle}
-              >
-                <OutlineIcon name="panel-left" />
-              </button>
+              />
             </TooltipKeybind>
           </Show>
           <div data-slot="titlebar-cluster" class="titlebar-wide">
@@ -104,20 +97,16 @@ export function Titlebar() {
                 title={t("command.session.new")}
                 keybind={command.keybind("session.new")}
               >
-                <button
-                  type="button"
-                  class="tolvo-canon-iconbtn"
+                <TolvoIconButton
+                  icon="square-pen"
                   data-slot="titlebar-new-session"
-                  data-variant="ghost"
                   aria-label={t("command.session.new")}
                   aria-current={isNewSession() ? "page" : undefined}
                   aria-hidden={sidebar()}
                   tabIndex={sidebar() ? -1 : undefined}
                   disabled={sidebar()}
                   onClick={() => navigate(`/${params.dir}/session`)}
-                >
-                  <OutlineIcon name="square-pen" />
-                </button>
+                />
               </TooltipKeybind>
             </Show>
             <div data-slot="titlebar-cluster-rest" data-follows={params.dir && "true"}>

@@ -1,5 +1,6 @@
 import { createEffect, createMemo, createSignal, For, on, onMount, Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { ProviderIcon } from "../../kit/icons/provider-icon";
 import { tolvoMenuLabelClass, tolvoMenuSeparatorClass } from "../../kit/menu/classes";
@@ -88,18 +89,15 @@ export function TolvoModelSelectorList(props: ModelListProps) {
           onKeyDown={onSearchKey}
         />
         <Show when={query().trim()}>
-          <button
-            type="button"
-            class="tolvo-canon-iconbtn"
-            data-variant="ghost"
+          <TolvoIconButton
+            icon="x"
+            iconSize={14}
             aria-label={t("common.clear")}
             onClick={() => {
               setQuery("");
               search?.focus();
             }}
-          >
-            <OutlineIcon name="x" size={14} />
-          </button>
+          />
         </Show>
       </TolvoMenuSearch>
       <div ref={list} class="tolvo-model-popover-list tolvo-scroll-fade">

@@ -3,6 +3,7 @@ import { Button, type ButtonProps } from "../../kit/button/button";
 import { IconButton, type IconButtonProps } from "../../kit/button/icon-button";
 import { IconButtonV2, type IconButtonV2Props } from "../../kit/button/icon-button-v2";
 import { TolvoButton, type TolvoButtonProps } from "../../kit/button/tolvo-button";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { Icon } from "../../kit/icons/icon";
 import { IconV2 } from "../../kit/icons/icon-v2";
 import { Link } from "../../kit/link/link";
@@ -59,6 +60,11 @@ function Buttons() {
               <Icon name="sidebar" size="small" />
             </button>
           )}
+        </For>
+      </p>
+      <p class="gallery-row">
+        <For each={states}>
+          {(state) => <TolvoIconButton icon="trash" data-state={state} aria-label="Supprimer" />}
         </For>
       </p>
 

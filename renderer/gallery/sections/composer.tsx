@@ -1,4 +1,5 @@
 import { For } from "solid-js";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { Section } from "../section";
 import "./canon.css";
@@ -14,9 +15,7 @@ const ComposerCard = () => (
     <div class="tolvo-canon-input-card canon-composer">
       Demandez à Tolvo…
       <div class="tolvo-canon-input-toolbar">
-        <button type="button" class="tolvo-canon-iconbtn" data-variant="ghost" aria-label="Ajouter">
-          <OutlineIcon name="plus" />
-        </button>
+        <TolvoIconButton icon="plus" aria-label="Ajouter" />
         <div class="gallery-row">
           <For each={sendStates}>
             {(state) => (

@@ -1,10 +1,10 @@
 import { type Component, For } from "solid-js";
 import { Button } from "../../kit/button/button";
 import { TolvoButton } from "../../kit/button/tolvo-button";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { Dialog } from "../../kit/dialog/dialog";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { List } from "../../kit/list/list";
 import { SettingsRow } from "../../kit/settings-row/settings-row";
 import { TolvoTag } from "../../kit/tag/tag";
@@ -60,11 +60,7 @@ const samples: Record<string, Component> = {
       description="Vérifiez ou complétez les informations de la société"
       size="large"
       variant="form"
-      leading={
-        <button type="button" class="tolvo-canon-iconbtn" data-variant="ghost" aria-label="Retour">
-          <OutlineIcon name="arrow-left" />
-        </button>
-      }
+      leading={<TolvoIconButton icon="arrow-left" aria-label="Retour" />}
       action={<TolvoTag>1/3</TolvoTag>}
       transition
     >

@@ -4,6 +4,7 @@ import type {
   QuestionRequest,
   Todo,
 } from "../../../platform/agent-server/client";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { SessionComposerRegion } from "../../timeline/docks/composer-region";
 import type { SessionComposerState } from "../../timeline/docks/composer-state";
@@ -82,9 +83,7 @@ const Prompt = () => (
   <div class="tolvo-canon-input-card canon-composer">
     Demandez à Tolvo…
     <div class="tolvo-canon-input-toolbar">
-      <button type="button" class="tolvo-canon-iconbtn" data-variant="ghost" aria-label="Ajouter">
-        <OutlineIcon name="plus" />
-      </button>
+      <TolvoIconButton icon="plus" aria-label="Ajouter" />
       <button type="button" class="tolvo-canon-send" aria-label="Envoyer" disabled>
         <OutlineIcon name="arrow-up" />
       </button>

@@ -1,4 +1,5 @@
 import { For } from "solid-js";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { Section } from "../section";
 import "./canon.css";
@@ -85,24 +86,9 @@ function Ledger() {
         </table>
       </div>
       <div class="tolvo-table-pages">
-        <button
-          type="button"
-          class="tolvo-canon-iconbtn"
-          data-variant="ghost"
-          disabled
-          aria-label="Page précédente"
-        >
-          <OutlineIcon name="arrow-left" />
-        </button>
+        <TolvoIconButton icon="arrow-left" disabled aria-label="Page précédente" />
         1/3
-        <button
-          type="button"
-          class="tolvo-canon-iconbtn"
-          data-variant="ghost"
-          aria-label="Page suivante"
-        >
-          <OutlineIcon name="arrow-right" />
-        </button>
+        <TolvoIconButton icon="arrow-right" aria-label="Page suivante" />
       </div>
     </div>
   );

@@ -1,6 +1,6 @@
 import { type Accessor, For, Index, type JSX, Show } from "solid-js";
+import { TolvoIconButton } from "../button/tolvo-icon-button";
 import { classNames } from "../classes";
-import { OutlineIcon } from "../icons/outline-icon";
 import { RequiredMark } from "./section";
 import "./section.css";
 
@@ -65,15 +65,12 @@ export function SectionFlexTable<Column extends SectionColumn, Row>(
                 <Show when={props.onRemove}>
                   <td class="tolvo-section-flex-table-remove-cell">
                     <Show when={isRemovable()}>
-                      <button
-                        type="button"
-                        class="tolvo-canon-iconbtn tolvo-section-flex-table-remove"
-                        data-variant="ghost"
+                      <TolvoIconButton
+                        icon="x"
+                        class="tolvo-section-flex-table-remove"
                         aria-label={`Supprimer la ligne ${position + 1}`}
                         onClick={() => props.onRemove?.(position)}
-                      >
-                        <OutlineIcon name="x" />
-                      </button>
+                      />
                     </Show>
                   </td>
                 </Show>

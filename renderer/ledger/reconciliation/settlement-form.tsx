@@ -12,7 +12,7 @@ import {
 import { plainReason } from "../../data/plain-reason";
 import { createTask } from "../../forms/task";
 import { TolvoButton } from "../../kit/button/tolvo-button";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { SectionActionBar } from "../../kit/section/section";
 import { Select } from "../../kit/select/select";
 import { TolvoTag } from "../../kit/tag/tag";
@@ -262,15 +262,11 @@ function LineFields(props: {
           props.onChange({ ...props.line, amount: currentTarget.value })
         }
       />
-      <button
-        type="button"
-        class="tolvo-canon-iconbtn"
-        data-variant="ghost"
+      <TolvoIconButton
+        icon="trash"
         aria-label={`Supprimer la ligne ${props.position + 1}`}
         onClick={props.onRemove}
-      >
-        <OutlineIcon name="trash" />
-      </button>
+      />
       <Show when={choices()}>
         {(options) => (
           <Select

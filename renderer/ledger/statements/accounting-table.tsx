@@ -6,7 +6,7 @@ import { toEuros, total } from "../../../platform/accounting/records/money";
 import { useDatabase } from "../../data/context";
 import { createTask } from "../../forms/task";
 import { tellChange } from "../../forms/tell-change";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { todayIso } from "../../tables/date-field/days";
@@ -138,17 +138,13 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
                 {(possible) => {
                   const { label, icon } = actions[possible().kind];
                   return (
-                    <button
-                      type="button"
-                      class="tolvo-canon-iconbtn"
-                      data-variant="ghost"
+                    <TolvoIconButton
+                      icon={icon}
                       aria-label={label}
                       title={label}
                       disabled={task.running()}
                       onClick={() => void act(possible())}
-                    >
-                      <OutlineIcon name={icon} />
-                    </button>
+                    />
                   );
                 }}
               </Show>

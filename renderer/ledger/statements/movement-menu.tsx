@@ -4,7 +4,7 @@ import type { ReconciliationGroup } from "../../../platform/accounting/records/r
 import { useDatabase } from "../../data/context";
 import { createTask } from "../../forms/task";
 import { tellChange } from "../../forms/tell-change";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { showToast } from "../../kit/toast/toast";
 
@@ -51,31 +51,30 @@ export function MovementMenu(props: {
     });
   const [isMade, make] = createSignal(false);
   const trigger = {
-    class: "tolvo-canon-iconbtn",
-    "data-variant": "ghost",
+    icon: "ellipsis",
     "aria-label": "Actions sur l'opération",
-  };
+  } as const;
   const isDisabled = () => !props.isEditable || props.isLocked || task.running();
   return (
     <Show
       when={isMade()}
       fallback={
-        <button
+        <TolvoIconButton
           {...trigger}
-          type="button"
           aria-haspopup="menu"
           title={title()}
           disabled={isDisabled()}
           onClick={() => make(true)}
-        >
-          <OutlineIcon name="ellipsis" />
-        </button>
+        />
       }
     >
       <DropdownMenu defaultOpen>
-        <DropdownMenu.Trigger {...trigger} title={title()} disabled={isDisabled()}>
-          <OutlineIcon name="ellipsis" />
-        </DropdownMenu.Trigger>
+        <DropdownMenu.Trigger
+          as={TolvoIconButton}
+          {...trigger}
+          title={title()}
+          disabled={isDisabled()}
+        />
         <DropdownMenu.Portal>
           <DropdownMenu.Content>
             <DropdownMenu.Item onSelect={props.onOpen}>

@@ -7,6 +7,7 @@ import { formatDate } from "../../forms/document-values";
 import { createTask } from "../../forms/task";
 import { joined, sameList } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
@@ -268,17 +269,13 @@ function PosteHead(props: {
         </TolvoButton>
       </td>
       <td>
-        <button
-          type="button"
-          class="tolvo-canon-iconbtn"
-          data-variant="ghost"
+        <TolvoIconButton
+          icon="trash"
           aria-label={`Supprimer le poste ${props.name}`}
           title={props.isLocked ? "Une écriture validée repose sur ce poste" : undefined}
           disabled={props.isLocked}
           onClick={props.onRemove}
-        >
-          <OutlineIcon name="trash" />
-        </button>
+        />
       </td>
     </tr>
   );
@@ -343,15 +340,11 @@ function OperationLine(props: {
             (!props.row.isBalance || props.row.date !== "" || props.row.amount !== "")
           }
         >
-          <button
-            type="button"
-            class="tolvo-canon-iconbtn"
-            data-variant="ghost"
+          <TolvoIconButton
+            icon="trash"
             aria-label={`Supprimer la ligne ${props.place + 1}`}
             onClick={props.onRemove}
-          >
-            <OutlineIcon name="trash" />
-          </button>
+          />
         </Show>
       </td>
     </tr>

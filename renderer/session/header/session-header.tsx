@@ -3,6 +3,7 @@ import { InTitlebar } from "../../chrome/titlebar/places";
 import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
 import { useSettings } from "../../foundation/settings/context";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { Tooltip, TooltipKeybind } from "../../kit/tooltip/tooltip";
 import { useSessionDesk } from "../desk";
@@ -72,18 +73,14 @@ function ReviewToggle() {
       title={t("command.review.toggle")}
       keybind={command.keybind("review.toggle")}
     >
-      <button
-        type="button"
-        class="tolvo-canon-iconbtn"
-        data-variant="ghost"
+      <TolvoIconButton
+        icon="panel-right"
         aria-label={t("command.review.toggle")}
         aria-controls="review-panel"
         aria-expanded={panes.isReviewOpen()}
         aria-pressed={panes.isReviewOpen()}
         onClick={panes.toggleReview}
-      >
-        <OutlineIcon name="panel-right" />
-      </button>
+      />
     </TooltipKeybind>
   );
 }

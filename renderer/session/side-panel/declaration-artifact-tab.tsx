@@ -5,7 +5,7 @@ import { plainReason } from "../../data/plain-reason";
 import { tellDeclarationStep } from "../../declarations/declaration-step";
 import { useFilingQuestion } from "../../declarations/filing-question";
 import { stepDone, stepLabel } from "../../declarations/steps";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { TolvoTag } from "../../kit/tag/tag";
@@ -109,13 +109,11 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
                 {(step) => (
                   <DropdownMenu placement="bottom-end" gutter={4}>
                     <DropdownMenu.Trigger
-                      class="tolvo-canon-iconbtn"
-                      data-variant="ghost"
+                      as={TolvoIconButton}
+                      icon="ellipsis"
                       aria-label="Actions"
                       disabled={isBusy()}
-                    >
-                      <OutlineIcon name="ellipsis" />
-                    </DropdownMenu.Trigger>
+                    />
                     <DropdownMenu.Portal>
                       <DropdownMenu.Content>
                         <DropdownMenu.Item onSelect={() => void run(step())}>

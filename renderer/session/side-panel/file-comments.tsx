@@ -2,7 +2,7 @@ import type { SelectedLineRange } from "@pierre/diffs";
 import { createEffect, createSignal } from "solid-js";
 import { selectionFromLines } from "../../composer/request/file-address";
 import { useLanguage } from "../../foundation/language/context";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { useComments } from "../../state/comments/context";
 import { useFile } from "../../state/files/context";
@@ -107,12 +107,10 @@ function FileCommentMenu(props: { onEdit: () => void; onDelete: () => void }) {
     <div onMouseDown={stop} onClick={stop}>
       <DropdownMenu placement="bottom-end" gutter={4}>
         <DropdownMenu.Trigger
-          class="tolvo-canon-iconbtn"
-          data-variant="ghost"
+          as={TolvoIconButton}
+          icon="ellipsis"
           aria-label={t("common.moreOptions")}
-        >
-          <OutlineIcon name="ellipsis" />
-        </DropdownMenu.Trigger>
+        />
         <DropdownMenu.Portal>
           <DropdownMenu.Content>
             <DropdownMenu.Item onSelect={props.onEdit}>{t("common.edit")}</DropdownMenu.Item>

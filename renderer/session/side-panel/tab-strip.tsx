@@ -1,6 +1,7 @@
 import { createEffect, For, type JSX, on, onCleanup, onMount, Show } from "solid-js";
 import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { FileIcon } from "../../kit/icons/file-icon";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
@@ -203,28 +204,23 @@ function StripActions(props: { hasClosable: boolean }) {
           placement="bottom"
           class="session-tabs-actions"
         >
-          <button
-            type="button"
+          <TolvoIconButton
+            icon="plus"
             id={ACTIONS}
-            class="tolvo-canon-iconbtn"
-            data-variant="ghost"
             aria-label={t("command.file.open")}
             onClick={searchFiles}
-          >
-            <OutlineIcon name="plus" />
-          </button>
+          />
         </TooltipKeybind>
       }
     >
       <DropdownMenu placement="bottom-end" gutter={4}>
         <DropdownMenu.Trigger
+          as={TolvoIconButton}
+          icon="ellipsis"
           id={ACTIONS}
-          class="tolvo-canon-iconbtn session-tabs-actions"
-          data-variant="ghost"
+          class="session-tabs-actions"
           aria-label={t("common.moreOptions")}
-        >
-          <OutlineIcon name="ellipsis" />
-        </DropdownMenu.Trigger>
+        />
         <DropdownMenu.Portal>
           <DropdownMenu.Content>
             <DropdownMenu.Item onSelect={searchFiles}>

@@ -1,6 +1,7 @@
 import { Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
@@ -102,12 +103,11 @@ function ServerMenu(props: { controller: ServerManagement; conn: HttpConnection 
   return (
     <DropdownMenu>
       <DropdownMenu.Trigger
-        class="tolvo-canon-iconbtn server-menu"
-        data-variant="ghost"
+        as={TolvoIconButton}
+        icon="ellipsis"
+        class="server-menu"
         aria-label={t("common.moreOptions")}
-      >
-        <OutlineIcon name="ellipsis" />
-      </DropdownMenu.Trigger>
+      />
       <DropdownMenu.Portal>
         <DropdownMenu.Content>
           <DropdownMenu.Item onSelect={() => controller.startEdit(props.conn)}>

@@ -9,8 +9,8 @@ import {
   on,
   Show,
 } from "solid-js";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { classNames } from "../../kit/classes";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { ColumnFilters, ColumnFilterValue } from "../filters/filters";
 import type { TableRow } from "../row";
 import { BodyRow, Rest } from "./body-row";
@@ -224,27 +224,19 @@ interface PageBarProps {
 const PageBar = (props: PageBarProps) => (
   <Show when={props.totalPages > 1}>
     <nav class="tolvo-table-pages" aria-label="Pages">
-      <button
-        type="button"
-        class="tolvo-canon-iconbtn"
-        data-variant="ghost"
+      <TolvoIconButton
+        icon="arrow-left"
         aria-label="Page précédente"
         disabled={props.page <= 0}
         onClick={() => props.onPageChange?.(props.page - 1)}
-      >
-        <OutlineIcon name="arrow-left" />
-      </button>
+      />
       {props.page + 1}/{props.totalPages}
-      <button
-        type="button"
-        class="tolvo-canon-iconbtn"
-        data-variant="ghost"
+      <TolvoIconButton
+        icon="arrow-right"
         aria-label="Page suivante"
         disabled={props.page >= props.totalPages - 1}
         onClick={() => props.onPageChange?.(props.page + 1)}
-      >
-        <OutlineIcon name="arrow-right" />
-      </button>
+      />
     </nav>
   </Show>
 );

@@ -1,9 +1,9 @@
 import type { Session } from "../../../platform/agent-server/client";
 import { useLanguage } from "../../foundation/language/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { showToast } from "../../kit/toast/toast";
 import { createSessionRemoval } from "../../state/sessions/removal";
@@ -60,12 +60,10 @@ export function TitleMenu(props: TitleMenuProps) {
   return (
     <DropdownMenu gutter={4} placement="bottom-end">
       <DropdownMenu.Trigger
-        class="tolvo-canon-iconbtn"
-        data-variant="ghost"
+        as={TolvoIconButton}
+        icon="ellipsis"
         aria-label={t("common.moreOptions")}
-      >
-        <OutlineIcon name="ellipsis" />
-      </DropdownMenu.Trigger>
+      />
       <DropdownMenu.Portal>
         <DropdownMenu.Content>
           <DropdownMenu.Item onSelect={props.onRename}>{t("common.rename")}</DropdownMenu.Item>

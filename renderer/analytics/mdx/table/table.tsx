@@ -1,6 +1,7 @@
 import { createMemo, type JSX, Show } from "solid-js";
 import { usePlatform } from "../../../foundation/platform/context";
 import { announce } from "../../../foundation/window-events";
+import { TolvoIconButton } from "../../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../../kit/icons/outline-icon";
 import type { OutlineIconName } from "../../../kit/icons/outline-icons";
 import type { Tone } from "../../../kit/tone";
@@ -151,19 +152,15 @@ interface ToolButtonProps {
 }
 
 const ToolButton = (props: ToolButtonProps) => (
-  <button
-    type="button"
-    class="tolvo-canon-iconbtn"
-    data-variant="ghost"
+  <TolvoIconButton
+    icon={props.icon}
     title={props.title}
     aria-label={props.title}
     onClick={(event) => {
       event.stopPropagation();
       props.onClick();
     }}
-  >
-    <OutlineIcon name={props.icon} />
-  </button>
+  />
 );
 
 function ExportButton(props: { readonly desk: TableDesk }) {
