@@ -84,3 +84,25 @@ test("the bars that can be pressed are one stop, and arrow keys lead through the
   expect(await press("Tab")).toBe("Après");
   expect(await press("Shift>}{Tab}{/Shift")).toBe("Liasse 2026");
 });
+
+test("no bar's name is cut", async () => {
+  const months = ["janvier", "février", "mars"].map((name, index): GanttBar => {
+    const month = index + 2;
+    const [prepDate, dueDate] = [`2026-0${month}-01`, `2026-0${month}-21`];
+    return { ...bar(2026), label: `${name} 2026`, prepDate, dueDate };
+  });
+  const host = show(() => (
+    <FiscalGantt
+      rows={[{ group: "TVA", bars: months }]}
+      today="2026-02-03"
+      sending={undefined}
+      onBarClick={() => {}}
+    />
+  ));
+  // Room for "TVA janv. 2026" in a font a little smaller than theirs.
+  host.style.width = "522px";
+  await frames(4);
+  const labels = [...host.querySelectorAll(".tolvo-canon-gantt-bar-label")];
+  expect(labels.map(({ textContent }) => textContent)).toContain("TVA janv.");
+  expect(labels.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)).toEqual([]);
+});

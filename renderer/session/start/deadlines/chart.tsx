@@ -70,7 +70,8 @@ export function FiscalGantt(props: ChartProps) {
     if (known !== undefined || !pen) return known ?? 0;
     pen.font = getComputedStyle(scroll.marker).font;
     const width = Math.ceil(pen.measureText(text).width);
-    if (document.fonts.status === "loaded") widths.set(text, width);
+    // Away from the page there is no font to measure with.
+    if (document.fonts.status === "loaded" && scroll.marker.isConnected) widths.set(text, width);
     return width;
   }
   const formOf = ({ bars }: GanttRow) =>
