@@ -101,6 +101,24 @@ test("toasts work above an open dialog, which stays open", async () => {
   dialog.close();
 });
 
+test("a success makes way for the pointer that wants what lies below it", async () => {
+  const press = vi.fn();
+  show(() => (
+    <button type="button" style="position: fixed; inset: 0" onClick={press}>
+      Suivant
+    </button>
+  ));
+  showToast({ title: "Rapprochement créé", variant: "success", duration: 60_000 });
+  await expect.element(toasts).toBeVisible();
+  const { x, y } = toasts.element().getBoundingClientRect();
+  const position = { x: x + 20, y: y + 20 };
+
+  await userEvent.hover(document.body, { position, force: true });
+  await expect.element(toasts).not.toBeInTheDocument();
+  await userEvent.click(page.getByRole("button", { name: "Suivant" }), { position });
+  expect(press).toHaveBeenCalledOnce();
+});
+
 test("a notice leaves in sight what a screen names", async () => {
   await page.viewport(900, 700);
   const kept = document.createElement("div");

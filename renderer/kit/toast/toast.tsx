@@ -4,6 +4,7 @@ import { Portal } from "solid-js/web";
 import { useI18n } from "../../i18n/ui";
 import { mergedClasses } from "../classes";
 import { Icon, type IconName } from "../icons/icon";
+import { isResting } from "../resting-pointer";
 import { Spinner } from "../spinner/spinner";
 import "./toast.css";
 
@@ -160,6 +161,10 @@ function remember(words: string, id: number) {
   onCleanup(() => told.delete(words));
 }
 
+/** "Rapprochement créé" is read at a glance, and lies where one works on. */
+const isGlance = ({ variant, title, description, actions, persistent }: ToastOptions) =>
+  variant === "success" && title && !description && !actions?.length && !persistent;
+
 /**
  * Works from any code of the page; returns the id that `toaster.dismiss` takes. The same notice again
  * takes the place of the first.
@@ -179,6 +184,9 @@ export function showToast(options: ToastOptions | string) {
         // Only an error interrupts what a screen reader is saying.
         priority={isError ? "high" : "low"}
         data-variant={toast.variant ?? "default"}
+        onPointerMove={(event) => {
+          if (isGlance(toast) && !isResting(event)) KitToast.toaster.dismiss(shown.toastId);
+        }}
       >
         <Show when={toast.variant === "loading" && !toast.icon}>
           <div data-slot="toast-icon">
