@@ -94,7 +94,7 @@ function Card(props: { readonly card: HistoryCard }) {
         <Show when={rows().length > 0 && (!folds() || isOpen())}>
           <ul>
             <Key each={rows()} by="id">
-              {(row) => <Row row={row()} />}
+              {(row) => <Row row={row()} isAlone={!folds()} />}
             </Key>
           </ul>
         </Show>
@@ -103,7 +103,7 @@ function Card(props: { readonly card: HistoryCard }) {
   );
 }
 
-function Row(props: { readonly row: HistoryRow }) {
+function Row(props: { readonly row: HistoryRow; readonly isAlone: boolean }) {
   return (
     <li>
       <span title={joined(props.row.label, props.row.detail)}>
@@ -117,7 +117,10 @@ function Row(props: { readonly row: HistoryRow }) {
         <Show when={props.row.detail}>{(detail) => <small> · {detail()}</small>}</Show>
       </span>
       <data value={props.row.amount}>{props.row.amount}</data>
-      <time title={momentOf(props.row.at)}>{ageOf(props.row.at)}</time>
+      {/* The card has told when. */}
+      <Show when={!props.isAlone}>
+        <time title={momentOf(props.row.at)}>{ageOf(props.row.at)}</time>
+      </Show>
     </li>
   );
 }

@@ -10,7 +10,10 @@ import {
   getWorkflowActionUnlockTitles,
 } from "../data/workflow/actions";
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
-import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
+import {
+  collectWorkflowActionIssueExamples,
+  type WorkflowIssueExample,
+} from "../data/workflow/issue-examples";
 import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
@@ -56,7 +59,10 @@ export function ActionRow(props: ActionRowProps) {
       day && !props.place.hideDeadline && `échéance ${formatWorkflowPeriodDate(day)}`,
       isWaiting()
         ? `en attente de ${counted(props.action.blocked_by.length, "action")}`
-        : unlocks().length > 0 && `débloque ${counted(unlocks().length, "action")}`,
+        : // What is to do now names them below.
+          !props.place.isNow &&
+          unlocks().length > 0 &&
+          `débloque ${counted(unlocks().length, "action")}`,
     ].flatMap((part) => part || []);
   };
   return (
@@ -81,7 +87,9 @@ export function ActionRow(props: ActionRowProps) {
         waitsFor={isWaiting() ? waitsFor() : []}
         unlocks={props.place.isNow ? [] : unlocks()}
       />
-      <WorkflowActionIssueExampleList examples={collectWorkflowActionIssueExamples(props.action)} />
+      <WorkflowActionIssueExampleList
+        examples={oldestFirst(collectWorkflowActionIssueExamples(props.action))}
+      />
       <div class="plan-row-ways">
         <TolvoButton size="small" onClick={ask}>
           Demander à l'agent
@@ -91,6 +99,12 @@ export function ActionRow(props: ActionRowProps) {
     </PlanRow>
   );
 }
+
+/** They come by what is wrong with them; what leads to more has no day and stays last. */
+const oldestFirst = (examples: readonly WorkflowIssueExample[]) =>
+  examples.toSorted((one, other) =>
+    (one.subject?.date ?? "9").localeCompare(other.subject?.date ?? "9"),
+  );
 
 const mostNamed = 4;
 

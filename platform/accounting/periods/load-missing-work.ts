@@ -41,7 +41,7 @@ export const missingWork = `
   FROM journal_entry_header header WHERE decision = 'PENDING'`;
 
 const pieceName = `coalesce(
-  nullif(concat_ws(' ', party.name, document.metadata->>'invoice_number'), ''),
+  nullif(concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number'), ''),
   document.label, filename, 'Sans nom')`;
 
 /** VAT that the payment of services makes due, below zero where it is deducted. */

@@ -63,7 +63,8 @@ export function DataEditor(props: DataEditorProps) {
   });
   const section = () => sections().find(({ key }) => key === chosen()) ?? sections()[0];
   const messagesAt = (path: FieldPath, isExact = true) =>
-    [...props.messages, ...refused()]
+    // An answer that isn't saved yet is an answer.
+    [...[...props.messages].filter(([key]) => !props.work.isChanged(key)), ...refused()]
       .filter(([key]) =>
         isExact ? key === draftPathKey(path) : hasPathOverlap(key.split("."), path),
       )

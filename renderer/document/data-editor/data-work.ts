@@ -107,6 +107,8 @@ export function createDataWork(
   return {
     controller,
     refused,
+    /** By the key of a field. */
+    isChanged: (key: string) => draft().has(key),
     /** The data as they stand on screen. */
     data: createMemo(() => draftData(stored(), draft())),
     change(path: FieldPath, value: unknown) {

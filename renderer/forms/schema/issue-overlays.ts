@@ -55,9 +55,12 @@ function messagesFor(
   errors: readonly ParsedBlockingError[],
   general: string,
 ): readonly string[] {
+  const isNamed = ({ path }: ParsedBlockingError) =>
+    path && draftPathKey(path) === draftPathKey(target);
   const own = errors
     .filter(({ path }) => path && hasPathOverlap(path, target))
-    .map((error) => formattedError(error).trim());
+    // Beside its own field, a message needn't name it.
+    .map((error) => (isNamed(error) ? error.message : formattedError(error)).trim());
   return own.length > 0 ? [...new Set(own)] : [general];
 }
 
