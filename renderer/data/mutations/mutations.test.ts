@@ -127,3 +127,12 @@ test("an undo reads the changed period again, or says what to do instead", async
     error: "Écriture approuvée\nContrepasser",
   });
 });
+
+test("whoever settles a movement doesn't wait for the plan, which is read again all the same", async () => {
+  const answers = [{ presentation: {} }, new Promise<object>(() => {})];
+  const { database, requests } = openDatabase({ workflow_status: () => answers.shift() ?? {} });
+  await database.loadGlobalWorkflowSummary();
+  const run = () => database.mcpCall("ik_action", { action: "LIST_VEHICLES" });
+  await database.runMutation({ key: ["mutation"], leavesPlan: true, run });
+  expect(requests.filter(({ name }) => name === "workflow_status")).toHaveLength(2);
+});

@@ -14,6 +14,8 @@ interface MutationOptions<Result> {
   readonly run: () => Promise<Result>;
   /** Beginnings of the keys of what is read again besides pieces, views and the work that is shown. */
   readonly invalidate?: readonly QueryKey[];
+  /** Whoever looks at a piece or a statement needn't wait until the plan was read again, which takes longest. */
+  readonly leavesPlan?: true;
   /** Titles of the toasts that tell how it goes. */
   readonly feedback?: {
     readonly loading?: string;
@@ -61,7 +63,7 @@ export function createMutationRunner(
   }
 
   async function runMutation<Result>(options: MutationOptions<Result>): Promise<Result> {
-    const { key, run, invalidate = [], feedback = {} } = options;
+    const { key, run, invalidate = [], leavesPlan, feedback = {} } = options;
     const id = JSON.stringify(key);
     const change = followOwnChange();
     const { loading } = feedback;
@@ -72,7 +74,10 @@ export function createMutationRunner(
       const refusal = refusalOf(result);
       if (refusal === undefined) tell("success", feedback.success);
       else tell("error", feedback.error, refusal);
-      await revalidateQueries([...invalidate, ...page.followedKeys()]);
+      const touched = [...invalidate, ...page.followedKeys()];
+      const left = leavesPlan ? touched.filter(([what]) => what === "workflow") : [];
+      void revalidateQueries(left);
+      await revalidateQueries(touched.filter((one) => !left.includes(one)));
       announce("tolvo-db-changed", page.closed() ? {} : { source: "mutation" });
       return result;
     } catch (error) {

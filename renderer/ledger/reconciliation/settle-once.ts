@@ -37,7 +37,9 @@ export function createSettling({ onOutdated, leave }: Form) {
     change: (books: OpenBooks) => Promise<McpToolResult<Told>>,
   ): Promise<Told | undefined> => {
     const send = () =>
-      database.runMutation({ key: ["mutation"], run: () => change(database) }).catch(lost);
+      database
+        .runMutation({ key: ["mutation"], leavesPlan: true, run: () => change(database) })
+        .catch(lost);
     const isLost = (answer: McpToolResult<Told>) =>
       isMcpError(answer) && answer.code === "unknown_outcome";
     let answer = await send();
