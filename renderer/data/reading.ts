@@ -8,7 +8,7 @@ import {
   onCleanup,
   untrack,
 } from "solid-js";
-import { localDay } from "../../platform/accounting/records/days";
+import { todayIso } from "../../platform/accounting/records/days";
 import { createPace } from "../foundation/pace";
 import { listen } from "../foundation/window-events";
 import { plainReason } from "./plain-reason";
@@ -38,7 +38,7 @@ export function readOnce<Value>(
   load: () => Promise<Value>,
 ): Promise<Value> {
   // Some answers tell of today.
-  const id = JSON.stringify([directory, name, localDay(new Date())]);
+  const id = JSON.stringify([directory, name, todayIso()]);
   const known = answers.get(id) as Promise<Value> | undefined;
   const answer = known ?? load();
   answers.set(id, answer);

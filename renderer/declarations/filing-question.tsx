@@ -1,4 +1,5 @@
 import { createSignal, createUniqueId, Show } from "solid-js";
+import { todayIso } from "../../platform/accounting/records/days";
 import { useDatabase } from "../data/context";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { useDialog } from "../kit/dialog/stack";
@@ -6,7 +7,6 @@ import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../kit/dialog/
 import { SettingsRow } from "../kit/settings-row/settings-row";
 import { formatAmount } from "../tables/amount";
 import { TolvoDateInput } from "../tables/date-field/date-input";
-import { todayIso } from "../tables/date-field/days";
 import { fullName } from "./full-name";
 import "./summary.css";
 

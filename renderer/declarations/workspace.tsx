@@ -1,5 +1,5 @@
 import { createMemo, Show } from "solid-js";
-import { localDay } from "../../platform/accounting/records/days";
+import { todayIso } from "../../platform/accounting/records/days";
 import { declarationFormCodesForTab } from "../../platform/accounting/records/declarations";
 import { useDatabase } from "../data/context";
 import { plainReason } from "../data/plain-reason";
@@ -38,7 +38,7 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
   const status = () => snapshot()?.periodStatus ?? null;
   const inventory = createMemo(() => parseInventory(snapshot()?.inventory ?? {}));
   const plan = createMemo(() => parseActionPlan(snapshot()?.actionPlan));
-  const rows = createMemo(() => declarationRows(inventory(), plan(), localDay(new Date())));
+  const rows = createMemo(() => declarationRows(inventory(), plan(), todayIso()));
 
   const place = () => props.desk.place(props.periodId);
   const shownPeriodId = createMemo(() => place()?.periodId ?? props.periodId ?? "");

@@ -1,10 +1,10 @@
+import { todayIso } from "../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
 import { isStatement } from "../../platform/accounting/records/pieces";
 import { useDatabase } from "../data/context";
 import { tellFailure } from "../forms/failure";
 import { createTask } from "../forms/task";
 import { showToast } from "../kit/toast/toast";
-import { todayIso } from "../tables/date-field/days";
 import { attachable, type RecordsLeaf } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
 import type { DocumentActionId } from "./rules/capabilities";

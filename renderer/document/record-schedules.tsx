@@ -1,4 +1,5 @@
 import type { CommitmentRecord } from "../../platform/accounting/records/commitments";
+import { todayIso } from "../../platform/accounting/records/days";
 import type {
   DepreciationShare,
   FixedAssetRecord,
@@ -8,7 +9,6 @@ import { FoldedTable } from "../forms/entities/folded-table";
 import { groupBy, joined } from "../foundation/values";
 import { amountCents } from "../ledger/records/amounts";
 import { formatAmount } from "../tables/amount";
-import { todayIso } from "../tables/date-field/days";
 
 const lostIn = (shares: readonly DepreciationShare[]) =>
   shares.reduce((cents, { amount }) => cents + amountCents(amount), 0);

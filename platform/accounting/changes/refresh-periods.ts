@@ -5,7 +5,7 @@ import { changes, type SimpleTool } from "../core/tool";
 import { evaluatePieces } from "../evaluation/evaluate";
 import { evaluatePeriods } from "../periods/evaluate";
 import { planNextExercises } from "../periods/plan";
-import { localDay } from "../records/days";
+import { todayIso } from "../records/days";
 import { runChange } from "./change";
 
 const openExercises = changes({
@@ -67,9 +67,9 @@ async function runByItself(company: Company, operation: typeof openExercises): P
  * stand still while the computer sleeps.
  */
 export function refreshDaily(company: Company): void {
-  let day = localDay(new Date());
+  let day = todayIso();
   setInterval(() => {
-    const today = localDay(new Date());
+    const today = todayIso();
     if (today === day) return;
     day = today;
     if (company.connected) void refreshPeriods(company).catch(console.error);

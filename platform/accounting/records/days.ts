@@ -14,6 +14,8 @@ export function localDay(moment: Date): Day {
   return dayOf(moment.getFullYear(), moment.getMonth() + 1, moment.getDate());
 }
 
+export const todayIso = (): Day => localDay(new Date());
+
 export function isDay(value: string): boolean {
   if (!/^\d{4}-\d{2}-\d{2}$/.test(value)) return false;
   const date = utc(value);

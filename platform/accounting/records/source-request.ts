@@ -1,4 +1,4 @@
-import { localDay } from "./days";
+import { todayIso } from "./days";
 import {
   dateColumn,
   fill,
@@ -76,7 +76,7 @@ function exerciseScope(context: SourceContext, periods: readonly KnownPeriod[]):
   if (context.kind === "global") {
     const open = periods.filter(({ stage }) => stage !== "closed");
     // An entry that the next exercise takes back brings that one forth before its time.
-    const begun = open.filter(({ startDate }) => (startDate ?? "") <= localDay(new Date()));
+    const begun = open.filter(({ startDate }) => (startDate ?? "") <= todayIso());
     const exercise = latestExercise(begun) ?? latestExercise(open) ?? latestExercise(periods);
     return exercise ? scopeOfPeriod(exercise, everything.label) : everything;
   }
@@ -184,7 +184,7 @@ interface SourceSurroundings {
 export function placeholderValues(scope: SourceScope): Values {
   const { label, periodId, dateFrom, dateTo } = scope.kind === "period" ? scope : {};
   return {
-    generated_date: localDay(new Date()),
+    generated_date: todayIso(),
     ...(label && { exercice_label: label }),
     ...(periodId && { period_id: periodId }),
     ...(dateFrom && { start_date: dateFrom }),

@@ -1,4 +1,5 @@
 import { Show } from "solid-js";
+import { todayIso } from "../../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { EntryLine } from "../../../platform/accounting/records/entries";
 import { natureLabel } from "../../../platform/accounting/records/labels";
@@ -9,7 +10,6 @@ import { tellChange } from "../../forms/tell-change";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
-import { todayIso } from "../../tables/date-field/days";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { sortLinesForDisplay } from "../entries/entry-lines";
 import { PieceLink } from "../piece-link";

@@ -1,4 +1,5 @@
 import { createSignal, Show } from "solid-js";
+import { todayIso } from "../../../platform/accounting/records/days";
 import { useLanguage } from "../../foundation/language/context";
 import { ScrollView } from "../../kit/scroll-view/scroll-view";
 import { showToast } from "../../kit/toast/toast";
@@ -6,7 +7,6 @@ import { useShell } from "../../layout/shell";
 import { getSirenFromWorktree } from "../../state/layout/company-folder";
 import { useSDK } from "../../sync/bundles/contexts";
 import { errorMessage } from "../../sync/requests/server-error";
-import { todayIso } from "../../tables/date-field/days";
 import { useSessionDesk } from "../desk";
 import { FiscalDeadlines } from "./deadlines/deadlines";
 import { CompanyFigures } from "./figures";

@@ -19,10 +19,10 @@ import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { List } from "../../kit/list/list";
 import { TolvoTag } from "../../kit/tag/tag";
+import { formatDisplay } from "../../tables/date-field/days";
 import { BackButton } from "../blocks/back-button";
 import { type CompanyIdentity, CompanyInfoForm } from "../company/company-info-form";
 import { type FiscalConfig, FiscalConfigForm } from "../company/fiscal-config-form";
-import { formatDate } from "../tables/periods";
 import { createCompany } from "./create-company";
 import { FormStep } from "./form-step";
 import { PriorDeclarations } from "./prior-declarations";
@@ -254,7 +254,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
                 siret: found()?.siret,
                 tvaIntra: tvaIntra(),
                 nafCode: found()?.activitePrincipale,
-                dateCreation: found()?.dateCreation && formatDate(found()?.dateCreation ?? ""),
+                dateCreation: found()?.dateCreation && formatDisplay(found()?.dateCreation ?? ""),
               }}
               invalid={error()?.field}
               onChange={(change) => {

@@ -7,8 +7,9 @@ import { announce } from "../../foundation/window-events";
 import { TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { showToast } from "../../kit/toast/toast";
+import { formatDisplay } from "../../tables/date-field/days";
 import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
-import { formatDate, MANAGEMENT_OPTIONS } from "../tables/periods";
+import { MANAGEMENT_OPTIONS } from "../tables/periods";
 import { callToolIn } from "./create-company";
 import { FormStep } from "./form-step";
 import { goesWithExercise, periodGroups, periodLabel } from "./periods";
@@ -84,7 +85,7 @@ export function PriorDeclarations(props: { directory: string }) {
                     {(period) => (
                       <SettingsSelectRow
                         title={periodLabel(period)}
-                        description={`${formatDate(period.start_date)} → ${formatDate(period.end_date)}`}
+                        description={`${formatDisplay(period.start_date)} → ${formatDisplay(period.end_date)}`}
                         options={MANAGEMENT_OPTIONS}
                         disabled={goesWithExercise(period, list())}
                         current={

@@ -1,11 +1,11 @@
 import { createUniqueId, For, type JSX, Show } from "solid-js";
+import { todayIso } from "../../../platform/accounting/records/days";
 import { CompanyNumber } from "../../forms/company-search/company-number";
 import { LEGAL_FORMS } from "../../forms/company-search/identity";
 import { Select } from "../../kit/select/select";
 import { SettingsRow } from "../../kit/settings-row/settings-row";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
-import { todayIso } from "../../tables/date-field/days";
 import { SettingsValue } from "../blocks/blocks";
 
 /** Who a company is, as the form shows and changes it. */

@@ -47,9 +47,6 @@ export const containsPeriod = (exercise: Span, period: Span) =>
   compareIsoAsc(exercise.start_date, period.end_date) <= 0 &&
   compareIsoAsc(exercise.end_date, period.end_date) >= 0;
 
-/** 2025-01-31 as 31/01/2025. */
-export const formatDate = (day: string) => day.slice(0, 10).split("-").reverse().join("/");
-
 const DAY = 86_400_000;
 
 /** When a period is, as its name tells it: "mars 2025", "T1 2025" or "2025". */

@@ -1,5 +1,6 @@
 import { createMemo, onCleanup } from "solid-js";
 import { createStore } from "solid-js/store";
+import { todayIso } from "../../../platform/accounting/records/days";
 import { listen } from "../../foundation/window-events";
 import { createSimpleContext } from "../../kit/context";
 import { deadlineToSuggestion, type Suggestion } from "./deadlines";
@@ -34,7 +35,7 @@ export function TolvoFiscalSuggestions() {
   const { register, unregister } = useSuggestions();
   onCleanup(
     listen("tolvo-fiscal-deadlines", (rows) => {
-      const today = new Date().toISOString().slice(0, 10);
+      const today = todayIso();
       register(
         "fiscal",
         rows.flatMap((row) => deadlineToSuggestion(row, today) ?? []),

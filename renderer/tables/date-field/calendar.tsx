@@ -1,4 +1,5 @@
 import { createMemo, For, Index } from "solid-js";
+import { addDays, addMonths } from "../../../platform/accounting/records/days";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import {
@@ -7,8 +8,6 @@ import {
   type Limits,
   type Month,
   monthFromIso,
-  moveDay,
-  moveDayByMonths,
   moveMonth,
   withinBounds,
 } from "./days";
@@ -22,12 +21,12 @@ const MONTH_FORMATTER = new Intl.DateTimeFormat("fr-FR", {
 const dayName = new Intl.DateTimeFormat("fr-FR", { dateStyle: "full", timeZone: "UTC" });
 
 const steps: Readonly<Record<string, (iso: string) => string>> = {
-  ArrowLeft: (iso) => moveDay(iso, -1),
-  ArrowRight: (iso) => moveDay(iso, 1),
-  ArrowUp: (iso) => moveDay(iso, -7),
-  ArrowDown: (iso) => moveDay(iso, 7),
-  PageUp: (iso) => moveDayByMonths(iso, -1),
-  PageDown: (iso) => moveDayByMonths(iso, 1),
+  ArrowLeft: (iso) => addDays(iso, -1),
+  ArrowRight: (iso) => addDays(iso, 1),
+  ArrowUp: (iso) => addDays(iso, -7),
+  ArrowDown: (iso) => addDays(iso, 7),
+  PageUp: (iso) => addMonths(iso, -1),
+  PageDown: (iso) => addMonths(iso, 1),
 };
 
 interface CalendarProps {

@@ -9,18 +9,12 @@ import {
   splitProps,
   untrack,
 } from "solid-js";
+import { todayIso } from "../../../platform/accounting/records/days";
 import { classNames, mergedClasses } from "../../kit/classes";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { Popover } from "../../kit/popover/popover";
 import { Calendar } from "./calendar";
-import {
-  formatDisplay,
-  monthFromIso,
-  parseDisplayDate,
-  readLimits,
-  todayIso,
-  withinBounds,
-} from "./days";
+import { formatDisplay, monthFromIso, parseDisplayDate, readLimits, withinBounds } from "./days";
 import "./date-field.css";
 
 type Handler<E extends Event> = (event: E & { currentTarget: HTMLInputElement }) => void;

@@ -1,13 +1,12 @@
 import { expect, test } from "vitest";
+import { addMonths, todayIso } from "../../../platform/accounting/records/days";
 import {
   calendarCells,
   formatDisplay,
   monthFromIso,
-  moveDayByMonths,
   moveMonth,
   parseDisplayDate,
   readLimits,
-  todayIso,
   withinBounds,
 } from "./days";
 
@@ -63,6 +62,6 @@ test.each([
 test("months turn across years and keep the day where they have it", () => {
   expect(moveMonth({ year: 2026, month: 12 }, 1)).toEqual({ year: 2027, month: 1 });
   expect(moveMonth({ year: 2026, month: 1 }, -1)).toEqual({ year: 2025, month: 12 });
-  expect(moveDayByMonths("2024-01-31", 1)).toBe("2024-02-29");
+  expect(addMonths("2024-01-31", 1)).toBe("2024-02-29");
   expect(formatDisplay("2024-02-01")).toBe("01/02/2024");
 });

@@ -1,3 +1,4 @@
+import { addDays } from "../../../../platform/accounting/records/days";
 import type { FiscalDeadline } from "../../../foundation/fiscal-deadline";
 import { groupBy } from "../../../foundation/values";
 import { formatPeriodLabel } from "../../../state/suggestions/deadlines";
@@ -5,7 +6,6 @@ import {
   getFiscalFormActionTargetLabel,
   getFiscalFormGroupLabel,
 } from "../../../state/suggestions/fiscal-forms";
-import { moveDay } from "../../../tables/date-field/days";
 import { type Expected, expectedDeclarations } from "./expected";
 import type { FiscalYear } from "./fiscal-year-sql";
 
@@ -113,7 +113,7 @@ export function buildGanttBars(
     real.delete(key);
     if (pressing) bars.push(barOf(pressing, today, expected));
     else if (expected.dueDate >= today && periodEnd >= (year.firstDay ?? "")) {
-      bars.push({ ...expected, prepDate: moveDay(periodEnd, 1), tone: "planned" });
+      bars.push({ ...expected, prepDate: addDays(periodEnd, 1), tone: "planned" });
     }
   }
   for (const deadline of [...real.values()].flat()) bars.push(barOf(deadline, today));

@@ -1,5 +1,5 @@
+import { addMonths, dayOf } from "../../../../platform/accounting/records/days";
 import { formatPeriodLabel } from "../../../state/suggestions/deadlines";
-import { moveDay, moveDayByMonths } from "../../../tables/date-field/days";
 import type { FiscalYear } from "./fiscal-year-sql";
 
 /** A declaration that the regimes ask for, whether or not the books hold a deadline for it. */
@@ -12,11 +12,9 @@ export interface Expected {
 }
 
 /** Months may go beyond the year. */
-const day = (year: number, month: number, date = 1) =>
-  new Date(Date.UTC(year, month - 1, date)).toISOString().slice(0, 10);
 const months = (year: number, first: number, last = first) => ({
-  periodStart: day(year, first),
-  periodEnd: moveDay(day(year, last + 1), -1),
+  periodStart: dayOf(year, first, 1),
+  periodEnd: dayOf(year, last, 31),
 });
 
 const quarters = [1, 2, 3, 4];
@@ -31,18 +29,18 @@ function tvaDeclarations(year: number, { regimeTva, closingMonth }: FiscalYear):
         const period = months(year, index + 1);
         const { periodStart: period_start, periodEnd: period_end } = period;
         const label = formatPeriodLabel({ period_start, period_end });
-        return { group, label, ...period, dueDate: day(year, index + 2, 21) };
+        return { group, label, ...period, dueDate: dayOf(year, index + 2, 21) };
       });
     case "TRIMESTRIEL":
       return quarters.map((quarter) => ({
         group,
         label: `T${quarter} ${year}`,
         ...months(year, quarter * 3 - 2, quarter * 3),
-        dueDate: day(year, quarter * 3 + 1, 21),
+        dueDate: dayOf(year, quarter * 3 + 1, 21),
       }));
     case "SIMPLIFIE": {
       const period = months(year, closingMonth - 11, closingMonth);
-      return [{ group, label: String(year), ...period, dueDate: day(year, closingMonth + 4, 3) }];
+      return [{ group, label: String(year), ...period, dueDate: dayOf(year, closingMonth + 4, 3) }];
     }
     default:
       return [];
@@ -53,7 +51,7 @@ function tvaDeclarations(year: number, { regimeTva, closingMonth }: FiscalYear):
 export function expectedDeclarations(year: number, regimes: FiscalYear): Expected[] {
   const { closingMonth, regimeImposition } = regimes;
   const exercise = { label: `exercice ${year}`, ...months(year, closingMonth - 11, closingMonth) };
-  const after = (count: number) => moveDayByMonths(exercise.periodEnd, count);
+  const after = (count: number) => addMonths(exercise.periodEnd, count);
   const annual: Expected[] = [
     { group: "Liasse", ...exercise, dueDate: after(4) },
     { group: "Dépôt comptes", ...exercise, dueDate: after(7) },
@@ -63,9 +61,9 @@ export function expectedDeclarations(year: number, regimes: FiscalYear): Expecte
       group: "Acompte IS",
       label: `T${quarter} ${year}`,
       ...months(year, quarter * 3 - 2, quarter * 3),
-      dueDate: day(year, quarter * 3 + 1, 15),
+      dueDate: dayOf(year, quarter * 3 + 1, 15),
     })),
-    { group: "Solde IS", ...exercise, dueDate: day(year + 1, 5, 15) },
+    { group: "Solde IS", ...exercise, dueDate: dayOf(year + 1, 5, 15) },
   ];
   return [
     ...tvaDeclarations(year, regimes),

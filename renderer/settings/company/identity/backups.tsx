@@ -1,5 +1,6 @@
 import { createSignal, onMount, Show } from "solid-js";
 import type { AutoBackupChoice, AutoBackupSettings } from "../../../../bridge/companies";
+import { todayIso } from "../../../../platform/accounting/records/days";
 import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
@@ -25,7 +26,7 @@ export function Backups(props: { siren: string }) {
 
   const exportBackup = () =>
     exporting.start(async () => {
-      const today = new Date().toISOString().slice(0, 10).replaceAll("-", "");
+      const today = todayIso().replaceAll("-", "");
       const path = await platform.saveFilePickerDialog({
         title: "Exporter la sauvegarde",
         defaultPath: `tolvo-backup-${props.siren}-${today}.zip`,

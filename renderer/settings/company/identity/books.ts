@@ -1,7 +1,7 @@
 import type { ToolAnswer } from "../../../../platform/accounting/calls";
 import type { FiscalSettingsRecord } from "../../../../platform/accounting/records/company";
+import { formatDisplay } from "../../../tables/date-field/days";
 import type { CompanyRow } from "../../company-sql";
-import { formatDate } from "../../tables/periods";
 import type { CompanyIdentity, RegisterFacts } from "../company-info-form";
 import type { FiscalConfig } from "../fiscal-config-form";
 
@@ -23,7 +23,7 @@ export const factsOf = (row?: CompanyRow): RegisterFacts => ({
   siret: row?.tax_id_secondary ?? "",
   tvaIntra: row?.vat_number ?? "",
   nafCode: row?.naf_code ?? "",
-  dateCreation: formatDate(row?.creation_date ?? ""),
+  dateCreation: formatDisplay(row?.creation_date ?? ""),
 });
 
 /** What a company is taxed by unless it says otherwise. */

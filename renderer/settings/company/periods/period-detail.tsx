@@ -3,6 +3,7 @@ import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
 import { TextField } from "../../../kit/text-field/text-field";
 import { Tooltip } from "../../../kit/tooltip/tooltip";
+import { formatDisplay } from "../../../tables/date-field/days";
 import {
   SettingsBadge,
   SettingsHeader,
@@ -10,7 +11,7 @@ import {
   SettingsSection,
   SettingsValue,
 } from "../../blocks/blocks";
-import { formatDate, MANAGEMENT_OPTIONS, periodLabel, stageLabel } from "../../tables/periods";
+import { MANAGEMENT_OPTIONS, periodLabel, stageLabel } from "../../tables/periods";
 import type { PeriodAction } from "./period-actions";
 import { canClose, closeHint, type SettingsPeriod } from "./period-list";
 import "./period-detail.css";
@@ -63,10 +64,10 @@ export function PeriodDetailView(props: {
           <SettingsValue mono>{props.period.type}</SettingsValue>
         </SettingsRow>
         <SettingsRow title="Début" description="Premier jour inclus">
-          <SettingsValue>{formatDate(props.period.start_date)}</SettingsValue>
+          <SettingsValue>{formatDisplay(props.period.start_date)}</SettingsValue>
         </SettingsRow>
         <SettingsRow title="Fin" description="Dernier jour inclus">
-          <SettingsValue>{formatDate(props.period.end_date)}</SettingsValue>
+          <SettingsValue>{formatDisplay(props.period.end_date)}</SettingsValue>
         </SettingsRow>
         <SettingsRow title="Statut" description="Stade courant de la période">
           <SettingsBadge tone={isOpen() ? "warning" : "success"}>

@@ -1,5 +1,6 @@
 import { counted } from "../../../foundation/plural";
 import { groupBy } from "../../../foundation/values";
+import { formatDisplay } from "../../../tables/date-field/days";
 import { goesWithExercise } from "../../add-company/periods";
 import type { CountedPeriodRow } from "../../company-sql";
 import {
@@ -7,7 +8,6 @@ import {
   compareIsoDesc,
   containsPeriod,
   FALLBACK_TYPE_ORDER,
-  formatDate,
   periodLabel,
   periodStateManagementLabel,
 } from "../../tables/periods";
@@ -71,7 +71,7 @@ const some = (count: number, word: string) => (count > 0 ? [counted(count, word)
 
 export const periodListDescription = (period: SettingsPeriod) =>
   [
-    `${formatDate(period.start_date)} → ${formatDate(period.end_date)}`,
+    `${formatDisplay(period.start_date)} → ${formatDisplay(period.end_date)}`,
     periodStateManagementLabel(period),
     ...some(period.reopen_count, "réouverture"),
     ...some(period.blocking_count, "point"),
