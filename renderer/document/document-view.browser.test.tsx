@@ -32,7 +32,8 @@ test("what is typed outlives its folded row, its window and others' changes, and
   await expect.element(number()).toHaveValue("B2");
   expect(changes).toEqual([]);
 
-  await button("Sauvegarder").click();
+  await number().click();
+  await userEvent.keyboard("{Enter}");
   await vi.waitFor(() =>
     expect(changes).toEqual([
       {

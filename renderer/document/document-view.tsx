@@ -30,7 +30,7 @@ import { useSDK } from "../sync/bundles/contexts";
 import { createPieceActions } from "./actions";
 import { EditLockedBanner, ParentPilotedBanner, RejectedBanner } from "./banners";
 import { DocumentHistory } from "./document-history";
-import { DraftBar } from "./draft-bar";
+import { DraftBar, saveByEnter } from "./draft-bar";
 import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
 import { attachable, recordsLeaves } from "./new-records";
@@ -111,6 +111,8 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
         <div
           class="document-view-detail"
           ref={(pane) => onCleanup(keepFocus(pane))}
+          // Dialogs that were opened from here have keys of their own.
+          on:keydown={(event: KeyboardEvent) => saveByEnter(event, desk.draft)}
           style={view.pdfVisible ? { width: `${width()}px` } : { flex: "1" }}
         >
           <Show when={view.pdfVisible}>

@@ -1,7 +1,9 @@
-import { Show } from "solid-js";
+import { type Accessor, Show } from "solid-js";
 import type { DraftController } from "../forms/draft-controller";
 import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
+
+const TYPED = 'input:is([type="text"], :not([type])):not([role="combobox"])';
 
 /** Saves or drops what was changed in a row. */
 export const DraftBar = (props: { readonly controller: DraftController }) => {
@@ -39,3 +41,15 @@ export const DraftBar = (props: { readonly controller: DraftController }) => {
     </div>
   );
 };
+
+/** Enter in a field saves, as in other forms: the bar is far away for whoever types. */
+export function saveByEnter(event: KeyboardEvent, draft: Accessor<DraftController | undefined>) {
+  const { target, key, repeat, isComposing, defaultPrevented } = event;
+  const isTyped = target instanceof HTMLInputElement && target.matches(TYPED);
+  if (!isTyped || key !== "Enter" || repeat || isComposing || defaultPrevented) return;
+  // The field hands over its text first.
+  setTimeout(() => {
+    const controller = draft();
+    if (controller && !controller.isSaving()) controller.save();
+  });
+}

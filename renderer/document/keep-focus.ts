@@ -5,7 +5,8 @@ const QUESTION = "[data-open-question]";
 
 /**
  * Lets keys go on from where they were: an answer takes its button away, and the focus with it. The next
- * question gets it, else the next row. Where nothing was answered, what took the control's place does.
+ * question gets it, else the next row, or the same one while it is open. Where nothing was answered,
+ * what took the control's place does.
  */
 export function keepFocus(pane: HTMLElement): () => void {
   /** The control that keys work on. */
@@ -24,7 +25,9 @@ export function keepFocus(pane: HTMLElement): () => void {
     const question = [...rows.slice(from), ...rows.slice(0, from)].find((one) =>
       one.matches(QUESTION),
     );
-    firstFocusable(question ?? rows[from + 1] ?? rows[from])?.focus();
+    // What an open row shows may fill the screen: its own head stays near.
+    const isOpen = rows[from]?.querySelector('[aria-expanded="true"]') != null;
+    firstFocusable(question ?? rows[isOpen ? from : from + 1] ?? rows[from])?.focus();
   }
 
   function takeBack() {

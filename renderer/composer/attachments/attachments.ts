@@ -151,6 +151,8 @@ export function createPromptAttachments(editor: PromptEditor) {
       if (isOwnFile && path) editor.addPill({ type: "file", path, content: `@${path}` });
       else if (path) void attachPaths([path]);
       else void attachFiles([...data.files]);
+      // What comes next is a word about them, or Enter.
+      editor.focus();
     },
   };
   onMount(() => {

@@ -43,6 +43,7 @@ const open = (parts: readonly ToolPart[], answers: object) =>
   });
 
 test("the piece that the user reads stays while the agent works on", async () => {
+  await page.viewport(1000, 600);
   const params = { doc_id: "d1" };
   const piece = call("prt_1", { component: "document-detail", name: "piece", params });
   const { emit } = await open([piece], {

@@ -63,9 +63,18 @@ export function ReviewArea() {
   };
   const takeBack = createTakeBack(activity, () => current() === "modifications");
 
+  /** The tabs are one stop of the Tab key; arrow keys lead from one to the next. */
+  function onTabKey(event: KeyboardEvent & { currentTarget: HTMLElement }) {
+    const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const faces = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')];
+    faces.at((faces.indexOf(event.target as HTMLElement) + step) % faces.length)?.focus();
+  }
+
   return (
     <div data-component="review-area" lang="fr">
-      <div class="tolvo-canon-tabbar" role="tablist" aria-label="Activité">
+      <div class="tolvo-canon-tabbar" role="tablist" aria-label="Activité" onKeyDown={onTabKey}>
         <For each={offered()}>
           {({ id, label, icon }) => (
             <button
@@ -73,6 +82,7 @@ export function ReviewArea() {
               role="tab"
               class="tolvo-canon-tab"
               aria-selected={current() === id}
+              tabIndex={current() === id ? 0 : -1}
               data-pulse={id === "modifications" && pulse.isOn() ? "true" : undefined}
               onClick={() => review.setActivityTab(id)}
             >
