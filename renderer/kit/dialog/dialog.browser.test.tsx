@@ -68,11 +68,14 @@ test("the focus begins on a field to fill in, else on the dialog itself", async 
   await expect.element(page.getByRole("textbox", { name: "Nom" })).toHaveFocus();
 });
 
-test("a question alone has the focus as a whole: no key answers it by chance", async () => {
+test("a question alone has the focus as a whole: no key answers it by chance, or leads behind it", async () => {
+  show(() => <button type="button">Derrière</button>);
   await open(() => (
     <TolvoDialog title="Supprimer ?" leading={<button type="button">Oui</button>} />
   ));
   await expect.element(page.getByRole("dialog", { name: "Supprimer ?" })).toHaveFocus();
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
+  await expect.element(page.getByRole("button", { name: "Oui" })).toHaveFocus();
 });
 
 test("a dialog opened by keys takes the focus from a button whose hint shows", async () => {

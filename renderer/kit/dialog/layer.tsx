@@ -7,6 +7,7 @@ import {
   type ParentProps,
   useContext,
 } from "solid-js";
+import { focusables } from "../focusable";
 import "./layer.css";
 
 const stackingOrder = (layer: number) => 50 + 10 * layer;
@@ -59,9 +60,23 @@ export function ModalLayer(props: ParentProps<ModalLayerProps>) {
   );
 }
 
+/** Going backwards from the frame itself would lead to the page behind it. */
+function goToEnd(event: KeyboardEvent & { currentTarget: HTMLElement }) {
+  const { key, shiftKey, target, currentTarget: frame } = event;
+  if (key !== "Tab" || !shiftKey || target !== frame) return;
+  event.preventDefault();
+  focusables(frame)
+    .findLast((control) => !("focusTrap" in control.dataset))
+    ?.focus();
+}
+
 /** The frame of a dialog. Only a click on the overlay counts as one beside it. */
 export const ModalContent = (props: ComponentProps<typeof KitDialog.Content<"div">>) => (
-  <KitDialog.Content {...props} onPointerDownOutside={(event) => event.preventDefault()} />
+  <KitDialog.Content
+    {...props}
+    onKeyDown={goToEnd}
+    onPointerDownOutside={(event) => event.preventDefault()}
+  />
 );
 
 /** When what has the focus goes away or is disabled, keys would reach the page behind the dialog. */
@@ -84,17 +99,25 @@ function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
   });
 }
 
+const nameOf = (element: Element) => element.ariaLabel ?? element.textContent;
+
 /**
- * The control kit gives the focus back to a trigger; here that is whatever had it before, or what
- * took its place under the same id.
+ * The control kit gives the focus back to a trigger; here that is whatever had it before, what took its
+ * place under the same id, or the next one of its kind in a list that is worked off.
  */
 function FocusReturn(props: { to: Element | null }) {
   const dialog = KitDialog.useDialogContext();
   const { to } = props;
   if (!(to instanceof HTMLElement)) return null;
+  const kind = [...document.querySelectorAll<HTMLElement>(to.localName)].filter(
+    (one) => nameOf(one) === nameOf(to),
+  );
+  const next = kind.slice(kind.indexOf(to));
   onMount(() => dialog.setTriggerRef(to));
   onCleanup(() => {
-    const successor = to.isConnected ? null : document.getElementById(to.id);
+    if (to.isConnected) return;
+    const isThere = (one: Element) => one.isConnected;
+    const successor = document.getElementById(to.id) ?? next.find(isThere) ?? kind.find(isThere);
     if (successor) dialog.setTriggerRef(successor);
   });
   return null;

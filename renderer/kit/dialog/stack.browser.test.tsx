@@ -193,3 +193,19 @@ test("an opener that is gone leaves the focus to what took its place", async () 
   dialog.close();
   await vi.waitFor(() => expect(document.activeElement).toBe(successor));
 });
+
+test("a row that was settled leaves the focus to the next one", async () => {
+  const rows = ["Lundi", "Mardi", "Mercredi"].map((day) => {
+    const row = document.createElement("button");
+    row.textContent = "À rapprocher";
+    row.title = day;
+    document.body.append(row);
+    return row;
+  });
+  rows[1]?.focus();
+  await dialog.show(content("a"));
+  rows[1]?.remove();
+  dialog.close();
+  await vi.waitFor(() => expect(document.activeElement).toBe(rows[2]));
+  for (const row of rows) row.remove();
+});

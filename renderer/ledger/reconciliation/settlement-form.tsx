@@ -114,6 +114,7 @@ export function SettlementForm(props: SettlementFormProps) {
     );
     return next.some(isAlone) ? next : [...kept, ...next];
   }
+  let submitButton: HTMLButtonElement | undefined;
   async function submit() {
     setProblem(undefined);
     const sending = props.onSubmit(told(), justification().trim());
@@ -142,7 +143,10 @@ export function SettlementForm(props: SettlementFormProps) {
             <TolvoButton
               size="small"
               disabled={isTaken(suggestion)}
-              onClick={() => edit(withSuggested(suggestion))}
+              onClick={() => {
+                edit(withSuggested(suggestion));
+                if (canSubmit()) submitButton?.focus();
+              }}
             >
               {isTaken(suggestion) ? "Ajouté" : "Ajouter"}
             </TolvoButton>
@@ -209,6 +213,7 @@ export function SettlementForm(props: SettlementFormProps) {
         }
         right={
           <TolvoButton
+            ref={submitButton}
             type="submit"
             variant="primary"
             size="small"
