@@ -1,5 +1,6 @@
 import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
 import { plainReason } from "../data/plain-reason";
+import { tellFailure } from "../forms/failure";
 import { listen } from "../foundation/window-events";
 import { showToast, toaster } from "../kit/toast/toast";
 
@@ -46,7 +47,7 @@ export async function tellDeclarationStep(
   const outcome = await outcomeOf(step);
   if (outcome.done) {
     tellDone(title, outcome.toCheck.join("\n") || outcome.message);
-  } else showToast({ variant: "error", title: "Erreur", description: outcome.refusal });
+  } else tellFailure(outcome.refusal);
   return outcome.done;
 }
 

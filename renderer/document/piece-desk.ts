@@ -4,7 +4,7 @@ import type { DocumentDetail } from "../../platform/accounting/records/document-
 import { isStatement } from "../../platform/accounting/records/pieces";
 import { useDatabase } from "../data/context";
 import type { DraftController } from "../forms/draft-controller";
-import { statementActiveApprovedAccountingCount } from "../ledger/records/statement";
+import { linkedPieces, statementActiveApprovedAccountingCount } from "../ledger/records/statement";
 import type { UnsavedWork } from "../state/unsaved-work";
 import { createDataWork } from "./data-editor/data-work";
 import { createNewRecords, type RecordsLeaf, recordsLeaves } from "./new-records";
@@ -23,8 +23,9 @@ const FOCUS_SHOWN = 1800;
 const assetLeaf = "qualification-immobilisation";
 
 /** Entries of a piece, or movements of a statement, by what became of them. */
-function countsOf({ document, bank_transactions, journal_entries, linked_ods }: DocumentDetail) {
-  const linked = [...linked_ods.parents, ...linked_ods.children];
+function countsOf(detail: DocumentDetail) {
+  const { document, bank_transactions, journal_entries } = detail;
+  const linked = linkedPieces(detail);
   const approved = journal_entries.filter(({ header }) => header.decision === "APPROVED").length;
   return isStatement(document.nature)
     ? {

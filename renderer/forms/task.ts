@@ -1,6 +1,6 @@
 import { createSignal } from "solid-js";
 import { plainReason } from "../data/plain-reason";
-import { showToast } from "../kit/toast/toast";
+import { tellFailure } from "./failure";
 
 /** Work that a button starts: once at a time, and a failure is told under the given title. */
 export function createTask(failed = "Erreur") {
@@ -13,7 +13,7 @@ export function createTask(failed = "Erreur") {
       try {
         await work();
       } catch (error) {
-        showToast({ variant: "error", title: failed, description: plainReason(error) });
+        tellFailure(plainReason(error), failed);
       } finally {
         setRunning(false);
       }

@@ -1,3 +1,4 @@
+import { tellFailure } from "../forms/failure";
 import { useCommand } from "../foundation/commands/context";
 import { useLanguage } from "../foundation/language/context";
 import { usePlatform } from "../foundation/platform/context";
@@ -45,11 +46,10 @@ export function registerLayoutCommands(dialogs: LayoutDialogs) {
 
   const exportLogs = () =>
     platform.exportDebugLogs().catch((error: unknown) => {
-      showToast({
-        variant: "error",
-        title: t("error.page.action.exportLogs"),
-        description: errorMessage(error, t("common.requestFailed")),
-      });
+      tellFailure(
+        errorMessage(error, t("common.requestFailed")),
+        t("error.page.action.exportLogs"),
+      );
     });
 
   function archiveShown() {

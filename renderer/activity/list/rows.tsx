@@ -1,7 +1,7 @@
 import { For, type ParentProps, Show } from "solid-js";
-import { createStore } from "solid-js/store";
 import { blockingTitles } from "../../../platform/accounting/records/blockings";
 import { counted } from "../../foundation/plural";
+import { isRowOpen, toggleRow } from "../../history/open-rows";
 import { openTarget } from "../../history/open-target";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
@@ -11,9 +11,6 @@ import { typologies } from "../events/typologies";
 import type { ActivityEvent } from "../records";
 import { QuickLinks } from "./quick-links";
 import type { TakeBack } from "./take-back";
-
-/** What one opened stays open for as long as the window lives. */
-const [open, setOpen] = createStore<Record<string, boolean>>({});
 
 /** Of more, links to their pieces come first, unless the title leads to the only one. */
 const mostRows = 8;
@@ -55,11 +52,11 @@ export function EpisodeRow(props: RowProps & { readonly episode: ActivityEpisode
           </Show>
         </Head>
         <p data-slot="activity-summary">{props.episode.summary}</p>
-        <Reasons reasons={props.episode.reasons} isOpen={open[key()] ?? false} />
+        <Reasons reasons={props.episode.reasons} isOpen={isRowOpen(key())} />
         <Show when={single()}>
           {(event) => <Refusal event={event()} takeBack={props.takeBack} />}
         </Show>
-        <Show when={open[key()]}>
+        <Show when={isRowOpen(key())}>
           <Show
             when={single()}
             fallback={
@@ -99,7 +96,7 @@ function EventRow(props: EventRowProps) {
   const key = () => `event:${props.event.key}`;
   const tellsReason = () =>
     props.event.reasons.length > 0 &&
-    (props.reasonsAbove === 0 || (props.reasonsAbove > 1 && open[key()]));
+    (props.reasonsAbove === 0 || (props.reasonsAbove > 1 && isRowOpen(key())));
   return (
     <li
       data-component="activity-event"
@@ -118,12 +115,12 @@ function EventRow(props: EventRowProps) {
         <Undo event={props.event} takeBack={props.takeBack} />
       </Head>
       <Show when={tellsReason()}>
-        <p data-slot="activity-reason" data-cut={open[key()] ? undefined : "true"}>
+        <p data-slot="activity-reason" data-cut={isRowOpen(key()) ? undefined : "true"}>
           {props.event.reasons.join(" · ")}
         </p>
       </Show>
       <Refusal event={props.event} takeBack={props.takeBack} />
-      <Show when={open[key()]}>
+      <Show when={isRowOpen(key())}>
         <p data-slot="activity-summary">{props.event.done}</p>
         <Facts event={props.event} takeBack={props.takeBack} />
       </Show>
@@ -142,7 +139,6 @@ interface HeadProps extends ParentProps {
 
 /** A title that leads to what it names, and what opens the rest. */
 function Head(props: HeadProps) {
-  const toggle = () => setOpen(props.openKey, (isOpen) => !isOpen);
   return (
     <div data-slot="activity-head">
       <span data-slot="activity-name">
@@ -157,11 +153,11 @@ function Head(props: HeadProps) {
         {props.children}
         <Show when={!props.isWhole}>
           <TolvoIconButton
-            icon={open[props.openKey] ? "chevron-down" : "chevron-right"}
+            icon={isRowOpen(props.openKey) ? "chevron-down" : "chevron-right"}
             iconSize={14}
-            aria-expanded={open[props.openKey] ?? false}
+            aria-expanded={isRowOpen(props.openKey)}
             aria-label={`Détails : ${props.title}`}
-            onClick={toggle}
+            onClick={() => toggleRow(props.openKey)}
           />
         </Show>
       </span>

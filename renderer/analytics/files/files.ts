@@ -1,7 +1,7 @@
 import type { ViewHeader } from "../../../platform/accounting/records/view-header";
+import { tellFailure } from "../../forms/failure";
 import { errorText, isRecord } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
-import { showToast } from "../../kit/toast/toast";
 import {
   type AnalyticsDirectory,
   type FactoryRow,
@@ -173,7 +173,7 @@ export class AnalyticsFiles {
       await work();
     } catch (error) {
       const title = action === "deleted" ? "Suppression impossible" : "Enregistrement impossible";
-      showToast({ variant: "error", title, description: errorText(error) });
+      tellFailure(errorText(error), title);
       return false;
     }
     announce("tolvo-views-changed", { path: `${this.workdir}/${path}`, action });

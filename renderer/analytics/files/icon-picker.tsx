@@ -1,7 +1,7 @@
 import { createSignal, For } from "solid-js";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { outlineIconNames, resolveIcon } from "../../kit/icons/outline-icons";
+import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
 import "./icon-picker.css";
 
 const SHOWN = 200;
@@ -22,16 +22,7 @@ export function IconPicker(props: {
   };
   return (
     <div class="icon-picker">
-      <div class="tolvo-canon-search">
-        <OutlineIcon name="search" />
-        <input
-          type="search"
-          aria-label="Rechercher une icône..."
-          placeholder="Rechercher une icône..."
-          value={query()}
-          onInput={(event) => setQuery(event.currentTarget.value)}
-        />
-      </div>
+      <TolvoSearchField label="Rechercher une icône..." value={query()} onSearch={setQuery} />
       <div class="icon-picker-grid">
         <For each={found()} fallback={<p class="tolvo-canon-message">Aucun résultat</p>}>
           {({ name }) => (

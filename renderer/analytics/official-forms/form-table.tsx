@@ -3,6 +3,7 @@ import { createStore } from "solid-js/store";
 import { persisted } from "../../foundation/storage/persisted";
 import { Persist } from "../../foundation/storage/targets";
 import { isSame } from "../../foundation/values";
+import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { useSource } from "../sources/contexts";
 import { SourceContent } from "../sources/source-content";
@@ -88,27 +89,19 @@ export function MdxFormTable(props: FormTableProps) {
               {count()} ligne{count() === 1 ? "" : "s"}
             </output>
             <Show when={isSearching()}>
-              <button
-                type="button"
-                class="tolvo-canon-btn"
-                data-variant="ghost"
-                data-size="compact"
-                onClick={() => setSearch("")}
-              >
+              <TolvoButton variant="ghost" size="small" onClick={() => setSearch("")}>
                 Réinitialiser
-              </button>
+              </TolvoButton>
             </Show>
             <Show when={hasToggle()}>
-              <button
-                type="button"
-                class="tolvo-canon-btn"
-                data-variant={options().hidesEmpty ? "secondary" : "ghost"}
-                data-size="compact"
+              <TolvoButton
+                variant={options().hidesEmpty ? "secondary" : "ghost"}
+                size="small"
                 aria-pressed={options().hidesEmpty}
                 onClick={() => setDisplay("hideEmpty", !options().hidesEmpty)}
               >
                 Masquer les lignes vides
-              </button>
+              </TolvoButton>
             </Show>
             {props.children}
           </div>

@@ -1,10 +1,10 @@
 import { useParams } from "@solidjs/router";
 import { createSignal, onCleanup, onMount } from "solid-js";
 import type { ChatDrop } from "../../../bridge/companies";
+import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { useDialog } from "../../kit/dialog/stack";
-import { showToast } from "../../kit/toast/toast";
 import { usePrompt } from "../../state/prompt/context";
 import type { PromptSession } from "../../state/prompt/draft";
 import { tolvoChatDropReference } from "../../state/prompt/dropped-files";
@@ -61,11 +61,10 @@ export function createPromptAttachments(editor: PromptEditor) {
       draft.set(next.prompt, next.caret);
     }
     if (refused.length === 0) return;
-    showToast({
-      variant: "error",
-      title: t("prompt.toast.pasteUnsupported.title"),
-      description: `${t("prompt.toast.pasteUnsupported.description")} (${refused.join(", ")})`,
-    });
+    tellFailure(
+      `${t("prompt.toast.pasteUnsupported.description")} (${refused.join(", ")})`,
+      t("prompt.toast.pasteUnsupported.title"),
+    );
   }
   function attach(files: readonly Attachment[]) {
     const { dir, id } = params;

@@ -2,6 +2,7 @@ import { useNavigate, useParams } from "@solidjs/router";
 import { createSignal } from "solid-js";
 import { useDatabase } from "../../data/context";
 import type { WorkContext } from "../../data/work-context/work-context";
+import { tellFailure } from "../../forms/failure";
 import { base64Encode } from "../../foundation/base64";
 import { useLanguage } from "../../foundation/language/context";
 import { pause } from "../../foundation/pause";
@@ -83,8 +84,7 @@ export function createPromptSubmit(input: SubmitInput) {
     void setHeld((all) => all.filter((other) => other !== hold));
   settleSentPrompts();
 
-  const tell = (title: TextKey, description: string) =>
-    showToast({ variant: "error", title: t(title), description });
+  const tell = (title: TextKey, description: string) => tellFailure(description, t(title));
   const reasonOf = (error: unknown) =>
     isTransientError(error)
       ? t("prompt.toast.unreachable.description")

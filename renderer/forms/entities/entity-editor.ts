@@ -7,13 +7,13 @@ import type { CompanySearchResult } from "../company-search/search";
 import { buildChangedTopLevelPatch } from "../schema/changed-fields";
 import type { EntityConfig, EntityFieldConfig } from "./entity-config";
 import {
-  addressFields,
   buildInitialValues,
   collectData,
   flattenInitial,
   hasEntityFieldValue,
   isFieldVisible,
   nestData,
+  thirdPartyFields,
   validateFields,
 } from "./form-values";
 
@@ -128,16 +128,7 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
       const flat = collectData(visible(), values());
       return config.action ? flat : nestData(flat);
     },
-    selectCompany(found: CompanySearchResult) {
-      const { denomination, siret, tvaIntra, adresse } = found;
-      fill({
-        name: denomination,
-        ...(siret && { registration_number: siret }),
-        ...(tvaIntra && { vat_number: tvaIntra }),
-        country_code: "FR",
-        ...(adresse && addressFields(adresse)),
-      });
-    },
+    selectCompany: (found: CompanySearchResult) => void fill(thirdPartyFields(found)),
     existing: {
       options: () =>
         (candidates.latest ?? []).map(recordOf).map((row) => {

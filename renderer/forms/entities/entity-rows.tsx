@@ -4,13 +4,12 @@ import { counted } from "../../foundation/plural";
 import { type Fields, isSame, listOf } from "../../foundation/values";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { formatDisplay } from "../../tables/date-field/days";
-import type { CompanySearchResult } from "../company-search/search";
 import { DeleteButton } from "../delete-button";
 import { tellFailure } from "../failure";
 import { CompanySelector } from "./company-selector";
 import type { EntityFieldConfig, RecordConfig } from "./entity-config";
 import { FieldRow } from "./field-row";
-import { addressFields, flattenInitial, hasEntityFieldValue } from "./form-values";
+import { flattenInitial, hasEntityFieldValue, thirdPartyFields } from "./form-values";
 import { findSelectOption } from "./select-option";
 
 interface EntityFieldRowsProps {
@@ -87,14 +86,6 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
     }
     void save({ [key]: read });
   }
-  const fill = ({ denomination, siret, tvaIntra, adresse }: CompanySearchResult) =>
-    save({
-      name: denomination,
-      ...(siret && { registration_number: siret }),
-      ...(tvaIntra && { vat_number: tvaIntra }),
-      country_code: "FR",
-      ...(adresse && addressFields(adresse)),
-    });
 
   async function remove() {
     const result = await database.deleteEntity(props.config.entityType, props.entityId);
@@ -119,7 +110,7 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
       </Show>
       <div class="tolvo-canon-fieldrows" data-readonly={props.readOnly ? "true" : undefined}>
         <Show when={props.config.searchCompany && !props.readOnly && !props.fixed?.length}>
-          <CompanySelector onSelect={(company) => void fill(company)} />
+          <CompanySelector onSelect={(company) => void save(thirdPartyFields(company))} />
         </Show>
         <For each={shown()}>
           {(field) => (

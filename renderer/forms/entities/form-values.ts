@@ -1,5 +1,6 @@
 import { type Fields, isRecord, listOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
+import type { CompanySearchResult } from "../company-search/search";
 import type { EntityFieldConfig } from "./entity-config";
 
 /** Whether there is anything to show or to send; 0 and false are answers. */
@@ -135,6 +136,20 @@ export const typedText = (fields: readonly EntityFieldConfig[], values: Fields):
     .join(" ; ");
 
 const address = /^(.*?)\s+(\d{5})\s+(.*)$/;
+
+/** What the public register tells of a company, as the record of a third party holds it. */
+export const thirdPartyFields = ({
+  denomination,
+  siret,
+  tvaIntra,
+  adresse,
+}: CompanySearchResult): Fields => ({
+  name: denomination,
+  ...(siret && { registration_number: siret }),
+  ...(tvaIntra && { vat_number: tvaIntra }),
+  country_code: "FR",
+  ...(adresse && addressFields(adresse)),
+});
 
 /** "12 rue de la Paix 75001 Paris", by its parts. */
 export function addressFields(text: string): Fields {

@@ -4,6 +4,7 @@ import { Select } from "../../kit/select/select";
 import { SettingsRow, SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { Switch } from "../../kit/switch/switch";
 import { TolvoTag } from "../../kit/tag/tag";
+import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
 import { TolvoNumberInput, TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import type { Section } from "../section";
 import "./canon.css";
@@ -102,14 +103,8 @@ const Choices = () => (
           </div>
         )}
       </For>
-      <label class="tolvo-canon-search">
-        <OutlineIcon name="search" />
-        <input type="search" placeholder="Rechercher des modèles" />
-      </label>
-      <label class="tolvo-canon-search" data-density="compact">
-        <OutlineIcon name="search" />
-        <input type="search" placeholder="Rechercher..." />
-      </label>
+      <TolvoSearchField label="Rechercher des modèles" value="" onSearch={() => {}} />
+      <TolvoSearchField label="Rechercher..." value="" onSearch={() => {}} density="compact" />
       <button type="button" class="tolvo-canon-search">
         <OutlineIcon name="search" /> Rechercher
         <kbd class="tolvo-canon-search-action">Ctrl P</kbd>

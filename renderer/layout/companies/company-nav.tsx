@@ -1,6 +1,7 @@
 import { createSignal, For, Show } from "solid-js";
 import { InTitlebar } from "../../chrome/titlebar/places";
 import { CompanyNumber } from "../../forms/company-search/company-number";
+import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { getSirenFromWorktree } from "../../state/layout/company-folder";
@@ -35,9 +36,10 @@ export function TolvoCompanyNav() {
       <InTitlebar place={layout.sidebar.opened() ? "mainLeft" : "left"}>
         <DropdownMenu open={open()} onOpenChange={setOpen} placement="bottom-start" gutter={4}>
           <DropdownMenu.Trigger
-            class="tolvo-canon-btn tolvo-session-header-control company-nav"
-            data-variant="ghost"
-            data-size="compact"
+            as={TolvoButton}
+            class="tolvo-session-header-control company-nav"
+            variant="ghost"
+            size="small"
             aria-label="Changer de société"
             title={label()}
             disabled={scope.isLoading()}

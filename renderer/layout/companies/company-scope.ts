@@ -1,9 +1,9 @@
 import { useIsRouting } from "@solidjs/router";
 import { batch, createSignal, onCleanup, onMount } from "solid-js";
+import { tellFailure } from "../../forms/failure";
 import { decode64 } from "../../foundation/base64";
 import { usePlatform } from "../../foundation/platform/context";
 import { announce, type CompanyScopeDetail, listen } from "../../foundation/window-events";
-import { showToast } from "../../kit/toast/toast";
 import { useLayout } from "../../state/layout/context";
 import { errorMessage } from "../../sync/requests/server-error";
 import type { ProjectNavigation } from "../navigation/open-project";
@@ -84,11 +84,7 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
       await entered?.catch(() => {});
       const hasMovedOn = entered && (switching() || active() !== siren);
       if (!hasMovedOn) await goBack(previous, siren, entered !== undefined);
-      showToast({
-        variant: "error",
-        title: "Impossible de charger la société",
-        description: errorMessage(error, "Erreur inconnue"),
-      });
+      tellFailure(errorMessage(error, "Erreur inconnue"), "Impossible de charger la société");
     }
   }
 

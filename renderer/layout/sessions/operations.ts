@@ -1,5 +1,6 @@
 import { onCleanup } from "solid-js";
 import type { Session } from "../../../platform/agent-server/client";
+import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { showToast } from "../../kit/toast/toast";
 import { useLayout } from "../../state/layout/context";
@@ -20,7 +21,7 @@ async function told(name: string, done: string, failed: string, work: () => Prom
     showToast({ variant: "success", title: done, description: name });
   } catch (error) {
     const description = errorMessage(error, "Erreur inconnue");
-    showToast({ variant: "error", title: failed, description });
+    tellFailure(description, failed);
   }
 }
 

@@ -4,6 +4,7 @@ import { base64Encode } from "../../foundation/base64";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { announce } from "../../foundation/window-events";
+import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { isCompanyWorktreePath } from "../../state/layout/company-folder";
 import { useShell } from "../shell";
@@ -32,17 +33,16 @@ export function SidebarPanel() {
       <Show when={company()} keyed>
         {(folder) => (
           <>
-            <button
-              type="button"
-              class="tolvo-canon-btn tolvo-real-sidebar-primary"
-              data-variant="primary"
+            <TolvoButton
+              class="tolvo-real-sidebar-primary"
+              variant="primary"
               onClick={() =>
                 navigation.navigateWithSidebarReset(`/${base64Encode(folder)}/session`)
               }
             >
               <OutlineIcon name="square-pen" />
               {t("command.session.new")}
-            </button>
+            </TolvoButton>
             <div class="tolvo-canon-sidebar-search">
               <OutlineIcon name="search" />
               <input

@@ -1,6 +1,6 @@
 import { createSignal, For, type JSX, Match, Switch } from "solid-js";
 import { TolvoDialog } from "../../kit/dialog/tolvo-dialog";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
 
 interface SearchableRestoreDialogProps<Item> {
   title: string;
@@ -18,16 +18,7 @@ export function SearchableRestoreDialog<Item>(props: SearchableRestoreDialogProp
   const kept = () => props.filter(props.items, query());
   return (
     <TolvoDialog title={props.title} variant="picker" fit>
-      <div class="tolvo-canon-search">
-        <OutlineIcon name="search" />
-        <input
-          type="search"
-          aria-label={props.placeholder}
-          placeholder={props.placeholder}
-          value={query()}
-          onInput={(event) => setQuery(event.currentTarget.value)}
-        />
-      </div>
+      <TolvoSearchField label={props.placeholder} value={query()} onSearch={setQuery} />
       <Switch fallback={<For each={kept()}>{(item) => props.row(item)}</For>}>
         <Match when={props.loading}>
           <p class="tolvo-canon-message">Chargement...</p>

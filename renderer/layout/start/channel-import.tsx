@@ -1,6 +1,7 @@
 import { createSignal, For } from "solid-js";
 import type { ChannelImportCandidate } from "../../../bridge/companies";
 import { CompanyNumber } from "../../forms/company-search/company-number";
+import { tellFailure } from "../../forms/failure";
 import { usePlatform } from "../../foundation/platform/context";
 import { errorText } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
@@ -35,7 +36,7 @@ export function DialogTolvoChannelImport(props: {
       });
       await props.onImported(company.siren);
     } catch (error) {
-      showToast({ variant: "error", title: "Import impossible", description: errorText(error) });
+      tellFailure(errorText(error), "Import impossible");
     } finally {
       setImporting(undefined);
     }

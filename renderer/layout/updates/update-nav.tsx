@@ -1,6 +1,7 @@
 import { Show } from "solid-js";
 import { InTitlebar } from "../../chrome/titlebar/places";
 import { useLanguage } from "../../foundation/language/context";
+import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { useLayout } from "../../state/layout/context";
 import { useShell } from "../shell";
@@ -21,11 +22,10 @@ export function TolvoUpdateNav() {
         };
         return (
           <InTitlebar place={layout.sidebar.opened() ? "mainLeft" : "left"}>
-            <button
-              type="button"
-              class="tolvo-canon-btn tolvo-session-header-update"
-              data-variant="primary"
-              data-size="compact"
+            <TolvoButton
+              class="tolvo-session-header-update"
+              variant="primary"
+              size="small"
               title={title()}
               aria-label={title()}
               disabled={updates.installing()}
@@ -40,7 +40,7 @@ export function TolvoUpdateNav() {
               <Show when={release().version}>
                 {(version) => <span class="tolvo-session-header-update-version">{version()}</span>}
               </Show>
-            </button>
+            </TolvoButton>
           </InTitlebar>
         );
       }}

@@ -1,4 +1,5 @@
 import { createEffect, createSignal, onCleanup } from "solid-js";
+import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { useSettings } from "../../foundation/settings/context";
@@ -23,11 +24,7 @@ export function createUpdates() {
       await platform.update();
     } catch (error) {
       setInstalling(false);
-      showToast({
-        variant: "error",
-        title: t("common.requestFailed"),
-        description: errorMessage(error, "Erreur inconnue"),
-      });
+      tellFailure(errorMessage(error, "Erreur inconnue"), t("common.requestFailed"));
     }
   }
 

@@ -1,13 +1,11 @@
 import { For } from "solid-js";
 import type { EntryLine } from "../../../platform/accounting/records/entries";
-import { formatAmount } from "../../tables/amount";
+import { sideAmount } from "../records/amounts";
 import { sortLinesForDisplay } from "./entry-lines";
 import "./entry-table.css";
 
 type ShownLine = Pick<EntryLine, "account_code" | "label" | "debit" | "credit"> &
   Partial<Pick<EntryLine, "account_label">>;
-
-const written = (amount: number) => (amount > 0 ? formatAmount(amount) : "");
 
 /** The lines of one entry. */
 export const EntryTable = (props: { readonly lines: readonly ShownLine[] }) => (
@@ -28,8 +26,8 @@ export const EntryTable = (props: { readonly lines: readonly ShownLine[] }) => (
             <td class="entry-table-label" title={line.label}>
               {line.label}
             </td>
-            <td data-align="right">{written(line.debit)}</td>
-            <td data-align="right">{written(line.credit)}</td>
+            <td data-align="right">{sideAmount(line.debit)}</td>
+            <td data-align="right">{sideAmount(line.credit)}</td>
           </tr>
         )}
       </For>

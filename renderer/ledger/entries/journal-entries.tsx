@@ -3,12 +3,10 @@ import type { JournalEntry } from "../../../platform/accounting/records/entries"
 import { toEuros, total } from "../../../platform/accounting/records/money";
 import { Switch } from "../../kit/switch/switch";
 import { TolvoTag } from "../../kit/tag/tag";
-import { formatAmount } from "../../tables/amount";
+import { sideAmount } from "../records/amounts";
 import { groupLinesByAccount } from "./entry-lines";
 import { EntryTable } from "./entry-table";
 import "./journal-entries.css";
-
-const written = (amount: number | undefined) => (amount && amount > 0 ? formatAmount(amount) : "");
 
 /** The entries of a piece, as lists or as T accounts. */
 export function JournalEntriesSection(props: {
@@ -73,8 +71,8 @@ function TAccount(props: ReturnType<typeof groupLinesByAccount>[number]) {
         <For each={Array.from({ length: rows() }, (_, index) => index)}>
           {(index) => (
             <tr>
-              <td data-align="right">{written(props.debits[index])}</td>
-              <td data-align="right">{written(props.credits[index])}</td>
+              <td data-align="right">{sideAmount(props.debits[index])}</td>
+              <td data-align="right">{sideAmount(props.credits[index])}</td>
             </tr>
           )}
         </For>
@@ -82,8 +80,8 @@ function TAccount(props: ReturnType<typeof groupLinesByAccount>[number]) {
       <Show when={rows() > 1}>
         <tfoot>
           <tr>
-            <td data-align="right">{written(toEuros(total(props.debits)))}</td>
-            <td data-align="right">{written(toEuros(total(props.credits)))}</td>
+            <td data-align="right">{sideAmount(toEuros(total(props.debits)))}</td>
+            <td data-align="right">{sideAmount(toEuros(total(props.credits)))}</td>
           </tr>
         </tfoot>
       </Show>

@@ -21,6 +21,10 @@ export function formatCurrencyAmount(
 export const formatFxRate = (rate: number | null | undefined) =>
   rate && rate > 0 ? rates.format(rate) : undefined;
 
+/** An amount in its column of debits or credits; the other column stays empty. */
+export const sideAmount = (amount: number | undefined) =>
+  amount && amount > 0 ? formatAmount(amount) : "";
+
 /** An amount as one would type it: "1234,50". */
 export const amountToReconciliationInput = (amount: number | null | undefined) =>
   typeof amount === "number" ? amount.toFixed(2).replace(".", ",") : "";

@@ -1,4 +1,5 @@
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
+import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { JournalEntry } from "../../../platform/accounting/records/entries";
 import type { LinkedPiece } from "../../../platform/accounting/records/pieces";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
@@ -41,6 +42,12 @@ export const statementBankEntryForTransaction = (
 ) =>
   entries.find(({ header }) => header.id === transaction.header_id) ??
   entries.find(({ header }) => header.source_txn_id === transaction.id);
+
+/** Pieces that a piece follows from, and those that follow from it. */
+export const linkedPieces = ({ linked_ods }: Pick<DocumentDetail, "linked_ods">) => [
+  ...linked_ods.parents,
+  ...linked_ods.children,
+];
 
 /** Entries that an approved reversal took back. */
 export const statementApprovedReversalHeaderIds = (

@@ -13,7 +13,9 @@ import { formatAmount } from "../../tables/amount";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { sortLinesForDisplay } from "../entries/entry-lines";
 import { PieceLink } from "../piece-link";
+import { sideAmount } from "../records/amounts";
 import {
+  linkedPieces,
   statementAccountingProgress,
   statementAccountingRow,
   statementBankEntryForTransaction,
@@ -34,8 +36,8 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
   const task = createTask();
   const movements = () => props.detail.bank_transactions;
   const rows = createKeptRows(() => {
-    const { journal_entries, linked_ods } = props.detail;
-    const linked = [...linked_ods.parents, ...linked_ods.children];
+    const { journal_entries } = props.detail;
+    const linked = linkedPieces(props.detail);
     return movements().map((movement) => {
       const entry = statementBankEntryForTransaction(movement, journal_entries);
       const { id, operation_date: date, label, amount, clearing_doc } = movement;
@@ -64,7 +66,6 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
       );
       if (answer) showToast({ variant: "success", title: actions[kind].done });
     });
-  const figure = (amount: number) => amount > 0 && formatAmount(amount);
   return (
     <div class="statement-table">
       <TolvoLocalDataTable<Row, EntryLine>
@@ -101,13 +102,13 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
               key: "debit",
               label: "Débit",
               align: "right",
-              render: ({ debit }) => figure(debit),
+              render: ({ debit }) => sideAmount(debit),
             },
             {
               key: "credit",
               label: "Crédit",
               align: "right",
-              render: ({ credit }) => figure(credit),
+              render: ({ credit }) => sideAmount(credit),
             },
           ],
         ]}

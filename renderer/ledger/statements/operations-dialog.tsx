@@ -10,9 +10,9 @@ import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { plainText } from "../../kit/plain-text";
 import { SectionLabel } from "../../kit/section/section";
+import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { showToast } from "../../kit/toast/toast";
 import type { UnsavedWork } from "../../state/unsaved-work";
@@ -165,16 +165,12 @@ export function OperationsDialog(props: {
           onAdd={addPoste}
         />
         <Show when={stored().length >= SEARCHED_FROM}>
-          <div class="tolvo-canon-search" data-density="compact">
-            <OutlineIcon name="search" />
-            <input
-              type="search"
-              placeholder="Rechercher une opération..."
-              aria-label="Rechercher une opération..."
-              value={query()}
-              onInput={({ currentTarget }) => setQuery(currentTarget.value)}
-            />
-          </div>
+          <TolvoSearchField
+            density="compact"
+            label="Rechercher une opération..."
+            value={query()}
+            onSearch={setQuery}
+          />
         </Show>
         <table class="tolvo-table">
           <thead>

@@ -5,7 +5,7 @@ import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { createUnsavedWork } from "../../state/unsaved-work";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { operationRows } from "../records/operations";
-import { statementAnnotationLockedOperationIndices } from "../records/statement";
+import { linkedPieces, statementAnnotationLockedOperationIndices } from "../records/statement";
 import { createKeptRows } from "./kept-rows";
 import { OPERATIONS, OperationsDialog } from "./operations-dialog";
 import { statementColumns } from "./statement-columns";
@@ -25,11 +25,11 @@ export function OperationsTable(props: {
   );
   type Row = ReturnType<typeof rows>[number];
   const unsaved = createUnsavedWork(props.detail.document.id);
-  const locked = () => {
-    const { linked_ods, bank_transactions } = props.detail;
-    const linked = [...linked_ods.parents, ...linked_ods.children];
-    return statementAnnotationLockedOperationIndices(bank_transactions, linked);
-  };
+  const locked = () =>
+    statementAnnotationLockedOperationIndices(
+      props.detail.bank_transactions,
+      linkedPieces(props.detail),
+    );
   function edit() {
     const known = file();
     if (!known) return;

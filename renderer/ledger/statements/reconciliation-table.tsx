@@ -11,6 +11,7 @@ import { counterpartOf } from "../records/presentation";
 import {
   hasActiveApprovedAccounting,
   isWaitingForPiece,
+  linkedPieces,
   statementApprovedReversalHeaderIds,
   statementOpenTransactions,
   statementReconciliationProgress,
@@ -30,7 +31,7 @@ export function ReconciliationTable(props: {
   const dialog = useDialog();
   const movements = () => props.detail.bank_transactions;
   const groups = () => props.detail.reconciliation_groups;
-  const linked = () => [...props.detail.linked_ods.parents, ...props.detail.linked_ods.children];
+  const linked = () => linkedPieces(props.detail);
   const rows = createKeptRows(() => {
     const byMovement = new Map(groups().map((group) => [group.txn_id, group]));
     const reversed = statementApprovedReversalHeaderIds(linked());

@@ -1,7 +1,7 @@
 import { createEffect, createMemo, createSignal, on } from "solid-js";
 import type { Part } from "../../../platform/agent-server/client";
+import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
-import { showToast } from "../../kit/toast/toast";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { formatServerError } from "../../sync/requests/server-error";
 import type { ShownSession } from "../shown-session";
@@ -25,11 +25,7 @@ export function createSessionChanges(shown: ShownSession, calls: () => readonly 
       if (reading === readings && shown.id() === sessionID)
         setAll(changes.flatMap((change) => toCalls(change, change.part)));
     } catch (error) {
-      showToast({
-        variant: "error",
-        title: "Seules les dernières modifications sont affichées",
-        description: formatServerError(error, t),
-      });
+      tellFailure(formatServerError(error, t), "Seules les dernières modifications sont affichées");
     }
   }
   // A sub-agent that failed or was stopped may have changed the books before.

@@ -1,4 +1,5 @@
 import { useNavigate } from "@solidjs/router";
+import { tellFailure } from "../../forms/failure";
 import type { CommandOption } from "../../foundation/commands/registry";
 import { useLanguage } from "../../foundation/language/context";
 import { showToast } from "../../kit/toast/toast";
@@ -32,7 +33,7 @@ export function conversationCommands(
       await client.session.summarize({ sessionID, ...chosen });
     } catch (error) {
       const description = formatServerError(error, t);
-      showToast({ variant: "error", title: t("common.requestFailed"), description });
+      tellFailure(description, t("common.requestFailed"));
     }
   }
 

@@ -1,8 +1,8 @@
 import { batch, createMemo, createSignal } from "solid-js";
 import type { Session } from "../../../platform/agent-server/client";
 import { extractPromptFromParts } from "../../composer/request/sent-prompt";
+import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
-import { showToast } from "../../kit/toast/toast";
 import { usePrompt } from "../../state/prompt/context";
 import { withFileNames } from "../../state/prompt/dropped-files";
 import type { Prompt } from "../../state/prompt/parts";
@@ -70,7 +70,7 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
         prompt.set(before.draft, undefined, scope);
       });
       const description = formatServerError(error, t);
-      showToast({ variant: "error", title: t("common.requestFailed"), description });
+      tellFailure(description, t("common.requestFailed"));
     } finally {
       setRunning(undefined);
     }

@@ -6,6 +6,7 @@ import {
   partitionWorkScopeSections,
 } from "../../data/work-context/scope-sections";
 import { groupBy } from "../../foundation/values";
+import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { useSessionDesk } from "../desk";
@@ -48,23 +49,19 @@ export function TolvoWorkScopeSelector() {
     <Show
       when={!shown.isChild()}
       fallback={
-        <button
-          type="button"
-          class="tolvo-canon-btn"
-          data-variant="secondary"
-          data-size="compact"
+        <TolvoButton
+          size="small"
           disabled
           aria-label="Périmètre de travail verrouillé par la session maître"
         >
           <Label />
-        </button>
+        </TolvoButton>
       }
     >
       <DropdownMenu open={isOpen()} onOpenChange={changeOpen} placement="bottom-end" gutter={4}>
         <DropdownMenu.Trigger
-          class="tolvo-canon-btn"
-          data-variant="secondary"
-          data-size="compact"
+          as={TolvoButton}
+          size="small"
           aria-label={`Périmètre de travail : ${label()}`}
         >
           <Label />

@@ -1,6 +1,7 @@
 import { createMemo, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { getWorkflowActionCounter } from "../../data/workflow/actions";
+import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useSessionDesk } from "../desk";
 
 const tones = { hard: "critical", soft: "warning", neutral: "neutral" } as const;
@@ -13,13 +14,7 @@ export function TolvoWorkflowButton() {
     getWorkflowActionCounter(workflow.activeActionPlan(), workContextOptions()),
   );
   return (
-    <button
-      type="button"
-      class="tolvo-canon-btn"
-      data-variant="secondary"
-      data-size="compact"
-      onClick={openWorkflow}
-    >
+    <TolvoButton size="small" onClick={openWorkflow}>
       <Show when={counter()}>
         {(count) => (
           <span class="tolvo-canon-badge" data-tone={tones[count().tone]}>
@@ -28,6 +23,6 @@ export function TolvoWorkflowButton() {
         )}
       </Show>
       Actions
-    </button>
+    </TolvoButton>
   );
 }

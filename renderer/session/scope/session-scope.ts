@@ -14,10 +14,10 @@ import {
   type WorkScope,
 } from "../../data/work-context/work-context";
 import { hasTolvoWorkflowSnapshot } from "../../data/workflow/snapshot";
+import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { announce, listen } from "../../foundation/window-events";
-import { showToast } from "../../kit/toast/toast";
 import { formatServerError } from "../../sync/requests/server-error";
 import type { ShownSession } from "../shown-session";
 import { createStoredScope } from "./stored-scope";
@@ -88,7 +88,7 @@ export function createSessionScope(
       // Books that are closed or gone are told where their state stands.
       if ((shown.id() ?? null) !== sessionId || !platform.dbReady()) return false;
       const description = formatServerError(error, t);
-      showToast({ variant: "error", title: "Contexte MCP non synchronise", description });
+      tellFailure(description, "Contexte MCP non synchronise");
       return false;
     }
   }

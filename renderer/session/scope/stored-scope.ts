@@ -4,8 +4,8 @@ import {
   resolveTolvoSessionWorkContextState,
 } from "../../data/work-context/session-record";
 import type { WorkContext } from "../../data/work-context/work-context";
+import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
-import { showToast } from "../../kit/toast/toast";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { formatServerError } from "../../sync/requests/server-error";
 import { mergeSession } from "../../sync/stores/session-list";
@@ -49,11 +49,7 @@ export function createStoredScope() {
           return true;
         } catch (error) {
           show(sessionID, before ?? { kind: "global" });
-          showToast({
-            variant: "error",
-            title: "Contexte periode non enregistre",
-            description: formatServerError(error, t),
-          });
+          tellFailure(formatServerError(error, t), "Contexte periode non enregistre");
           return false;
         }
       });

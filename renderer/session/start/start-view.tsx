@@ -1,5 +1,6 @@
 import { createSignal, Show } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
+import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { ScrollView } from "../../kit/scroll-view/scroll-view";
 import { showToast } from "../../kit/toast/toast";
@@ -33,11 +34,7 @@ export function TolvoNewSessionView() {
         description: t("prompt.toast.modelAgentRequired.description"),
       });
     } catch (error) {
-      showToast({
-        variant: "error",
-        title: "Erreur",
-        description: errorMessage(error, "Impossible de créer la session"),
-      });
+      tellFailure(errorMessage(error, "Impossible de créer la session"));
     } finally {
       setSending(undefined);
     }

@@ -3,10 +3,10 @@ import { createStore, reconcile } from "solid-js/store";
 import { isMcpError, mcpErrorText } from "../../data/calls/answers";
 import { queryRows } from "../../data/calls/tool-calls";
 import { plainReason } from "../../data/plain-reason";
+import { tellFailure } from "../../forms/failure";
 import { announce } from "../../foundation/window-events";
 import { TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
-import { showToast } from "../../kit/toast/toast";
 import { formatDisplay } from "../../tables/date-field/days";
 import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
 import { MANAGEMENT_OPTIONS } from "../tables/periods";
@@ -14,8 +14,7 @@ import { callToolIn } from "./create-company";
 import { FormStep } from "./form-step";
 import { goesWithExercise, periodGroups, periodLabel } from "./periods";
 
-const fail = (title: string, description: string) =>
-  showToast({ variant: "error", title, description });
+const fail = (title: string, description: string) => tellFailure(description, title);
 
 /** Says for each period of a new company whether somebody else has declared it already. */
 export function PriorDeclarations(props: { directory: string }) {

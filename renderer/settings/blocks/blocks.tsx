@@ -2,7 +2,7 @@ import { type JSX, type ParentProps, Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { IconButton } from "../../kit/button/icon-button";
 import { classNames } from "../../kit/classes";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
 import { BackButton } from "./back-button";
 import "./blocks.css";
 
@@ -107,30 +107,6 @@ export function SettingsEmpty(props: {
   );
 }
 
-function SettingsSearch(props: {
-  label: string;
-  placeholder?: string;
-  value: string;
-  disabled?: boolean;
-  action?: JSX.Element;
-  onInput: (event: InputEvent & { currentTarget: HTMLInputElement }) => void;
-}) {
-  return (
-    <div class="tolvo-canon-search">
-      <OutlineIcon name="search" />
-      <input
-        type="search"
-        aria-label={props.label}
-        placeholder={props.placeholder}
-        value={props.value}
-        disabled={props.disabled}
-        onInput={(event) => props.onInput(event)}
-      />
-      {props.action}
-    </div>
-  );
-}
-
 /** Narrows the rows below it; what is typed can be taken back by one press. */
 export function SettingsFilter(props: {
   label: string;
@@ -147,22 +123,16 @@ export function SettingsFilter(props: {
 
   return (
     <div ref={host} class="settings-filter">
-      <SettingsSearch
-        label={props.label}
-        placeholder={props.label}
-        value={props.value}
-        onInput={(event) => props.onChange(event.currentTarget.value)}
-        action={
-          <Show when={props.value}>
-            <IconButton
-              icon="circle-x"
-              variant="ghost"
-              aria-label={t("common.clear")}
-              onClick={clear}
-            />
-          </Show>
-        }
-      />
+      <TolvoSearchField label={props.label} value={props.value} onSearch={props.onChange}>
+        <Show when={props.value}>
+          <IconButton
+            icon="circle-x"
+            variant="ghost"
+            aria-label={t("common.clear")}
+            onClick={clear}
+          />
+        </Show>
+      </TolvoSearchField>
     </div>
   );
 }

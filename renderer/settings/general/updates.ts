@@ -1,3 +1,4 @@
+import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { showToast } from "../../kit/toast/toast";
@@ -18,11 +19,7 @@ export function useUpdaterAction() {
         description: t("settings.updates.toast.latest.description", { version }),
       });
     } else if (state?.status === "error") {
-      showToast({
-        variant: "error",
-        title: t("common.requestFailed"),
-        description: state.message,
-      });
+      tellFailure(state.message, t("common.requestFailed"));
     }
   }
 

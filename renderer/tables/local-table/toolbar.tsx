@@ -1,6 +1,6 @@
 import { type ParentProps, Show } from "solid-js";
 import { TolvoButton } from "../../kit/button/tolvo-button";
-import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
 import "./local-table.css";
 
 interface TableToolbarProps extends ParentProps {
@@ -17,20 +17,15 @@ interface TableToolbarProps extends ParentProps {
 
 /** What stands above a table: the search, how many rows there are, and its buttons at the end. */
 export function TableToolbar(props: TableToolbarProps) {
-  const placeholder = () => props.placeholder ?? "Rechercher...";
   return (
     <div class="tolvo-local-table-toolbar">
       <Show when={props.search !== undefined}>
-        <div class="tolvo-canon-search" data-density="compact">
-          <OutlineIcon name="search" />
-          <input
-            type="search"
-            placeholder={placeholder()}
-            aria-label={placeholder()}
-            value={props.search}
-            onInput={(event) => props.onSearch(event.currentTarget.value)}
-          />
-        </div>
+        <TolvoSearchField
+          density="compact"
+          label={props.placeholder ?? "Rechercher..."}
+          value={props.search ?? ""}
+          onSearch={props.onSearch}
+        />
       </Show>
       <output class="tolvo-local-table-count">{props.count}</output>
       <Show when={props.isNarrowed}>

@@ -1,5 +1,6 @@
 import { useNavigate, useParams } from "@solidjs/router";
 import { type ParentProps, Show } from "solid-js";
+import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { useSync } from "../../sync/bundles/contexts";
 import { type TolvoDock, TolvoSessionDock } from "./company-dock";
@@ -82,9 +83,9 @@ function PromptWithDocks(props: ParentProps<ComposerRegionProps>) {
 function WayBack(props: { href: string }) {
   const navigate = useNavigate();
   return (
-    <button type="button" class="tolvo-canon-btn" lang="fr" onClick={() => navigate(props.href)}>
+    <TolvoButton lang="fr" onClick={() => navigate(props.href)}>
       <OutlineIcon name="arrow-left" />
       Retour à la session maître
-    </button>
+    </TolvoButton>
   );
 }

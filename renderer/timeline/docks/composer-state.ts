@@ -1,8 +1,8 @@
 import { useParams } from "@solidjs/router";
 import { createEffect, createMemo, createSignal } from "solid-js";
 import type { ArgsOf } from "../../../platform/agent-server/client";
+import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
-import { showToast } from "../../kit/toast/toast";
 import { usePermission } from "../../state/permissions/context";
 import { sessionPermissionRequest, sessionQuestionRequest } from "../../state/sessions/tree";
 import { useSDK, useServerSync, useSync } from "../../sync/bundles/contexts";
@@ -60,7 +60,7 @@ export function createSessionComposerState() {
         await client.permission.respond({ sessionID, permissionID, response });
       } catch (error) {
         const title = t("common.requestFailed");
-        showToast({ variant: "error", title, description: errorMessage(error, String(error)) });
+        tellFailure(errorMessage(error, String(error)), title);
       } finally {
         setResponding((current) => (current === permissionID ? undefined : current));
       }

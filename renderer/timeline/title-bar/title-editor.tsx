@@ -1,8 +1,8 @@
 import { createSignal, onMount } from "solid-js";
 import type { Session } from "../../../platform/agent-server/client";
+import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { InlineInput } from "../../kit/text-field/inline-input";
-import { showToast } from "../../kit/toast/toast";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { errorMessage } from "../../sync/requests/server-error";
 import { mergeSession } from "../../sync/stores/session-list";
@@ -37,7 +37,7 @@ export function TitleEditor(props: TitleEditorProps) {
       props.onClose();
     } catch (error) {
       const description = errorMessage(error, t("common.requestFailed"));
-      showToast({ variant: "error", title: t("common.requestFailed"), description });
+      tellFailure(description, t("common.requestFailed"));
       setSaving(false);
       field?.focus();
     }

@@ -1,11 +1,11 @@
 import type { Session } from "../../../platform/agent-server/client";
+import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { DropdownMenu } from "../../kit/menu/menus";
-import { showToast } from "../../kit/toast/toast";
 import { createSessionRemoval } from "../../state/sessions/removal";
 import { useServerSync } from "../../sync/bundles/contexts";
 import { errorMessage } from "../../sync/requests/server-error";
@@ -30,7 +30,7 @@ export function TitleMenu(props: TitleMenuProps) {
       await work();
     } catch (error) {
       const description = errorMessage(error, t("common.requestFailed"));
-      showToast({ variant: "error", title: t(failed), description });
+      tellFailure(description, t(failed));
     }
   }
 

@@ -1,5 +1,6 @@
 import { createEffect, createSignal, For, onMount, Show } from "solid-js";
 import { useI18n } from "../../i18n/ui";
+import { TolvoButton } from "../../kit/button/tolvo-button";
 import { FileIcon } from "../../kit/icons/file-icon";
 import { useFilteredList } from "../../kit/list/filtered-list";
 import { getDirectory, getFilename } from "../../sync/requests/path-names";
@@ -139,12 +140,10 @@ export function LineCommentEditor(props: LineCommentEditorProps) {
             {props.selection}
             {t("ui.lineComment.editorLabel.suffix")}
           </div>
-          <button
-            type="button"
-            class="tolvo-canon-btn"
+          <TolvoButton
             data-slot="line-comment-action"
-            data-variant="ghost"
-            data-size="compact"
+            variant="ghost"
+            size="small"
             onMouseDown={keepFocus}
             onClick={(event) => {
               event.stopPropagation();
@@ -152,13 +151,11 @@ export function LineCommentEditor(props: LineCommentEditorProps) {
             }}
           >
             {t("ui.common.cancel")}
-          </button>
-          <button
-            type="button"
-            class="tolvo-canon-btn"
+          </TolvoButton>
+          <TolvoButton
             data-slot="line-comment-action"
-            data-variant="primary"
-            data-size="compact"
+            variant="primary"
+            size="small"
             disabled={props.value.trim() === ""}
             onMouseDown={keepFocus}
             onClick={(event) => {
@@ -167,7 +164,7 @@ export function LineCommentEditor(props: LineCommentEditorProps) {
             }}
           >
             {props.submitLabel ?? t("ui.lineComment.submit")}
-          </button>
+          </TolvoButton>
         </div>
       </div>
     </LineCommentAnchor>

@@ -12,6 +12,7 @@ import {
 import { sameList } from "../../foundation/values";
 import { useI18n } from "../../i18n/ui";
 import { Accordion } from "../../kit/accordion/accordion";
+import { TolvoButton } from "../../kit/button/tolvo-button";
 import { mergedClasses } from "../../kit/classes";
 import { Icon } from "../../kit/icons/icon";
 import { RadioGroup } from "../../kit/radio-group/radio-group";
@@ -136,16 +137,10 @@ export function SessionReview(props: SessionReviewProps) {
                 />
               )}
             </Show>
-            <button
-              type="button"
-              class="tolvo-canon-btn"
-              data-variant="ghost"
-              data-size="compact"
-              onClick={toggleAll}
-            >
+            <TolvoButton variant="ghost" size="small" onClick={toggleAll}>
               <Icon name="chevron-grabber-vertical" size="small" />
               {t(`ui.sessionReview.${isAnyOpen() ? "collapseAll" : "expandAll"}`)}
-            </button>
+            </TolvoButton>
           </div>
         </Show>
       </div>

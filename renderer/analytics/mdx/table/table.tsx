@@ -1,6 +1,7 @@
 import { createMemo, type JSX, Show } from "solid-js";
 import { usePlatform } from "../../../foundation/platform/context";
 import { announce } from "../../../foundation/window-events";
+import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../../kit/icons/outline-icon";
 import type { OutlineIconName } from "../../../kit/icons/outline-icons";
@@ -102,16 +103,10 @@ export function MdxTable(props: MdxTableProps) {
             <ExportButton desk={desk} />
             <Show when={crud}>
               {(records) => (
-                <button
-                  type="button"
-                  class="tolvo-canon-btn"
-                  data-variant="primary"
-                  data-size="compact"
-                  onClick={() => records().openCreate()}
-                >
+                <TolvoButton variant="primary" size="small" onClick={() => records().openCreate()}>
                   <OutlineIcon name="plus" size={14} />
                   {records().config.label}
-                </button>
+                </TolvoButton>
               )}
             </Show>
           </TableToolbar>

@@ -1,8 +1,8 @@
 import { createResource } from "solid-js";
+import { tellFailure } from "../../../forms/failure";
 import { useLanguage } from "../../../foundation/language/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { useDialog } from "../../../kit/dialog/stack";
-import { showToast } from "../../../kit/toast/toast";
 import { sessionTitle } from "../../../state/sessions/appearance";
 import { filterArchivedSessions } from "../../../state/sessions/filters";
 import { useGlobalSync } from "../../../sync/bundles/contexts";
@@ -28,11 +28,10 @@ export function DialogArchivedSessions(props: {
         .filter(({ parentID, time }) => !parentID && time.archived)
         .sort((a, b) => (b.time.archived ?? 0) - (a.time.archived ?? 0));
     } catch (error) {
-      showToast({
-        variant: "error",
-        title: "Impossible de charger les sessions archivées",
-        description: errorMessage(error, "Erreur inconnue"),
-      });
+      tellFailure(
+        errorMessage(error, "Erreur inconnue"),
+        "Impossible de charger les sessions archivées",
+      );
       return [];
     }
   });

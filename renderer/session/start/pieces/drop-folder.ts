@@ -1,5 +1,6 @@
 import { batch, createMemo, createSignal, onCleanup } from "solid-js";
 import { useDatabase } from "../../../data/context";
+import { tellFailure } from "../../../forms/failure";
 import { usePlatform } from "../../../foundation/platform/context";
 import { errorText } from "../../../foundation/values";
 import { announce, listen } from "../../../foundation/window-events";
@@ -79,7 +80,7 @@ export function createDropFolder(siren: string) {
       announce("companies-changed");
       showToast({ variant: "success", title: "Dossier configuré", description: path });
     } catch (error) {
-      showToast({ variant: "error", title: "Erreur", description: errorText(error) });
+      tellFailure(errorText(error));
     } finally {
       setChoosing(false);
     }

@@ -1,5 +1,6 @@
 import { createSignal, Show } from "solid-js";
 import { toldOrThrow } from "../../../data/calls/answers";
+import { tellFailure } from "../../../forms/failure";
 import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
 import { counted } from "../../../foundation/plural";
@@ -56,11 +57,7 @@ export function EntriesExport(props: { siren: string; books: CompanyBooks }) {
           description: counted(rows, "écriture") + included,
         });
       } else {
-        showToast({
-          variant: "error",
-          title: "FEC vide",
-          description: "Aucune écriture approuvée pour cet exercice.",
-        });
+        tellFailure("Aucune écriture approuvée pour cet exercice.", "FEC vide");
       }
     });
 

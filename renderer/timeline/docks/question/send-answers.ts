@@ -1,6 +1,6 @@
 import { createSignal } from "solid-js";
+import { tellFailure } from "../../../forms/failure";
 import { useLanguage } from "../../../foundation/language/context";
-import { showToast } from "../../../kit/toast/toast";
 import { useSDK } from "../../../sync/bundles/contexts";
 import { errorMessage } from "../../../sync/requests/server-error";
 
@@ -25,7 +25,7 @@ export function createQuestionReply(requestID: string, onSubmit?: () => void) {
       return true;
     } catch (error) {
       const description = signal.aborted ? NO_ANSWER : errorMessage(error, String(error));
-      showToast({ variant: "error", title: t("common.requestFailed"), description });
+      tellFailure(description, t("common.requestFailed"));
       return false;
     } finally {
       setSending(false);
