@@ -41,7 +41,7 @@ test("each message stands on the fields that it concerns", () => {
   expect(overlays.map(({ id, message }) => [id, message])).toEqual([
     ["extraction_failed:t:montants:0:0", "Montants · TTC : Champ obligatoire"],
     ["extraction_failed:t:sender.nom:1:0", "À compléter"],
-    ["extraction_failed:t:montants.ttc:2:0", "Montants · TTC : Champ obligatoire"],
+    ["extraction_failed:t:montants.ttc:2:0", "Champ obligatoire"],
     ["no_match:t", "Sans suite"],
   ]);
   expect(getIssueTone(overlays)).toBe("critical");
