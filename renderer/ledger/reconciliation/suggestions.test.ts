@@ -56,6 +56,13 @@ test.each([
     [["bill", "credit"]],
     true,
   ],
+  [
+    "the number that the label tells, among others of the same amount and party",
+    { pieces: ["SCI-26.01", "SCI-26.02"].map((number) => piece(number, { ...named, number })) },
+    [["SCI-26.02"], ["SCI-26.01"]],
+    true,
+    "VIR SCI DES QUAIS SCI 26 02",
+  ],
   ["the other side of a transfer", { movements: [own, other] }, [["o"]], true],
   ["what the same words meant before", known, [["interets"]], true],
   [
@@ -71,8 +78,8 @@ test.each([
   ],
   ["its amount alone", { pieces: [piece("a", {}), piece("b", { open: 119 })] }, [["a"]], false],
   ["a piece that was paid before", { pieces: [piece("a", { ...named, open: 0 })] }, [["a"]], false],
-])("a movement is explained by %s", (_, given, choices, isSure) => {
-  const found = suggestionsFor(given, movement);
+])("a movement is explained by %s", (_, given, choices, isSure, label = movement.label) => {
+  const found = suggestionsFor(given, { ...movement, label });
   expect(found.map(({ lines }) => lines.map(({ choice }) => choice))).toEqual(choices);
   expect(found[0]?.isSure ?? false).toBe(isSure);
   const rest = restOf(counterpartKinds(given, movement), found[0]?.lines ?? [], 120);

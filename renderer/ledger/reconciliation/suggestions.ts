@@ -33,6 +33,16 @@ const pieceLine = (piece: PayablePiece, movement: Movement): SettlementLine => (
 const saysWord = (said: string, word: string) =>
   ` ${said.replace(/\W+/g, " ")} `.includes(` ${plainText(word)} `);
 
+const withoutGaps = (text: string) => plainText(text).replace(/\W+/g, "");
+/** Shorter ones are found in any reference. */
+const SHORTEST_NUMBER = 5;
+
+/** "VIR SOLDE FA 2026 001" says FA-2026-001. */
+function saysNumber(label: string, { number }: PayablePiece) {
+  const told = withoutGaps(number ?? "");
+  return told.length >= SHORTEST_NUMBER && /\d/.test(told) && withoutGaps(label).includes(told);
+}
+
 /** Some of these pieces that come to exactly so many cents, less their credit notes. */
 function summingUpTo(
   pieces: readonly PayablePiece[],
@@ -59,7 +69,9 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     plainText(party ?? "")
       .split(/\W+/)
       .some((word) => word.length > 3 && said.includes(word));
-  const named = new Set(pieces.filter(names));
+  const numbered = new Set(pieces.filter((piece) => saysNumber(movement.label, piece)));
+  // Whoever tells a number means no other piece of the same party.
+  const named = numbered.size > 0 ? numbered : new Set(pieces.filter(names));
   const isAlong = ({ sign }: PayablePiece) => sign * movement.amount > 0;
   const isExact = ({ open }: PayablePiece) => open === moved;
   const open = pieces
@@ -77,7 +89,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       piece.open === 0 && (isAlong(piece) ? "Payée deux fois ?" : "Remboursement ?"),
       piece.is_overpaid && "Trop réglée",
       isExact(piece) && "Montant exact",
-      named.has(piece) && "Nom reconnu",
+      named.has(piece) && (numbered.has(piece) ? "Numéro reconnu" : "Nom reconnu"),
     ),
     lines: [pieceLine(piece, movement)],
     isSure: isExact(piece) && named.has(piece),
