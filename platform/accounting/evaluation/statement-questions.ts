@@ -1,8 +1,9 @@
+import { groupBy } from "../core/group";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Operation, StatementFacts } from "../pieces/facts";
 import { formatDay } from "../records/days";
 import { add, type Cents, formatAmount, noCents, subtract } from "../records/money";
-import { mainPoste, outerBalances } from "../records/statement-balances";
+import { outerBalances } from "../records/statement-balances";
 
 /** Where a statement belongs. */
 export interface StatementPlace {
@@ -82,27 +83,32 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
 
 /** Closing balance less opening balance and movements, of the first poste where they differ. */
 function balanceGap({ operations }: StatementFacts) {
-  const postes = [...new Set(operations.map(posteOf))]
-    .map((poste) => operations.filter((line) => posteOf(line) === poste))
-    .filter((poste) => balancesOf(poste).length === 2);
-  // Lines that no balances of their own surround are among those of the main ones.
+  const postes = [...groupBy(operations, ({ poste }) => poste).values()].filter(
+    (lines) => balancesOf(lines).length === 2,
+  );
   const [main = operations, ...others] = postes;
   const apart = new Set(others.flat());
-  const gaps = [main, ...others].map((poste) => {
-    const [opening, closing] = balancesOf(poste);
-    if (!opening || !closing) return { of: "", amount: noCents };
-    const lines = poste === main ? operations.filter((line) => !apart.has(line)) : poste;
-    const movements = lines.filter(({ type }) => type === "movement");
-    const expected = add(opening.printed, ...movements.map(({ printed }) => printed));
+  const gaps = [main, ...others].map((lines) => {
+    const own = gapOf(lines);
+    // Lines that no balances of their own surround may be among those of the main ones.
+    const isWhole = lines !== main || own === 0;
     return {
-      of: others.length > 0 ? ` du poste «\u00a0${posteOf(closing)}\u00a0»` : "",
-      amount: subtract(closing.printed, expected),
+      of: others.length > 0 ? ` du poste «\u00a0${lines[0]?.poste}\u00a0»` : "",
+      amount: isWhole ? own : gapOf(operations.filter((line) => !apart.has(line))),
     };
   });
   return gaps.find(({ amount }) => amount !== 0);
 }
 
-const posteOf = ({ item = mainPoste }: Operation) => item;
+function gapOf(operations: readonly Operation[]): Cents {
+  const [opening, closing] = balancesOf(operations);
+  if (!opening || !closing) return noCents;
+  const movements = operations.filter(({ type }) => type === "movement");
+  return subtract(
+    closing.printed,
+    add(opening.printed, ...movements.map(({ printed }) => printed)),
+  );
+}
 
 function balancesOf(operations: readonly Operation[]) {
   const { opening, closing } = outerBalances(operations.filter(({ type }) => type === "balance"));

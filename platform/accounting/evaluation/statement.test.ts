@@ -128,13 +128,13 @@ test("balances that do not follow from the movements, and an account nobody know
 test("each poste has to follow from its own balances", async () => {
   const card = { poste: "Carte" };
   const final = { type: "SOLDE", libelle: "Solde final" };
-  const codes = async (day: string, cardFinal: number) => {
+  const codes = async (day: string, cardFinal: number, hasMainBalances = true) => {
     const operations = [
-      ...[balance(`${day}-01`, 100), line(`${day}-02`, "FRAIS", -10)],
-      ...[
-        line(`${day}-03`, "LOYER", -20, { poste: "Loyers" }),
-        line(`${day}-28`, "Solde", 70, final),
-      ],
+      ...(hasMainBalances
+        ? [balance(`${day}-01`, 100), line(`${day}-28`, "Solde", 70, final)]
+        : []),
+      line(`${day}-02`, "FRAIS", -10),
+      line(`${day}-03`, "LOYER", -20, { poste: "Loyers" }),
       line(`${day}-01`, "Ancien solde", 0, { ...card, type: "SOLDE" }),
       line(`${day}-04`, "HOTEL", -30, card),
       line(`${day}-28`, "Nouveau solde", cardFinal, { ...card, type: "SOLDE" }),
@@ -143,6 +143,7 @@ test("each poste has to follow from its own balances", async () => {
   };
   expect(await codes("10", -30)).not.toContain("balance_mismatch");
   expect(await codes("11", -35)).toContain("balance_mismatch");
+  expect(await codes("12", -30, false)).not.toContain("balance_mismatch");
 });
 
 test("a corrected statement keeps its movements, and those with approved entries as they are", async () => {

@@ -4,6 +4,7 @@ import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { approvedOperation, deleteMovements } from "../pieces/movements";
 import { plainName } from "../pieces/names";
 import { toCents, toEuros } from "../records/money";
+import { mainPoste } from "../records/statement-balances";
 import { findDoubled } from "./doubled-movements";
 
 export interface FiledStatement {
@@ -149,9 +150,9 @@ async function bringMovementsInLine(
 
 const recordColumns = "id text, place integer, day date, said text, euros numeric, poste jsonb";
 
-function recordOf({ index, date, label, amount, item }: Operation, id?: string) {
-  const poste = item ? { poste: item } : {};
-  return { id, place: index, day: date, said: label, euros: toEuros(amount), poste };
+function recordOf({ index, date, label, amount, poste }: Operation, id?: string) {
+  const apart = poste === mainPoste ? {} : { poste };
+  return { id, place: index, day: date, said: label, euros: toEuros(amount), poste: apart };
 }
 
 type Comparable = Pick<StoredMovement, "operation_date" | "label" | "amount">;

@@ -142,7 +142,8 @@ export interface Operation {
   readonly printed: Cents;
   /** False for foreign money whose worth in euros is unknown. */
   readonly converted: boolean;
-  readonly item: string | undefined;
+  /** The part of the statement that it stands in. */
+  readonly poste: string;
 }
 
 /** Entries written by hand and opening balances. */

@@ -4,6 +4,7 @@ import { countryCode } from "../core/country";
 import { boolean, day, number, optional, text } from "../core/fields";
 import { type Nature, natureLabel } from "../records/labels";
 import { add, type Cents, negate, noCents, subtract, toCents } from "../records/money";
+import { mainPoste } from "../records/statement-balances";
 import { amountLines, convert } from "./amount-lines";
 import type {
   Facts,
@@ -306,7 +307,7 @@ function readStatement(data: Readonly<Record<string, unknown>>): StatementFacts 
       amount: rate ? convert(printed, rate) : printed,
       printed,
       converted: Boolean(rate),
-      item: operation.poste,
+      poste: operation.poste || mainPoste,
     };
   });
   const movements = operations.filter(({ type }) => type === "movement");
