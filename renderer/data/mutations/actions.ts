@@ -6,9 +6,10 @@ import type {
   Written,
 } from "../../../platform/accounting/calls";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
-import { errorText, type Fields } from "../../foundation/values";
+import type { Fields } from "../../foundation/values";
 import { isMcpError, type McpToolResult, mcpErrorText } from "../calls/answers";
 import type { ToolCalls } from "../calls/tool-calls";
+import { plainReason } from "../plain-reason";
 import type { QueryKey } from "../queries/registry";
 import type { MutationRunner } from "./runner";
 
@@ -41,7 +42,7 @@ interface Desk {
   readonly currentPeriodId: () => string | null;
 }
 
-const failed = (error: unknown): Failed => ({ ok: false, error: errorText(error) });
+const failed = (error: unknown): Failed => ({ ok: false, error: plainReason(error) });
 const refused = (refusal: ToolRefusal): Failed => ({
   ok: false,
   error: mcpErrorText(refusal),
