@@ -31,7 +31,7 @@ export function MovementDialog(props: {
   }));
   const group = () => seen()?.group;
   const [pieces, lookAtPieces] = createSeen(database.rows(payablePiecesSql(movement)).value);
-  const movements = database.rows(OPEN_MOVEMENTS_SQL);
+  const [movements, lookAtMovements] = createSeen(database.rows(OPEN_MOVEMENTS_SQL).value);
   const categories = database.reading(
     "categories without piece",
     async () =>
@@ -41,7 +41,7 @@ export function MovementDialog(props: {
   const usual = database.rows(usualCategorySql(movement.id));
   const known = (): Known => ({
     pieces: pieces(),
-    movements: movements.value(),
+    movements: movements(),
     categories: categories.value(),
     usual: usual.value(),
   });
@@ -67,6 +67,7 @@ export function MovementDialog(props: {
     onOutdated() {
       look();
       lookAtPieces();
+      lookAtMovements();
     },
     leave: dialog.close,
   });

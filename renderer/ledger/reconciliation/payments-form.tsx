@@ -68,7 +68,7 @@ export function PaymentsForm(props: {
   const shareOf = (amount: number) =>
     takesAll() ? Math.abs(amount) : Math.min(Math.abs(amount), expected());
 
-  const movements = database.rows(OPEN_MOVEMENTS_SQL);
+  const [movements, lookAtMovements] = createSeen(database.rows(OPEN_MOVEMENTS_SQL).value);
   const balances = database.rows(OUTSIDE_BALANCES_SQL);
   const candidates = database.reading(
     `payments of ${id}`,
@@ -100,7 +100,7 @@ export function PaymentsForm(props: {
   const choices = (): readonly SettlementChoice[] => {
     const { txn_id, transaction } = replaced() ?? {};
     const stored = txn_id && transaction && movementChoice({ ...transaction, id: txn_id });
-    const open = (movements.value() ?? []).map(movementChoice);
+    const open = (movements() ?? []).map(movementChoice);
     const all = stored ? [stored, ...open.filter(({ value }) => value !== stored.value)] : open;
     return all.map((one) => ({ ...one, amount: shareOf(one.figure ?? 0) }));
   };
@@ -110,7 +110,7 @@ export function PaymentsForm(props: {
       label: "Transaction bancaire",
       addLabel: "Transaction",
       choices: choices(),
-      placeholder: movements.isWaiting() ? "Chargement..." : "Choisir un mouvement",
+      placeholder: movements() ? "Choisir un mouvement" : "Chargement...",
     },
     { value: "CASH", label: "Caisse (530)", addLabel: "Caisse" },
     { value: "PERSO", label: "Compte personnel (455)", addLabel: "Compte personnel" },
@@ -156,7 +156,13 @@ export function PaymentsForm(props: {
     );
   };
 
-  const settle = createSettling({ onOutdated: look, leave: props.onClose });
+  const settle = createSettling({
+    onOutdated() {
+      look();
+      lookAtMovements();
+    },
+    leave: props.onClose,
+  });
   async function submit(lines: readonly SettlementLine[], typed: string) {
     const group_id = replaced()?.id;
     const known_items = groups().flatMap(({ items }) => items.map((item) => item.id));
