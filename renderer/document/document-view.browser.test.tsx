@@ -325,6 +325,61 @@ test("a poste that was added, named and filled comes back after Escape and is sa
   );
 });
 
+test("lines of a statement are added and taken out by keys, and an unused one holds nothing back", async () => {
+  const { changes } = await openPiece({ nature: "RELEVE_BANCAIRE", data: { operations } });
+  await button(/^Opérations/).click();
+  await button("Éditer le tableau").click();
+  const focused = () => document.activeElement?.getAttribute("aria-label");
+  const add = button("Ligne").first().element() as HTMLElement;
+  for (const place of [3, 4]) {
+    add.focus();
+    await userEvent.keyboard("{Enter}");
+    await vi.waitFor(() => expect(focused()).toBe(`Date, ligne ${place}`));
+  }
+  (button("Supprimer la ligne 2").element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(focused()).toBe("Supprimer la ligne 2"));
+  await button("Enregistrer").click();
+  const patch = { extract_json: { operations: [operations[0], operations[2]] } };
+  await vi.waitFor(() => expect(changes).toMatchObject([{ params: { patch } }]));
+});
+
+test("movements are sorted beside their statement too, where no room is left for columns", async () => {
+  await openPiece({ nature: "RELEVE_BANCAIRE", data: { operations } });
+  await button(/^Opérations/).click();
+  const first = page.getByRole("row").nth(1);
+  await expect.element(first).toHaveTextContent("Solde initial");
+  await button("Montant").click();
+  await expect.element(first).toHaveTextContent("CB MARCHE");
+});
+
+test("a payment that was noted though both answers were lost is told as soon as it is sent again", async () => {
+  let open = [{ id: "t1", date: "2026-11-05", label: "VIR MOULINS", amount: -120 }];
+  let sent = 0;
+  const { rewrite } = await openPiece({
+    tools: {
+      query: () => ({ rows: open }),
+      "reconciliation_action FIND_TRANSACTIONS_FOR_DOC": () => ({ candidates: [] }),
+      "reconciliation_action RECONCILE_DOC": () => {
+        open = [];
+        sent += 1;
+        return sent < 3
+          ? { status: "ERROR", code: "unknown_outcome", error: "request timed out" }
+          : { status: "ERROR", code: "outdated", error: "Noté entre-temps" };
+      },
+    },
+  });
+  await button(/^Rapprochements/).click();
+  await button("Rapprocher un règlement").click();
+  await button("Transaction bancaire, ligne 1").click();
+  await page.getByRole("option", { name: /VIR MOULINS/ }).click();
+  await button("Rapprocher").click();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("ne répond pas");
+  rewrite({ montants: { ttc: 120 } });
+  await button("Rapprocher").click();
+  await expect.element(button("Rapprocher un règlement")).toBeVisible();
+});
+
 test("equipment to record is described already; a double leads to the other piece", async () => {
   const asked: unknown[] = [];
   const stop = listen("tolvo-open-document", ({ doc_id }) => void asked.push(doc_id));

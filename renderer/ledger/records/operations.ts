@@ -73,18 +73,16 @@ export interface OperationEdit {
   readonly typed?: EditedOperation;
 }
 
-const isBlank = ({ stored, isBalance, date, label, amount }: EditedOperation) =>
+/** Waits for a line, or for the balance that the bank may have printed. */
+export const isBlank = ({ stored, isBalance, date, label, amount }: EditedOperation) =>
   !stored && !date && !amount && (isBalance || !label);
-
-/** Waits for the balance that the bank may have printed. */
-export const isBlankBalance = (row: EditedOperation) => row.isBalance && isBlank(row);
 
 /** The lines of each poste together, between its two balances. */
 export function arranged(rows: readonly EditedOperation[]): readonly EditedOperation[] {
   const postes = groupBy(rows, ({ poste }) => poste);
   if (rows.length === 0) postes.set(mainPoste, []);
   return [...postes].flatMap(([poste, all]) => {
-    const own = all.filter((row) => !isBlankBalance(row));
+    const own = all.filter((row) => !row.isBalance || !isBlank(row));
     const blank = { ...newOperation(poste), isBalance: true };
     const {
       opening = { ...blank, label: "Solde initial" },
@@ -151,7 +149,7 @@ export function withEdits(stored: readonly EditedOperation[], edits: readonly Op
 
 /** The lines as the books keep them. */
 export const writtenOperations = (rows: readonly EditedOperation[]) =>
-  rows.filter((row) => !isBlankBalance(row)).map(writtenOperation);
+  rows.filter((row) => !isBlank(row)).map(writtenOperation);
 
 export const editedOperations = (operations: unknown, locked: ReadonlySet<number>) =>
   listOf(operations).map((one, index) => editedOperation(recordOf(one), locked.has(index)));
@@ -162,7 +160,7 @@ const isFilled = ({ date, label, amount }: EditedOperation) =>
 /** What was read but can't be shown stays as it is; what was typed has to be whole. */
 export const isOperationRight = (row: EditedOperation) =>
   isFilled(row) ||
-  isBlankBalance(row) ||
+  isBlank(row) ||
   (row.stored !== undefined && writtenOperation(row) === row.stored);
 
 /** Other names that a statement's own columns gave to the same thing. */

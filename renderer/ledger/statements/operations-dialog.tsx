@@ -10,6 +10,7 @@ import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
+import { focusables } from "../../kit/focusable";
 import { plainText } from "../../kit/plain-text";
 import { SectionLabel } from "../../kit/section/section";
 import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
@@ -23,7 +24,7 @@ import {
   type EditedOperation,
   editedOperations,
   editsOf,
-  isBlankBalance,
+  isBlank,
   isOperationRight,
   newOperation,
   type OperationEdit,
@@ -90,6 +91,7 @@ export function OperationsDialog(props: {
 
   const save = () =>
     task.start(async () => {
+      setError(undefined);
       const operations = writtenOperations(rows());
       // An answer that was lost may have done it; what others wrote since is not written over.
       const isDone = () => replaceEqualDeep(read(), operations) === read();
@@ -105,15 +107,32 @@ export function OperationsDialog(props: {
       showToast({ variant: "success", title: "Opérations annotées mises à jour" });
       leave();
     });
+  /** Keys go on at the first or last control of a line. */
+  function goTo(place: number, control: 0 | -1) {
+    lines.scrollToIndex(found().indexOf(place));
+    // Lines that were out of sight are drawn by then.
+    requestAnimationFrame(() => {
+      const line = list?.querySelector(`[data-place="${place}"]`) ?? undefined;
+      const next = focusables(line).at(control);
+      next?.focus();
+      if (next instanceof HTMLInputElement) next.select();
+    });
+  }
   function add(poste: string) {
     const line = newOperation(poste);
     setRows(arranged([...rows(), line]));
-    lines.scrollToIndex(found().indexOf(rows().indexOf(line)));
+    goTo(rows().indexOf(line), 0);
   }
   function addPoste() {
     setQuery("");
     setRows(withNewPoste(rows()));
-    lines.scrollToIndex(found().length - 1);
+    goTo(-1 - (starts().at(-1) ?? 0), 0);
+  }
+  /** What comes after it can be taken out by the same key. */
+  function remove(place: number, isGone: (row: EditedOperation) => boolean) {
+    const index = found().indexOf(place);
+    setRows(arranged(rows().filter((row) => !isGone(row))));
+    goTo(found()[Math.min(index, found().length - 1)] ?? 0, -1);
   }
   /** A name on its way to another one doesn't join the poste that it passes by. */
   function rename(poste: string, typed: string, isDone: boolean) {
@@ -160,7 +179,7 @@ export function OperationsDialog(props: {
       <TolvoDialogBody lang="fr" class="statement-lines">
         <SectionLabel
           title="Opérations"
-          count={rows().filter((row) => !isBlankBalance(row)).length}
+          count={rows().filter((row) => !isBlank(row)).length}
           addLabel="Ajouter un poste"
           onAdd={addPoste}
         />
@@ -189,13 +208,12 @@ export function OperationsDialog(props: {
                   {(row) =>
                     place < 0 ? (
                       <PosteHead
+                        place={place}
                         name={row().poste}
                         isLocked={rows().some((one) => one.isLocked && one.poste === row().poste)}
                         onRename={(typed, isDone) => rename(row().poste, typed, isDone)}
                         onAdd={() => add(row().poste)}
-                        onRemove={() =>
-                          setRows(arranged(rows().filter(({ poste }) => poste !== row().poste)))
-                        }
+                        onRemove={() => remove(place, ({ poste }) => poste === row().poste)}
                       />
                     ) : (
                       <OperationLine
@@ -203,7 +221,7 @@ export function OperationsDialog(props: {
                         label={row().isBalance ? balanceName(rows(), place) : row().label}
                         place={place}
                         onChange={(changes) => change(place, changes)}
-                        onRemove={() => setRows(arranged(rows().toSpliced(place, 1)))}
+                        onRemove={() => remove(place, (one) => one === row())}
                       />
                     )
                   }
@@ -236,6 +254,7 @@ export function OperationsDialog(props: {
 }
 
 function PosteHead(props: {
+  readonly place: number;
   readonly name: string;
   readonly isLocked: boolean;
   readonly onRename: (typed: string, isDone: boolean) => void;
@@ -243,7 +262,7 @@ function PosteHead(props: {
   readonly onRemove: () => void;
 }) {
   return (
-    <tr class="statement-poste">
+    <tr class="statement-poste" data-place={props.place}>
       <td>Poste</td>
       <td>
         <Show when={!props.isLocked} fallback={<span class="statement-fixed">{props.name}</span>}>
@@ -290,7 +309,7 @@ function OperationLine(props: {
     <span class="statement-fixed">{cell.children}</span>
   );
   return (
-    <tr>
+    <tr data-place={props.place}>
       <td>
         <Show when={!props.row.isLocked} fallback={<Fixed>{formatDate(props.row.date)}</Fixed>}>
           <TolvoDateInput
