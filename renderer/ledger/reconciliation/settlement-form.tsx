@@ -71,6 +71,8 @@ export function SettlementForm(props: SettlementFormProps) {
   const [justification, setJustification] = createSignal("");
   const [problem, setProblem] = createSignal<string>();
   const task = createTask();
+  let form: HTMLFormElement | undefined;
+  let submitButton: HTMLButtonElement | undefined;
 
   const unsaved = createUnsavedWork(props.subject);
   const base = () => JSON.stringify(props.initialLines);
@@ -104,6 +106,9 @@ export function SettlementForm(props: SettlementFormProps) {
     // Who asks for another kind has no use for a line that still waits.
     const kept = lines().filter((one) => !isBlank(one) || one.kind === kind.value);
     edit(kind.isAlone ? [line] : [...kept, line]);
+    // Keys go on with what the new line is about.
+    const added = [...(form?.querySelectorAll(".settlement-line") ?? [])].at(-1);
+    added?.querySelectorAll<HTMLElement>("button, input")[1]?.focus();
   };
   const isTaken = ({ lines }: Suggestion) => lines.every(({ choice }) => chosen().has(choice));
   /** What still waits for a choice gives way, and so does what explains all or nothing. */
@@ -114,7 +119,6 @@ export function SettlementForm(props: SettlementFormProps) {
     );
     return next.some(isAlone) ? next : [...kept, ...next];
   }
-  let submitButton: HTMLButtonElement | undefined;
   async function submit() {
     setProblem(undefined);
     const sending = props.onSubmit(told(), justification().trim());
@@ -128,6 +132,7 @@ export function SettlementForm(props: SettlementFormProps) {
   });
   return (
     <form
+      ref={form}
       class="settlement-form"
       lang="fr"
       onSubmit={(event) => {
@@ -255,23 +260,6 @@ function LineFields(props: {
         triggerVariant="settings"
         triggerProps={{ "aria-label": name("Nature") }}
       />
-      <TolvoTextInput
-        aria-label={name("Montant")}
-        inputmode="decimal"
-        align="right"
-        density="compact"
-        placeholder="0,00"
-        value={props.line.amount}
-        tone={isWrong() ? "critical" : undefined}
-        onInput={({ currentTarget }) =>
-          props.onChange({ ...props.line, amount: currentTarget.value })
-        }
-      />
-      <TolvoIconButton
-        icon="trash"
-        aria-label={`Supprimer la ligne ${props.position + 1}`}
-        onClick={props.onRemove}
-      />
       <Show when={choices()}>
         {(options) => (
           <Select
@@ -298,6 +286,23 @@ function LineFields(props: {
           </Select>
         )}
       </Show>
+      <TolvoTextInput
+        aria-label={name("Montant")}
+        inputmode="decimal"
+        align="right"
+        density="compact"
+        placeholder="0,00"
+        value={props.line.amount}
+        tone={isWrong() ? "critical" : undefined}
+        onInput={({ currentTarget }) =>
+          props.onChange({ ...props.line, amount: currentTarget.value })
+        }
+      />
+      <TolvoIconButton
+        icon="trash"
+        aria-label={`Supprimer la ligne ${props.position + 1}`}
+        onClick={props.onRemove}
+      />
     </div>
   );
 }
