@@ -25,6 +25,7 @@ const declaration = (fields: Partial<FiscalDeclarationRow>): FiscalDeclarationRo
     visible_forms: null,
     payable: 0,
     payable_display: null,
+    carried: null,
     corrected_payable: null,
     line_count: 0,
     entry_count: 0,

@@ -53,9 +53,10 @@ export function ActionRow(props: ActionRowProps) {
   }
   const meta = () => {
     const day = dueDate();
+    const formName = form() && getFiscalFormShortLabel(form());
     return [
       !props.place.hidePeriod && period() !== title() && period(),
-      form() && getFiscalFormShortLabel(form()),
+      formName && !title().includes(formName) && formName,
       day && !props.place.hideDeadline && `échéance ${formatWorkflowPeriodDate(day)}`,
       isWaiting()
         ? `en attente de ${counted(props.action.blocked_by.length, "action")}`

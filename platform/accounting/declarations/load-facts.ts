@@ -17,6 +17,8 @@ type Known = Omit<
 > & {
   /** The company exists for longer than its books here. */
   readonly is_older: boolean;
+  /** Balances taken over from there tell the VAT credit too, or that there was none. */
+  readonly has_opening: boolean;
   readonly former: ReturnFacts["former"] | null;
   readonly entry_count: number;
 };
@@ -31,6 +33,8 @@ export async function loadFacts(
     `SELECT
        coalesce((SELECT creation_date FROM company) <
          (SELECT min(start_date) FROM period WHERE type = 'EXERCICE'), true) AS is_older,
+       EXISTS (SELECT 1 FROM journal_entry_header
+         WHERE journal_code = 'AN' AND decision = 'APPROVED') AS has_opening,
        (SELECT jsonb_build_object('label', metadata->>'label', 'state', CASE
             WHEN is_filed THEN 'filed'
             WHEN EXISTS (SELECT 1 FROM fiscal_declaration declaration
@@ -68,7 +72,7 @@ export async function loadFacts(
     [period_id, members, form_type, code],
   );
   if (!known) throw new Error("Sums have a row, whatever they count");
-  const { is_older, former, entry_count, ...facts } = known;
+  const { is_older, has_opening, former, entry_count, ...facts } = known;
   return {
     facts: {
       ...facts,
@@ -76,7 +80,7 @@ export async function loadFacts(
       cells,
       end_date,
       former: former ?? undefined,
-      history_unknown: !former && is_older,
+      history_unknown: !former && is_older && !(has_opening && code === "CA3"),
       vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
       unplaced_accounts:
         form_type === "LIASSE" ? await unplacedAccounts(tx, period_id, members) : [],

@@ -101,6 +101,15 @@ test("a payment that brings VAT into a closed month is booked once that month is
     { lines: ["512 -120", "401 120", "44566 20", "4458 -20"] },
   ]);
   await desk.approveAll();
+
+  // The balances that were taken over tell that no older credit was left.
+  const form = { period_id: april?.id, form_code: "CA3" };
+  const { to_check } = await desk.done("fiscal_action", "PREPARE", form);
+  expect(String(to_check)).not.toContain("crédit à reporter");
+  const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+  expect(presentation).toMatchObject({
+    inventory: { declarations: [{ payable: 0, carried: 20 }] },
+  });
 });
 
 test("a purchase found after its month was closed is deducted in the next one", async () => {

@@ -31,6 +31,8 @@ export interface FiscalDeclarationRow {
   /** Above 0 to pay, below 0 to receive. */
   readonly payable: number | null;
   readonly payable_display: string | null;
+  /** VAT credit that the next return takes over. */
+  readonly carried: number | null;
   /** What the filed return that it corrects came to: only the difference is left to pay. */
   readonly corrected_payable: number | null;
   readonly line_count: number | null;

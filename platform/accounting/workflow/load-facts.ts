@@ -140,6 +140,9 @@ const company = `
 const declarations = `
   SELECT declaration.id, form_code, form.label AS form_label, period_id, state, visible_forms,
     payable, NULL AS payable_display,
+    nullif(jsonb_extract_path_text(payload_json, form_code,
+      CASE form_code WHEN 'CA3' THEN '27_TAXE' WHEN 'CA12' THEN '51_TAXE' END, 'amount')::numeric, 0)
+      AS carried,
     (SELECT former.payable FROM fiscal_declaration former WHERE former.id = declaration.replaces_id)
       AS corrected_payable,
     line_count, entry_count, filename AS artifact_filename,

@@ -262,6 +262,7 @@ test.each<
     visible_forms: null,
     payable,
     payable_display: null,
+    carried: null,
     corrected_payable: null,
     line_count: 0,
     entry_count: payable,

@@ -1,10 +1,11 @@
-import { createEffect, createSignal, on, Show } from "solid-js";
+import { createEffect, createSignal, on, onCleanup, Show } from "solid-js";
 import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { plainReason } from "../../data/plain-reason";
 import { tellDeclarationStep } from "../../declarations/declaration-step";
 import { useFilingQuestion } from "../../declarations/filing-question";
 import { stepDone, stepLabel } from "../../declarations/steps";
+import { listen } from "../../foundation/window-events";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { PlaceState } from "../../kit/place-state/place-state";
@@ -56,6 +57,8 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
       () => void load(),
     ),
   );
+  // It may be filed elsewhere.
+  onCleanup(listen("tolvo-db-changed", () => void load()));
   const { state, pdf } = createShownFile(() => artifact()?.path);
 
   const askFiling = useFilingQuestion();
