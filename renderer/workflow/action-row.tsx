@@ -9,7 +9,10 @@ import {
   getWorkflowActionPeriodContext,
   getWorkflowActionUnlockTitles,
 } from "../data/workflow/actions";
-import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
+import {
+  formatWorkflowPeriodDate,
+  getWorkflowActionDeadlineBadge,
+} from "../data/workflow/deadlines";
 import {
   collectWorkflowActionIssueExamples,
   type WorkflowIssueExample,
@@ -53,11 +56,14 @@ export function ActionRow(props: ActionRowProps) {
   }
   const meta = () => {
     const day = dueDate();
-    const formName = form() && getFiscalFormShortLabel(form());
+    const isDeadlineTold = () =>
+      props.place.isNow
+        ? day === props.place.deadline || getWorkflowActionDeadlineBadge(day)
+        : props.place.hideDeadline;
     return [
       !props.place.hidePeriod && period() !== title() && period(),
-      formName && !title().includes(formName) && formName,
-      day && !props.place.hideDeadline && `échéance ${formatWorkflowPeriodDate(day)}`,
+      form() && !title().includes(`(${form()})`) && getFiscalFormShortLabel(form()),
+      day && !isDeadlineTold() && `échéance ${formatWorkflowPeriodDate(day)}`,
       isWaiting()
         ? `en attente de ${counted(props.action.blocked_by.length, "action")}`
         : // What is to do now names them below.

@@ -14,6 +14,8 @@ export interface ListPlace {
   readonly name: string;
   readonly hidePeriod?: boolean;
   readonly hideDeadline?: boolean;
+  /** The day that a heading has told: those with another one say it all the same. */
+  readonly deadline?: string | null;
   /** What to do first: each row says when it is late, and shows its way to the agent. */
   readonly isNow?: boolean;
 }

@@ -50,7 +50,10 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
                   <TolvoWorkflowActionList
                     actions={group().actions}
                     desk={props.desk}
-                    place={{ name: "now", ...place(), hideDeadline: true, isNow: true }}
+                    place={{
+                      ...{ name: "now", ...place(), isNow: true, hideDeadline: true },
+                      deadline: entry().overdue ? null : entry().deadline,
+                    }}
                     acrossPeriods
                   />
                   <Show when={group().unlocks.length > 0}>
