@@ -29,6 +29,11 @@ test.each([
   expect(change(data, lines)).toEqual({ montants: { detail_ht: lines, ttc } });
 });
 
+test("a line without its amount yet leaves the total alone", () => {
+  const lines = detail([null, 20]);
+  expect(change({}, lines)).toEqual({ montants: { detail_ht: lines } });
+});
+
 test("only what is otherwise than in the books is sent", () => {
   const named = changeField(none, stored, ["sender", "address", "city"], "Lannion");
   expect(patchOf(named)).toEqual({ sender: { address: { city: "Lannion" } } });

@@ -59,7 +59,8 @@ const number = (value: unknown) =>
 function totalWithTax(data: Fields): number | undefined {
   const { detail_ht, montant_non_taxable } = recordOf(data.montants);
   const lines = listOf(detail_ht).filter(isRecord);
-  if (lines.length === 0) return undefined;
+  // The total may be there before its lines.
+  if (!lines.some(({ montant_ht }) => montant_ht)) return undefined;
   const sum = lines.reduce((all, { montant_ht, taux_tva }) => {
     const [net, rate] = [number(montant_ht), data.reverse_charge ? 0 : number(taux_tva)];
     return net === undefined || rate === undefined ? all : all + net * (1 + rate / 100);
