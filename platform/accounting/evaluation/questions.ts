@@ -14,7 +14,7 @@ export interface Surroundings {
   /** Required fields without value. */
   readonly missing: readonly ValidationError[];
   /** State of the books at the piece's date. */
-  readonly period: "open" | "closed" | "none";
+  readonly period: "open" | "closed" | "elsewhere" | "none";
   readonly statement: StatementPlace;
   /** The reader's own doubts. */
   readonly classification: "sure" | "unsure" | "not_accounting";
@@ -175,6 +175,16 @@ function entryQuestions({ lines }: Extract<Facts, { kind: "entry" }>): Raised[] 
 /** Fields that may date a piece. */
 const datingFields = ["date_facture", "date_frais", "periode", "date_emission", "date_piece"];
 
+const outsideBooks = {
+  closed: (day: string) =>
+    `La date du ${day} appartient à une période clôturée. Corrigez la date ou rouvrez la période.`,
+  // What was still owed then stands in the opening balances: it would count twice.
+  elsewhere: (day: string) =>
+    `L’exercice du ${day} est tenu ailleurs, avec cette pièce. Supprimez-la ici ou corrigez sa date.`,
+  none: (day: string) =>
+    `Aucun exercice ne contient la date du ${day}. Corrigez la date ou ajoutez l’exercice.`,
+};
+
 function dateQuestions({ facts, data }: Piece, { today, period }: Surroundings): Raised[] {
   const { kind, date } = facts;
   // A lease may begin long before the books, or next year.
@@ -192,15 +202,7 @@ function dateQuestions({ facts, data }: Piece, { today, period }: Surroundings):
     );
   }
   if (period !== "open") {
-    questions.push(
-      raise(
-        "period_mismatch",
-        period === "closed"
-          ? `La date du ${formatDay(date)} appartient à une période clôturée. Corrigez la date ou rouvrez la période.`
-          : `Aucun exercice ne contient la date du ${formatDay(date)}. Corrigez la date ou ajoutez l’exercice.`,
-        details,
-      ),
-    );
+    questions.push(raise("period_mismatch", outsideBooks[period](formatDay(date)), details));
   }
   return questions;
 }

@@ -63,11 +63,13 @@ export function classificationOf(data: Piece["data"]): Surroundings["classificat
 export async function periodAt(tx: Reader, facts: Facts): Promise<Surroundings["period"]> {
   const { date } = facts;
   if (!date) return "open";
-  const exercise = await tx.first(
-    "SELECT 1 FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date",
+  const exercise = await tx.first<{ managed_externally: boolean }>(
+    `SELECT managed_externally FROM period
+     WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date`,
     [date],
   );
   if (!exercise) return "none";
+  if (exercise.managed_externally) return "elsewhere";
   if (!(await closedPeriod(tx, date, bearsVat(facts)))) return "open";
   const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
   return isPurchase && (await laterDeduction(tx, date)) ? "open" : "closed";

@@ -37,7 +37,10 @@ function judging(row: Row): Row {
 function changesLocks(change: RowChange): boolean {
   if (change.table !== "period") return false;
   return (
-    change.op !== "update" || changedColumns(change.before, change.after).includes("closed_at")
+    change.op !== "update" ||
+    changedColumns(change.before, change.after).some((column) =>
+      ["closed_at", "managed_externally"].includes(column),
+    )
   );
 }
 

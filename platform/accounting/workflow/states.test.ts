@@ -192,10 +192,14 @@ test("nothing is demanded for a year that somebody else kept", async () => {
   await desk.approve(opening);
   const before = (await plan()).filter((title) => title.includes(desk.year));
   expect(before).toEqual([`Exercice ${desk.year} | ${desk.year}\u00a0: tenu ailleurs\u00a0?`]);
+  const late = await desk.invoice();
+  expect(await desk.entriesOf(late)).toHaveLength(1);
   await desk.done("period_action", "SET_MANAGED_EXTERNALLY", {
     period_id: await periodOf(`Exercice ${desk.year}`),
     value: true,
   });
+  // It stands in that year's own books.
+  expect(await desk.entriesOf(late)).toEqual([]);
   const after = await plan();
   expect(after.filter((title) => title.includes(desk.year))).toEqual([]);
   expect(after).toContain(`Exercice ${begin} | Affecter le résultat de l’exercice précédent`);
