@@ -2,7 +2,7 @@ import { createMemoryHistory, MemoryRouter, Route } from "@solidjs/router";
 import { QueryClient, QueryClientProvider } from "@tanstack/solid-query";
 import { type Component, type JSX, type ParentProps, Suspense } from "solid-js";
 import { render } from "solid-js/web";
-import { onTestFinished } from "vitest";
+import { onTestFinished, TestRunner } from "vitest";
 import type { ServerEvent } from "../../../platform/agent-server/client";
 import { LanguageProvider } from "../../foundation/language/context";
 import { loadLocaleDict } from "../../foundation/language/dictionaries";
@@ -135,9 +135,11 @@ export async function openState<State>(input: StateInput<State>) {
       host,
     );
   });
-  onTestFinished(() => {
+  const end = () => {
     close();
     host.remove();
-  });
+  };
+  // The gallery and the benchmarks show screens in the same way, without a test around them.
+  if (TestRunner.getCurrentTest()) onTestFinished(end);
   return { state, items, ...server, go: (value: string) => history.set({ value }), close };
 }
