@@ -28,6 +28,7 @@ import "./popover.css";
 
 interface PopoverProps<Trigger extends ValidComponent = "div">
   extends ParentProps<Omit<KitPopover.PopoverRootProps, "children">> {
+  /** With `anchorRef` the panel hangs on what its caller has drawn already. */
   trigger?: JSX.Element;
   triggerAs?: Trigger | undefined;
   triggerProps?: Omit<ComponentProps<Trigger>, "children"> | undefined;
@@ -66,7 +67,8 @@ export function Popover<Trigger extends ValidComponent = "div">(props: PopoverPr
   ]);
 
   const [panel, setPanel] = createSignal<HTMLElement>();
-  const [trigger, setTrigger] = createSignal<HTMLElement>();
+  const [ownTrigger, setTrigger] = createSignal<HTMLElement>();
+  const trigger = () => root.anchorRef?.() ?? ownTrigger();
   const [freeOpen, setFreeOpen] = createSignal(props.defaultOpen ?? false);
   const isOpen = createMemo(() => local.open ?? freeOpen());
   let dismissal: Dismissal | undefined;
@@ -192,15 +194,17 @@ export function Popover<Trigger extends ValidComponent = "div">(props: PopoverPr
       onOpenChange={changeOpen}
       modal={root.modal ?? false}
     >
-      <KitPopover.Trigger
-        ref={setTrigger}
-        as={(local.triggerAs ?? "div") as ValidComponent}
-        id={triggerId}
-        data-slot="popover-trigger"
-        {...(local.triggerProps as object)}
-      >
-        {local.trigger}
-      </KitPopover.Trigger>
+      <Show when={!root.anchorRef}>
+        <KitPopover.Trigger
+          ref={setTrigger}
+          as={(local.triggerAs ?? "div") as ValidComponent}
+          id={triggerId}
+          data-slot="popover-trigger"
+          {...(local.triggerProps as object)}
+        >
+          {local.trigger}
+        </KitPopover.Trigger>
+      </Show>
       <Show when={local.portal !== false} fallback={<Panel />}>
         <KitPopover.Portal>
           <Panel />

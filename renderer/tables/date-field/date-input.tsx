@@ -3,9 +3,10 @@ import {
   createEffect,
   createMemo,
   createSignal,
+  createUniqueId,
   type JSX,
   on,
-  type ParentProps,
+  Show,
   splitProps,
   untrack,
 } from "solid-js";
@@ -59,6 +60,7 @@ const OWN = [
 /** A date as the French write it, typed or picked. Callers give and get ISO days or empty text. */
 export function TolvoDateInput(props: TolvoDateInputProps) {
   const [frame, own, field] = splitProps(props, FRAME, OWN);
+  let box: HTMLElement | undefined;
   let input: HTMLInputElement | undefined;
   let calendar: HTMLDivElement | undefined;
 
@@ -129,69 +131,66 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
     );
   };
 
-  /** The calendar hangs below it. Not a button: what is pressed here is the text field. */
-  const Frame = (trigger: ParentProps<{ ref: HTMLSpanElement; id: string }>) => (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the text field inside takes the keys
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the text field inside takes the keys
-    <span
-      ref={trigger.ref}
-      id={trigger.id}
-      class="tolvo-canon-datefield"
-      classList={mergedClasses(frame)}
-      style={frame.style}
-      data-tone={frame.tone}
-      data-invalid={frame.invalid ? "true" : undefined}
-      data-density={frame.density ?? "control"}
-      data-state={frame.state}
-      onClick={() => {
-        input?.focus();
-        changeOpen(true);
-      }}
-    >
-      {trigger.children}
-    </span>
-  );
-
+  /** Tables have many such fields, and few calendars are opened. */
+  const isMade = createMemo<boolean>((was) => was || isOpen(), false);
   return (
-    <Popover
-      open={isOpen()}
-      onOpenChange={changeOpen}
-      placement="bottom-start"
-      class="tolvo-canon-datefield-popover"
-      triggerAs={Frame}
-      trigger={
-        <>
-          <input
-            autocomplete="off"
-            placeholder="JJ/MM/AAAA"
-            aria-haspopup="dialog"
-            aria-invalid={frame.invalid || undefined}
-            {...field}
-            ref={input}
-            type="text"
-            inputMode="numeric"
-            class={classNames("tolvo-canon-datefield-input", own.inputClass)}
-            value={draft()}
-            onInput={onInput}
-            onFocus={onFocus}
-            onBlur={onBlur}
-            onKeyDown={onKeyDown}
-          />
-          <OutlineIcon name="calendar" class="tolvo-canon-datefield-icon" />
-        </>
-      }
-    >
-      <Calendar
-        ref={(element) => {
-          calendar = element;
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the text field inside takes the keys */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the text field inside takes the keys */}
+      <span
+        ref={box}
+        id={createUniqueId()}
+        class="tolvo-canon-datefield"
+        classList={mergedClasses(frame)}
+        style={frame.style}
+        data-tone={frame.tone}
+        data-invalid={frame.invalid ? "true" : undefined}
+        data-density={frame.density ?? "control"}
+        data-state={frame.state}
+        onClick={() => {
+          input?.focus();
+          changeOpen(true);
         }}
-        view={view()}
-        onViewChange={setView}
-        selected={selected()}
-        today={today}
-        limits={limits()}
-        onChoose={choose}
-      />
-    </Popover>
+      >
+        <input
+          autocomplete="off"
+          placeholder="JJ/MM/AAAA"
+          aria-haspopup="dialog"
+          aria-invalid={frame.invalid || undefined}
+          {...field}
+          ref={input}
+          type="text"
+          inputMode="numeric"
+          class={classNames("tolvo-canon-datefield-input", own.inputClass)}
+          value={draft()}
+          onInput={onInput}
+          onFocus={onFocus}
+          onBlur={onBlur}
+          onKeyDown={onKeyDown}
+        />
+        <OutlineIcon name="calendar" class="tolvo-canon-datefield-icon" />
+      </span>
+      <Show when={isMade()}>
+        <Popover
+          open={isOpen()}
+          onOpenChange={changeOpen}
+          anchorRef={() => box}
+          placement="bottom-start"
+          class="tolvo-canon-datefield-popover"
+        >
+          <Calendar
+            ref={(element) => {
+              calendar = element;
+            }}
+            view={view()}
+            onViewChange={setView}
+            selected={selected()}
+            today={today}
+            limits={limits()}
+            onChoose={choose}
+          />
+        </Popover>
+      </Show>
+    </>
   );
 }
