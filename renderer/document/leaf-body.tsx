@@ -43,15 +43,16 @@ const answeredElsewhere: readonly Blocking["code"][] = [
 ];
 
 /** Said by the row itself, and settled in the table below it. */
-const settledByMovement: readonly Blocking["code"][] = [
+const settledBelow: readonly Blocking["code"][] = [
   "unreconciled_inflow",
   "unreconciled_outflow",
+  "balance_mismatch",
 ];
 
 /** What an opened row shows: its open questions with their answers, then what stands in it. */
 export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafId }) {
   const questions = () =>
-    props.desk.leafBlockings(props.leaf).filter(({ code }) => !settledByMovement.includes(code));
+    props.desk.leafBlockings(props.leaf).filter(({ code }) => !settledBelow.includes(code));
   const skippedCodes = () =>
     props.desk
       .navigation()

@@ -71,7 +71,7 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
     const dates = bank_transactions.flatMap(({ operation_date }) => operation_date ?? []).sort();
     return [
       bank_transactions.length > 0 && counted(bank_transactions.length, "opération"),
-      dates.length > 0 && `${shortDay(dates[0] ?? "")} → ${shortDay(dates.at(-1) ?? "")}`,
+      [...new Set([dates[0] ?? "", dates.at(-1) ?? ""].map(shortDay))].join(" → "),
     ];
   },
   "annotation-banque": ({ source_file, bank_account }) => {

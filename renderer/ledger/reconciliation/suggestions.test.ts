@@ -76,6 +76,19 @@ test.each([
     [["bail"]],
     false,
   ],
+  [
+    "what banks take themselves",
+    { categories: [{ category: "services_bancaires", label: "Services bancaires" }] },
+    [["services_bancaires"]],
+    false,
+    "FRAIS TENUE DE COMPTE",
+  ],
+  [
+    "a part of a larger bill rather than a smaller one",
+    { pieces: [piece("small", { ...named, open: 45 }), piece("bill", { ...named, open: 300 })] },
+    [["bill"], ["small"]],
+    false,
+  ],
   ["its amount alone", { pieces: [piece("a", {}), piece("b", { open: 119 })] }, [["a"]], false],
   ["a piece that was paid before", { pieces: [piece("a", { ...named, open: 0 })] }, [["a"]], false],
 ])("a movement is explained by %s", (_, given, choices, isSure, label = movement.label) => {

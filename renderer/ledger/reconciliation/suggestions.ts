@@ -33,6 +33,13 @@ const pieceLine = (piece: PayablePiece, movement: Movement): SettlementLine => (
 const saysWord = (said: string, word: string) =>
   ` ${said.replace(/\W+/g, " ")} `.includes(` ${plainText(word)} `);
 
+/** What banks and the tax office write for what they take themselves. */
+const usualWords: Readonly<Record<string, RegExp>> = {
+  services_bancaires: /\b(frais|cotis\w*|commissions?|agios)\b/,
+  tva_paiement: /\btva\b/,
+  impot_benefice: /\bdgfip\b.*\bis\b/,
+};
+
 const withoutGaps = (text: string) => plainText(text).replace(/\W+/g, "");
 /** Shorter ones are found in any reference. */
 const SHORTEST_NUMBER = 5;
@@ -139,12 +146,18 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       return label ? [{ label, description, lines: line("DIRECT", category), isSure: true }] : [];
     }),
     ...categories
-      .filter(({ category, label }) => category !== usual[0]?.category && saysWord(said, label))
+      .filter(
+        ({ category, label }) =>
+          category !== usual[0]?.category &&
+          (saysWord(said, label) || (movement.amount < 0 && usualWords[category]?.test(said))),
+      )
       .map(({ category, label }) => ({
         ...{ label, description: "Sans pièce · Nom reconnu", lines: line("DIRECT", category) },
       })),
     ...payable
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece))
+      // Rather a part of a larger one than more than a smaller one.
+      .toSorted((a, b) => Number(a.open < moved) - Number(b.open < moved))
       .map(suggestPiece),
     ...pieces.filter((piece) => piece.open === 0 && named.has(piece)).map(suggestPiece),
   ].slice(0, 3);

@@ -64,9 +64,10 @@ test("corrections are taken up on lines that others changed meanwhile, and those
   expect(now.lost).toMatchObject([{ label: "B", amount: "-20" }]);
 });
 
-test("a new line has to be whole", () => {
+test("a new line has to be whole, and is left out while it is blank", () => {
   const line = newOperation("PRINCIPAL");
-  expect(isOperationRight(line)).toBe(false);
+  expect(isOperationRight({ ...line, label: "CB" })).toBe(false);
+  expect(writtenOperations([line])).toEqual([]);
   const whole = { ...line, date: "2026-11-03", label: "CB", amount: "-3" };
   expect(isOperationRight(whole)).toBe(true);
   expect(writtenOperation(whole)).toEqual({

@@ -22,7 +22,7 @@ import {
   statementTransactionAccountingStatus,
 } from "../records/statement";
 import { createKeptRows } from "./kept-rows";
-import { stateColumn, statementColumns } from "./statement-columns";
+import { stateColumn, statementColumns, toldInStatement } from "./statement-columns";
 import { StatementFigures } from "./statement-figures";
 
 const actions = {
@@ -76,10 +76,10 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
         emptyMessage={
           movements().length > 0 ? "Aucun résultat" : "Aucune opération bancaire sur ce relevé"
         }
-        searchText={({ date, label, amount, state, lines }) =>
+        searchText={(row) =>
           [
-            ...[date, label, amount, formatAmount(amount), state],
-            ...lines.flatMap((line) => [line.account_code, line.label]),
+            ...[toldInStatement(row), row.state],
+            ...row.lines.flatMap((line) => [line.account_code, line.label]),
           ].join(" ")
         }
         summary={

@@ -3,7 +3,6 @@ import { createVirtualizer } from "@tanstack/solid-virtual";
 import { createEffect, createMemo, createSignal, For, on, Show } from "solid-js";
 import type { SourceFileRecord } from "../../../platform/accounting/records/pieces";
 import { useDatabase } from "../../data/context";
-import { formatDate } from "../../forms/document-values";
 import { createTask } from "../../forms/task";
 import { joined, sameList } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
@@ -18,6 +17,7 @@ import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { showToast } from "../../kit/toast/toast";
 import type { UnsavedWork } from "../../state/unsaved-work";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
+import { formatDisplay } from "../../tables/date-field/days";
 import {
   arranged,
   balanceName,
@@ -40,7 +40,7 @@ import "./statement-tables.css";
 export const OPERATIONS = "operations";
 
 function toldChange(lost: readonly EditedOperation[]) {
-  const said = lost.map(({ date, label, amount }) => joined(formatDate(date), label, amount));
+  const said = lost.map(({ date, label, amount }) => joined(formatDisplay(date), label, amount));
   return [
     "Ces opérations ont changé entre-temps : vérifiez avant d'enregistrer.",
     ...(said.length > 0 ? [`À ressaisir si besoin : ${said.join(" ; ")}`] : []),
@@ -146,7 +146,7 @@ export function OperationsDialog(props: {
     on([query, () => rows().length, starts], ([text, , from]) => {
       const isFound = ({ stored, isBalance, date, label, amount }: EditedOperation) =>
         (!stored && !isBalance) ||
-        plainText([formatDate(date), label, amount].join(" ")).includes(plainText(text));
+        plainText([formatDisplay(date), label, amount].join(" ")).includes(plainText(text));
       return from.flatMap((start, index) => {
         const own = rows().slice(start, from[index + 1]);
         const places = own.flatMap((row, place) => (isFound(row) ? start + place : []));
@@ -162,7 +162,7 @@ export function OperationsDialog(props: {
     getScrollElement: () => list?.closest<HTMLElement>(".tolvo-dialog-page") ?? null,
     estimateSize: (index) => ((found()[index] ?? 0) < 0 ? POSTE_HEIGHT : LINE_HEIGHT),
     getItemKey: (index) => found()[index] ?? index,
-    overscan: 8,
+    overscan: 4,
   });
   const shown = () => lines.getVirtualItems();
   const room = (height: number) => <tr style={{ height: `${height}px` }} />;
@@ -311,7 +311,7 @@ function OperationLine(props: {
   return (
     <tr data-place={props.place}>
       <td>
-        <Show when={!props.row.isLocked} fallback={<Fixed>{formatDate(props.row.date)}</Fixed>}>
+        <Show when={!props.row.isLocked} fallback={<Fixed>{formatDisplay(props.row.date)}</Fixed>}>
           <TolvoDateInput
             aria-label={name("Date")}
             value={props.row.date.slice(0, 10)}

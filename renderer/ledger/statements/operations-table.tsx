@@ -8,7 +8,7 @@ import { operationRows } from "../records/operations";
 import { linkedPieces, statementAnnotationLockedOperationIndices } from "../records/statement";
 import { createKeptRows } from "./kept-rows";
 import { OPERATIONS, OperationsDialog } from "./operations-dialog";
-import { statementColumns } from "./statement-columns";
+import { statementColumns, toldInStatement } from "./statement-columns";
 
 /** All lines that were read in a statement, and the way to correct them. */
 export function OperationsTable(props: {
@@ -43,6 +43,7 @@ export function OperationsTable(props: {
         rows={rows()}
         countLabel="ligne"
         searchPlaceholder="Rechercher dans l'annotation..."
+        searchText={toldInStatement}
         emptyMessage={rows().length > 0 ? "Aucun résultat" : "Aucune opération annotée"}
         toolbarRight={
           <TolvoButton

@@ -20,7 +20,7 @@ import {
 import { createKeptRows } from "./kept-rows";
 import { MovementMenu } from "./movement-menu";
 import { PassPhaseDialog } from "./pass-phase-dialog";
-import { stateColumn, statementColumns } from "./statement-columns";
+import { stateColumn, statementColumns, toldInStatement } from "./statement-columns";
 import { StatementFigures } from "./statement-figures";
 
 /** The movements of a statement with what they were for, and the ways to say it. */
@@ -67,9 +67,7 @@ export function ReconciliationTable(props: {
         emptyMessage={
           movements().length > 0 ? "Aucun résultat" : "Aucune opération bancaire sur ce relevé"
         }
-        searchText={({ date, label, reference, amount, state, told }) =>
-          [date, label, reference, amount, formatAmount(amount), state, told].join(" ")
-        }
+        searchText={(row) => [toldInStatement(row), row.reference, row.state, row.told].join(" ")}
         summary={
           <StatementFigures
             figures={[

@@ -17,6 +17,12 @@ interface StateRow {
   readonly tone?: "warning" | "critical" | undefined;
 }
 
+/** What the search finds of these columns: days and amounts as they are shown, and as programs write them. */
+export const toldInStatement = ({ date, label, amount }: StatementRow) =>
+  [date, date && formatDate(date), label, amount, amount !== null && formatAmount(amount)].join(
+    " ",
+  );
+
 /** What every table of a statement begins with. */
 export const statementColumns: readonly DataTableColumn<StatementRow>[] = [
   {
