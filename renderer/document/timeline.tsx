@@ -1,4 +1,4 @@
-import { createMemo, createUniqueId, For, type JSX, Show, untrack } from "solid-js";
+import { createMemo, createUniqueId, For, type JSX, Show, Suspense, untrack } from "solid-js";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import type { PieceDesk } from "./piece-desk";
 import { groupState, type LeafState, leafState, stateText, stateTone } from "./rules/leaf-state";
@@ -159,7 +159,8 @@ function LeafRow(props: {
       </button>
       <Show when={isOpen()}>
         <div id={bodyId} class="piece-leaf-body">
-          {props.renderBody(id)}
+          {/* Else the whole piece would go while it reads, and the focus with it. */}
+          <Suspense>{props.renderBody(id)}</Suspense>
         </div>
       </Show>
     </div>

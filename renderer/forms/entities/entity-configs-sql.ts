@@ -2,7 +2,7 @@ import { sql } from "../../foundation/sql";
 import type { SelectOption } from "./entity-config";
 
 const pieceLabel = `COALESCE(to_char(d.doc_date, 'DD/MM/YYYY'), '') || ' — ' || COALESCE(tp.name, 'Sans tiers')
-  || ' — ' || COALESCE(d.amount::text, '?') || ' €'`;
+  || ' — ' || COALESCE(translate(to_char(d.amount, 'FM999,999,990.00'), ',.', '\u00a0,'), '?') || ' €'`;
 
 export const COMMITMENT_SOURCES_SQL = sql<SelectOption>`SELECT d.id AS value,
   ${pieceLabel} || ' (' || d.nature || ')' AS label
