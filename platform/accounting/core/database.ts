@@ -72,10 +72,18 @@ export function json(value: unknown): string {
 }
 
 class Session implements Transaction {
-  constructor(private readonly client: pg.PoolClient) {}
+  constructor(
+    private readonly client: pg.PoolClient,
+    private readonly keepsStatements: boolean,
+  ) {}
 
-  async all<Row extends object>(sql: string, values: readonly unknown[] = []): Promise<Row[]> {
-    return (await this.client.query<Row>(sql, [...values])).rows;
+  async all<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row[]> {
+    return (await this.query<Row>(sql, values)).rows;
+  }
+
+  private query<Row extends object>(text: string, values: readonly unknown[] = []) {
+    const name = this.keepsStatements ? keptName(text) : undefined;
+    return this.client.query<Row>({ name, text, values: [...values] });
   }
 
   async first<Row extends object>(sql: string, values?: readonly unknown[]) {
@@ -100,8 +108,8 @@ class Session implements Transaction {
     return fields.map((field) => ({ name: field.name, kind: kindOf(field) }));
   }
 
-  async run(sql: string, values: readonly unknown[] = []): Promise<number> {
-    return (await this.client.query(sql, [...values])).rowCount ?? 0;
+  async run(sql: string, values?: readonly unknown[]): Promise<number> {
+    return (await this.query(sql, values)).rowCount ?? 0;
   }
 
   async insert(table: Table, columns: Columns): Promise<string> {
@@ -126,6 +134,16 @@ class Session implements Transaction {
     );
     return touched > 0;
   }
+}
+
+const keptNames = new Map<string, string>();
+
+/** Connections keep a statement that has a name, but not several in one text. */
+function keptName(sql: string): string | undefined {
+  if (sql.includes(";")) return undefined;
+  const name = keptNames.get(sql) ?? `kept ${keptNames.size}`;
+  keptNames.set(sql, name);
+  return name;
 }
 
 function present(columns: Columns): string[] {
@@ -160,7 +178,7 @@ export function isConnectionLost(error: unknown): boolean {
   const code = "code" in error ? String(error.code) : "";
   return (
     /^(08(?!P01)|57P0[1-3])|^(ECONN|EPIPE|ETIMEDOUT|EHOSTUNREACH|ENOTFOUND)/.test(code) ||
-    /^(Connection terminated|timeout exceeded when trying to connect|Client has encountered)/.test(
+    /^(Connection terminated|timeout exceeded when trying to connect|Client has encountered|cached plan must not change)/.test(
       error.message,
     )
   );
@@ -212,8 +230,12 @@ export class Database {
     }
   }
 
+  /**
+   * Each change asks the same hundred questions, which took the server longer to read and plan than to
+   * answer. Reads may be about a day or all years, and are planned for what they are about.
+   */
   async write<Result>(work: (tx: Transaction) => Promise<Result>): Promise<Result> {
-    return within(this.writers, "BEGIN", work);
+    return within(this.writers, "BEGIN", work, true);
   }
 
   /** Runs work during which nobody else changes the company, from whichever program. */
@@ -251,6 +273,7 @@ async function within<Result>(
   pool: pg.Pool,
   begin: string,
   work: (tx: Transaction) => Promise<Result>,
+  keepsStatements = false,
 ): Promise<Result> {
   const client = await pool.connect().catch(() => {
     throw unreachable();
@@ -262,7 +285,7 @@ async function within<Result>(
   let broken = false;
   try {
     await client.query(begin);
-    const result = await work(new Session(client));
+    const result = await work(new Session(client, keepsStatements));
     committing = true;
     await client.query("COMMIT");
     return result;
