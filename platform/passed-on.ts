@@ -7,4 +7,6 @@ export const passedOn = {
   mark: "#",
   /** Stands in the `_meta` of the message. */
   field: "tolvo/passed-on",
+  /** Of the line: pages read it in half the time that UTF-8 takes. */
+  encoding: "latin1",
 } as const;

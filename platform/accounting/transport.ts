@@ -10,22 +10,22 @@ export class ToolServerTransport extends StdioServerTransport {
     }
     const { structuredContent, ...result } = message.result;
     const { cells, ...others } = structuredContent as { readonly cells?: readonly unknown[] };
-    const write = (text: string) => process.stdout.write(text, "latin1");
+    const write = (text: string) => process.stdout.write(text, passedOn.encoding);
     write(`${passedOn.mark}{`);
     // A column may be long: together they would be copied once more.
     for (const [index, column] of (cells ?? []).entries()) {
       write(index === 0 ? '"cells":[' : ",");
-      write(inAscii(column));
+      write(inLatin1(column));
     }
     write(cells?.length ? "]," : "");
-    write(`${inAscii(others).slice(1)}\n`);
+    write(`${inLatin1(others).slice(1)}\n`);
     return super.send({ ...message, result });
   }
 }
 
-/** JSON without accents, which pages read twice as fast: it counts in tables of many thousand rows. */
-const inAscii = (value: unknown) =>
+/** JSON of which each letter is one byte: what else there is, is written by its number. */
+const inLatin1 = (value: unknown) =>
   JSON.stringify(value).replace(
-    /[\u0080-\uffff]/g,
+    /[\u0080-\u009f\u0100-\uffff]/g,
     (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`,
   );

@@ -27,8 +27,8 @@ const sizeLimit = 128;
 
 /**
  * Queries are written by pages, by view files and by the agent, so nothing in their text is
- * trusted. They run under a role that may only read, as the query of a cursor: its grammar
- * admits one reading statement and nothing else.
+ * trusted. They run under a role that may only read, once they were taken as the query of a cursor:
+ * its grammar admits one reading statement and nothing else.
  */
 export class ReadingRole {
   private readonly pool: pg.Pool;
@@ -92,11 +92,12 @@ export class ReadingRole {
         text: `DECLARE selection NO SCROLL CURSOR FOR ${sql}`,
         queryMode: "extended",
       } as pg.QueryConfig);
-      const count = options.limit === undefined ? "ALL" : String(options.limit);
+      // A cursor gathers its rows before it gives the first: all of them come sooner without it.
       const result: pg.QueryArrayResult = await client.query({
-        text: `FETCH FORWARD ${count} FROM selection`,
+        text: options.limit === undefined ? sql : `FETCH FORWARD ${options.limit} FROM selection`,
+        queryMode: "extended",
         rowMode: "array",
-      });
+      } as pg.QueryArrayConfig);
       const rest = options.countAll ? await client.query("MOVE FORWARD ALL FROM selection") : null;
       return { result, total: rest ? result.rows.length + (rest.rowCount ?? 0) : undefined };
     } catch (error) {

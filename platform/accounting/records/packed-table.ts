@@ -10,12 +10,17 @@ export interface PackedColumn<Cell = unknown> {
 
 /** So many rows show whether a column's values come back. */
 const TRIED = 1_000;
+const MOST_DISTINCT = 750;
 
 type Rows = readonly (readonly unknown[])[];
 
 export function packColumn(rows: Rows, index: number): PackedColumn {
   const tried = rows.slice(0, TRIED).map((row) => row[index]);
-  if (new Set(tried).size > TRIED / 2) return { values: rows.map((row) => row[index]) };
+  // A number is as short as its place.
+  const isNumeric = tried.some((cell) => typeof cell === "number");
+  if (isNumeric || new Set(tried).size > MOST_DISTINCT) {
+    return { values: rows.map((row) => row[index]) };
+  }
 
   const known = new Map<unknown, number>();
   let [before] = tried;

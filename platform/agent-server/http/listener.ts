@@ -106,8 +106,8 @@ function send(response: ServerResponse, { status = 200, headers, body }: Answer)
   const bytes = Buffer.isBuffer(body) ? body : Buffer.from(JSON.stringify(body ?? null));
   response
     .writeHead(status, {
-      ...headers,
       "Content-Type": "application/json; charset=utf-8",
+      ...headers,
       "Content-Length": bytes.length,
     })
     .end(bytes);

@@ -24,11 +24,12 @@ export function rowsOf(cells: SourceCells): readonly SourceRow[] {
   return rows;
 }
 
+const isCell = (value: unknown): value is CellValue =>
+  value === null || (typeof value !== "object" && value !== undefined);
+
 /** A list or a record inside a row is its own text. */
-const cellOf = (value: unknown): CellValue => {
-  if (value === undefined || value === null) return null;
-  return typeof value === "object" ? JSON.stringify(value) : (value as CellValue);
-};
+const cellOf = (value: unknown): CellValue =>
+  isCell(value) ? value : value === undefined ? null : JSON.stringify(value);
 
 /** The part of an answer that a dotted path names: "arrears_summary.items". */
 const partAt = (answer: unknown, path: string): unknown =>
@@ -60,7 +61,8 @@ function readPart(part: unknown): Partial<SourceTable> {
 }
 
 const column = (values: readonly unknown[], places: Omit<PackedColumn, "values"> = {}) => ({
-  values: values.map(cellOf),
+  // Long columns are copied only when a cell needs it.
+  values: values.every(isCell) ? values : values.map(cellOf),
   ...places,
 });
 

@@ -76,6 +76,7 @@ export function createTableDesk(
   const toRows = createTableRows();
   const rows = createMemo(() => toRows(source.columns(), source.cells()));
   const badges = parseMdxBadgeSpec(attributes.badges ?? "");
+  const valuesOf = (key: string) => source.cells()[source.columns().indexOf(key)]?.values ?? [];
 
   /** Described anew only when they are others: each description draws all cells again. */
   function createColumns(specs: () => readonly ColumnSpec[]) {
@@ -83,7 +84,7 @@ export function createTableDesk(
       (): readonly ColumnShape[] =>
         specs().map((spec) => {
           const known = { hasBadges: badges.has(spec.key), kind: source.kinds()[spec.key] };
-          return columnShape(spec, () => rows().map((row) => cellOf(row, spec.key)), known);
+          return columnShape(spec, () => valuesOf(spec.key), known);
         }),
       undefined,
       { equals: isSame },
