@@ -21,7 +21,7 @@ function compareValues(a: unknown, b: unknown, order: SortOrder): number {
 }
 
 /** Codes are read from the left: account 44571 stands before 512. */
-export const compareCodes = new Intl.Collator().compare;
+export const compareCodes = (a: string, b: string) => (a < b ? -1 : Number(a > b));
 
 /** The place of each cell among the others, as numbers: these sort many times as fast as texts. */
 function rankCells(cells: readonly unknown[], areCodes: boolean): readonly number[] {

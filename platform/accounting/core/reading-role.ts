@@ -119,9 +119,11 @@ export class ReadingRole {
     } finally {
       clearTimeout(watch);
       flow.end();
-      client.off("error", ignore);
-      if (!broken) broken = await forget(client);
-      client.release(broken);
+      // No answer waits for the next query's clean session.
+      void (broken ? Promise.resolve(true) : forget(client)).then((isLost) => {
+        client.off("error", ignore);
+        client.release(isLost);
+      });
     }
   }
 
