@@ -146,7 +146,10 @@ function LeafRow(props: {
           <OutlineIcon name={icons[id]} size={14} />
         </span>
         <span class="piece-leaf-lines">
-          <For each={lines()}>{(line) => <span>{line}</span>}</For>
+          {/* An open question is told below. */}
+          <For each={isOpen() && props.leaf.tone ? [props.leaf.label] : lines()}>
+            {(line) => <span>{line}</span>}
+          </For>
         </span>
         <Show when={badge()}>
           {(text) => (

@@ -109,7 +109,10 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
               <For each={choices()}>
                 {({ value, label }, index) => (
                   <TolvoButton
-                    variant={index() === 0 ? "primary" : "ghost"}
+                    // A single one stands beside a form, which is the usual answer.
+                    variant={
+                      choices().length === 1 ? "secondary" : index() === 0 ? "primary" : "ghost"
+                    }
                     size="small"
                     disabled={task.running()}
                     onClick={() => void choose(value)}

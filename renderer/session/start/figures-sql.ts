@@ -42,27 +42,17 @@ financial_stats AS (
   GROUP BY current_exercise.id
 ),
 open_declarations AS (
-  SELECT *, due_date < CURRENT_DATE AS is_late
+  SELECT *
   FROM v_declaration_dashboard
   WHERE COALESCE(obligation_status, 'PENDING') NOT IN ('FILED', 'EXEMPT') AND submitted_at IS NULL
 ),
-ranked AS (
-  SELECT *, row_number() OVER (
-    PARTITION BY form_type = 'TVA'
-    ORDER BY is_late DESC NULLS LAST, CASE WHEN is_late THEN due_date END DESC, due_date NULLS LAST
-  ) AS place
-  FROM open_declarations
-),
 tva_slot AS (
   SELECT form_code, COALESCE(payable, form_payable_amount(period_id, form_code)) AS payable
-  FROM ranked
-  WHERE form_type = 'TVA' AND place = 1
+  FROM (SELECT * FROM open_declarations WHERE form_type = 'TVA'
+        ORDER BY due_date NULLS LAST LIMIT 1) next
 ),
 due_slot AS (
-  SELECT due_date
-  FROM ranked
-  ORDER BY is_late DESC NULLS LAST, CASE WHEN is_late THEN due_date END DESC, due_date NULLS LAST
-  LIMIT 1
+  SELECT min(due_date) AS due_date FROM open_declarations
 )
 SELECT f.revenue, f.expenses, f.result, t.payable AS tva_payable, t.form_code AS tva_form_code,
   d.due_date AS next_due_date
