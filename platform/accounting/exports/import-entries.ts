@@ -18,6 +18,7 @@ import {
   addParties,
   exerciseOf,
   type FileExercise,
+  withOurAccounts,
 } from "./import-targets";
 import { type FileLine, readEntries } from "./read-entries";
 
@@ -39,7 +40,7 @@ export async function importEntries(
   }
   const filename = nameOfFile(path);
   if (!otherCompany) await refuseOthers(tx, filename);
-  const read = readEntries(decode(await readFile(path)));
+  const read = await withOurAccounts(tx, readEntries(decode(await readFile(path))));
   if (read.length === 0) throw new Refusal("Ce fichier ne contient aucune écriture.");
   const exercise = await exerciseOf(tx, read, mode === "OPENING_ONLY" ? "balances" : "entries");
   const lines = datedAtOpening(read, exercise.start);

@@ -67,6 +67,20 @@ export async function addJournals(tx: Transaction, lines: readonly FileLine[]): 
   );
 }
 
+/** Other programs fill numbers up with zeros: their 512000 is the account 512, unless it is one here too. */
+export async function withOurAccounts(
+  tx: Transaction,
+  lines: readonly FileLine[],
+): Promise<FileLine[]> {
+  const chart = await tx.all<{ code: string }>("SELECT code FROM ref_account");
+  const codes = new Set(chart.map(({ code }) => code));
+  const ours = (account: string): string | undefined => {
+    if (codes.has(account)) return account;
+    return /^\d{3,}0$/.test(account) ? ours(account.slice(0, -1)) : undefined;
+  };
+  return lines.map((line) => ({ ...line, account: ours(line.account) ?? line.account }));
+}
+
 interface NamedAccount {
   readonly account: string;
   readonly accountLabel: string;
