@@ -110,29 +110,32 @@ export function SessionQuestionDock(props: QuestionDockProps) {
       detailsID={`${id}-hint`}
       onKeyDown={onKeyDown}
     >
-      <header>
-        <span>
-          {t("session.question.progress", {
-            current: Math.min(draft().tab + 1, questions.length),
-            total: questions.length,
-          })}
-        </span>
-        <For each={questions}>
-          {(_, index) => (
-            <button
-              type="button"
-              data-slot="question-segment"
-              aria-label={`${t("ui.tool.questions")} ${index() + 1}`}
-              aria-current={index() === draft().tab ? "step" : undefined}
-              data-answered={
-                answerOf(draft().answers[index()] ?? noAnswer).length > 0 ? "" : undefined
-              }
-              disabled={isSending()}
-              onClick={() => show(index())}
-            />
-          )}
-        </For>
-      </header>
+      {/* A single one has no progress to tell. */}
+      <Show when={questions.length > 1}>
+        <header>
+          <span>
+            {t("session.question.progress", {
+              current: Math.min(draft().tab + 1, questions.length),
+              total: questions.length,
+            })}
+          </span>
+          <For each={questions}>
+            {(_, index) => (
+              <button
+                type="button"
+                data-slot="question-segment"
+                aria-label={`${t("ui.tool.questions")} ${index() + 1}`}
+                aria-current={index() === draft().tab ? "step" : undefined}
+                data-answered={
+                  answerOf(draft().answers[index()] ?? noAnswer).length > 0 ? "" : undefined
+                }
+                disabled={isSending()}
+                onClick={() => show(index())}
+              />
+            )}
+          </For>
+        </header>
+      </Show>
       <div data-slot="question-body">
         <h2 id={`${id}-question`}>{question().question}</h2>
         <p id={`${id}-hint`}>
