@@ -144,7 +144,11 @@ function Detail(props: { readonly desk: PieceDesk; readonly showsHistory: boolea
   });
   /** Why nothing can be corrected, said once for all rows. */
   const reasons = createMemo(() => {
-    const leaves = props.desk.navigation().flatMap(({ children }) => children);
+    // The first approved entry holds a statement's account, and nothing else of it.
+    const leaves = props.desk
+      .navigation()
+      .flatMap(({ children }) => children)
+      .filter(({ id }) => id !== "annotation-banque");
     return [...new Set(leaves.flatMap(({ id }) => props.desk.capability(id).reason ?? []))];
   });
   return (

@@ -164,7 +164,14 @@ function LeafContent(props: LeafProps): JSX.Element {
       <Match when={props.leaf === "annotation-document" || props.leaf === "annotation-banque"}>
         <Show
           when={isEditable() && props.detail.source_file}
-          fallback={<ExtractedFacts nature={props.detail.document.nature} data={facts()} />}
+          fallback={
+            <>
+              <ExtractedFacts nature={props.detail.document.nature} data={facts()} />
+              <Show when={props.leaf === "annotation-banque"}>
+                <small>{props.desk.capability(props.leaf).reason}</small>
+              </Show>
+            </>
+          }
         >
           <DataEditor
             nature={props.detail.document.nature}

@@ -1,3 +1,4 @@
+import { createMemo } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
@@ -10,6 +11,13 @@ import { createKeptRows } from "./kept-rows";
 import { OPERATIONS, OperationsDialog } from "./operations-dialog";
 import { statementColumns, toldInStatement } from "./statement-columns";
 
+const posteColumn = {
+  key: "poste",
+  class: "statement-told",
+  label: "Poste",
+  filter: { type: "select-auto" },
+} as const;
+
 /** All lines that were read in a statement, and the way to correct them. */
 export function OperationsTable(props: {
   readonly detail: DocumentDetail;
@@ -18,12 +26,13 @@ export function OperationsTable(props: {
   const dialog = useDialog();
   const file = () => props.detail.source_file;
   const rows = createKeptRows(() =>
-    operationRows(file()?.extract_json?.operations).map(({ date, label, amount, sens, type }) => ({
-      ...{ date, label, type },
+    operationRows(file()?.extract_json?.operations).map(({ amount, sens, ...row }) => ({
+      ...{ date: row.date, label: row.label, type: row.type, poste: row.poste },
       amount: amount !== null && sens === "DEBIT" ? -amount : amount,
     })),
   );
   type Row = ReturnType<typeof rows>[number];
+  const hasPostes = createMemo(() => new Set(rows().map(({ poste }) => poste)).size > 1);
   const unsaved = createUnsavedWork(props.detail.document.id);
   const locked = () =>
     statementAnnotationLockedOperationIndices(
@@ -43,7 +52,7 @@ export function OperationsTable(props: {
         rows={rows()}
         countLabel="ligne"
         searchPlaceholder="Rechercher dans l'annotation..."
-        searchText={toldInStatement}
+        searchText={(row) => `${toldInStatement(row)} ${row.poste}`}
         emptyMessage={rows().length > 0 ? "Aucun résultat" : "Aucune opération annotée"}
         toolbarRight={
           <TolvoButton
@@ -55,7 +64,7 @@ export function OperationsTable(props: {
             {unsaved.has(OPERATIONS) ? "Reprendre les corrections" : "Éditer le tableau"}
           </TolvoButton>
         }
-        columns={[...statementColumns]}
+        columns={[...statementColumns, ...(hasPostes() ? [posteColumn] : [])]}
       />
     </div>
   );
