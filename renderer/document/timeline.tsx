@@ -1,5 +1,6 @@
 import { createMemo, createUniqueId, For, type JSX, Show, Suspense, untrack } from "solid-js";
 import { OutlineIcon } from "../kit/icons/outline-icon";
+import { reveal } from "../kit/reveal";
 import type { PieceDesk } from "./piece-desk";
 import { groupState, type LeafState, leafState, stateText, stateTone } from "./rules/leaf-state";
 import type { LeafId, NavigationGroup, NavigationLeaf } from "./rules/navigation";
@@ -139,7 +140,10 @@ function LeafRow(props: {
         aria-label={`${props.leaf.label} : ${lines().join(", ")}`}
         aria-expanded={isOpen()}
         aria-controls={bodyId}
-        onClick={() => props.desk.toggle(id)}
+        onClick={({ currentTarget }) => {
+          props.desk.toggle(id);
+          if (isOpen() && currentTarget.parentElement) reveal(currentTarget.parentElement);
+        }}
       >
         <Dot state={state()} />
         <span class="tolvo-canon-actionicon">

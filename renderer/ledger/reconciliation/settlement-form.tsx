@@ -6,6 +6,7 @@ import {
   Index,
   type JSX,
   on,
+  onMount,
   Show,
   untrack,
 } from "solid-js";
@@ -13,6 +14,7 @@ import { plainReason } from "../../data/plain-reason";
 import { createTask } from "../../forms/task";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
+import { reveal } from "../../kit/reveal";
 import { SectionActionBar } from "../../kit/section/section";
 import { Select } from "../../kit/select/select";
 import { TolvoTag } from "../../kit/tag/tag";
@@ -124,6 +126,7 @@ export function SettlementForm(props: SettlementFormProps) {
     const sending = props.onSubmit(told(), justification().trim());
     await sending.then(forget, (error) => setProblem(plainReason(error)));
   }
+  onMount(() => form && reveal(form));
   createEffect(() => {
     const [only, ...others] = props.suggestions?.filter(({ isSure }) => isSure) ?? [];
     if (only && others.length === 0 && untrack(lines) === initial) {
