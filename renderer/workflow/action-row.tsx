@@ -1,4 +1,5 @@
 import { Show } from "solid-js";
+import { addDays, type Day, todayIso } from "../../platform/accounting/records/days";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../data/context";
 import {
@@ -25,6 +26,9 @@ import type { PlanDesk } from "./plan-desk";
 import { type ListPlace, PlanRow } from "./plan-row";
 import { WayButton } from "./way-button";
 import { toAllPeriods, wayOf } from "./ways";
+
+/** In days. */
+const SOON = 60;
 
 interface ActionRowProps {
   readonly action: WorkflowAction;
@@ -56,14 +60,17 @@ export function ActionRow(props: ActionRowProps) {
   }
   const meta = () => {
     const day = dueDate();
-    const isDeadlineTold = () =>
-      props.place.isNow
-        ? day === props.place.deadline || getWorkflowActionDeadlineBadge(day)
-        : props.place.hideDeadline;
+    // Among what is to do now a day says nothing when its heading has told it, or when it is far off.
+    const isQuietNow = (day: Day) =>
+      day === props.place.deadline ||
+      day > addDays(todayIso(), SOON) ||
+      getWorkflowActionDeadlineBadge(day);
     return [
       !props.place.hidePeriod && period() !== title() && period(),
       form() && !title().includes(`(${form()})`) && getFiscalFormShortLabel(form()),
-      day && !isDeadlineTold() && `échéance ${formatWorkflowPeriodDate(day)}`,
+      day &&
+        !(props.place.isNow ? isQuietNow(day) : props.place.hideDeadline) &&
+        `échéance ${formatWorkflowPeriodDate(day)}`,
       isWaiting()
         ? `en attente de ${counted(props.action.blocked_by.length, "action")}`
         : // What is to do now names them below.

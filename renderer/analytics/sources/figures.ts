@@ -27,8 +27,9 @@ const colorTones = new Map<string, Tone>([
 
 /** The tone of a figure's colour word; "auto" follows its sign. */
 export function toneOfFigure(color: string | undefined, value: unknown): Tone | undefined {
-  if (color !== "auto") return colorTones.get(color ?? "");
   const number = Number(value);
+  // Nothing late and nothing blocked is no alarm.
+  if (color !== "auto") return number === 0 ? undefined : colorTones.get(color ?? "");
   if (Number.isNaN(number)) return undefined;
   return number >= 0 ? "success" : "critical";
 }
