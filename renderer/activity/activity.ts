@@ -12,11 +12,9 @@ const isChange = ({ presentation }: ToldCall) => Boolean(presentation?._correlat
 /** What the agent did in a session, beside what became of it since. */
 export function createActivity(calls: Accessor<readonly ToldCall[]>) {
   const database = useDatabase();
-  const periodLabel = (id: string) =>
-    database.workContextOptions().find(({ periodId }) => periodId === id)?.label;
   const undone = database.rows(() => (calls().some(isChange) ? UNDONE_ACTIONS_SQL : undefined));
   const undoneIds = createMemo(() => new Set(undone.value()?.map(({ id }) => id)));
-  const told = createMemo(() => collectEvents(calls(), periodLabel, undoneIds()));
+  const told = createMemo(() => collectEvents(calls(), database.periodLabel, undoneIds()));
 
   const asked = createMemo(() => {
     const effects = told().flatMap((event) => event.effects);

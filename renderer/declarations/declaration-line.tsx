@@ -35,10 +35,8 @@ function documentTab({ declaration }: DeclarationRow): string | undefined {
 
 /** One form to file, and below it what its last step said. */
 export function DeclarationLine(props: LineProps) {
-  const { workContextOptions } = useDatabase();
-  const periodLabel = () =>
-    props.periodId === null &&
-    workContextOptions().find(({ periodId }) => periodId === props.row.periodId)?.label;
+  const database = useDatabase();
+  const periodLabel = () => props.periodId === null && database.periodLabel(props.row.periodId);
   /** Its form stands beside it. */
   const isNamedByPeriod = () => {
     const period = periodLabel();

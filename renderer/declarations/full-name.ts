@@ -11,10 +11,10 @@ export function partOfPeriod(label: string, period: string): string | undefined 
 
 /** A return with its period: there is one of the same name for each month. */
 export function fullName(
-  { workContextOptions }: Pick<Database, "workContextOptions">,
+  { periodLabel }: Pick<Database, "periodLabel">,
   label: string,
   periodId: string | null | undefined,
 ): string {
-  const period = workContextOptions().find((one) => one.periodId === periodId)?.label;
+  const period = periodLabel(periodId);
   return period ? `${label} · ${partOfPeriod(label, period) ?? period}` : label;
 }

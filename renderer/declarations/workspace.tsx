@@ -57,12 +57,13 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
     { equals: (one, other) => one?.code === other?.code && one?.periodId === other?.periodId },
   );
 
-  const periodLabel = () =>
-    database.workContextOptions().find(({ periodId }) => periodId === shownPeriodId())?.label;
   const badges = () => {
     const current = shown();
     return current
-      ? returnBadges(current.row, props.periodId ? undefined : periodLabel())
+      ? returnBadges(
+          current.row,
+          props.periodId ? undefined : database.periodLabel(shownPeriodId()),
+        )
       : summaryBadges(inventory().end_date, status(), rows());
   };
   const notice = () => {

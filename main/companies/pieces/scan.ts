@@ -1,9 +1,7 @@
-import { createHash } from "node:crypto";
-import { createReadStream } from "node:fs";
 import { lstat, readdir } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { pipeline } from "node:stream/promises";
 import type { PieceFile } from "../../../bridge/companies";
+import { digest } from "../../../platform/accounting/core/files";
 import { forEachFile } from "../files";
 
 const pieceName = /\.(pdf|png|jpe?g|csv|xlsx)$/i;
@@ -45,10 +43,4 @@ async function describe(path: string, digests: Digests): Promise<PieceFile> {
   const sha256 = known?.state === state ? known.sha256 : await digest(path);
   digests.set(path, { state, sha256 });
   return { path, filename: basename(path), sha256, mtime_ms: mtimeMs, size };
-}
-
-async function digest(path: string): Promise<string> {
-  const hash = createHash("sha256");
-  await pipeline(createReadStream(path), hash);
-  return hash.digest("hex");
 }

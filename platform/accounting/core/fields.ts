@@ -49,6 +49,12 @@ export const amount = number.transform((value) => toEuros(toCents(value)));
 
 export const positiveAmount = amount.pipe(z.number().min(0, "Montant positif attendu"));
 
+export const amountAboveZero = amount.pipe(z.number().positive("Montant supérieur à 0 attendu"));
+
+export const percentage = number.pipe(
+  z.number().min(0, "Entre 0 et 100").max(100, "Entre 0 et 100"),
+);
+
 export const boolean = z.preprocess(
   (value) => {
     if (value === "true" || value === "1" || value === 1) return true;

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { Reader } from "../core/database";
 import {
-  amount,
+  amountAboveZero,
   choice,
   clearable,
   day,
@@ -15,7 +15,6 @@ import { type Asset, findAsset, planDepreciation } from "../entries/depreciation
 import type { DepreciationMethod } from "../records/fixed-assets";
 import { entityKind, refuseUnknown } from "./kind";
 
-const price = amount.pipe(z.number().positive("Montant supérieur à 0 attendu"));
 const life = whole.pipe(z.number().positive("Durée attendue").max(1200, "Durée trop longue"));
 const method = choice(["LINEAR", "DECLINING"]);
 const status = choice(["ACTIVE", "DISPOSED", "FULLY_DEPRECIATED"]);
@@ -24,7 +23,7 @@ export const fixedAsset = entityKind({
   createFields: z.object({
     label: text,
     acquisition_date: day,
-    acquisition_amount: price,
+    acquisition_amount: amountAboveZero,
     account_code: text,
     useful_life_months: life,
     depreciation_method: optional(method),
@@ -37,7 +36,7 @@ export const fixedAsset = entityKind({
   patchFields: z.object({
     label: text.optional(),
     acquisition_date: day.optional(),
-    acquisition_amount: price.optional(),
+    acquisition_amount: amountAboveZero.optional(),
     account_code: text.optional(),
     useful_life_months: life.optional(),
     depreciation_method: clearable(method),

@@ -3,6 +3,7 @@ import type { Transaction } from "../core/database";
 import type { Day } from "../records/days";
 import { natureLabel } from "../records/labels";
 import { subtract, toCents } from "../records/money";
+import { endedStages } from "../records/stages";
 import { saveGeneratedPiece } from "./generated-piece";
 import type { Chart } from "./rules/chart";
 import { credit, debit, type Entry } from "./rules/entry";
@@ -30,7 +31,7 @@ export const leavingAssets = `
   FROM fixed_asset asset
   WHERE disposal_date > (SELECT books_begin()) AND NOT EXISTS (
     SELECT 1 FROM document WHERE metadata->>'removes' = asset.id
-      AND stage NOT IN ('rejected', 'reversed', 'cancelled'))`;
+      AND stage NOT IN ${endedStages})`;
 
 /** Takes them out with what they lost so far; what was left of their price is a charge. */
 export async function removeSoldAssets(

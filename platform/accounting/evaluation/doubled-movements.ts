@@ -4,6 +4,7 @@ import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { plainName } from "../pieces/names";
 import type { Day } from "../records/days";
 import { toCents } from "../records/money";
+import { uncountedStages } from "../records/stages";
 
 interface FiledMovement {
   readonly statement: string;
@@ -43,7 +44,7 @@ export async function findDoubled(
      FROM bank_transaction txn JOIN document other ON other.id = txn.document_id
      JOIN document mine ON mine.id = $1
      WHERE bank_account_id = $2 AND operation_date = ANY ($3) AND other.id <> mine.id
-       AND other.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+       AND other.stage NOT IN ${uncountedStages}
        AND (other.created_at, other.id) < (mine.created_at, mine.id)`,
     [id, accountId, [...new Set(movements.flatMap(({ date }) => date ?? []))]],
   );

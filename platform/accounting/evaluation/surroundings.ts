@@ -5,6 +5,7 @@ import { closedPeriod, laterDeduction } from "../periods/locks";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import type { ValidationError } from "../records/refusals";
+import { uncountedStages } from "../records/stages";
 import type { Surroundings } from "./questions";
 
 /** Required fields without value, also those that only this piece needs. */
@@ -96,7 +97,7 @@ export async function twinStatement(
        FROM bank_transaction WHERE bank_account_id = $2 GROUP BY document_id)
      SELECT other.id FROM document other JOIN span ON span.document_id = other.id
      JOIN span own ON own.document_id = $1 JOIN document mine ON mine.id = $1
-     WHERE other.id <> mine.id AND other.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+     WHERE other.id <> mine.id AND other.stage NOT IN ${uncountedStages}
        AND (other.created_at, other.id) < (mine.created_at, mine.id)
        AND ((span.first < own.last AND own.first < span.last)
             OR (span.first = own.first AND span.last = own.last))

@@ -2,6 +2,7 @@ import type { Reader } from "../core/database";
 import type { Piece } from "../pieces/facts";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
+import { uncountedStages } from "../records/stages";
 
 /** A receipt may come once as a bill and once as an expense. */
 const alike: readonly Nature[] = ["FACTURE_FOURNISSEUR", "FRAIS"];
@@ -22,7 +23,7 @@ export async function findTwin(
   const older = `SELECT other.id FROM document other JOIN document mine ON mine.id = $1
     WHERE other.id <> mine.id AND other.nature = ANY ($2)
       AND ${thirdPartyId ? "other.third_party_id = $3" : "other.third_party_id IS NULL AND $3::text IS NULL"}
-      AND other.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+      AND other.stage NOT IN ${uncountedStages}
       AND (other.created_at, other.id) < (mine.created_at, mine.id)`;
   const find = async (condition: string, ...values: readonly unknown[]) => {
     const natures = alike.includes(nature) ? alike : [nature];

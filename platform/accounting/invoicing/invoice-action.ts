@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { countryCode } from "../core/country";
-import { day, number, optional, text } from "../core/fields";
+import { day, number, optional, percentage, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { saveInvoice } from "./save-invoice";
 
@@ -30,7 +30,7 @@ const order = z.object({
         description: text,
         quantity: optional(number),
         unit_price: price,
-        vat_rate: optional(number.pipe(z.number().min(0).max(100))),
+        vat_rate: optional(percentage),
       }),
     )
     .min(1, "Au moins une ligne attendue"),

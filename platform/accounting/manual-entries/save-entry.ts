@@ -7,6 +7,7 @@ import { findPiece, refuseLocked } from "../pieces/data";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { print } from "../printing/print";
 import { addDays, type Day, formatDay } from "../records/days";
+import { endedStages } from "../records/stages";
 import { checkLines, mirrorOf, voucherOf, type WrittenEntry } from "./written-entry";
 
 interface Kept {
@@ -66,7 +67,7 @@ export async function saveWithReversal(
   const id = await saveEntry(call, entry, { id: known, metadata: { needs_reversal } });
   const mirror = await call.tx.first<{ id: string }>(
     `SELECT id FROM document WHERE metadata->>'type_od' = 'extourne' AND metadata->>'mirrors' = $1
-       AND stage NOT IN ('rejected', 'reversed', 'cancelled')`,
+       AND stage NOT IN ${endedStages}`,
     [id],
   );
   if (needs_reversal) {

@@ -9,6 +9,7 @@ import type { Data } from "../pieces/data";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { formatAmount, subtract, toCents, toEuros, total } from "../records/money";
+import { uncountedStages } from "../records/stages";
 
 interface Advance {
   readonly id: string;
@@ -31,7 +32,7 @@ async function openAdvances(tx: Reader, { id, facts, thirdPartyId }: Piece): Pro
        FROM document JOIN journal_entry_header header ON source_doc_id = document.id
        JOIN journal_entry_line line ON header_id = header.id
        WHERE document.third_party_id = $1 AND document.id <> $5 AND account_code = ANY ($2)
-         AND decision <> 'REJECTED' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+         AND decision <> 'REJECTED' AND stage NOT IN ${uncountedStages}
        GROUP BY document.id)
      SELECT id, name, amount FROM (
        SELECT *, sum(net) OVER (ORDER BY doc_date DESC, id) AS up_to_here FROM held

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { boolean, choice, number, optional, parse, text } from "../core/fields";
+import { boolean, choice, optional, parse, percentage, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { loadCompany } from "../pieces/company-facts";
@@ -16,7 +16,7 @@ export const chosenRate = z.object({
   /** Left out, the rule tells. */
   tva_deductible: optional(boolean),
   deduction_mode: optional(choice(["rate", "bracket"])),
-  rate: optional(number.pipe(z.number().min(0, "Entre 0 et 100").max(100, "Entre 0 et 100"))),
+  rate: optional(percentage),
 });
 
 /** Takes over what someone decided on the deductibility of a purchase. */

@@ -1,14 +1,12 @@
 import { z } from "zod";
 import { json, type Transaction } from "../core/database";
-import { amount, boolean, choice, number, optional, text, whole } from "../core/fields";
+import { amount, boolean, choice, optional, percentage, text, whole } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, changes, reads } from "../core/tool";
 import { refuseLocked } from "../pieces/data";
 import { chooseRate, chosenRate } from "./choose-rate";
 import { conditionFields } from "./fields";
 import { loadRules, type Rule } from "./rules";
-
-const rate = number.pipe(z.number().min(0, "Entre 0 et 100").max(100, "Entre 0 et 100"));
 
 const condition = z.object({
   field: optional(text),
@@ -23,7 +21,7 @@ const rule = z.object({
   enabled: optional(boolean),
   priority: optional(whole),
   deduction_mode: optional(choice(["rate", "bracket"])),
-  default_rate: optional(rate),
+  default_rate: optional(percentage),
   bracket_floor: optional(amount),
   bracket_ceiling: optional(amount),
   tva_deductible: optional(boolean),
@@ -85,7 +83,7 @@ export const qualificationAction = {
     }),
     UPDATE_PATTERN: changes({
       label: "Taux mémorisé modifié",
-      params: z.object({ pattern_id: text, rate }),
+      params: z.object({ pattern_id: text, rate: percentage }),
       run: async ({ pattern_id, rate: next }, { tx }) => {
         const sql = "UPDATE qualification_pattern SET rate = $2 WHERE pattern_id = $1";
         if (!(await tx.run(sql, [pattern_id, next]))) throw unknownPattern();

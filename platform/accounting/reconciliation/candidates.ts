@@ -1,6 +1,7 @@
 import type { Reader } from "../core/database";
 import type { Day } from "../records/days";
 import { toCents, toEuros } from "../records/money";
+import { endedStages } from "../records/stages";
 import { type Debt, type FreeMovement, type Match, matchMovements } from "./matching";
 
 export interface Candidate extends FreeMovement {
@@ -29,7 +30,7 @@ export async function findCandidates(
        recon.id AS group_id
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      LEFT JOIN document statement ON statement.id = document_id
-     WHERE coalesce(statement.stage, '') NOT IN ('rejected', 'reversed', 'cancelled')
+     WHERE coalesce(statement.stage, '') NOT IN ${endedStages}
        AND ($2 AND txn.amount = $1 OR NOT $2 AND sign(txn.amount) = sign($1::numeric))
        AND coalesce(value_date, operation_date) IS NOT NULL
        AND (recon.id IS NULL OR (recon.metadata @> '{"mode": "WAITING_471"}' AND NOT EXISTS (

@@ -5,6 +5,7 @@ import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { refuseClosed } from "../periods/locks";
 import type { Day } from "../records/days";
+import { endedStages } from "../records/stages";
 import { type Item, writeItems } from "./items";
 
 export interface Movement {
@@ -27,7 +28,7 @@ export async function findMovement(tx: Transaction, id: string): Promise<Movemen
        coalesce(recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
          SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL), false)
          AS waits,
-       coalesce(statement.stage IN ('rejected', 'reversed', 'cancelled'), false) AS dropped
+       coalesce(statement.stage IN ${endedStages}, false) AS dropped
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      LEFT JOIN document statement ON statement.id = document_id
      WHERE txn.id = $1`,

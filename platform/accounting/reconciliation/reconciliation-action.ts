@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { amount, choice, optional, text } from "../core/fields";
+import { amountAboveZero, choice, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
 import type { DirectCategory } from "../records/reconciliation";
@@ -16,18 +16,17 @@ import { checkedItems, type Item, itemParams, refuseTooMuch } from "./items";
 import { knownItems, refuseOutdated } from "./known-items";
 import { replacePayment, settleOutside, settlePiece, suggestMovements } from "./settle-piece";
 
-const positive = amount.pipe(z.number().positive("Montant supérieur à 0 attendu"));
 const payment = z.discriminatedUnion(
   "type",
   [
-    z.object({ type: z.literal("TXN"), txn_id: text, amount: positive }),
-    z.object({ type: z.enum(["CASH", "PERSO"]), amount: positive }),
+    z.object({ type: z.literal("TXN"), txn_id: text, amount: amountAboveZero }),
+    z.object({ type: z.enum(["CASH", "PERSO"]), amount: amountAboveZero }),
   ],
   { error: "TXN, CASH ou PERSO attendu" },
 );
 const outsideBank = z.object({
   doc_id: text,
-  amount_settled: positive,
+  amount_settled: amountAboveZero,
   known_items: knownItems,
   justification: optional(text),
 });

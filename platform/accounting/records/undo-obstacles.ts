@@ -1,3 +1,5 @@
+import { uncountedStages } from "./stages";
+
 /** What keeps an action from being taken back. */
 export interface UndoObstacle {
   /** The action. */
@@ -8,16 +10,14 @@ export interface UndoObstacle {
   readonly title: string;
 }
 
-const fixedStages = "('draft', 'rejected', 'reversed', 'cancelled')";
-
 const isEvaluated = (change: string) => `${change}.op = 'update'
   AND ${change}.before - ARRAY['blocking_reasons', 'sections', 'stage'] = '{}'
-  AND coalesce(${change}.before->>'stage', '') NOT IN ${fixedStages}`;
+  AND coalesce(${change}.before->>'stage', '') NOT IN ${uncountedStages}`;
 
 /** Both only brought a piece in line with what hangs on it, as the undo will do again. */
 const isEvaluation = `since.table_name = 'document' AND ${isEvaluated("mine")}
   AND ${isEvaluated("since")}
-  AND NOT EXISTS (SELECT FROM document WHERE id = since.row_id AND stage IN ${fixedStages})`;
+  AND NOT EXISTS (SELECT FROM document WHERE id = since.row_id AND stage IN ${uncountedStages})`;
 
 /** An entry of the history that was neither taken back nor takes back another. */
 export const stands = (action: string) => `${action}.undo_of IS NULL

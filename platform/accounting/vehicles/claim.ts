@@ -7,6 +7,7 @@ import { monthLabel } from "../periods/calendar";
 import { loadCompany } from "../pieces/company-facts";
 import { type Day, endOfMonth } from "../records/days";
 import { subtract, toEuros, total } from "../records/money";
+import { endedStages } from "../records/stages";
 import type { Vehicle } from "../records/vehicles";
 import { type Bracket, yearlyAllowance } from "./mileage";
 import { findVehicle } from "./vehicles";
@@ -28,8 +29,6 @@ interface FormerClaim {
   readonly period: string;
   readonly approved: boolean;
 }
-
-const ended = "('rejected', 'reversed', 'cancelled')";
 
 /** Books the kilometres of a month as a debt to whoever drove. */
 export async function saveClaim(call: ChangeCall, claim: Claim): Promise<{ id: string }> {
@@ -119,7 +118,7 @@ function claimsOfYear(tx: Reader, { vehicle_id, period }: ClaimPlace): Promise<F
        EXISTS (SELECT 1 FROM journal_entry_header
                WHERE source_doc_id = document.id AND decision = 'APPROVED') AS approved
      FROM document WHERE metadata->>'type_od' = 'ik_bareme' AND metadata->>'vehicle_id' = $1
-       AND left(metadata->>'period', 4) = $2 AND stage NOT IN ${ended}
+       AND left(metadata->>'period', 4) = $2 AND stage NOT IN ${endedStages}
      ORDER BY period`,
     [vehicle_id, period.slice(0, 4)],
   );
@@ -135,8 +134,8 @@ function goneClaims(tx: Reader): Promise<ClaimPlace[]> {
      CROSS JOIN LATERAL (SELECT data->>'vehicle_id' AS vehicle_id, data->>'period' AS period) place
      WHERE correlation_id = current_setting('tolvo.correlation_id') AND table_name = 'document'
        AND op <> 'insert' AND data->>'type_od' = 'ik_bareme' AND vehicle_id IS NOT NULL
-       AND former.stage NOT IN ${ended}
-       AND (piece.id IS NULL OR piece.stage IN ${ended}
+       AND former.stage NOT IN ${endedStages}
+       AND (piece.id IS NULL OR piece.stage IN ${endedStages}
          OR piece.metadata->>'vehicle_id' IS DISTINCT FROM vehicle_id
          OR left(piece.metadata->>'period', 4) IS DISTINCT FROM left(period, 4))`,
   );

@@ -3,6 +3,7 @@ import { leavingAssets } from "../entries/asset-exits";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
 import type { Day } from "../records/days";
+import { uncountedStages } from "../records/stages";
 import { mainPoste } from "../records/statement-balances";
 import type {
   AccountBalance,
@@ -16,8 +17,6 @@ import type {
 } from "./facts";
 
 /** Stages of pieces that take no part in the books. */
-const outside = "('draft', 'rejected', 'reversed', 'cancelled')";
-
 /** Reads everything that the plan follows from: few statements, none for each piece. */
 export async function loadFacts(tx: Reader): Promise<WorkFacts> {
   const missing = await loadMissingWork(tx);
@@ -169,7 +168,7 @@ const accounts = `
           JOIN bank_account account ON account.iban = replace(extract_json->>'iban', ' ', '')
           CROSS JOIN jsonb_path_query(extract_json, '$.operations[*].date_operation') AS told
           CROSS JOIN LATERAL (SELECT told #>> '{}' AS day) AS date
-          WHERE nature = 'RELEVE_BANCAIRE' AND document.stage NOT IN ${outside}
+          WHERE nature = 'RELEVE_BANCAIRE' AND document.stage NOT IN ${uncountedStages}
             AND NOT EXISTS (SELECT 1 FROM bank_transaction WHERE document_id = document.id)
           GROUP BY account.id, document.id) statement
     GROUP BY bank_account_id) told ON bank_account_id = account.id
@@ -211,7 +210,7 @@ const bankGaps = `
         (operation->>'montant')::numeric * CASE operation->>'sens' WHEN 'DEBIT' THEN -1 ELSE 1 END AS told
       FROM document JOIN source_file file ON file.id = source_file_id
       CROSS JOIN jsonb_array_elements(extract_json->'operations') WITH ORDINALITY AS one (operation, place)
-      WHERE nature = 'RELEVE_BANCAIRE' AND stage NOT IN ${outside}
+      WHERE nature = 'RELEVE_BANCAIRE' AND stage NOT IN ${uncountedStages}
         AND doc_date BETWEEN start_date AND end_date + 31
         AND operation->>'type' = 'SOLDE' AND coalesce(operation->>'currency', 'EUR') = 'EUR'
         AND (replace(extract_json->>'iban', ' ', '') = account.iban OR EXISTS (
@@ -236,9 +235,9 @@ const manualEntries = `
     coalesce((metadata->>'needs_reversal')::boolean, false) AND NOT EXISTS (
       SELECT 1 FROM document back
       WHERE back.metadata->>'type_od' = 'extourne' AND back.metadata->>'mirrors' = document.id
-        AND back.stage NOT IN ${outside}) AS to_reverse
+        AND back.stage NOT IN ${uncountedStages}) AS to_reverse
   FROM document
-  WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND stage NOT IN ${outside}`;
+  WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND stage NOT IN ${uncountedStages}`;
 
 const loans = `
   SELECT label, array_agg(due_date ORDER BY due_date) AS days
@@ -255,7 +254,7 @@ const opening = `
   SELECT EXISTS (SELECT 1 FROM journal_entry_header JOIN first ON exercise_id = first.id
                  WHERE journal_code = 'AN' AND decision <> 'REJECTED')
       OR EXISTS (SELECT 1 FROM document
-                 WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${outside}) AS there,
+                 WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}) AS there,
     (SELECT count(*)::int FROM document JOIN journal_entry_header header ON source_doc_id = document.id
      JOIN journal_entry_line line ON header_id = header.id
      WHERE nature = 'OPENING_BALANCES' AND decision = 'APPROVED' AND account_code ~ '^4[01]'

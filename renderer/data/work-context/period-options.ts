@@ -61,6 +61,8 @@ export function createPeriodOptions(
   return {
     workContextOptions: options,
     workContextOptionsLoading: () => loading() > 0,
+    periodLabel: (id: string | null | undefined) =>
+      options().find(({ periodId }) => periodId === id)?.label,
     async loadWorkContextOptions({ includeClosed = false, force = false }: LoadOptions = {}) {
       const query = queryOf(includeClosed);
       const entry = queries.registerQuery(query, () => read(includeClosed));
