@@ -1,12 +1,12 @@
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { findProgram, out, run } from "./lib/project.mjs";
-import { browsers, ensurePrograms } from "./lib/setup.mjs";
+import { out, run } from "./lib/project.mjs";
+import { browserProgram, ensurePrograms } from "./lib/setup.mjs";
 
 await ensurePrograms();
 
 // The tests in pages use the browser that the application would.
-const browser = process.env.TOLVO_BROWSER ?? browsers.map(findProgram).find(Boolean);
+const browser = browserProgram();
 if (browser) process.env.TOLVO_BROWSER = browser;
 
 const report = join(out, "test-report.json");

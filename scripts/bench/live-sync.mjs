@@ -1,6 +1,5 @@
 import { createServer } from "node:http";
-import { join } from "node:path";
-import { root } from "../lib/project.mjs";
+import { servePages, withBrowser, workOf } from "./browser.mjs";
 
 const SESSIONS = 10_000;
 const MESSAGES = 5_000;
@@ -99,50 +98,32 @@ function openLoadServer() {
 /** Page time that a busy conversation costs in a window with long lists. */
 export async function liveSync() {
   const limit = 0.25;
-  const { chromium } = await import("playwright");
-  const vite = await import("vite");
   const { server, send } = openLoadServer();
   await new Promise((done) => server.listen(0, "127.0.0.1", () => done(undefined)));
   const address = /** @type {import("node:net").AddressInfo} */ (server.address());
-  const pages = await vite.createServer({
-    configFile: join(root, "renderer/vite.config.ts"),
-    server: { port: 0 },
-    logLevel: "error",
-  });
-  await pages.listen();
-  const browser = await chromium.launch({
-    executablePath: process.env.TOLVO_BROWSER ?? "/usr/bin/chromium",
-  });
   /** @type {ReturnType<typeof setInterval> | undefined} */
   let load;
   try {
-    const page = await browser.newPage();
-    const origin = pages.resolvedUrls?.local[0] ?? "";
-    const query = new URLSearchParams({
-      server: `http://127.0.0.1:${address.port}`,
-      session: sessionID,
-    });
-    await page.goto(`${origin}sync/testing/load.html?${query}`);
-    await page.getByText(`${SESSIONS}/${MESSAGES}`).waitFor({ timeout: 60_000 });
+    return await withBrowser(await servePages(), async (browser, origin) => {
+      const page = await browser.newPage();
+      const query = new URLSearchParams({
+        server: `http://127.0.0.1:${address.port}`,
+        session: sessionID,
+      });
+      await page.goto(`${origin}sync/testing/load.html?${query}`);
+      await page.getByText(`${SESSIONS}/${MESSAGES}`).waitFor({ timeout: 60_000 });
 
-    const client = await page.context().newCDPSession(page);
-    // The page's own time on a core: what else the machine does meanwhile does not count.
-    await client.send("Performance.enable", { timeDomain: "threadTicks" });
-    const busy = async () => {
-      const { metrics } = await client.send("Performance.getMetrics");
-      return metrics.find(({ name }) => name === "TaskDuration")?.value ?? 0;
-    };
-    load = setInterval(send, GATHERED_FOR);
-    await new Promise((done) => setTimeout(done, 1_000));
-    const before = await busy();
-    await new Promise((done) => setTimeout(done, MEASURED_SECONDS * 1_000));
-    const share = ((await busy()) - before) / MEASURED_SECONDS;
-    process.stdout.write(`  page time     ${share.toFixed(3)} of a core (at most ${limit})\n`);
-    return share <= limit;
+      const work = await workOf(page);
+      load = setInterval(send, GATHERED_FOR);
+      await new Promise((done) => setTimeout(done, 1_000));
+      const before = await work();
+      await new Promise((done) => setTimeout(done, MEASURED_SECONDS * 1_000));
+      const share = ((await work()) - before) / MEASURED_SECONDS;
+      process.stdout.write(`  page time     ${share.toFixed(3)} of a core (at most ${limit})\n`);
+      return share <= limit;
+    });
   } finally {
     clearInterval(load);
-    await browser.close();
-    await pages.close();
     server.closeAllConnections();
     server.close();
   }

@@ -1,6 +1,7 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { out, root } from "../lib/project.mjs";
+import { configFile, withBrowser } from "./browser.mjs";
 
 /** @typedef {import("playwright").Page} Page */
 
@@ -10,27 +11,21 @@ const longestBlock = 200;
 /** Long tables, texts and conversations: how long the page stands still when they open and scroll. */
 export async function long() {
   const folder = join(out, "long");
-  const { chromium } = await import("playwright");
-  const vite = await import("vite");
-  const configFile = join(root, "renderer/vite.config.ts");
   const input = ["gallery/index.html", "timeline/testing/long-conversation.html"].map((page) =>
     join(root, "renderer", page),
   );
-  await vite.build({
+  const { build, preview } = await import("vite");
+  await build({
     configFile,
     build: { outDir: folder, target: "chrome120", rolldownOptions: { input } },
     logLevel: "error",
   });
-  const pages = await vite.preview({
+  const pages = await preview({
     configFile,
     build: { outDir: folder },
     preview: { port: 0 },
     logLevel: "error",
   });
-  const browser = await chromium.launch({
-    executablePath: process.env.TOLVO_BROWSER ?? "/usr/bin/chromium",
-  });
-  const origin = pages.resolvedUrls?.local[0] ?? "";
   /** @type {boolean[]} */
   const results = [];
   const tell = (
@@ -43,29 +38,29 @@ export async function long() {
   };
 
   try {
-    for (const [name, section, button, place] of /** @type {const} */ ([
-      ["table of 100,000 rows", "data-table", "Show them", "#long-table"],
-      ["text of 50,000 lines", "files", "50,000 lines", "#long-file"],
-      ["diff of 10,000 lines", "files", "A diff of 10,000", "#long-file"],
-    ])) {
-      const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
-      await page.goto(`${origin}gallery/#${section}`);
-      const block = await blockOf(page, () => page.getByRole("button", { name: button }).click());
-      if (section === "files") tell(`${name} opens`, block, longestBlock);
-      tell(`${name} scrolls`, await frameOf(page, place), longestFrame);
-      await page.close();
-    }
-    const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
-    await page.goto(`${origin}timeline/testing/long-conversation.html`);
-    await page.waitForFunction("window.conversation");
-    await page.evaluate("conversation.open()");
-    await page.waitForTimeout(500);
-    tell("5,000 messages scroll", await frameOf(page, "body", -600), longestFrame);
-    await page.close();
+    await withBrowser(pages, async (browser, origin) => {
+      const viewport = { width: 1440, height: 900 };
+      for (const [name, section, button, place] of /** @type {const} */ ([
+        ["table of 100,000 rows", "data-table", "Show them", "#long-table"],
+        ["text of 50,000 lines", "files", "50,000 lines", "#long-file"],
+        ["diff of 10,000 lines", "files", "A diff of 10,000", "#long-file"],
+      ])) {
+        const page = await browser.newPage({ viewport });
+        await page.goto(`${origin}gallery/#${section}`);
+        const block = await blockOf(page, () => page.getByRole("button", { name: button }).click());
+        if (section === "files") tell(`${name} opens`, block, longestBlock);
+        tell(`${name} scrolls`, await frameOf(page, place), longestFrame);
+        await page.close();
+      }
+      const page = await browser.newPage({ viewport });
+      await page.goto(`${origin}timeline/testing/long-conversation.html`);
+      await page.waitForFunction("window.conversation");
+      await page.evaluate("conversation.open()");
+      await page.waitForTimeout(500);
+      tell("5,000 messages scroll", await frameOf(page, "body", -600), longestFrame);
+    });
     return results.every(Boolean);
   } finally {
-    await browser.close();
-    await pages.close();
     rmSync(folder, { recursive: true, force: true });
   }
 }

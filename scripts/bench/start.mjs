@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { fail, findProgram } from "../lib/project.mjs";
-import { browsers } from "../lib/setup.mjs";
+import { fail } from "../lib/project.mjs";
+import { browserProgram } from "../lib/setup.mjs";
 import { applicationIn, createCompany, median, openScreen, print, withPage } from "./pages.mjs";
 
 const RUNS = 7;
@@ -20,7 +20,7 @@ export async function start() {
 
   /** @type {Program} */
   const emptyPage = (port) => ({
-    program: process.env.TOLVO_BROWSER ?? browsers.find(findProgram) ?? fail("Aucun navigateur."),
+    program: browserProgram() ?? fail("Aucun navigateur."),
     args: [
       `--user-data-dir=${join(folder, "empty")}`,
       `--remote-debugging-port=${port}`,

@@ -4,7 +4,7 @@ import { ensurePackages } from "./packages.mjs";
 import { fail, findProgram, run } from "./project.mjs";
 
 /** Those that the application finds by itself. */
-export const browsers = [
+const browsers = [
   "chromium",
   "chromium-browser",
   "google-chrome",
@@ -13,10 +13,13 @@ export const browsers = [
   "brave-browser",
 ];
 
+/** The browser that the application would use. */
+export const browserProgram = () =>
+  process.env.TOLVO_BROWSER ?? browsers.map(findProgram).find(Boolean);
+
 /** Installs a browser on Debian systems where this user may; elsewhere says what is missing. */
 function ensureBrowser() {
-  if (process.env.TOLVO_BROWSER || process.platform !== "linux") return;
-  if (browsers.some(findProgram)) return;
+  if (process.platform !== "linux" || browserProgram()) return;
   const mayInstall = process.getuid?.() === 0 && findProgram("apt-get");
   const installed =
     mayInstall &&
