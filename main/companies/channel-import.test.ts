@@ -16,6 +16,7 @@ test("a company of another channel is copied with its books and files, and stays
 
   const installed = home.open("user/tolvo-agent");
   const { workdir } = await installed.registry.createCompanyEntry(siren, "Atelier");
+  await home.addCluster(siren, "user/tolvo-agent");
   const address = await installed.startCompanyPostgres(siren);
   await query(address, "INSERT INTO company (name) VALUES ('Atelier')");
   await query(address, "INSERT INTO source_file VALUES ('a', $1)", [`${workdir}/pieces/a.pdf`]);
@@ -52,6 +53,7 @@ test("a company of another channel is copied with its books and files, and stays
 test("a deleted company leaves nothing but its automatic backups", async () => {
   const companies = home.open();
   await companies.registry.createCompanyEntry(siren);
+  await home.addCluster(siren);
   await companies.startCompanyPostgres(siren);
   const backups = companies.folders.backups(siren);
   await mkdir(backups, { recursive: true });

@@ -46,6 +46,7 @@ test("an application killed at any moment loses no company and no committed row"
   const steps = ["created", "19", "saved", "saved"];
   const sirens = steps.map((_, index) => String(100_000_000 + index));
   for (const [round, siren] of sirens.entries()) {
+    if (steps[round] !== "created") await home.addCluster(siren);
     const told = await killAfter(steps[round] ?? "", siren, round % 2 === 1);
     const companies = home.open();
     const listed = await companies.registry.listCompanies();

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { cpSync, existsSync, readFileSync, utimesSync } from "node:fs";
-import { mkdir, mkdtemp, readdir, rename, rm, stat } from "node:fs/promises";
+import { appendFile, mkdir, mkdtemp, readdir, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import pg from "pg";
@@ -116,11 +116,25 @@ function isRunning(pid: number): boolean {
 /** Whether the schema is there already. */
 type Content = "nothing" | "books";
 
+/**
+ * What a start and a change cost without use for a test: nobody cuts its power, and its books are
+ * small. A start then takes a third less.
+ */
+const settings = `
+fsync = off
+full_page_writes = off
+io_method = sync
+shared_buffers = 16MB
+max_connections = 50
+max_worker_processes = 0
+autovacuum = off
+`;
+
 /** Puts a stopped cluster in place. */
 export async function copyCluster(folder: string, content: Content = "nothing"): Promise<void> {
   const makers = ["access.ts", "cluster.ts", "schema.ts", "schema-steps.ts"];
   const sources = makers.map((name) => `main/companies/postgres/${name}`);
-  const state = fingerprint(["resources/database", ...sources], content);
+  const state = fingerprint(["resources/database", ...sources], content + settings);
   await copyMade(folder, state, (draft) => makeCluster(new Cluster(testTools, draft), content));
 }
 
@@ -156,6 +170,7 @@ export async function copyMade(
 
 async function makeCluster(cluster: Cluster, content: Content): Promise<void> {
   await cluster.create();
+  await appendFile(join(cluster.folder, "postgresql.conf"), settings);
   const database = await startAnywhere(cluster);
   try {
     if (content === "books") {
@@ -180,7 +195,7 @@ async function removeOldTemplates(): Promise<void> {
 /** Away from the ports of the application, and of other tests. */
 function startAnywhere(cluster: Cluster): Promise<DatabaseLink> {
   const first = 20_000 + Math.floor(Math.random() * 10_000);
-  return cluster.start({ first, last: first + 100 }, "-F");
+  return cluster.start({ first, last: first + 100 });
 }
 
 /** Nothing of the cluster is kept, so its server need not end in order. */

@@ -252,10 +252,12 @@ test("a company closed during a restore keeps its books", async () => {
 test("a backup holds every file that its books name, whatever the agent does meanwhile", async () => {
   const workdir = companies.folders.workdir(siren);
   const names = Array.from({ length: 60 }, (_, index) => `pieces/${index}.pdf`);
-  for (const name of names) {
-    await write(name, name);
-    await query(address, "INSERT INTO source_file VALUES ($1, $1)", [name]);
-  }
+  for (const name of names) await write(name, name);
+  await query(
+    address,
+    "INSERT INTO source_file SELECT name, name FROM unnest($1::text[]) AS name",
+    [names],
+  );
   let written = false;
   // As pieces are filed: a second name, the record, then the first name goes.
   const file = async () => {

@@ -11,6 +11,7 @@ test("books of the shipped schema are the same after a backup and its restore", 
   const folder = await mkdtemp(join(tmpdir(), "tolvo-dumps-"));
   try {
     await home.shipSchema();
+    await home.addCluster(siren);
     const companies = home.open();
     const { workdir } = await companies.registry.createCompanyEntry(siren);
     await mkdir(join(workdir, "pieces/2026/01"), { recursive: true });

@@ -71,7 +71,7 @@ test("starts that overlap leave one server, and one that died is started again",
   expect(databases.status()?.siren).toBe(second);
 
   // A connection in the middle of its work outlives the server.
-  const work = query(address, "SELECT count(*) FROM generate_series(1, 20000000)");
+  const work = query(address, "SELECT count(*) FROM generate_series(1, 6000000)");
   work.catch(() => undefined);
   await expect
     .poll(() => query(address, "SELECT FROM pg_stat_activity WHERE query ~ '^SELECT count'"))

@@ -25,7 +25,7 @@ export interface CompanyHome {
   /** Ships the application's own schema in place of two small tables. */
   shipSchema(): Promise<void>;
   /** Saves a company the second that the making of its first cluster takes. */
-  addCluster(siren: string): Promise<void>;
+  addCluster(siren: string, dataFolder?: string): Promise<void>;
   /** Everything that went to the pages. */
   readonly pushed: PushedEvent[];
   /** The services as the application makes them at each of its starts. */
@@ -51,7 +51,8 @@ export async function makeCompanyHome(): Promise<CompanyHome> {
       await rm(shipped, { recursive: true });
       await cp(join(root, "resources/database"), shipped, { recursive: true });
     },
-    addCluster: (siren) => copyCluster(join(folder, "data/postgres-embedded", siren)),
+    addCluster: (siren, dataFolder = "data") =>
+      copyCluster(join(folder, dataFolder, "postgres-embedded", siren)),
     open(dataFolder) {
       const services = openServices(folder, pushed, dataFolder);
       opened.push(services);
