@@ -5,7 +5,13 @@ import * as commands from "./renderer/sync/testing/server-commands.ts";
 
 const launchOptions = {
   executablePath: process.env.TOLVO_BROWSER ?? "/usr/bin/chromium",
-  args: ["--disable-background-networking", "--disable-component-update", "--disable-sync"],
+  args: [
+    "--disable-background-networking",
+    "--disable-component-update",
+    "--disable-sync",
+    // Each page would bring two more for an address bar that nobody sees, with 300 files.
+    "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup",
+  ],
 };
 
 /**
