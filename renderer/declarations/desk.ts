@@ -117,7 +117,8 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
         const { label, periodId, declaration } = row;
         const payable = (declaration?.payable ?? 0) - (declaration?.corrected_payable ?? 0);
         const isIncomplete = row.obstacles !== undefined;
-        day = await askFiling({ label, periodId, payable, isIncomplete });
+        const declarationId = declaration?.id ?? "";
+        day = await askFiling({ label, periodId, declarationId, payable, isIncomplete });
         if (!day) return;
       }
       steps.set(row.key, { kind: "running" });

@@ -7,6 +7,7 @@ import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../kit/dialog/
 import { SettingsRow } from "../kit/settings-row/settings-row";
 import { formatAmount } from "../tables/amount";
 import { TolvoDateInput } from "../tables/date-field/date-input";
+import { payableSql } from "./filing-sql";
 import { fullName } from "./full-name";
 import "./summary.css";
 
@@ -14,6 +15,8 @@ import "./summary.css";
 interface ToFile {
   readonly label: string;
   readonly periodId: string | null | undefined;
+  readonly declarationId: string;
+  /** As it was when the question came up. */
   readonly payable: number | null;
   /** Something of its period waits to be booked. */
   readonly isIncomplete?: boolean;
@@ -28,16 +31,17 @@ function FilingDialog(props: FilingDialogProps) {
   const titleId = createUniqueId();
   const database = useDatabase();
   const [day, setDay] = createSignal(todayIso());
+  // The return may be prepared anew while one reads.
+  const stored = database.rows(payableSql(props.declarationId));
+  const payable = () => stored.value()?.[0]?.payable ?? props.payable ?? 0;
   return (
     <TolvoDialog title={fullName(database, props.label, props.periodId)} variant="form" fit>
       <TolvoDialogBody>
         <p>
           Tolvo n’envoie rien à l’administration&nbsp;: transmettez d’abord vous-même cette
           déclaration
-          {props.payable && props.payable > 0
-            ? `, payez ${formatAmount(props.payable)}\u00a0€,`
-            : ""}{" "}
-          puis notez ici son dépôt. Il ne s’annule plus ensuite.
+          {payable() > 0 ? `, payez ${formatAmount(payable())}\u00a0€,` : ""} puis notez ici son
+          dépôt. Il ne s’annule plus ensuite.
         </p>
         <Show when={props.isIncomplete}>
           <p class="tolvo-canon-alert declaration-incomplete" data-tone="warning">

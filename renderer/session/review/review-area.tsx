@@ -1,8 +1,9 @@
-import { createEffect, createMemo, For, Match, on, Show, Switch } from "solid-js";
+import { createEffect, createMemo, For, Match, on, onCleanup, Show, Switch } from "solid-js";
 import { ActivityList } from "../../activity/list/activity-list";
 import { createTakeBack } from "../../activity/list/take-back";
 import { agentPhase } from "../../activity/projection/entries";
 import { ProjectionTimeline } from "../../activity/projection/timeline";
+import { keepFocus } from "../../document/keep-focus";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { OutlineIconName } from "../../kit/icons/outline-icons";
 import { agentWork } from "../agent/agent-work";
@@ -95,7 +96,7 @@ export function ReviewArea() {
           )}
         </For>
       </div>
-      <div data-slot="review-body" role="tabpanel">
+      <div ref={(body) => onCleanup(keepFocus(body))} data-slot="review-body" role="tabpanel">
         <Switch>
           <Match when={current() === "actions"}>
             <screens.plan

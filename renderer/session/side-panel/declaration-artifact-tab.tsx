@@ -69,8 +69,8 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
     const current = artifact();
     if (!current || isBusy()) return;
     const { declarationId, periodId, formLabel: label } = current;
-    const submittedAt =
-      step === "submit" ? await askFiling({ label, periodId, payable: null }) : undefined;
+    const asked = { label, periodId, declarationId, payable: null };
+    const submittedAt = step === "submit" ? await askFiling(asked) : undefined;
     if (step === "submit" && !submittedAt) return;
     setBusy(true);
     const call = submittedAt
