@@ -221,3 +221,38 @@ test("arrow keys go through a long menu while the mouse rests on it", async () =
   }
   await expect.element(page.getByRole("menuitem", { name: "Compte 10" })).toHaveFocus();
 });
+
+test("the press that chooses an item doesn't answer what the item asks", async () => {
+  const answer = vi.fn();
+  const Remove = () => {
+    const dialog = useDialog();
+    const question = () => (
+      <TolvoDialog title="Supprimer ?">
+        <TolvoButton autofocus onClick={answer}>
+          Non
+        </TolvoButton>
+      </TolvoDialog>
+    );
+    return (
+      <DropdownMenu.Item onSelect={() => void dialog.show(question)}>Supprimer</DropdownMenu.Item>
+    );
+  };
+  show(() => (
+    <DialogProvider>
+      <DropdownMenu>
+        <DropdownMenu.Trigger>Actions</DropdownMenu.Trigger>
+        <DropdownMenu.Portal>
+          <DropdownMenu.Content>
+            <Remove />
+          </DropdownMenu.Content>
+        </DropdownMenu.Portal>
+      </DropdownMenu>
+    </DialogProvider>
+  ));
+  await userEvent.tab();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(item("Supprimer")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("button", { name: "Non" })).toHaveFocus();
+  expect(answer).not.toHaveBeenCalled();
+});

@@ -89,6 +89,12 @@ function root<Part>(part: Part, component?: string): Part {
   return Root as Part;
 }
 
+/** The press that chose an item would else answer the question that the item has just opened. */
+const endPress = (event: KeyboardEvent) => {
+  const isItem = event.target instanceof Element && event.target.matches("[role^=menuitem]");
+  if (isItem && (event.key === "Enter" || event.key === " ")) event.preventDefault();
+};
+
 const stopResting = (event: PointerEvent) => {
   if (isResting(event)) event.stopPropagation();
 };
@@ -112,6 +118,7 @@ function surface<Part>(part: Part, component: string): Part {
           for (const type of ["pointermove", "pointerleave"] as const) {
             element.addEventListener(type, stopResting, true);
           }
+          element.addEventListener("keydown", endPress);
           callRef(local.ref, element);
         }}
         data-component={component}
