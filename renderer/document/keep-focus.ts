@@ -11,15 +11,18 @@ const QUESTION = "[data-open-question]";
 export function keepFocus(pane: HTMLElement): () => void {
   /** The control that keys work on. */
   let held: HTMLElement | undefined;
-  let place = 0;
+  /** Those before it: some may go with it. */
+  let before: readonly HTMLElement[] = [];
   let row: Element | null = null;
   let questions = "";
   const asked = () =>
     [...pane.querySelectorAll(`${QUESTION} > button`)].map((head) => head.ariaLabel).join();
 
   function goOn() {
-    const successor = asked() === questions ? focusables(pane)[place] : undefined;
-    if (successor) return successor.focus();
+    const last = before.findLast(({ isConnected }) => isConnected);
+    const controls = focusables(pane);
+    const successor = controls[last ? controls.indexOf(last) + 1 : 0];
+    if (successor && asked() === questions) return successor.focus();
     const rows = [...pane.querySelectorAll(ROW)];
     const from = Math.max(row ? rows.indexOf(row) : 0, 0);
     const question = [...rows.slice(from), ...rows.slice(0, from)].find((one) =>
@@ -50,7 +53,8 @@ export function keepFocus(pane: HTMLElement): () => void {
     // Whoever points knows where to go on.
     held = control.matches(":focus-visible") ? control : undefined;
     if (!held) return;
-    place = focusables(pane).indexOf(held);
+    const controls = focusables(pane);
+    before = controls.slice(0, controls.indexOf(held));
     questions = asked();
   });
   pane.addEventListener("focusout", ({ target }) =>
