@@ -14,7 +14,7 @@ const tab = "file://notes.txt";
 /** The panel with a viewer that draws nothing but height. */
 const Panel = (props: ParentProps) => (
   <FileComponentProvider component={() => <div style={{ height: "2000px" }} />}>
-    <div style={{ display: "flex", width: "500px", height: "300px" }}>
+    <div style={{ display: "flex", width: "700px", height: "300px" }}>
       <SessionSidePanel />
     </div>
     {props.children}
