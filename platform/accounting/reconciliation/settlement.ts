@@ -70,14 +70,15 @@ export function settlementQuestions(
   const unpaid = ["no_match", "ambiguous_match", "partial_payment"];
   if (unpaid.some((code) => code in answers || skipped.some((one) => one.code === code))) return [];
   if (misfit) return [misfit];
-  const skip_consequence =
-    "La pièce sera comptabilisée comme non réglée\u00a0; son règlement pourra être rapproché plus tard.";
+  const openAs = (what: string) =>
+    `${what} comme non réglée\u00a0; son règlement pourra être rapproché plus tard.`;
+  const skip_consequence = openAs("La pièce sera comptabilisée");
   if (settled > 0) {
     return [
       raise(
         "partial_payment",
         `Cette pièce est réglée en partie\u00a0: il reste ${formatAmount(subtract(due, settled))}.`,
-        { ...acknowledge, skip_consequence },
+        { ...acknowledge, skip_consequence: openAs("La somme qui reste sera comptabilisée") },
       ),
     ];
   }

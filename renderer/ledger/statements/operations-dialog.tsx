@@ -155,9 +155,12 @@ export function OperationsDialog(props: {
     }),
   );
   let list: HTMLTableSectionElement | undefined;
+  /** The window comes first: its lines take as long again. */
+  const [isOpen, setOpen] = createSignal(false);
+  requestAnimationFrame(() => setTimeout(setOpen, 0, true));
   const lines = createVirtualizer<HTMLElement, HTMLElement>({
     get count() {
-      return found().length;
+      return isOpen() ? found().length : 0;
     },
     getScrollElement: () => list?.closest<HTMLElement>(".tolvo-dialog-page") ?? null,
     estimateSize: (index) => ((found()[index] ?? 0) < 0 ? POSTE_HEIGHT : LINE_HEIGHT),
