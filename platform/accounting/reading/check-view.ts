@@ -47,7 +47,7 @@ async function faultsIn(
     const line = check.above + (node.position?.start.line ?? 0);
     const isSource = isElement(node) && node.name === "Source";
     const inside = isSource ? await columnsOf(check, node) : outside;
-    const own = isElement(node) ? tagFaults(node, outside) : [];
+    const own = isElement(node) ? tagFaults(node, outside) : codeFaults(node);
     if (isSource && inside.fault) own.push(inside.fault);
     faults.push(...own.map((reason) => `Ligne ${line}\u00a0: ${reason}`));
     if ("children" in node) faults.push(...(await faultsIn(check, node.children, inside)));
@@ -74,9 +74,27 @@ async function columnsOf({ call, work }: Check, source: MdxElement): Promise<Col
   }
 }
 
+/** Models like to frame what they write. */
+const codeFaults = (node: MdxNode): string[] =>
+  node.type === "code" && /<\w*Source\b/.test(node.value)
+    ? ["ces balises sont dans un bloc de code, qui les montre telles quelles."]
+    : [];
+
+/** Nothing in a view is run: what stands in braces is taken as it is written, with its quotes. */
+const quotedCode = ({ attributes }: MdxElement): string[] =>
+  attributes.flatMap((attribute) =>
+    attribute.type === "mdxJsxAttribute" &&
+    typeof attribute.value === "object" &&
+    /^\s*["'`[]/.test(attribute.value?.value ?? "")
+      ? [`« ${attribute.name} » s’écrit entre guillemets, sans accolades.`]
+      : [],
+  );
+
 function tagFaults(tag: MdxElement, { columns }: Columns): string[] {
   if (!tag.name) return [];
   if (!Object.hasOwn(viewTags, tag.name)) return [`<${tag.name}> n’existe pas.`];
+  const quoted = quotedCode(tag);
+  if (quoted.length > 0) return quoted;
   const fault = columns && columnFault(tag.name, attributesOf(tag), columns);
   return fault ? [fault] : [];
 }

@@ -176,12 +176,16 @@ test("a view of the agent is written once all that it holds can be shown", async
     [
       source("SELECT debit FROM v_ecritures", '<Table columns="debit:Débit:euro, solde" />'),
       source("SELECT solde FROM v_ecritures", "<Jauge />"),
+      "```mdx\n<Source />\n```",
+      "<Metric label={`Total`} />",
     ].join("\n\n"),
   );
   expect(String(refused.message).split("\n").slice(1)).toEqual([
     "Ligne 7\u00a0: la source n’a pas de colonne « solde ». Elle a debit.",
     expect.stringMatching(/^Ligne 11\u00a0: .*"solde"/),
     "Ligne 13\u00a0: <Jauge> n’existe pas.",
+    "Ligne 17\u00a0: ces balises sont dans un bloc de code, qui les montre telles quelles.",
+    "Ligne 21\u00a0: « label » s’écrit entre guillemets, sans accolades.",
   ]);
   expect((await write("Un {reste")).message).toContain("Ligne 5, colonne 10");
 
