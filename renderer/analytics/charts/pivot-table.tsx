@@ -57,7 +57,7 @@ export function MdxPivotTable(props: {
             <For each={pivot().rows}>
               {({ key, values, total }) => (
                 <tr>
-                  <td>{keyText(key)}</td>
+                  <td title={keyText(key)}>{keyText(key)}</td>
                   <For each={values}>
                     {(value) => (
                       <td data-align="right">
