@@ -88,7 +88,14 @@ function PlainFilter(props: ChoiceProps) {
           <TolvoDateInput id={id} value={props.value} onValueChange={props.onChoose} />
         </Match>
         <Match when={props.type === "number"}>
-          <TolvoNumberInput {...field} />
+          {/* The books read "1234.5". */}
+          <TolvoNumberInput
+            {...field}
+            value={props.value.replace(".", ",")}
+            onInput={({ currentTarget }) =>
+              props.onChoose(currentTarget.value.replace(/\s/g, "").replace(",", "."))
+            }
+          />
         </Match>
       </Switch>
     </div>

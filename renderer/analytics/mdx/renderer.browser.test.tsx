@@ -59,13 +59,18 @@ test("figures stay on show while the books change, and follow the period that is
   expect(asked[0]).toContain("WHERE entry_date >= '2026-03-01'");
 });
 
-test("a filter begins with its default, and asks again when it is changed", async () => {
-  const { asked } = await openView(
-    view(`<Source sql="SELECT $nom AS nom"><Filter name="nom" label="Nom" default="A" /></Source>`),
-  );
-  await userEvent.fill(page.getByRole("textbox", { name: "Nom" }), "l'an");
-  await expect.poll(() => asked).toEqual(["SELECT 'A' AS nom", "SELECT 'l''an' AS nom"]);
-});
+test.each([
+  ["text", "l'an", "'l''an'"],
+  ["number", "1 234,5", "'1234.5'"],
+])(
+  "a %s filter begins with its default, and asks again when it is changed",
+  async (type, typed, asks) => {
+    const filter = `<Filter type="${type}" name="nom" label="Nom" default="1" />`;
+    const { asked } = await openView(view(`<Source sql="SELECT $nom AS nom">${filter}</Source>`));
+    await userEvent.fill(page.getByRole("textbox", { name: "Nom" }), typed);
+    await expect.poll(() => asked).toEqual(["SELECT '1' AS nom", `SELECT ${asks} AS nom`]);
+  },
+);
 
 test("a view without any row says so, unless one can write the first", async () => {
   await openView(view(total), { rows: () => [{ total: 0 }] });
