@@ -31,8 +31,8 @@ export default defineConfig({
       apply: "build",
       transformIndexHtml: {
         order: "post",
-        handler: (html, { filename }) =>
-          filename.endsWith("index.html")
+        handler: (html, { path }) =>
+          path === "/index.html"
             ? html.replaceAll('<link rel="stylesheet"', '<link rel="stylesheet" media="print"')
             : html,
       },
