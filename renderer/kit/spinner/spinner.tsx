@@ -10,14 +10,18 @@ const CENTRE = [5, 6, 9, 10];
 const squares = Array.from({ length: COLUMNS * COLUMNS }, (_, index) => ({
   x: (index % COLUMNS) * 4,
   y: Math.floor(index / COLUMNS) * 4,
-  style: CORNERS.includes(index)
-    ? { opacity: 0 }
-    : {
-        animation: `${CENTRE.includes(index) ? "pulse-opacity" : "pulse-opacity-dim"} ${
-          1 + Math.random()
-        }s ease-in-out ${Math.random() * 1.5}s infinite both`,
-      },
+  style: CORNERS.includes(index) ? { opacity: 0 } : pulse(CENTRE.includes(index)),
 }));
+
+/** Whoever asks for less motion sees the squares as they stand. */
+function pulse(isCentre: boolean) {
+  const name = isCentre ? "pulse-opacity" : "pulse-opacity-dim";
+  const times = `${1 + Math.random()}s ease-in-out ${-Math.random() * 1.5}s`;
+  return {
+    opacity: isCentre ? 1 : 0.3,
+    animation: `${name} ${times} var(--repeat-while-waiting)`,
+  };
+}
 
 export function Spinner(props: Omit<ComponentProps<"svg">, "children">) {
   const [local, rest] = splitProps(props, ["class", "classList"]);
