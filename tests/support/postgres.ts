@@ -1,8 +1,19 @@
 import { spawn } from "node:child_process";
 import { cpSync, existsSync, readFileSync, utimesSync } from "node:fs";
-import { appendFile, mkdir, mkdtemp, readdir, rename, rm, stat } from "node:fs/promises";
+import {
+  appendFile,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  writeFile,
+} from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import pg from "pg";
 import {
   administrator as administratorName,
@@ -147,25 +158,49 @@ export async function copyMade(
   make: (draft: string) => Promise<void>,
 ): Promise<void> {
   const template = join(templates, state.slice(0, 16));
-  if (!existsSync(template)) {
+  const claim = `${template}.claim`;
+  while (!existsSync(template)) {
     await mkdir(templates, { recursive: true });
-    await removeOldTemplates();
-    // Tests that start together each make it, and the first one's stays.
-    const home = await makeHome();
-    try {
-      const draft = join(home, "cluster");
-      await make(draft);
-      await rename(draft, template).catch((error) => {
-        if (!existsSync(template)) throw error;
-      });
-    } finally {
-      await rm(home, { recursive: true, force: true });
-    }
+    // Tests that start together wait for the first of them.
+    if (await isFirst(claim)) {
+      await makeTemplate(template, make).finally(() => rm(claim, { force: true }));
+    } else await pause(100);
   }
   // In use: the next removal spares it.
   utimesSync(template, new Date(), new Date());
   // Five times as quick as the asynchronous copy.
   cpSync(template, folder, { recursive: true });
+}
+
+/** Whether the claim is this process's own; one whose process was killed counts no more. */
+async function isFirst(claim: string): Promise<boolean> {
+  try {
+    await writeFile(claim, String(process.pid), { flag: "wx" });
+    return true;
+  } catch {
+    const maker = Number(await readFile(claim, "utf8").catch(() => process.pid));
+    if (!isRunning(maker)) await rm(claim, { force: true });
+    return false;
+  }
+}
+
+async function makeTemplate(
+  template: string,
+  make: (draft: string) => Promise<void>,
+): Promise<void> {
+  // Its maker may have ended since this one looked.
+  if (existsSync(template)) return;
+  await removeOldTemplates();
+  const home = await makeHome();
+  try {
+    const draft = join(home, "cluster");
+    await make(draft);
+    await rename(draft, template).catch((error) => {
+      if (!existsSync(template)) throw error;
+    });
+  } finally {
+    await rm(home, { recursive: true, force: true });
+  }
 }
 
 async function makeCluster(cluster: Cluster, content: Content): Promise<void> {
