@@ -49,6 +49,7 @@ async function lookAround(page: Page) {
   await open(page, /^Pièces/, monthOfPieces, "Factures fournisseur", /\.pdf$/);
   await panel.getByText("Facture fournisseur", { exact: true }).waitFor();
   await open(page, "Relevés bancaires", /^Relev.*\.csv/);
+  await panel.getByRole("button", { name: "Voir la pièce" }).click();
   await panel.getByRole("table").getByText("Libellé").waitFor();
   await page.setViewportSize({ width: 900, height: 800 });
   await button(page, "Basculer le menu").click();
