@@ -54,6 +54,7 @@ export async function tell(page: Page, text: string, files: readonly DroppedFile
   const dropped = async () => (await prompt.innerText()).match(/\[Fichier déposé/g)?.length ?? 0;
   await expect.poll(dropped).toBe(files.length);
   await prompt.press("End");
-  await page.keyboard.type(` ${text}`);
+  // At once: each key would have the whole window drawn anew.
+  await page.keyboard.insertText(` ${text}`);
   await page.keyboard.press("Enter");
 }
