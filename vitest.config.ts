@@ -95,11 +95,14 @@ export default defineConfig({
       {
         test: {
           name: "application",
-          include: ["tests/**/*.test.ts", ...needsOwnModules],
+          include: ["tests/**/*.test.ts"],
           globalSetup: ["tests/support/built.ts"],
+          // What drives the browser takes long to load.
+          isolate: false,
           ...patience(120),
         },
       },
+      { test: { name: "own-modules", include: needsOwnModules, ...patience(60) } },
     ],
   },
 });
