@@ -152,7 +152,7 @@ test("a bank account takes only what can be one", async () => {
 
   await goOnIn(bakery);
   await expect
-    .element(text("Banque du Port — FR7630006000011234567890189 — FEC 5121"))
+    .element(text("Banque du Port — FR76 3000 6000 0112 3456 7890 189 — FEC 5121"))
     .toBeVisible();
   expect(books[bakery]?.get("1")).toMatchObject({ ...account, bic: null });
   expect(identities).toEqual([{ iban: "FR7630006000011234567890189" }, { bic: null }]);

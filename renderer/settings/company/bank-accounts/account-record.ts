@@ -38,10 +38,15 @@ export function tidyAccount<Account extends AccountFields>(typed: Account): Acco
   };
 }
 
+/** As it stands on a bank's papers. */
+const inGroups = (iban: string) => iban.replace(/.{4}(?=.)/g, "$&\u00a0");
+
 export const describeAccount = ({ bank_name, iban, fec_account }: AccountFields) =>
-  [bank_name ?? "—", ...(iban ? [iban] : []), ...(fec_account ? [`FEC ${fec_account}`] : [])].join(
-    " — ",
-  );
+  [
+    bank_name ?? "—",
+    ...(iban ? [inGroups(iban)] : []),
+    ...(fec_account ? [`FEC ${fec_account}`] : []),
+  ].join(" — ");
 
 /** What tells the account at its bank has a way of its own into the books. */
 async function saveAccount(
