@@ -24,6 +24,7 @@ test("a load of open periods keeps the closed ones that are known, and the curre
 test("periods stand in the section of what is to do, the most urgent first", () => {
   const options = periods(
     { period_id: "closed", stage: "closed", closable: true, end_date: "2024-12-31" },
+    { period_id: "elsewhere", phase: "managed_externally", end_date: "2023-12-31" },
     { period_id: "later", end_date: "2025-06-30" },
     { period_id: "undated" },
     { period_id: "may", end_date: "2025-03-31", due_date: "2025-05-10" },
@@ -36,7 +37,7 @@ test("periods stand in the section of what is to do, the most urgent first", () 
     ["À déclarer", ["april", "may", "undated"]],
     ["À clôturer", ["closable"]],
     ["À venir", ["ends today", "later"]],
-    ["Clôturés", ["closed"]],
+    ["Clôturés", ["closed", "elsewhere"]],
   ]);
 });
 

@@ -60,7 +60,8 @@ const compareClosedPeriods = (left: WorkContextOption, right: WorkContextOption)
   compareDays(right.endDate, left.endDate) || compareLabels(right, left);
 
 function sectionOf(option: WorkContextOption, today: Date): WorkScopeSectionId {
-  if (option.stage === "closed") return "closed";
+  // What is kept elsewhere waits for nothing here.
+  if (option.stage === "closed" || option.phase === "managed_externally") return "closed";
   if (option.closable) return "close";
   return isWorkScopePeriodFinished(option.endDate, today) ? "declare" : "upcoming";
 }
