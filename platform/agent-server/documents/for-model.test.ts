@@ -138,16 +138,16 @@ test("a workbook is read sheet by sheet, an archive with a PDF in it isn't taken
   );
 });
 
-test("small workbooks that swell end by themselves, and the next one is read", async () => {
+test("small workbooks that swell are refused at once, and the next one is read", async () => {
   const far = '<row r="1048576"><c r="XFD1048576"><v>2</v></c></row>';
   const one = '<row r="1"><c r="A1"><v>1</v></c></row>';
-  const results = await Promise.allSettled([
-    read("loin.xlsx", await workbook({ A: one + far })),
-    read("gros.xlsx", await workbook({ A: " ".repeat(101 * 2 ** 20) })),
-    read("bon.xlsx", await workbook({ A: one })),
-  ]);
+  const sheets = [one + far, " ".repeat(101 * 2 ** 20), one];
+  const books = await Promise.all(sheets.map((A) => workbook({ A })));
+  const results = await Promise.allSettled(
+    books.map((book, index) => read(`classeur-${index}.xlsx`, book)),
+  );
   expect(results).toMatchObject([
-    { reason: { message: expect.stringContaining("trop de mémoire") } },
+    { reason: { message: expect.stringContaining("trop grand") } },
     { reason: { message: expect.stringContaining("trop grand") } },
     { value: { text: "Feuille « A » :\n1" } },
   ]);

@@ -261,7 +261,10 @@ test.each<[string, ToldCall, readonly object[]]>([
       mutations: [
         {
           ...{ table: "document", inserts: 0, updates: 0, deletes: 1 },
-          changes: [{ type: "delete", data: { id: "doc_6", label: "Loyer", amount: 800 } }],
+          changes: [
+            { type: "delete", data: { id: "doc_6", label: "Loyer", amount: 800 } },
+            null as never,
+          ],
         },
         { table: "bank_transaction", inserts: 23, updates: 0, deletes: 0 },
       ],
@@ -275,4 +278,10 @@ test.each<[string, ToldCall, readonly object[]]>([
   const events = collectEvents([call], periodLabel);
   expect(events).toHaveLength(told.length);
   expect(events).toMatchObject(told);
+});
+
+test("work in an area that nobody knows is told all the same", () => {
+  const domain = "constructor" as never;
+  const [event] = eventsOf({ key: "toString:RUN:x", domain, label: "Fait" });
+  expect(event?.typology).toBe("business");
 });

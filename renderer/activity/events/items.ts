@@ -1,7 +1,14 @@
 import type { TableMutations } from "../../../platform/accounting/records/changes";
 import { type Day, localDay } from "../../../platform/accounting/records/days";
 import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
-import { type Fields, listOf, onOneLine, recordOf, textOf } from "../../foundation/values";
+import {
+  type Fields,
+  isRecord,
+  listOf,
+  onOneLine,
+  recordOf,
+  textOf,
+} from "../../foundation/values";
 import { itemsOfRows } from "./row-items";
 import type { Text } from "./text";
 
@@ -55,7 +62,12 @@ export function withPresentation(call: ToldCall): ToldCall {
 /** What a call tells, record by record, and which rows it changed. */
 export function readCall({ presentation = {}, mutations: listed, input }: ToldCall) {
   const { _tolvo_activity, _db_mutations, _correlation_id } = presentation;
-  const mutations = listed.length > 0 ? listed : listOf<TableMutations>(_db_mutations);
+  const mutations = (listed.length > 0 ? listed : listOf<TableMutations>(_db_mutations)).map(
+    ({ changes, ...table }) => ({
+      ...table,
+      ...(changes && { changes: changes.filter((change) => isRecord(change?.data)) }),
+    }),
+  );
   const common = { reason: reasonOf(input), isAction: Boolean(_correlation_id) };
   const items = listOf(_tolvo_activity).flatMap((group) => {
     const { domain, items } = recordOf(group);

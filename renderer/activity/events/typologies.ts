@@ -69,7 +69,7 @@ const names = Object.keys(typologies);
 export const typologyRank = (typology: ActivityTypology) => names.indexOf(typology);
 
 /** With the areas that older records name. */
-const byDomain: Readonly<Record<ActivityDomain | "ingestion" | "controle", ActivityTypology>> = {
+const domains: Readonly<Record<ActivityDomain | "ingestion" | "controle", ActivityTypology>> = {
   banque: "bank",
   rapprochement: "reconciliation",
   documents: "documents",
@@ -83,18 +83,20 @@ const byDomain: Readonly<Record<ActivityDomain | "ingestion" | "controle", Activ
   controle: "controls",
 };
 
+const byDomain = new Map<string, ActivityTypology>(Object.entries(domains));
+
 /** Tools whose area is wider than what they are for. */
-const byTool: Readonly<Record<string, ActivityTypology>> = {
-  treasury_action: "settings",
-  undo_action: "undo",
-  ik_action: "mileage",
-  qualification_action: "qualification",
-  commitment_action: "commitments",
-  report_generate: "reports",
-  report_export_pdf: "reports",
-};
+const byTool = new Map<string, ActivityTypology>(
+  Object.entries({
+    treasury_action: "settings",
+    undo_action: "undo",
+    ik_action: "mileage",
+    qualification_action: "qualification",
+    commitment_action: "commitments",
+    report_generate: "reports",
+    report_export_pdf: "reports",
+  }),
+);
 
 export const typologyOf = (domain: string, tool: string): ActivityTypology =>
-  byTool[tool] ??
-  (byDomain as Readonly<Record<string, ActivityTypology>>)[plain(domain)] ??
-  "business";
+  byTool.get(tool) ?? byDomain.get(plain(domain)) ?? "business";
