@@ -9,6 +9,10 @@ await ensurePrograms();
 const browser = browserProgram();
 if (browser) process.env.TOLVO_BROWSER = browser;
 
+// Node gives memory back and asks for it again all the time, a page at a time: in larger portions the
+// tests of programs take a tenth less. Systems without this C library don't look at it.
+process.env.GLIBC_TUNABLES ??= "glibc.malloc.hugetlb=1:glibc.malloc.top_pad=8388608";
+
 const report = join(out, "test-report.json");
 rmSync(report, { force: true });
 const code = run("npx", [

@@ -127,11 +127,9 @@ function isRunning(pid: number): boolean {
 /** Whether the schema is there already. */
 type Content = "nothing" | "books";
 
-/**
- * What a start and a change cost without use for a test: nobody cuts its power, and its books are
- * small. A start then takes a third less.
- */
-const settings = `
+/** Nobody cuts the power of tests. A server that runs for one test starts with a third less besides. */
+const settings: Readonly<Record<Content, string>> = {
+  nothing: `
 fsync = off
 full_page_writes = off
 io_method = sync
@@ -139,13 +137,17 @@ shared_buffers = 16MB
 max_connections = 50
 max_worker_processes = 0
 autovacuum = off
-`;
+`,
+  books: `
+fsync = off
+`,
+};
 
 /** Puts a stopped cluster in place. */
 export async function copyCluster(folder: string, content: Content = "nothing"): Promise<void> {
   const makers = ["access.ts", "cluster.ts", "schema.ts", "schema-steps.ts"];
   const sources = makers.map((name) => `main/companies/postgres/${name}`);
-  const state = fingerprint(["resources/database", ...sources], content + settings);
+  const state = fingerprint(["resources/database", ...sources], content + settings[content]);
   await copyMade(folder, state, (draft) => makeCluster(new Cluster(testTools, draft), content));
 }
 
@@ -205,7 +207,7 @@ async function makeTemplate(
 
 async function makeCluster(cluster: Cluster, content: Content): Promise<void> {
   await cluster.create();
-  await appendFile(join(cluster.folder, "postgresql.conf"), settings);
+  await appendFile(join(cluster.folder, "postgresql.conf"), settings[content]);
   const database = await startAnywhere(cluster);
   try {
     if (content === "books") {
