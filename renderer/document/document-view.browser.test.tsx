@@ -281,6 +281,7 @@ test.each([
   async (blocking, piece, correct, patch) => {
     const { changes } = await openPiece({ ...piece, blockings: [blocking] });
     await button(/Une question/).click();
+    await expect.element(page.getByText("Une question").first()).toBeVisible();
     await correct();
     await button(/^(Sauvegarder|Enregistrer)$/).click();
     await vi.waitFor(() =>

@@ -42,12 +42,8 @@ const answeredElsewhere: readonly Blocking["code"][] = [
   "accounting_validation_rejected",
 ];
 
-/** Said by the row itself, and settled in the table below it. */
-const settledBelow: readonly Blocking["code"][] = [
-  "unreconciled_inflow",
-  "unreconciled_outflow",
-  "balance_mismatch",
-];
+/** Said and settled by the rows of the table below. */
+const settledBelow: readonly Blocking["code"][] = ["unreconciled_inflow", "unreconciled_outflow"];
 
 /** What an opened row shows: its open questions with their answers, then what stands in it. */
 export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafId }) {
