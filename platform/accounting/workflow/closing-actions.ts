@@ -164,9 +164,14 @@ function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[
     if (/^4[01]/.test(account) && nameless !== 0 && nameless !== amount) {
       return about(`${formatAmount(total([nameless]))} sans tiers`);
     }
-    const isRecorded = facts.assetAccounts.some((code) => sameAccount(code, account));
-    return amount > 0 && losesValue.test(account) && !isRecorded
-      ? about(`${size} d’équipement sans amortissement suivi`)
+    if (!losesValue.test(account)) return [];
+    // What was taken over may stand beside what was bought since.
+    const recorded = facts.assets.filter(
+      (asset) => sameAccount(asset.account, account) && asset.bought <= exercise.end_date,
+    );
+    const others = total([amount, ...recorded.map((asset) => -asset.amount)]);
+    return others >= 100
+      ? about(`${formatAmount(others)} d’équipement sans amortissement suivi`)
       : [];
   });
   const span = { start: exercise.start_date, end: exercise.end_date };

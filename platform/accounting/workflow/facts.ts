@@ -102,8 +102,12 @@ export interface WorkFacts {
     readonly told: number;
     readonly booked: number;
   }[];
-  /** Accounts on which equipment is recorded with its depreciation. */
-  readonly assetAccounts: readonly string[];
+  /** Equipment that is recorded with its depreciation. */
+  readonly assets: readonly {
+    readonly account: string;
+    readonly amount: number;
+    readonly bought: Day;
+  }[];
   readonly manualEntries: readonly ManualEntry[];
   /** Depreciation that no entry tells yet, by the day on which it ends. */
   readonly depreciation: readonly { readonly day: Day; readonly amount: number }[];

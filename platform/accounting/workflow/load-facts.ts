@@ -3,7 +3,7 @@ import { leavingAssets } from "../entries/asset-exits";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
 import type { Day } from "../records/days";
-import { uncountedStages } from "../records/stages";
+import { endedStages, uncountedStages } from "../records/stages";
 import { mainPoste } from "../records/statement-balances";
 import type {
   AccountBalance,
@@ -16,7 +16,6 @@ import type {
   WorkFacts,
 } from "./facts";
 
-/** Stages of pieces that take no part in the books. */
 /** Reads everything that the plan follows from: few statements, none for each piece. */
 export async function loadFacts(tx: Reader): Promise<WorkFacts> {
   const missing = await loadMissingWork(tx);
@@ -47,9 +46,12 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     accounts: await tx.all<AccountRecord>(accounts),
     balances: await tx.all<AccountBalance>(balances),
     bankGaps: await tx.all(bankGaps),
-    assetAccounts: (
-      await tx.all<{ code: string }>("SELECT DISTINCT account_code AS code FROM fixed_asset")
-    ).map(({ code }) => code),
+    assets: await tx.all(
+      `SELECT account_code AS account, acquisition_amount AS amount, acquisition_date AS bought
+       FROM fixed_asset asset
+       WHERE NOT EXISTS (SELECT 1 FROM document
+         WHERE metadata->>'removes' = asset.id AND stage NOT IN ${endedStages})`,
+    ),
     manualEntries: await tx.all<ManualEntry>(manualEntries),
     depreciation: await tx.all(
       `SELECT period_end AS day, sum(amount) AS amount FROM depreciation_schedule

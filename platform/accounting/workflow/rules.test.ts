@@ -61,7 +61,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   accounts: [{ id: "ba", label: "Compte courant", statements: [] }],
   balances: [],
   bankGaps: [],
-  assetAccounts: [],
+  assets: [],
   manualEntries: [],
   depreciation: [],
   leavingAssets: [],
@@ -282,6 +282,7 @@ test.each<[held: Record<string, number>, expected: string[], more?: object]>([
   [{ 757: -4500, 657: 5400 }, []],
   // What was taken over is written off, or taken back.
   [{ 2154: 6000, 2183: 900, 211: 50_000 }, ["2154"]],
+  [{ 2183: 4900 }, ["2183"]],
   [{ 486: 600 }, []],
   [{ 486: 600 }, ["486"], { moved: false }],
   // A debt without its debtor stands beside the claim that it settled.
@@ -296,7 +297,11 @@ test.each<[held: Record<string, number>, expected: string[], more?: object]>([
     ...more,
   }));
   const { action_plan } = snapshotOf(
-    facts({ periods, balances, assetAccounts: ["218300"] }),
+    facts({
+      periods,
+      balances,
+      assets: [{ account: "218300", amount: 900, bought: "2025-03-01" }],
+    }),
     undefined,
   );
   const told = JSON.stringify(action_plan).matchAll(/Compte (\d+) :/g);
