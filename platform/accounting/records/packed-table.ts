@@ -16,27 +16,28 @@ type Rows = readonly (readonly unknown[])[];
 
 export function packColumn(rows: Rows, index: number): PackedColumn {
   const tried = rows.slice(0, TRIED).map((row) => row[index]);
+  const distinct = new Set(tried).size;
   // A number is as short as its place.
   const isNumeric = tried.some((cell) => typeof cell === "number");
-  if (isNumeric || new Set(tried).size > MOST_DISTINCT) {
-    return { values: rows.map((row) => row[index]) };
-  }
+  if (isNumeric || distinct > MOST_DISTINCT) return { values: rows.map((row) => row[index]) };
 
+  // Equal cells often follow each other; those of an entry's lines don't come back later.
+  const runs = tried.filter((cell, row) => cell !== tried[row - 1]).length;
+  const comesBack = runs > distinct || distinct < TRIED / 10;
   const known = new Map<unknown, number>();
-  let [before] = tried;
+  const values: unknown[] = [];
+  let before: unknown = values;
   let place = 0;
-  known.set(before, place);
   const places = rows.map((row) => {
     const cell = row[index];
-    // Equal cells often follow each other.
     if (cell !== before) {
-      place = known.get(cell) ?? known.size;
-      known.set(cell, place);
+      place = known.get(cell) ?? values.push(cell) - 1;
+      if (comesBack) known.set(cell, place);
       before = cell;
     }
     return place;
   });
-  return { values: [...known.keys()], places };
+  return { values, places };
 }
 
 export const countRows = ([first]: readonly PackedColumn[]): number =>
