@@ -260,25 +260,27 @@ test("a backup holds every file that its books name, whatever the agent does mea
   );
   let written = false;
   // As pieces are filed: a second name, the record, then the first name goes.
-  const file = async () => {
+  const file = async (books: pg.Client) => {
     for (let round = 0; !written; round += 1) {
       const name = names[round % names.length] ?? "";
-      const [{ storage_url: from = "" } = {}] = await query(
-        address,
-        "SELECT storage_url FROM source_file WHERE id = $1",
-        [name],
-      );
+      const { rows } = await books.query("SELECT storage_url FROM source_file WHERE id = $1", [
+        name,
+      ]);
+      const from = join(workdir, rows[0].storage_url);
       const to = `pieces/${round}/${name}`;
       await mkdir(dirname(join(workdir, to)), { recursive: true });
-      await link(join(workdir, String(from)), join(workdir, to));
-      await query(address, "UPDATE source_file SET storage_url = $1 WHERE id = $2", [to, name]);
-      await rm(join(workdir, String(from)));
+      await link(from, join(workdir, to));
+      await books.query("UPDATE source_file SET storage_url = $1 WHERE id = $2", [to, name]);
+      await rm(from);
     }
   };
-  const filing = file();
+  const agent = new pg.Client(address);
+  await agent.connect();
+  const filing = file(agent);
   await companies.backups.writeCompanyBackup(siren, zip);
   written = true;
   await filing;
+  await agent.end();
 
   await rm(join(workdir, "pieces"), { recursive: true });
   await companies.backups.restoreCompanyBackup(zip);
