@@ -28,6 +28,8 @@ export async function tellChange<Told extends object>(
   try {
     const answer = await books.runMutation({
       key: ["mutation"],
+      // It may leave a period with nothing to do, or close it.
+      invalidate: [["work-contexts"]],
       run: () => change(books),
     });
     if (!isMcpError(answer)) {

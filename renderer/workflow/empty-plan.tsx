@@ -1,4 +1,5 @@
 import { Match, Show, Switch } from "solid-js";
+import { useDatabase } from "../data/context";
 import { plainReason } from "../data/plain-reason";
 import type { WorkContextOption } from "../data/work-context/options";
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
@@ -6,7 +7,7 @@ import { counted } from "../foundation/plural";
 import { PlaceState } from "../kit/place-state/place-state";
 import { Spinner } from "../kit/spinner/spinner";
 import { WayButton } from "./way-button";
-import { toAllPeriods } from "./ways";
+import { toAllPeriods, toClose } from "./ways";
 
 function stateOf({ stage, closedAt, dueDate }: WorkContextOption): string {
   const day = formatWorkflowPeriodDate(stage === "closed" ? closedAt : dueDate);
@@ -21,6 +22,7 @@ export function EmptyPlan(props: {
   readonly period: WorkContextOption | undefined;
   readonly openPeriods: number;
 }) {
+  const database = useDatabase();
   return (
     <Switch
       fallback={
@@ -42,7 +44,14 @@ export function EmptyPlan(props: {
             </Show>
           </small>
           <Show when={props.period}>
-            <WayButton way={toAllPeriods} />
+            {(period) => (
+              <>
+                <Show when={period().closable}>
+                  <WayButton way={toClose(period().periodId, database)} />
+                </Show>
+                <WayButton way={toAllPeriods} />
+              </>
+            )}
           </Show>
         </PlaceState>
       }

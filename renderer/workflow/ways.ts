@@ -36,6 +36,13 @@ export const toAllPeriods: Way = {
   go: () => announce("tolvo-select-workflow-period", {}),
 };
 
+/** Of a period that has nothing left to do. */
+export const toClose = (period_id: string, books: OpenBooks): Way => ({
+  label: "Clôturer",
+  go: () =>
+    tellChange(books, ({ callAction }) => callAction("period_action", "CLOSE", { period_id })),
+});
+
 export function wayOf(action: WorkflowAction, books: OpenBooks): Way | undefined {
   const periodId = getWorkflowActionPeriodId(action);
   const formCode = getWorkflowActionFormCode(action);
