@@ -84,3 +84,13 @@ test("an action is asked for once, however often it is clicked, and its period's
   await pause(200);
   expect(callsOf("session.promptAsync")).toHaveLength(2);
 });
+
+test("the plan of a new period is read where it takes the place of an empty section", async () => {
+  const { state, callsOf } = await openDesk("ses_1");
+  const { scope, review } = state;
+  await vi.waitFor(() => expect(scope.restoring()).toBe(false));
+  review.setActivityTab("views");
+  await scope.choose({ kind: "period", periodId: "november" });
+  const reads = () => JSON.stringify(callsOf("/database/mcp-call"));
+  await vi.waitFor(() => expect(reads()).toMatch(/workflow_status[^}]*november/));
+});

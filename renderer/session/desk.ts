@@ -1,4 +1,4 @@
-import { createEffect, on, onMount } from "solid-js";
+import { createEffect, createMemo, on, onMount } from "solid-js";
 import { createActivity } from "../activity/activity";
 import { isAgentActivityEnabled } from "../activity/projection/switch";
 import { useDatabase } from "../data/context";
@@ -12,6 +12,7 @@ import { createTimelineScroll } from "../timeline/scroll/timeline-scroll";
 import { createAgentCalls, tellsWorkflowEffects } from "./agent/calls";
 import { actOnAgentCalls, showAgentWork } from "./agent/follow-agent";
 import { createSessionChanges } from "./agent/session-changes";
+import { collectAgentViews } from "./agent/views";
 import { createAgentRequests } from "./ask-agent";
 import { agentCommands } from "./commands/agent";
 import { conversationCommands } from "./commands/conversation";
@@ -32,7 +33,6 @@ import { createPanes } from "./panes";
 import { createAgentProjection } from "./projection/projection";
 import { useQuickOpen } from "./quick-open/quick-open";
 import { createReviewState } from "./review/review-state";
-import { showsPlan } from "./review/target";
 import { createSessionScope } from "./scope/session-scope";
 import { createShownSession } from "./shown-session";
 import { createPanelTabs } from "./side-panel/panel-tabs";
@@ -59,10 +59,15 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     const activity = createActivity(createSessionChanges(shown, calls));
     const review = createReviewState(shown);
     const scope = createSessionScope(shown, followCompany());
+    /** The plan takes the place of a section that was open in another session, and is empty in this one. */
+    const showsPlan = createMemo(() => {
+      const tab = review.activityTab();
+      if (tab === "modifications") return activity.events().length === 0;
+      return tab !== "views" || !collectAgentViews(calls()).some((view) => view.shown);
+    });
     const workflow = createSessionWorkflow(database, {
       ...scope,
-      activeReviewTarget: () =>
-        scope.isCompanySession() && showsPlan(review.activityTab()) ? "__workflow__" : null,
+      activeReviewTarget: () => (scope.isCompanySession() && showsPlan() ? "__workflow__" : null),
       latestWorkflowEffects: () => tellsWorkflowEffects(calls(), scope.selectedPeriodId()),
     });
 

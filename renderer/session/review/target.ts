@@ -8,8 +8,6 @@ export type ReviewTarget =
 /** The sections of the review area in a company's session. */
 export type ActivityTab = "actions" | "declarations" | "modifications" | "views";
 
-export const showsPlan = (tab: ActivityTab) => tab === "actions" || tab === "declarations";
-
 const VIEW = "__view__::";
 const TABLE = ".db";
 
