@@ -1,4 +1,4 @@
-import { createMemo, createSignal, Match, Show, Switch } from "solid-js";
+import { createMemo, createSignal, createUniqueId, Match, Show, Switch } from "solid-js";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { Popover } from "../../kit/popover/popover";
@@ -65,40 +65,53 @@ export function TolvoColumnFilter(props: TolvoColumnFilterProps) {
   const isActive = () => isFilterActive(props.value);
   /** The panel is drawn elsewhere, but its clicks would still reach the column head, and sort. */
   const stop = (event: Event) => event.stopPropagation();
-  const trigger = () => ({
-    type: "button" as const,
-    class: "tolvo-table-filter",
-    title: "Filtrer cette colonne",
-    "aria-label": `Filtrer cette colonne : ${props.label}`,
-    "data-active": isActive() ? "true" : undefined,
-    onClick: stop,
-  });
+  let funnel: HTMLButtonElement | undefined;
+  /** Every column has one, and few are opened. */
+  const isMade = createMemo<boolean>((was) => was || isOpen(), false);
   return (
-    <Popover
-      open={isOpen()}
-      onOpenChange={setIsOpen}
-      placement="bottom-start"
-      gutter={4}
-      class="tolvo-table-filter-popover"
-      triggerAs="button"
-      triggerProps={trigger()}
-      trigger={<OutlineIcon name="funnel" fill={isActive() ? "currentColor" : "none"} />}
-    >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only holds events back */}
-      <div
-        class="tolvo-table-filter-body"
-        data-kind={props.config.type}
-        onClick={stop}
-        onKeyDown={stop}
+    <>
+      <button
+        ref={funnel}
+        id={createUniqueId()}
+        type="button"
+        class="tolvo-table-filter"
+        title="Filtrer cette colonne"
+        aria-label={`Filtrer cette colonne : ${props.label}`}
+        aria-haspopup="dialog"
+        aria-expanded={isOpen()}
+        data-active={isActive() ? "true" : undefined}
+        onClick={(event) => {
+          stop(event);
+          setIsOpen((open) => !open);
+        }}
       >
-        <Body {...props} />
-        <Show when={isActive()}>
-          <hr />
-          <TolvoButton variant="primary" size="small" onClick={() => props.onChange(null)}>
-            Effacer le filtre
-          </TolvoButton>
-        </Show>
-      </div>
-    </Popover>
+        <OutlineIcon name="funnel" fill={isActive() ? "currentColor" : "none"} />
+      </button>
+      <Show when={isMade()}>
+        <Popover
+          open={isOpen()}
+          onOpenChange={setIsOpen}
+          anchorRef={() => funnel}
+          placement="bottom-start"
+          class="tolvo-table-filter-popover"
+        >
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: it only holds events back */}
+          <div
+            class="tolvo-table-filter-body"
+            data-kind={props.config.type}
+            onClick={stop}
+            onKeyDown={stop}
+          >
+            <Body {...props} />
+            <Show when={isActive()}>
+              <hr />
+              <TolvoButton variant="primary" size="small" onClick={() => props.onChange(null)}>
+                Effacer le filtre
+              </TolvoButton>
+            </Show>
+          </div>
+        </Popover>
+      </Show>
+    </>
   );
 }
