@@ -28,6 +28,7 @@ Un **résultat** en hausse.
 1. Relancer
 2. Payer
    - le loyer
+     - d’avril
 
 | Point | Montant |
 |---|--:|
@@ -41,10 +42,10 @@ Un **résultat** en hausse.
   expect(printed(text)).toEqual([
     [
       { type: "heading", level: 2, text: "Bilan 2025" },
-      ...["Un résultat en hausse.", "1. Relancer", "2. Payer", "2. – le loyer"].map((told) => ({
-        type: "paragraph",
-        text: told,
-      })),
+      ...[
+        "Un résultat en hausse.",
+        ...["1. Relancer", "2. Payer", "2. – le loyer", "2. · d’avril"],
+      ].map((told) => ({ type: "paragraph", text: told })),
       {
         type: "table",
         columns: [

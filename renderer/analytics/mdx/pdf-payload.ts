@@ -109,15 +109,16 @@ function createReader({ dataOf, view }: Drawing) {
     }
   }
 
-  /** An item says where it stands: "2. – Relancer". */
-  function listItems({ ordered, start, children }: NodeOf<"list">): string[] {
+  /** An item says where it stands: "2. – Relancer", and "· Relancer" below a dash. */
+  function listItems({ ordered, start, children }: NodeOf<"list">, dash = "–"): string[] {
     return children.flatMap((item, index) => {
-      const mark = ordered ? `${(start ?? 1) + index}.` : "–";
+      const mark = ordered ? `${(start ?? 1) + index}.` : dash;
       const own = item.children.filter(({ type }) => type !== "list").map(words);
       const inner = item.children.flatMap((child) =>
-        child.type === "list" ? listItems(child) : [],
+        child.type === "list" ? listItems(child, ordered ? "–" : "·") : [],
       );
-      return [own.join(" "), ...inner].map((text) => `${mark} ${text}`);
+      const below = ordered ? inner.map((text) => `${mark} ${text}`) : inner;
+      return [`${mark} ${own.join(" ")}`, ...below];
     });
   }
 
