@@ -40,7 +40,11 @@ export function EmptyPlan(props: {
               when={props.period}
               fallback={`Toutes les périodes · ${counted(props.openPeriods, "période ouverte")}`}
             >
-              {(period) => `${period().label} · ${stateOf(period())}`}
+              {(period) => (
+                <>
+                  {period().label} · {stateOf(period())}
+                </>
+              )}
             </Show>
           </small>
           <Show when={props.period}>
