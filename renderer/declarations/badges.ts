@@ -61,9 +61,12 @@ export function missingDocument({ code, standing }: DeclarationRow): string {
 }
 
 /** What the company pays or gets back with a return. */
-export function balanceOf({ declaration }: DeclarationRow) {
+export function balanceOf({
+  standing,
+  declaration,
+}: Pick<DeclarationRow, "standing" | "declaration">) {
   const { payable = null, carried = null } = declaration ?? {};
-  if (payable === null) return undefined;
+  if (payable === null || standing === "not_due") return undefined;
   if (payable === 0 && carried) return { direction: "Crédit", amount: formatAmount(carried) };
   const direction = payable > 0 ? "À payer" : payable < 0 ? "À recevoir" : "Solde nul";
   return { direction, amount: formatAmount(Math.abs(payable)) };

@@ -5,7 +5,7 @@ import type {
 } from "../../platform/accounting/records/declarations";
 import type { WorkflowFamily } from "../../platform/accounting/records/workflow-actions";
 import { actionPlan, ofPeriod } from "../data/testing/workflow-action";
-import { statusBadge } from "./badges";
+import { balanceOf, statusBadge } from "./badges";
 import { declarationRows, findForm, shownReturns } from "./rows";
 import { stepLabel, stepsFor } from "./steps";
 
@@ -180,4 +180,15 @@ test("a form is found in its annual return; one without business has its place, 
     undefined,
     undefined,
   ]);
+});
+
+test.each([
+  [{ payable: 118 }, "À payer"],
+  [{ payable: -80 }, "À recevoir"],
+  [{ payable: 0, carried: 90 }, "Crédit"],
+  [{ payable: 0 }, "Solde nul"],
+  [{ payable: null }, undefined],
+])("a return with %j reads %s", (fields, direction) => {
+  const told = balanceOf({ standing: "to_file", declaration: declaration(fields) });
+  expect(told?.direction).toBe(direction);
 });
