@@ -2,6 +2,7 @@ import { playwright } from "@vitest/browser-playwright";
 import solid from "vite-plugin-solid";
 import { defineConfig } from "vitest/config";
 import * as commands from "./renderer/sync/testing/server-commands.ts";
+import { bundledPages } from "./tests/support/bundled-pages.ts";
 
 const launchOptions = {
   executablePath: process.env.TOLVO_BROWSER ?? "/usr/bin/chromium",
@@ -61,20 +62,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [solid()],
-        // Pages fetch these when they first need them; found late, they would reload a running test.
-        optimizeDeps: {
-          include: [
-            ...["@pierre/diffs", "@pierre/diffs/worker", "chart.js/auto"],
-            ...["diff", "katex", "shiki/langs"],
-            ...["from-markdown", "gfm-table", "mdx-expression", "mdx-jsx"].map(
-              (name) => `mdast-util-${name}`,
-            ),
-            ...["gfm-table", "mdx-expression", "mdx-jsx", "mdx-md"].map(
-              (name) => `micromark-extension-${name}`,
-            ),
-          ],
-        },
+        plugins: [bundledPages()],
         test: {
           name: "page-components",
           include: ["renderer/**/*.browser.test.{ts,tsx}"],
