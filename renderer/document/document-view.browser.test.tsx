@@ -331,6 +331,7 @@ test("lines of a statement are added and taken out by keys, and an unused one ho
   await button(/^Opérations/).click();
   await button("Éditer le tableau").click();
   const focused = () => document.activeElement?.getAttribute("aria-label");
+  await expect.element(button("Ligne").first()).toBeVisible();
   const add = button("Ligne").first().element() as HTMLElement;
   for (const place of [3, 4]) {
     add.focus();
