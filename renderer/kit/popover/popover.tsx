@@ -118,6 +118,8 @@ export function Popover<Trigger extends ValidComponent = "div">(props: PopoverPr
     // Whoever types in the trigger goes on typing.
     const typing = trigger()?.querySelector("input");
     if (typing && typing === document.activeElement) return;
+    // On a busy machine the user may have chosen a field by now.
+    if (panel()?.contains(document.activeElement)) return;
     // What the panel is for comes before its close button.
     const body = panel()?.querySelector('[data-slot="popover-body"]') ?? undefined;
     (firstFocusable(body) ?? panel())?.focus({ preventScroll: true });
