@@ -25,15 +25,17 @@ const reads = /^(query|work_contexts)|LIST_|FIELD_SCHEMA/;
 /** The settings of one company, open at a tab. The tools are slow, and at times out of order. */
 export async function openCompanyTab<Books>(tab: string, { newBooks, answer }: Tools<Books>) {
   const books: Record<string, Books> = { [bakery]: newBooks(), [garage]: newBooks() };
-  let refusals = 0;
+  let current = bakery;
+  let refusing: string | undefined;
 
   async function call({ tool, args }: Fields, headers: Headers) {
-    const of = books[(headers.get("x-ferrolin-directory") ?? "").slice(-9)];
+    const siren = (headers.get("x-ferrolin-directory") ?? "").slice(-9);
+    const of = books[siren];
     if (!of) throw new Error("No such company.");
     const given = args as Fields;
     await pause(Math.random() * 100);
-    const isRefused = refusals > 0 && !reads.test(`${tool} ${given.action}`);
-    if (isRefused) refusals--;
+    const isRefused = siren === refusing && !reads.test(`${tool} ${given.action}`);
+    if (isRefused) refusing = undefined;
     const result = isRefused
       ? { status: "ERROR", message: "Base arrêtée" }
       : structuredClone(answer(of, String(tool), given));
@@ -81,13 +83,14 @@ export async function openCompanyTab<Books>(tab: string, { newBooks, answer }: T
   });
   return {
     books,
-    /** Of the next change. */
+    /** The next change of this company; those of the one before may still be on their way. */
     refuseNext() {
-      refusals++;
+      refusing = current;
     },
     /** Closes the settings without leaving the field first, and opens them in another company. */
     async goOnIn(siren: string) {
       await userEvent.keyboard("{Escape}");
+      current = siren;
       window.go(routeOf(siren));
       await window.state.dialog.show(settings);
     },

@@ -37,8 +37,11 @@ async function openRegion(answers: Answers = {}, sessions = [madeSession(), chil
 }
 
 const prompt = page.getByRole("textbox", { name: "Message" });
-/** Presses count once there was time to read what is asked. */
-const read = () => pause(800);
+/** Presses count once there was time to read what is asked, from the frame that shows it. */
+async function read() {
+  await new Promise(requestAnimationFrame);
+  await pause(800);
+}
 
 const questions = [
   {
