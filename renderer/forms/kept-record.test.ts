@@ -5,7 +5,11 @@ import { openBooks } from "../data/open-books";
 import { createReading } from "../data/reading";
 import { createKeptRecord } from "./kept-record";
 
-const { showToast } = vi.hoisted(() => ({ showToast: vi.fn() }));
+const { showToast } = vi.hoisted(() => {
+  // Test files before this one may have loaded what it replaces.
+  vi.resetModules();
+  return { showToast: vi.fn() };
+});
 vi.mock("../kit/toast/toast", () => ({ showToast, toaster: { dismiss: () => {} } }));
 
 interface Defaults {

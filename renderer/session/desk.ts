@@ -156,7 +156,11 @@ function createPromptFocus(sessionID: () => string | undefined, isBlocked: () =>
       if (document.activeElement === document.body) focus();
     });
   createEffect(() => {
-    if (!sessionID()) requestAnimationFrame(focus);
+    if (sessionID()) return;
+    requestAnimationFrame(() => {
+      // On a busy machine a menu may have been opened before the page was there.
+      if (!document.activeElement?.closest("[role=menu]:not([data-closed])")) focus();
+    });
   });
   createEffect(on(isBlocked, (isNow) => isNow || goOn(), { defer: true }));
   return {

@@ -36,7 +36,8 @@ test("what is open stays so, in its place, while the agent works on the plan", a
     actionPlan({ quick_actions: [bank, entries, read, piece("complete", "Compléter")] }),
   );
   const onPromptAgent = vi.fn();
-  const directory = "/books/552100554";
+  // The page remembers of a company what other tests have told of it.
+  const directory = "/books/443061841";
   const host = document.createElement("div");
   document.body.append(host);
   await openState({

@@ -4,6 +4,7 @@ import solid from "vite-plugin-solid";
 import type { TestProject } from "vitest/node";
 
 const place = "page-modules";
+const script = `${place}/[name]-[hash].js`;
 const sheet = "style.css";
 
 const types: Record<string, string> = {
@@ -25,7 +26,7 @@ async function bundle(input: string[]): Promise<Bundle> {
     logLevel: "error",
     plugins: [solid({ dev: true })],
     resolve: { conditions: ["browser", "development"] },
-    worker: { format: "es" },
+    worker: { format: "es", rolldownOptions: { output: { entryFileNames: script } } },
     define: { "process.env.NODE_ENV": '"development"' },
     build: {
       write: false,
@@ -39,8 +40,8 @@ async function bundle(input: string[]): Promise<Bundle> {
         input,
         external: /^@?vitest/,
         output: {
-          entryFileNames: `${place}/[name]-[hash].js`,
-          chunkFileNames: `${place}/[name]-[hash].js`,
+          entryFileNames: script,
+          chunkFileNames: script,
           assetFileNames: ({ names }) =>
             `${place}/${names.includes(sheet) ? sheet : "[name]-[hash][extname]"}`,
           strictExecutionOrder: true,
