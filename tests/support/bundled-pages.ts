@@ -5,6 +5,7 @@ import type { TestProject } from "vitest/node";
 
 const place = "page-modules";
 const script = `${place}/[name]-[hash].js`;
+const scripts = { entryFileNames: script, chunkFileNames: script };
 const sheet = "style.css";
 
 const types: Record<string, string> = {
@@ -26,7 +27,7 @@ async function bundle(input: string[]): Promise<Bundle> {
     logLevel: "error",
     plugins: [solid({ dev: true })],
     resolve: { conditions: ["browser", "development"] },
-    worker: { format: "es", rolldownOptions: { output: { entryFileNames: script } } },
+    worker: { format: "es", rolldownOptions: { output: scripts } },
     define: { "process.env.NODE_ENV": '"development"' },
     build: {
       write: false,
@@ -40,8 +41,7 @@ async function bundle(input: string[]): Promise<Bundle> {
         input,
         external: /^@?vitest/,
         output: {
-          entryFileNames: script,
-          chunkFileNames: script,
+          ...scripts,
           assetFileNames: ({ names }) =>
             `${place}/${names.includes(sheet) ? sheet : "[name]-[hash][extname]"}`,
           strictExecutionOrder: true,
