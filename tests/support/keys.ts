@@ -9,7 +9,10 @@ export async function reach(target: Locator, key = "Tab") {
     if (await target.evaluate((element) => element === document.activeElement)) return;
     await target.page().keyboard.press(key);
   }
-  const focus = await target.page().locator(":focus").evaluateAll(([first]) => first?.outerHTML);
+  const focus = await target
+    .page()
+    .locator(":focus")
+    .evaluateAll(([first]) => first?.outerHTML);
   throw new Error(`${key} does not lead to ${target}, but to ${focus?.slice(0, 300)}`);
 }
 
