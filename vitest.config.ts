@@ -31,6 +31,13 @@ function patience(seconds: number) {
   };
 }
 
+/**
+ * Browsers and databases keep more than one processor busy for each worker: more workers would only make
+ * them wait for each other. The tests of programs come after them, and take all processors.
+ */
+const heavy = { maxWorkers: "60%", sequence: { groupOrder: 0 } };
+const light = { maxWorkers: "100%", sequence: { groupOrder: 1 } };
+
 /** Replaces a module of the runtime, which the tests of other files then would get too. */
 const needsOwnModules = ["platform/agent-server/agent/tools/webfetch.test.ts"];
 
@@ -45,6 +52,7 @@ export default defineConfig({
           include: ["{main,bridge,platform,scripts}/**/*.test.ts"],
           exclude: needsOwnModules,
           isolate: false,
+          ...light,
           ...patience(60),
         },
       },
@@ -57,6 +65,7 @@ export default defineConfig({
           exclude: ["renderer/**/*.browser.test.*"],
           environment: "node",
           isolate: false,
+          ...light,
           ...patience(20),
           setupFiles: ["tests/support/patience.ts", "tests/support/page.ts"],
         },
@@ -68,6 +77,7 @@ export default defineConfig({
           include: ["renderer/**/*.browser.test.{ts,tsx}"],
           // One page for all of a worker's files: most of their time went into loading the same modules.
           isolate: false,
+          ...heavy,
           ...patience(20),
           setupFiles: ["tests/support/patience.ts", "tests/support/shared-page.ts"],
           browser: {
@@ -87,10 +97,11 @@ export default defineConfig({
           globalSetup: ["tests/support/built.ts"],
           // What drives the browser takes long to load.
           isolate: false,
+          ...heavy,
           ...patience(120),
         },
       },
-      { test: { name: "own-modules", include: needsOwnModules, ...patience(60) } },
+      { test: { name: "own-modules", include: needsOwnModules, ...light, ...patience(60) } },
     ],
   },
 });
