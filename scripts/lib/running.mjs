@@ -20,16 +20,19 @@ export function userFolders(home) {
   };
 }
 
-/** @returns {Promise<number>} */
-export function freePort() {
+/**
+ * Systems give the high ports to connections, and one would now and then be taken before the program that
+ * it was meant for has started.
+ * @returns {Promise<number>}
+ */
+export async function freePort() {
+  const port = 10_000 + Math.floor(Math.random() * 10_000);
   const server = createServer();
-  return new Promise((resolve) => {
-    server.listen(0, "127.0.0.1", () => {
-      const address = server.address();
-      const port = typeof address === "object" ? (address?.port ?? 0) : 0;
-      server.close(() => resolve(port));
-    });
+  const isFree = await new Promise((resolve) => {
+    server.once("error", () => resolve(false));
+    server.listen(port, "127.0.0.1", () => server.close(() => resolve(true)));
   });
+  return isFree ? port : freePort();
 }
 
 /**
