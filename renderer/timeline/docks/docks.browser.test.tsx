@@ -15,24 +15,38 @@ type Answers = Parameters<typeof openSessionPage>[0]["answers"];
 async function openRegion(answers: Answers = {}, sessions = [madeSession(), child]) {
   const host = document.body.appendChild(document.createElement("div"));
   host.style.height = "700px";
-  const opened = await openSessionPage({ host, sessions, answers }, () => {
-    const state = createSessionComposerState();
-    return (
-      <>
-        <Toast.Region />
-        <SessionComposerRegion state={state} ready>
-          <textarea aria-label="Message" />
-        </SessionComposerRegion>
-      </>
-    );
-  });
+  /** What is asked while the page still reads its folder stands in the lists that it reads. */
+  let open: FolderPayload[] = [];
+  const listOf = (type: FolderPayload["type"]) => () =>
+    open.filter((payload) => payload.type === type).map(({ properties }) => properties);
+  const lists = {
+    "question.list": listOf("question.asked"),
+    "permission.list": listOf("permission.asked"),
+  };
+  const opened = await openSessionPage(
+    { host, sessions, answers: { ...lists, ...answers } },
+    () => {
+      const state = createSessionComposerState();
+      return (
+        <>
+          <Toast.Region />
+          <SessionComposerRegion state={state} ready>
+            <textarea aria-label="Message" />
+          </SessionComposerRegion>
+        </>
+      );
+    },
+  );
   const close = () => {
     opened.close();
     host.remove();
   };
   onTestFinished(close);
   await expect.poll(opened.connected).toBe(true);
-  const tell = (payload: FolderPayload) => opened.emit({ directory: "/boulangerie", payload });
+  const tell = (payload: FolderPayload) => {
+    open = /\.replied$/.test(payload.type) ? open.slice(1) : [...open, payload];
+    opened.emit({ directory: "/boulangerie", payload });
+  };
   return { ...opened, tell, close };
 }
 
