@@ -215,3 +215,15 @@ export function Popover<Trigger extends ValidComponent = "div">(props: PopoverPr
     </KitPopover.Root>
   );
 }
+
+/** Hangs on what its caller has drawn. Tables have many of these and few are opened: each is made then. */
+export function AnchoredPopover(
+  props: PopoverProps & { open: boolean; anchorRef: () => HTMLElement | undefined },
+) {
+  const isMade = createMemo<boolean>((was) => was || props.open, false);
+  return (
+    <Show when={isMade()}>
+      <Popover {...props} />
+    </Show>
+  );
+}

@@ -6,14 +6,13 @@ import {
   createUniqueId,
   type JSX,
   on,
-  Show,
   splitProps,
   untrack,
 } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
 import { classNames, mergedClasses } from "../../kit/classes";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
-import { Popover } from "../../kit/popover/popover";
+import { AnchoredPopover } from "../../kit/popover/popover";
 import { Calendar } from "./calendar";
 import { formatDisplay, monthFromIso, parseDisplayDate, readLimits, withinBounds } from "./days";
 import "./date-field.css";
@@ -131,8 +130,6 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
     );
   };
 
-  /** Tables have many such fields, and few calendars are opened. */
-  const isMade = createMemo<boolean>((was) => was || isOpen(), false);
   return (
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the text field inside takes the keys */}
@@ -170,27 +167,25 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
         />
         <OutlineIcon name="calendar" class="tolvo-canon-datefield-icon" />
       </span>
-      <Show when={isMade()}>
-        <Popover
-          open={isOpen()}
-          onOpenChange={changeOpen}
-          anchorRef={() => box}
-          placement="bottom-start"
-          class="tolvo-canon-datefield-popover"
-        >
-          <Calendar
-            ref={(element) => {
-              calendar = element;
-            }}
-            view={view()}
-            onViewChange={setView}
-            selected={selected()}
-            today={today}
-            limits={limits()}
-            onChoose={choose}
-          />
-        </Popover>
-      </Show>
+      <AnchoredPopover
+        open={isOpen()}
+        onOpenChange={changeOpen}
+        anchorRef={() => box}
+        placement="bottom-start"
+        class="tolvo-canon-datefield-popover"
+      >
+        <Calendar
+          ref={(element) => {
+            calendar = element;
+          }}
+          view={view()}
+          onViewChange={setView}
+          selected={selected()}
+          today={today}
+          limits={limits()}
+          onChoose={choose}
+        />
+      </AnchoredPopover>
     </>
   );
 }

@@ -1,7 +1,7 @@
 import { createMemo, createSignal, createUniqueId, Match, Show, Switch } from "solid-js";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
-import { Popover } from "../../kit/popover/popover";
+import { AnchoredPopover } from "../../kit/popover/popover";
 import { NumberFilterBody, SelectFilterBody, TextFilterBody } from "./bodies";
 import { DateFilterBody } from "./date-body";
 import {
@@ -66,8 +66,6 @@ export function TolvoColumnFilter(props: TolvoColumnFilterProps) {
   /** The panel is drawn elsewhere, but its clicks would still reach the column head, and sort. */
   const stop = (event: Event) => event.stopPropagation();
   let funnel: HTMLButtonElement | undefined;
-  /** Every column has one, and few are opened. */
-  const isMade = createMemo<boolean>((was) => was || isOpen(), false);
   return (
     <>
       <button
@@ -87,31 +85,29 @@ export function TolvoColumnFilter(props: TolvoColumnFilterProps) {
       >
         <OutlineIcon name="funnel" fill={isActive() ? "currentColor" : "none"} />
       </button>
-      <Show when={isMade()}>
-        <Popover
-          open={isOpen()}
-          onOpenChange={setIsOpen}
-          anchorRef={() => funnel}
-          placement="bottom-start"
-          class="tolvo-table-filter-popover"
+      <AnchoredPopover
+        open={isOpen()}
+        onOpenChange={setIsOpen}
+        anchorRef={() => funnel}
+        placement="bottom-start"
+        class="tolvo-table-filter-popover"
+      >
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: it only holds events back */}
+        <div
+          class="tolvo-table-filter-body"
+          data-kind={props.config.type}
+          onClick={stop}
+          onKeyDown={stop}
         >
-          {/* biome-ignore lint/a11y/noStaticElementInteractions: it only holds events back */}
-          <div
-            class="tolvo-table-filter-body"
-            data-kind={props.config.type}
-            onClick={stop}
-            onKeyDown={stop}
-          >
-            <Body {...props} />
-            <Show when={isActive()}>
-              <hr />
-              <TolvoButton variant="primary" size="small" onClick={() => props.onChange(null)}>
-                Effacer le filtre
-              </TolvoButton>
-            </Show>
-          </div>
-        </Popover>
-      </Show>
+          <Body {...props} />
+          <Show when={isActive()}>
+            <hr />
+            <TolvoButton variant="primary" size="small" onClick={() => props.onChange(null)}>
+              Effacer le filtre
+            </TolvoButton>
+          </Show>
+        </div>
+      </AnchoredPopover>
     </>
   );
 }
