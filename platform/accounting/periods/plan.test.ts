@@ -78,6 +78,35 @@ test("a closing day that is corrected back leaves no exercise of the next year",
   expect(left.filter(({ end }) => end > "2027")).toEqual([]);
 });
 
+const startOfYear = { ...monthly, creationDate: undefined };
+test.each([
+  ["before June", "2026-05-10", 6, startOfYear],
+  ["behind June", "2026-12-24", 6, startOfYear],
+  ["in March", "2026-03-20", 3, startOfYear],
+  ["with instalments of corporate tax", "2026-12-24", 3, { ...startOfYear, corporateTax: true }],
+  ["by quarters", "2026-12-01", 11, { ...startOfYear, vatRegime: "TRIMESTRIEL" } as const],
+  ["with one yearly return", "2026-12-24", 11, { ...startOfYear, vatRegime: "SIMPLIFIE" } as const],
+  ["in the first year", "2026-12-24", 6, { ...monthly, corporateTax: true }],
+])("a closing month changed and changed back leaves all as it was: %s", (_, now, month, rules) => {
+  const inWork = (periods: readonly PlannedPeriod[]) =>
+    periods.map((period, index) => ({
+      ...period,
+      id: `per_${index}`,
+      fixed: period.type === "EXERCICE" && period.start === "2026-01-01",
+    }));
+  const settle = (periods: readonly PlannedPeriod[], asked: CalendarRules) => {
+    const existing = inWork(periods);
+    const { add, remove } = planPeriods(now, asked, existing);
+    const kept = existing.filter((period) => !remove.includes(period));
+    return [...kept, ...add].map(({ type, start, end }) => ({ type, start, end }));
+  };
+  const told = (periods: readonly PlannedPeriod[]) =>
+    periods.map(({ type, start, end }) => `${type} ${start} ${end}`).sort();
+  const before = settle([], rules);
+  const between = settle(before, { ...rules, closingMonth: month, closingDay: 30 });
+  expect(told(settle(between, rules))).toEqual(told(before));
+});
+
 test("a year added by hand stays, and follows the new calendar", () => {
   const byHand = planned(monthly, () => false).map((period) => ({
     ...period,

@@ -56,6 +56,8 @@ export function planPeriods(
   for (const { type, start, end } of existing) {
     // Today's exercise has its successor among the wanted ones, wherever it ended.
     if (type === "EXERCICE" && holds({ start, end }, today)) continue;
+    // One to come that ends by a closing day of before is not by hand: it goes with its returns.
+    if (type === "EXERCICE" && start > today && exerciseHolding(end, rules).end !== end) continue;
     // Nothing was due before the company was there.
     if (rules.creationDate && end < rules.creationDate) continue;
     // What came with an exercise goes with it when the new ones begin later.
