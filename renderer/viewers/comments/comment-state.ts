@@ -27,7 +27,8 @@ const copy = (range: Range) => range && cloneSelectedLineRange(range);
 
 export function createLineCommentState(view: LineCommentView) {
   const [draft, setDraft] = createSignal("");
-  const [editing, setEditing] = createSignal<string | null>(null);
+  /** The saved comment that is being changed, as it was. */
+  const [editing, setEditing] = createSignal<{ id: string; text: string } | null>(null);
 
   function select(range: Range) {
     view.setSelected(copy(range));
@@ -45,13 +46,18 @@ export function createLineCommentState(view: LineCommentView) {
     if (draft().trim() === "") cancelDraft();
   }
 
+  function finishSelection(range: SelectedLineRange) {
+    closeComment();
+    select(range);
+    leaveDraft();
+  }
+
   return {
     ...view,
     draft,
     setDraft,
-    editing,
     isOpen: (id: string) => view.opened() === id,
-    isEditing: (id: string) => editing() === id,
+    isEditing: (id: string) => editing()?.id === id,
     select,
     cancelDraft,
     leaveDraft,
@@ -71,7 +77,11 @@ export function createLineCommentState(view: LineCommentView) {
       select(range);
     },
     openDraft(range: SelectedLineRange) {
-      const begun = editing() === null ? draft() : "";
+      const before = editing();
+      const isChanged = before !== null && draft().trim() !== "" && draft() !== before.text;
+      // One comment is written at a time, and this one's text has its place on other lines.
+      if (isChanged) return finishSelection(range);
+      const begun = before ? "" : draft();
       cancelDraft();
       setDraft(begun);
       closeComment();
@@ -82,17 +92,13 @@ export function createLineCommentState(view: LineCommentView) {
       cancelDraft();
       closeComment();
       select(range);
-      setEditing(id);
+      setEditing({ id, text });
       setDraft(text);
     },
     hoverComment(range: SelectedLineRange) {
       if (view.hoverSelected) view.hoverSelected(cloneSelectedLineRange(range));
       else select(range);
     },
-    finishSelection(range: SelectedLineRange) {
-      closeComment();
-      select(range);
-      leaveDraft();
-    },
+    finishSelection,
   };
 }

@@ -116,6 +116,23 @@ test("what was begun goes on when other lines are clicked, and moves with the +"
   expect(comments()).toMatchObject([{ comment: "À vérifier", selection: { start: 9, end: 9 } }]);
 });
 
+test("a begun change of a saved comment outlasts the + of other lines", async () => {
+  const saved = { id: "a", comment: "Vu", selection: { start: 2, end: 2 } };
+  const { comments, commenting } = await showCommented([saved]);
+  await userEvent.click(button("Modifier"));
+  await userEvent.fill(textbox, "Vu avec Ana");
+  await addOn(9);
+  expect(commenting()).toBeNull();
+  await userEvent.click(button("Save"));
+  expect(comments()).toEqual([{ ...saved, comment: "Vu avec Ana" }]);
+
+  // Nothing was begun here: the + does as always.
+  await userEvent.click(button("Modifier"));
+  await addOn(9);
+  expect(commenting()).toEqual({ start: 9, end: 9 });
+  await expect.element(textbox).toHaveValue("");
+});
+
 test("a path is picked by keyboard; Escape closes the list first, then the comment", async () => {
   const { commenting } = await showCommented();
   await addOn(2);
