@@ -45,7 +45,9 @@ const agentConfig = "resources/ferrolin-config";
 
 /** Everything that the output is made from, relative to the project. */
 const sources = [
-  ...["main", "bridge", "renderer", "platform", "scripts", schema, agentConfig],
+  ...["main", "bridge", "renderer", "platform", schema, agentConfig],
+  ...["scripts/build.mjs", "scripts/config-pack.mjs"],
+  ...["scripts/lib/own-icons.mjs", "scripts/lib/worker-bundles.mjs"],
   ...["package.json", "package-lock.json"],
 ];
 
