@@ -4,7 +4,7 @@ import { useDatabase } from "../data/context";
 import { openQuestionsSql, UNDONE_ACTIONS_SQL } from "./activity-sql";
 import { type ActivityEpisode, buildEpisodes } from "./episodes/episodes";
 import { collectEvents } from "./events/collect";
-import type { ToldCall } from "./events/items";
+import type { ToldCall } from "./events/told";
 import type { BookChange } from "./records";
 
 const isChange = ({ presentation }: ToldCall) => Boolean(presentation?._correlation_id);

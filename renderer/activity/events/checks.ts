@@ -1,6 +1,6 @@
 import type { ActivityTone } from "../records";
-import type { ToldItem } from "./items";
 import { joinParts, plain, readableParts, type Text } from "./text";
+import type { ToldItem } from "./told";
 
 const tonesByStatus: Readonly<Record<string, ActivityTone>> = {
   ...{ blocked: "critical", error: "critical", balance_error: "critical" },

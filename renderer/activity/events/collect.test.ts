@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { type MadeCall, madeCalls } from "../testing/made-calls";
 import { collectEvents } from "./collect";
-import type { ToldCall } from "./items";
+import type { ToldCall } from "./told";
 
 const periodLabel = (id: string) => (id === "per_10" ? "TVA octobre 2026" : undefined);
 const eventsOf = (...calls: readonly MadeCall[]) => collectEvents(madeCalls(...calls), periodLabel);

@@ -4,11 +4,12 @@ import { groupBy, recordOf } from "../../foundation/values";
 import type { ActivityEvent, ActivityTone, BookChange } from "../records";
 import { checkText, isCheck, toneOfStatus } from "./checks";
 import { amountDue, factsOf, fateOf, fileNameIn } from "./facts";
-import { dayOfWork, readCall, type ToldCall, withPresentation } from "./items";
+import { dayOfWork, readCall, withPresentation } from "./items";
 import { nameOf } from "./names";
 import { otherWork } from "./other-work";
 import { pointsOf } from "./points";
 import { isNatureOnly, isTechnical, joinParts, type Text } from "./text";
+import type { ToldCall } from "./told";
 import type { ActivityTypology } from "./typologies";
 
 type PeriodLabel = (periodId: string) => string | undefined;

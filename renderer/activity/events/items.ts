@@ -1,6 +1,5 @@
 import type { TableMutations } from "../../../platform/accounting/records/changes";
 import { type Day, localDay } from "../../../platform/accounting/records/days";
-import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
 import {
   type Fields,
   isRecord,
@@ -11,32 +10,7 @@ import {
 } from "../../foundation/values";
 import { itemsOfRows } from "./row-items";
 import type { Text } from "./text";
-
-/** What is read of a call of the agent. */
-export interface ToldCall {
-  readonly tool: string;
-  readonly status: "running" | "completed";
-  readonly input: Fields;
-  readonly output: string;
-  /** In milliseconds; 0 when unknown. */
-  readonly at: number;
-  readonly presentation: ToolPresentation | undefined;
-  readonly mutations: readonly TableMutations[];
-}
-
-/** What a call tells of one record. */
-export interface ToldItem {
-  readonly domain: string;
-  /** Tool, action and record, joined by colons; older records have none. */
-  readonly key?: Text;
-  readonly label: string;
-  /** The label says what was done and the detail names the record; in older records it may be the other way round. */
-  readonly isAction: boolean;
-  readonly detail?: Text;
-  readonly status?: Text;
-  readonly target?: Text;
-  readonly reason?: Text;
-}
+import type { ToldCall, ToldItem } from "./told";
 
 const filled = (value: unknown): Text =>
   typeof value === "string" && value.trim() ? onOneLine(value) : undefined;

@@ -1,7 +1,7 @@
 import { capitalise } from "../../foundation/values";
 import { toneOfStatus } from "./checks";
-import type { ToldItem } from "./items";
 import { isName, plain, readableParts, type Text } from "./text";
+import type { ToldItem } from "./told";
 import { typologies, typologyOf, typologyRank } from "./typologies";
 
 const pieceWork: Readonly<Record<string, Text>> = {

@@ -2,8 +2,9 @@ import { isLasting } from "../../../platform/agent-server/client/lasting-tools";
 import { listOf, recordOf, textOf } from "../../foundation/values";
 import { getFilename } from "../../sync/requests/path-names";
 import type { ActivityEvent } from "../records";
-import { answerOf, dayOfWork, type ToldCall } from "./items";
+import { answerOf, dayOfWork } from "./items";
 import type { Text } from "./text";
+import type { ToldCall } from "./told";
 
 const nothingChanged = {
   reasons: [],

@@ -2,8 +2,8 @@ import type { RowMutation, TableMutations } from "../../../platform/accounting/r
 import { counted } from "../../foundation/plural";
 import type { Fields } from "../../foundation/values";
 import { bookedImport, day, money, nature, text } from "./facts";
-import type { ToldItem } from "./items";
 import { joinParts, type Text } from "./text";
+import type { ToldItem } from "./told";
 
 interface Kind {
   readonly domain: string;

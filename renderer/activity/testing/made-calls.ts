@@ -1,6 +1,6 @@
 import type { BlockingCode } from "../../../platform/accounting/records/blockings";
 import type { ActivityDomain, RowMutation } from "../../../platform/accounting/records/changes";
-import type { ToldCall } from "../events/items";
+import type { ToldCall } from "../events/told";
 
 export interface MadeCall {
   /** Tool, action and record. */
