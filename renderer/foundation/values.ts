@@ -1,3 +1,5 @@
+export { groupBy } from "../../platform/accounting/records/group";
+
 export type Fields = Readonly<Record<string, unknown>>;
 
 /** Whether a value from outside has fields to look at; a list has none. */
@@ -45,19 +47,4 @@ export function sameList<Item>(
 ): boolean {
   if (!a || !b || a === b) return a === b;
   return a.length === b.length && a.every((item, index) => isEqual(item, b[index] as Item));
-}
-
-/** The items under each key, both in the order in which they come. */
-export function groupBy<Item>(
-  items: Iterable<Item>,
-  keyOf: (item: Item) => string,
-): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>();
-  for (const item of items) {
-    const key = keyOf(item);
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
 }

@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
-import { groupBy } from "../core/group";
 import { type Row, type RowChange, rowOf } from "../core/recorded";
+import { groupBy } from "../records/group";
 
 /** Rows that are parts of a record: whoever touches them touches the record. */
 const owners: Readonly<Record<string, { table: string; column: string }>> = {

@@ -1,8 +1,8 @@
 import { json, type Reader } from "../core/database";
-import { groupBy } from "../core/group";
 import { type Row, type RowChange, rowOf } from "../core/recorded";
 import { toInstant } from "../core/values";
 import type { TableMutations } from "../records/changes";
+import { groupBy } from "../records/group";
 
 /** Above this number only the counts are told. */
 const mostListed = 6;

@@ -5,7 +5,7 @@ import { makeNames } from "../../files";
 import type { Company } from "../core/company";
 import type { Reader } from "../core/database";
 import { addressIn, digest, placeOf, wayOut } from "../core/files";
-import { groupBy } from "../core/group";
+import { groupBy } from "../records/group";
 
 interface StoredFile {
   readonly storage_url: string;

@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
-import { groupBy } from "../core/group";
 import { entryOrder } from "../entries/store";
 import type { EntryLine } from "../records/entries";
+import { groupBy } from "../records/group";
 
 type StoredLine = EntryLine & { readonly header_id: string };
 type WrittenLine = Pick<EntryLine, "account_code" | "label" | "debit" | "credit">;

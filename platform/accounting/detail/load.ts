@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
-import { groupBy } from "../core/group";
 import { notFound } from "../core/refusal";
 import type { Answer } from "../core/tool";
+import { groupBy } from "../records/group";
 import { loadEntries } from "./entries";
 import { loadMovements } from "./movements";
 import { loadReconciliations } from "./reconciliations";

@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import { groupBy } from "../core/group";
+import { groupBy } from "../records/group";
 import { loadLinesOfPieces } from "./entries";
 
 interface GroupRow {

@@ -1,8 +1,8 @@
 import { accounts } from "../core/accounts";
 import type { Transaction } from "../core/database";
-import { groupBy } from "../core/group";
 import { notFound } from "../core/refusal";
 import type { Day } from "../records/days";
+import { groupBy } from "../records/group";
 import { natureLabel } from "../records/labels";
 import { total } from "../records/money";
 import { removeSoldAssets, writeOffAccount } from "./asset-exits";

@@ -1,5 +1,4 @@
 import type { Reader } from "../core/database";
-import { groupBy } from "../core/group";
 import { Refusal } from "../core/refusal";
 import { closedPeriod, refuseClosed } from "../periods/locks";
 import { loadCompany } from "../pieces/company-facts";
@@ -7,6 +6,7 @@ import type { LoanInstalment, Piece } from "../pieces/facts";
 import { plainName } from "../pieces/names";
 import { readFacts } from "../pieces/read-facts";
 import type { Day } from "../records/days";
+import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { loadChart } from "./load-chart";
 import { loadEmployer } from "./load-employer";

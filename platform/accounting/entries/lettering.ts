@@ -1,7 +1,7 @@
 import { isKeptByThirdParty } from "../core/accounts";
 import type { Transaction } from "../core/database";
-import { groupBy } from "../core/group";
 import { isReversed } from "../core/reversed";
+import { groupBy } from "../records/group";
 import { add, type Cents, subtract, toCents, toEuros } from "../records/money";
 import { readLine, type StoredEntry } from "./store";
 

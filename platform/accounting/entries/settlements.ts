@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
-import { groupBy } from "../core/group";
 import { isReversed } from "../core/reversed";
 import type { Day } from "../records/days";
+import { groupBy } from "../records/group";
 import { add, type Cents, noCents, toCents } from "../records/money";
 
 /** A movement of money with what it was reconciled with, if anything. */

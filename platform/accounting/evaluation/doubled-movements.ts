@@ -1,8 +1,8 @@
 import type { Transaction } from "../core/database";
-import { groupBy } from "../core/group";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { plainName } from "../pieces/names";
 import type { Day } from "../records/days";
+import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { uncountedStages } from "../records/stages";
 

@@ -1,7 +1,7 @@
-import { groupBy } from "../core/group";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Operation, StatementFacts } from "../pieces/facts";
 import { formatDay } from "../records/days";
+import { groupBy } from "../records/group";
 import { add, type Cents, formatAmount, noCents, subtract } from "../records/money";
 import { outerBalances } from "../records/statement-balances";
 

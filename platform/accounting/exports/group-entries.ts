@@ -1,7 +1,7 @@
-import { groupBy } from "../core/group";
 import { Refusal } from "../core/refusal";
 import type { Day } from "../records/days";
 import { formatDay } from "../records/days";
+import { groupBy } from "../records/group";
 import { add, type Cents, formatAmount, noCents } from "../records/money";
 import type { FileLine } from "./read-entries";
 

@@ -1,5 +1,5 @@
 import { resultAccount } from "../core/accounts";
-import { groupBy } from "../core/group";
+import { groupBy } from "../records/group";
 import { add, type Cents } from "../records/money";
 import type { FileLine } from "./read-entries";
 

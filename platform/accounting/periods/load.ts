@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
-import { groupBy } from "../core/group";
 import type { Day } from "../records/days";
+import { groupBy } from "../records/group";
 import type { PeriodType } from "../records/periods";
 import { missingWork } from "./load-missing-work";
 import { type MissingWork, missingFrom, neededFor } from "./missing-work";

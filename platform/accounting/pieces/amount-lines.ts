@@ -1,4 +1,4 @@
-import { groupBy } from "../core/group";
+import { groupBy } from "../records/group";
 import { add, type Cents, negate, noCents, share, subtract, toCents } from "../records/money";
 
 /** A part of an invoice with one category and one rate of VAT. */

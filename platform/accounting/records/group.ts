@@ -1,4 +1,4 @@
-/** The items by key, keys in order of first appearance. */
+/** The items under each key, both in the order in which they come. */
 export function groupBy<Key, Item>(
   items: Iterable<Item>,
   keyOf: (item: Item) => Key,

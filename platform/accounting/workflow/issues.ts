@@ -1,6 +1,6 @@
-import { groupBy } from "../core/group";
 import { monthLabel } from "../periods/calendar";
 import { blockingTitles } from "../records/blockings";
+import { groupBy } from "../records/group";
 import { type Cents, formatAmount, toCents } from "../records/money";
 import type { IssueExample, IssueView, WorkflowIssue } from "../records/workflow-actions";
 import type { Matter } from "./facts";

@@ -1,7 +1,7 @@
-import { groupBy } from "../core/group";
 import type { PeriodRecord } from "../periods/load";
 import { sectionOf } from "../pieces/blocking";
 import type { BlockingCode } from "../records/blockings";
+import { groupBy } from "../records/group";
 import type { Draft } from "./draft";
 import type { Matter, PeriodWork } from "./facts";
 import { issuesOf } from "./issues";

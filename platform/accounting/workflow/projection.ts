@@ -1,7 +1,7 @@
-import { groupBy } from "../core/group";
 import type { PeriodRecord } from "../periods/load";
 import { isSettled } from "../periods/status";
 import { addMonths, formatDay } from "../records/days";
+import { groupBy } from "../records/group";
 import type {
   NextEntry,
   PipelineStageCell,

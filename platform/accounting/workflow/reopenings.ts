@@ -1,7 +1,7 @@
-import { groupBy } from "../core/group";
 import type { PeriodRecord } from "../periods/load";
 import { isSettled } from "../periods/status";
 import { formTarget } from "../records/fiscal-forms";
+import { groupBy } from "../records/group";
 import { type Cents, formatAmount, total } from "../records/money";
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";

@@ -1,6 +1,6 @@
-import { groupBy } from "../core/group";
 import type { PeriodRecord } from "../periods/load";
 import { formatDay } from "../records/days";
+import { groupBy } from "../records/group";
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
 

@@ -1,8 +1,8 @@
-import { groupBy } from "../core/group";
 import type { PeriodRecord } from "../periods/load";
 import { missingFrom, neededFor } from "../periods/missing-work";
 import type { Day } from "../records/days";
 import { holds } from "../records/exercise";
+import { groupBy } from "../records/group";
 import { closingActions, precedesClosing } from "./closing-actions";
 import { companyActions } from "./company-actions";
 import { declarationActions } from "./declaration-actions";

@@ -24,7 +24,7 @@ function linkOf({ target, typology, title, detail }: ActivityEvent): QuickLink[]
 
 /** The pieces that events were about, each once under its heading. */
 export function quickLinks(events: readonly ActivityEvent[]) {
-  const links = groupBy(events.flatMap(linkOf), ({ group }) => group);
+  const links = groupBy(events.flatMap(linkOf), ({ group }): string => group);
   return Object.entries(labels).flatMap(([group, label]) => {
     const pieces = groupBy(links.get(group) ?? [], ({ entityId }) => entityId);
     const examples = [...pieces.values()].flatMap(([first]) => first ?? []);

@@ -17,7 +17,7 @@ export const goesWithExercise = (period: Kept, periods: readonly Kept[]) =>
   periods.some((other) => other.managed_externally && containsPeriod(other, period));
 
 export function periodGroups(periods: readonly OnboardingPeriod[]) {
-  const byType = groupBy(periods, ({ type }) => type);
+  const byType = groupBy(periods, ({ type }): string => type);
   return Object.entries(TYPE_LABELS).flatMap(([type, label]) => {
     const held = byType.get(type);
     return held ? [{ label, periods: held }] : [];
