@@ -22,14 +22,15 @@ const moments = new Intl.DateTimeFormat("fr-FR", {
 /** A view or piece that the agent looked at, as it looked at it last or as the user picked. */
 export function ViewActivity(props: ViewActivityProps) {
   const current = () => ({ view: props.view, step: currentViewStep(props.view) });
-  const { shown, isFading } = createShownStep(current, ({ view, step }) =>
-    [view.id, step?.id, step?.at].join("\u001f"),
-  );
+  /** A piece follows the books by itself: drawn anew, it would lose the user's place in it. */
+  const drawingOf = ({ view, step }: ReturnType<typeof current>) =>
+    [view.id, step?.id, view.component === "document-detail" ? "" : step?.at].join("\u001f");
+  const { shown, isFading } = createShownStep(current, drawingOf);
   const step = () => shown().step;
   const isSnapshot = () => showsSnapshot(shown().view.id) && step()?.snapshot !== undefined;
   const mode = () => (isSnapshot() ? "agent" : "live");
   /** Viewers begin anew with each of them. */
-  const viewKey = () => [shown().view.id, step()?.id, step()?.at, mode()].join(":");
+  const viewKey = () => `${drawingOf(shown())}\u001f${mode()}`;
 
   const Mdx = () => {
     const { view, step: drawn } = shown();

@@ -14,10 +14,10 @@ const place = { sessionID: "ses_1", agent: "comptable", time: { created: 0, comp
 const question = { ...place, id: "msg_1", role: "user", model };
 const answer = { ...place, ...model, id: "msg_2", role: "assistant", parentID: "msg_1" };
 
-function call(id: string, presentation: object, output: object = {}): ToolPart {
+function call(id: string, presentation: object, output: object = {}, end = 2): ToolPart {
   const place = { id, messageID: "msg_2", sessionID: "ses_1", toolCallId: id };
   const metadata = { presentation };
-  const state = { input: {}, output: JSON.stringify(output), metadata, time: { start: 1, end: 2 } };
+  const state = { input: {}, output: JSON.stringify(output), metadata, time: { start: 1, end } };
   return { ...place, type: "tool", tool: "view", state: { status: "completed", ...state } };
 }
 
@@ -45,7 +45,8 @@ const open = (parts: readonly ToolPart[], answers: object) =>
 test("the piece that the user reads stays while the agent works on", async () => {
   await page.viewport(1000, 600);
   const params = { doc_id: "d1" };
-  const piece = call("prt_1", { component: "document-detail", name: "piece", params });
+  const look = { component: "document-detail", name: "piece", params };
+  const piece = call("prt_1", look);
   const { emit } = await open([piece], {
     "/database/document/d1": () => madePiece("pieces/recu.csv"),
     "file.read": () => ({ type: "text", content: "Date;Montant\n01/02/2026;12,50" }),
@@ -53,12 +54,17 @@ test("the piece that the user reads stays while the agent works on", async () =>
   await expect.element(page.getByText("12,50")).toBeVisible();
   const cell = page.getByText("12,50").element();
 
-  const next = call("prt_2", { component: "workflow", label: "Plan" });
-  emit({
-    directory: "/books/552100554",
-    payload: { type: "message.part.updated", properties: { part: next } },
-  });
-  await new Promise((resolve) => setTimeout(resolve, 200));
+  for (const part of [
+    call("prt_2", { component: "workflow", label: "Plan" }),
+    call("prt_3", look, {}, 3),
+  ]) {
+    emit({
+      directory: "/books/552100554",
+      payload: { type: "message.part.updated", properties: { part } },
+    });
+  }
+  // Another drawing would come after the time in which one can look at the last, and a fade.
+  await new Promise((resolve) => setTimeout(resolve, 1000));
   expect(cell.isConnected).toBe(true);
 });
 
