@@ -46,7 +46,11 @@ export function createDatabase(road: BooksRoad) {
   };
   const followedKeys = () => [["document"], ["view"], workflowInvalidationKey()];
 
-  const runner = createMutationRunner(queries, { followedKeys, closed: () => closed });
+  const runner = createMutationRunner(queries, {
+    booksChanged: () => workflow.booksChanged(),
+    followedKeys,
+    closed: () => closed,
+  });
   const calls = createToolCalls(road, { boundSessionId, currentChange: runner.currentChange });
   const books: Books = { road, calls, company, queries };
 

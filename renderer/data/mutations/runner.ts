@@ -25,6 +25,8 @@ interface MutationOptions<Result> {
 }
 
 interface Page {
+  /** What was read of other scopes is no longer fresh. */
+  readonly booksChanged: () => void;
   /** What any change may touch. */
   readonly followedKeys: () => readonly QueryKey[];
   /** Whether its screens are gone: others may have read before the change. */
@@ -74,6 +76,7 @@ export function createMutationRunner(
       const refusal = refusalOf(result);
       if (refusal === undefined) tell("success", feedback.success);
       else tell("error", feedback.error, refusal);
+      page.booksChanged();
       const touched = [...invalidate, ...page.followedKeys()];
       const left = leavesPlan ? touched.filter(([what]) => what === "workflow") : [];
       void revalidateQueries(left);

@@ -51,6 +51,19 @@ test("no snapshot is fresh after others changed the books, nor one that was bein
   expect(reads(requests)).toBe(3);
 });
 
+test("after a change of one's own the plan of another scope is read again", async () => {
+  let count = 0;
+  const { database, requests } = openDatabase({ workflow_status: () => counted(++count) }, "/i");
+  await database.loadGlobalWorkflowSummary();
+  database.setCurrentWorkContext({ kind: "period", periodId: "P1" });
+  await database.loadInventory("P1");
+  await database.runMutation({ key: ["settle"], run: async () => ({}) });
+  await database.loadInventory("P1");
+  expect(reads(requests)).toBe(3);
+  await database.loadGlobalWorkflowSummary();
+  expect(database.globalWorkflowData().inventory).toEqual({ count: 4 });
+});
+
 test("a read that fails leaves the snapshot and says why", async () => {
   let answer: object = counted(1);
   const { database } = openDatabase({ workflow_status: () => answer }, "/g");
