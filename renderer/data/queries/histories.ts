@@ -1,9 +1,8 @@
 import { type Fields, isRecord, listOf, numberOf, textOf } from "../../foundation/values";
 import type { Books } from "../books";
-import { type ResolvedPage, toResolvedBlockings } from "../workflow/resolved-blockings";
 import { readView } from "./views";
 
-const RESOLVED_HISTORY_PAGE_SIZE = 50;
+const HISTORY_PAGE_SIZE = 50;
 
 interface HistoryAction {
   readonly correlationId: string;
@@ -50,6 +49,7 @@ interface PageOptions {
   /** Time of the last entry that is there. */
   readonly beforeTs?: string;
   readonly limit?: number;
+  readonly sessionId?: string | null;
 }
 
 const toAction = (row: Fields): HistoryAction => ({
@@ -85,22 +85,7 @@ function toSubjects(value: unknown): WorkflowHistorySubject[] {
 
 /** What was done, newest first. A read that fails shows an empty history. */
 export function createHistories(books: Books, boundSessionId: () => string | null) {
-  /** One row more than a page tells whether another one follows. */
-  async function readPage(
-    view: string,
-    { limit: size = RESOLVED_HISTORY_PAGE_SIZE, periodId, beforeTs }: PageOptions,
-    session?: string | null,
-  ): Promise<{ rows: readonly Fields[]; hasMore: boolean }> {
-    const { rows } = await readView(books, view, {
-      limit: size + 1,
-      ...(periodId && { period_id: periodId }),
-      ...(session && { session_id: session }),
-      ...(beforeTs && { before_ts: beforeTs }),
-    });
-    return { rows: rows.slice(0, size), hasMore: rows.length > size };
-  }
-
-  const empty = { rows: [], hasMore: false };
+  const empty = { rows: [] };
 
   return {
     async loadDocumentHistory(docId: string): Promise<DocumentHistoryEntry[]> {
@@ -114,18 +99,22 @@ export function createHistories(books: Books, boundSessionId: () => string | nul
       }));
     },
 
-    async loadWorkflowHistory(
-      options: PageOptions & { readonly sessionId?: string | null } = {},
-    ): Promise<HistoryPage<WorkflowHistoryEntry>> {
-      const session = options.sessionId ?? (options.periodId ? boundSessionId() : undefined);
-      const page = await readPage("audit-history", options, session).catch(() => empty);
-      return { entries: page.rows.map(toAction), hasMore: page.hasMore };
-    },
-
-    async loadResolvedHistory(options: PageOptions = {}): Promise<ResolvedPage> {
-      const page = await readPage("audit-resolved", options).catch(() => empty);
-      const entries = toResolvedBlockings(page.rows, options.periodId ?? undefined);
-      return { entries, hasMore: page.hasMore };
+    async loadWorkflowHistory({
+      limit = HISTORY_PAGE_SIZE,
+      periodId,
+      beforeTs,
+      sessionId,
+    }: PageOptions = {}): Promise<HistoryPage<WorkflowHistoryEntry>> {
+      const session = sessionId ?? (periodId ? boundSessionId() : undefined);
+      const read = readView(books, "audit-history", {
+        // One row more tells whether another page follows.
+        limit: limit + 1,
+        ...(periodId && { period_id: periodId }),
+        ...(session && { session_id: session }),
+        ...(beforeTs && { before_ts: beforeTs }),
+      });
+      const { rows } = await read.catch(() => empty);
+      return { entries: rows.slice(0, limit).map(toAction), hasMore: rows.length > limit };
     },
   };
 }

@@ -90,6 +90,6 @@ test("the page reads what its scope lacks, once the scope is known", async () =>
   await vi.waitFor(() => expect(workflow.actionCount()).toBe(2));
   setTarget("x");
   setTarget("__workflow__");
-  expect(requests.map(({ name }) => name).sort()).toEqual(["view", "workflow_status"]);
+  expect(requests.map(({ name }) => name)).toEqual(["workflow_status"]);
   dispose();
 });

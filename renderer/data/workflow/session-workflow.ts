@@ -1,8 +1,7 @@
-import { type Accessor, createEffect, createMemo, on, onCleanup, untrack } from "solid-js";
+import { type Accessor, createEffect, createMemo, on, untrack } from "solid-js";
 import type { PlanProjection } from "../../../platform/accounting/records/plan-projection";
 import type { WorkflowInventory } from "../../../platform/accounting/records/workflow";
 import type { Fields } from "../../foundation/values";
-import { listen } from "../../foundation/window-events";
 import type { Database } from "../database";
 import { parseActionPlan } from "./action-plan";
 import { getWorkflowActionCounter } from "./actions";
@@ -60,7 +59,6 @@ export function createSessionWorkflow(
     | "workflowDataForPeriod"
     | "loadInventory"
     | "loadGlobalWorkflowSummary"
-    | "loadResolvedHistory"
     | "workContextOptions"
   >,
   scope: SessionScope,
@@ -90,20 +88,11 @@ export function createSessionWorkflow(
   );
 
   const resolved = createWorkflowResolvedStore();
-  resolved.setLoadFn(database.loadResolvedHistory);
   /** The period that the panels show; none for the whole company. */
   const panelPeriodId = () => (scope.viewMode() === "period" ? periodId() : null);
-  createEffect(
-    on([scope.isCompanySession, panelPeriodId, scope.restoring], ([isCompany, id, restoring]) => {
-      if (!isCompany) resolved.clearAll();
-      else if (!restoring) void resolved.refresh(id);
-    }),
-  );
-  onCleanup(
-    listen("tolvo-db-changed", () => {
-      if (!scope.restoring()) void resolved.refreshLoaded().catch(() => {});
-    }),
-  );
+  createEffect(() => {
+    if (!scope.isCompanySession()) resolved.setHighlight(null);
+  });
 
   const hasSummary = createMemo(() => {
     if (!scope.isCompanySession()) return false;
