@@ -16,6 +16,8 @@ export interface DialogProps extends ParentProps {
   action?: JSX.Element;
   /** False leaves out the close button. */
   dismissible?: boolean | undefined;
+  /** False while a click that misses the dialog would throw away what was typed. */
+  closesBeside?: boolean | undefined;
   description?: JSX.Element;
   size?: "normal" | "large" | "x-large" | undefined;
   /** Gives the frame the height of its content. */
@@ -62,6 +64,7 @@ export function Dialog(props: DialogProps) {
           data-slot="dialog-content"
           data-no-header={flag(!hasHeader())}
           lang={props.lang}
+          closesBeside={props.closesBeside}
           aria-label={props.label}
           classList={mergedClasses(props)}
           onOpenAutoFocus={focusPurpose}

@@ -5,6 +5,7 @@ import {
   onCleanup,
   onMount,
   type ParentProps,
+  splitProps,
   useContext,
 } from "solid-js";
 import { focusables } from "../focusable";
@@ -12,12 +13,17 @@ import "./layer.css";
 
 const stackingOrder = (layer: number) => 50 + 10 * layer;
 
-const LayerContext = createContext<number>();
+interface Layer {
+  readonly order: number;
+  /** Asked at a click on the overlay. */
+  closesBeside: () => boolean;
+}
+
+const LayerContext = createContext<Layer>();
 
 /** The stacking order of the dialog around the caller; a popup opened from it takes at least this. */
 export function useDialogStackingOrder() {
-  const layer = useContext(LayerContext);
-  return layer === undefined ? 0 : stackingOrder(layer);
+  return useContext(LayerContext)?.order ?? 0;
 }
 
 interface ModalLayerProps {
@@ -29,6 +35,7 @@ interface ModalLayerProps {
 
 /** One dialog on the page: its overlay, and the place for its frame. */
 export function ModalLayer(props: ParentProps<ModalLayerProps>) {
+  const layer: Layer = { order: stackingOrder(props.layer), closesBeside: () => true };
   return (
     <KitDialog.Root
       modal
@@ -42,18 +49,18 @@ export function ModalLayer(props: ParentProps<ModalLayerProps>) {
       <KitDialog.Portal>
         <KitDialog.Overlay
           data-component="dialog-overlay"
-          style={{ "z-index": stackingOrder(props.layer) }}
+          style={{ "z-index": layer.order }}
           onClick={(event) => {
             // The second press of a double click is meant for what opened the dialog.
-            if (event.detail < 2) props.onDismiss();
+            if (event.detail < 2 && layer.closesBeside()) props.onDismiss();
           }}
         />
         <div
-          ref={(layer) => keepFocus(layer, () => props.open)}
+          ref={(element) => keepFocus(element, () => props.open)}
           data-dialog-layer={props.layer}
-          style={{ "z-index": stackingOrder(props.layer) }}
+          style={{ "z-index": layer.order }}
         >
-          <LayerContext.Provider value={props.layer}>{props.children}</LayerContext.Provider>
+          <LayerContext.Provider value={layer}>{props.children}</LayerContext.Provider>
         </div>
       </KitDialog.Portal>
     </KitDialog.Root>
@@ -70,14 +77,23 @@ function goToEnd(event: KeyboardEvent & { currentTarget: HTMLElement }) {
     ?.focus();
 }
 
+interface ModalContentProps extends ComponentProps<typeof KitDialog.Content<"div">> {
+  closesBeside?: boolean | undefined;
+}
+
 /** The frame of a dialog. Only a click on the overlay counts as one beside it. */
-export const ModalContent = (props: ComponentProps<typeof KitDialog.Content<"div">>) => (
-  <KitDialog.Content
-    {...props}
-    onKeyDown={goToEnd}
-    onPointerDownOutside={(event) => event.preventDefault()}
-  />
-);
+export function ModalContent(props: ModalContentProps) {
+  const [local, content] = splitProps(props, ["closesBeside"]);
+  const layer = useContext(LayerContext);
+  if (layer) layer.closesBeside = () => local.closesBeside ?? true;
+  return (
+    <KitDialog.Content
+      {...content}
+      onKeyDown={goToEnd}
+      onPointerDownOutside={(event) => event.preventDefault()}
+    />
+  );
+}
 
 /** When what has the focus goes away or is disabled, keys would reach the page behind the dialog. */
 function keepFocus(layer: HTMLElement, isOpen: () => boolean) {

@@ -52,7 +52,7 @@ test.each([
   await expect.poll(() => steps).toEqual(["registered", "started", ...last]);
 });
 
-test("the keyboard keeps its place through the steps, also when the creation is refused", async () => {
+test("keyboard and entries keep their place through the steps, also after a click beside the dialog and a refusal", async () => {
   await openSettings(() => <DialogAddCompany onCreated={() => {}} />, {
     host: document.body.appendChild(document.createElement("div")),
     platform: {
@@ -67,7 +67,11 @@ test("the keyboard keeps its place through the steps, also when the creation is 
   await button("Retour").click();
   await expect.element(page.getByPlaceholder("SIREN ou nom d'entreprise...")).toHaveFocus();
   await button("Continuer sans préremplissage").click();
-  await userEvent.keyboard("443061841{Tab}Garage du Pont{Enter}");
+  await userEvent.keyboard("443061841{Tab}Garage du Pont");
+  await userEvent.click(document.querySelector("[data-component=dialog-overlay]") as Element, {
+    position: { x: 4, y: 4 },
+  });
+  await userEvent.keyboard("{Enter}");
   await expect.element(page.getByText("Mois de clôture")).toBeVisible();
   await button("Suivant").click();
   await expect.element(page.getByRole("alert")).toHaveTextContent("Cette société existe déjà.");

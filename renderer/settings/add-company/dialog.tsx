@@ -203,6 +203,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
       description={heads[step()].description}
       variant="onboarding"
       dismissible={false}
+      closesBeside={step() === "search"}
       leading={
         previous() && <BackButton label="Retour" onClick={() => go(previous() ?? "search")} />
       }
