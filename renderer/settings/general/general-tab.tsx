@@ -132,8 +132,8 @@ function SoundRow(props: {
 }) {
   const { t } = useLanguage();
   const titleId = createUniqueId();
-  const current = () =>
-    (props.enabled && SOUND_OPTIONS.find(({ id }) => id === props.sound)) || NONE;
+  /** A sound that is no longer offered shows no choice: "none" can then be chosen. */
+  const current = () => (props.enabled ? SOUND_OPTIONS.find(({ id }) => id === props.sound) : NONE);
 
   function choose(id: string) {
     if (id === NONE.id) {
