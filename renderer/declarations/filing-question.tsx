@@ -35,7 +35,12 @@ function FilingDialog(props: FilingDialogProps) {
   const stored = database.rows(payableSql(props.declarationId));
   const payable = () => stored.value()?.[0]?.payable ?? props.payable ?? 0;
   return (
-    <TolvoDialog title={fullName(database, props.label, props.periodId)} variant="form" fit>
+    <TolvoDialog
+      lang="fr"
+      title={fullName(database, props.label, props.periodId)}
+      variant="form"
+      fit
+    >
       <TolvoDialogBody>
         <p>
           Tolvo n’envoie rien à l’administration&nbsp;: transmettez d’abord vous-même cette

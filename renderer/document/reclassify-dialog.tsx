@@ -77,8 +77,8 @@ export function ReclassifyDialog(props: {
       props.onDone();
     });
   return (
-    <TolvoDialog title="Reclasser le document" variant="form">
-      <div lang="fr">
+    <TolvoDialog lang="fr" title="Reclasser le document" variant="form">
+      <div>
         <Show when={props.isPdf}>
           <div class="tolvo-canon-fieldrows">
             <SettingsRow title="Document PDF">

@@ -124,7 +124,7 @@ export function ActionView(props: ActionViewProps) {
     });
 
   return (
-    <TolvoWorkScreen class="workflow-screen" testId="workflow-screen">
+    <TolvoWorkScreen lang="fr" class="workflow-screen" testId="workflow-screen">
       <Show when={actions().length > 0}>
         <TolvoWorkHead>
           <TolvoBreadcrumb>

@@ -72,6 +72,7 @@ export function EntityCrudDialog(props: EntityDialogProps) {
   }
   return (
     <TolvoDialog
+      lang="fr"
       title={title()}
       variant="form"
       size={
@@ -80,7 +81,6 @@ export function EntityCrudDialog(props: EntityDialogProps) {
     >
       <form
         class="entity-form"
-        lang="fr"
         onSubmit={(event) => {
           event.preventDefault();
           void submit();

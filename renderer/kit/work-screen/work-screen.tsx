@@ -3,6 +3,7 @@ import { classNames } from "../classes";
 import "./work-screen.css";
 
 interface BlockProps extends ParentProps {
+  lang?: "fr" | undefined;
   class?: string | undefined;
   testId?: string | undefined;
   ref?: (element: HTMLDivElement) => void;
@@ -11,7 +12,12 @@ interface BlockProps extends ParentProps {
 const block =
   (name: string) =>
   (props: BlockProps): JSX.Element => (
-    <div ref={props.ref} class={classNames(name, props.class)} data-testid={props.testId}>
+    <div
+      ref={props.ref}
+      lang={props.lang}
+      class={classNames(name, props.class)}
+      data-testid={props.testId}
+    >
       {props.children}
     </div>
   );

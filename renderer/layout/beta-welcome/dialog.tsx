@@ -18,8 +18,8 @@ export default function DialogTolvoBetaWelcome(props: { onDismiss: () => Promise
   }
 
   return (
-    <TolvoDialog title="Bienvenue dans la beta de Tolvo !" variant="form" fit>
-      <TolvoDialogBody class="beta-welcome" lang="fr">
+    <TolvoDialog lang="fr" title="Bienvenue dans la beta de Tolvo !" variant="form" fit>
+      <TolvoDialogBody class="beta-welcome">
         <p>
           Merci de participer à la beta. Vos retours permettent d'améliorer Tolvo sur des dossiers
           réels et de rendre l'application plus fiable.

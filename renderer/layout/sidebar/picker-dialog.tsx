@@ -17,7 +17,7 @@ export function SearchableRestoreDialog<Item>(props: SearchableRestoreDialogProp
   const [query, setQuery] = createSignal("");
   const kept = () => props.filter(props.items, query());
   return (
-    <TolvoDialog title={props.title} variant="picker" fit>
+    <TolvoDialog lang="fr" title={props.title} variant="picker" fit>
       <TolvoSearchField label={props.placeholder} value={query()} onSearch={setQuery} />
       <Switch fallback={<For each={kept()}>{(item) => props.row(item)}</For>}>
         <Match when={props.loading}>

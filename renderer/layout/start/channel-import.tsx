@@ -44,6 +44,7 @@ export function DialogTolvoChannelImport(props: {
 
   return (
     <TolvoDialog
+      lang="fr"
       title={`Importer depuis ${sourceLabel(props.sourceChannel)}`}
       description="Une copie indépendante sera créée dans ce canal."
       variant="form"

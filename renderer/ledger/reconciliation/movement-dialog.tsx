@@ -86,6 +86,7 @@ export function MovementDialog(props: {
   }
   return (
     <TolvoDialog
+      lang="fr"
       title={group() ? "Gérer le rapprochement" : "Rapprocher l'opération"}
       description={`${movement.label} · ${formatAmount(movement.amount)}`}
       variant="form"

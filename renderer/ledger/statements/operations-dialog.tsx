@@ -173,13 +173,14 @@ export function OperationsDialog(props: {
     setRows(rows().with(place, { ...(rows()[place] as EditedOperation), ...changes }));
   return (
     <TolvoDialog
+      lang="fr"
       title="Éditer les opérations annotées"
       description="Un débit s'écrit avec un signe moins."
       variant="form"
       size="x-large"
       focus="dialog"
     >
-      <TolvoDialogBody lang="fr" class="statement-lines">
+      <TolvoDialogBody class="statement-lines">
         <SectionLabel
           title="Opérations"
           count={rows().filter((row) => !isBlank(row)).length}

@@ -52,6 +52,7 @@ export function PassPhaseDialog(props: { readonly movements: readonly BankTransa
     });
   return (
     <TolvoDialog
+      lang="fr"
       title="Passer le rapprochement"
       description={counted(
         props.movements.length,
@@ -62,7 +63,6 @@ export function PassPhaseDialog(props: { readonly movements: readonly BankTransa
       focus="dialog"
     >
       <form
-        lang="fr"
         onSubmit={(event) => {
           event.preventDefault();
           void pass();

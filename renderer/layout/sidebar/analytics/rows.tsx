@@ -36,7 +36,7 @@ export function createAnalyticsRows(input: {
 
   const chooseIcon = (entry: AnalyticsEntry) =>
     dialog.show(() => (
-      <TolvoDialog title="Changer l'icône" variant="picker" fit>
+      <TolvoDialog lang="fr" title="Changer l'icône" variant="picker" fit>
         <IconPicker
           value={entry.icon}
           onSelect={(icon) => {

@@ -71,7 +71,7 @@ function ConfirmImport(props: { outside: number; onConfirm: () => void }) {
   const dialog = useDialog();
   const subject = () => (props.outside > 1 ? "pièces détectées ont" : "pièce détectée a");
   return (
-    <TolvoDialog title="Importer des pièces hors exercice ouvert" variant="form" fit>
+    <TolvoDialog lang="fr" title="Importer des pièces hors exercice ouvert" variant="form" fit>
       <TolvoDialogBody>
         {props.outside} {subject()} une date de modification en dehors d'un exercice ouvert. Elles
         seront quand même envoyées à l'import.
