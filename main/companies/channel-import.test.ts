@@ -37,7 +37,9 @@ test("a company of another channel is copied with its books and files, and stays
 
   await installed.databases.stop();
   await mkdir(join(companies.folders.cluster(siren), "in-the-way"), { recursive: true });
-  await expect(companies.importChannelCompany("prod", siren)).rejects.toThrow("Supprimez");
+  await expect(companies.importChannelCompany("prod", siren)).rejects.toThrow(
+    "Supprimez la société Atelier de la liste",
+  );
   await companies.deleteCompany(siren);
   const entry = await companies.importChannelCompany("prod", siren);
   expect(await companies.registry.listCompanies()).toEqual([entry]);

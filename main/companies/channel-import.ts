@@ -60,7 +60,7 @@ export async function importChannelCompany(
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
       throw new Error(
-        `L’import s’est arrêté avant la fin. Supprimez la société ${siren} de la liste, puis recommencez.\n${reason}`,
+        `L’import s’est arrêté avant la fin. Supprimez la société ${source.name || siren} de la liste, puis recommencez.\n${reason}`,
       );
     }
     return entry;

@@ -93,7 +93,18 @@ test("a damaged backup is refused and changes nothing", async () => {
 });
 
 test.each([
-  ["another company", "manifest.json", '{"siren": "987654321"}', /est pour 987654321, mais/],
+  [
+    "another company",
+    "manifest.json",
+    '{"siren": "987654321", "company_name": "Garage"}',
+    /est pour Garage, mais la societe active est Actuelle$/,
+  ],
+  [
+    "another company of the same name",
+    "manifest.json",
+    '{"siren": "987654321", "company_name": "Actuelle"}',
+    /est pour 987654321, mais la societe active est 123456789$/,
+  ],
   ["a file outside its folder", "files/../../x", "", /^Archive invalide: chemin de fichier/],
   ["a shell command of the client", "database.sql", "\\! touch TOUCHED", /est refusée/],
   [

@@ -47,7 +47,7 @@ export async function restoreBackup(path: string, target: RestoreTarget): Promis
   const name = waitingPrefix(siren) + randomUUID();
   const waiting = join(folders.workingFolders, name);
   const unpack = async (entries: readonly ArchiveEntry[], dump: string) => {
-    await checkManifest(findEntry(entries, "manifest.json"), siren);
+    await checkManifest(findEntry(entries, "manifest.json"), target);
     const books = findEntry(entries, "database.sql");
     const files = entries.flatMap((entry) => placeOf(entry, waiting));
     await mkdir(waiting, { recursive: true });
@@ -127,13 +127,26 @@ function findEntry(entries: readonly ArchiveEntry[], name: string): ArchiveEntry
   return entry;
 }
 
-async function checkManifest(manifest: ArchiveEntry, active: string): Promise<void> {
+const manifestContent = z.object({
+  siren: z.unknown(),
+  company_name: z.string().nullish().catch(null),
+});
+
+async function checkManifest(
+  manifest: ArchiveEntry,
+  active: Pick<RestoreTarget, "siren" | "link">,
+): Promise<void> {
   if (manifest.size > longestManifest) throw new Error("Cette archive est endommagée.");
   const content: unknown = JSON.parse(await text(await manifest.read()));
-  const siren = checkSiren(z.object({ siren: z.unknown() }).parse(content).siren);
-  if (siren !== active) {
-    throw new Error(`Cette sauvegarde est pour ${siren}, mais la societe active est ${active}`);
-  }
+  const { siren, company_name } = manifestContent.parse(content);
+  const saved = checkSiren(siren);
+  if (saved === active.siren) return;
+  const name = await companyName(active.link);
+  // Only their numbers tell two companies of one name apart.
+  const [theirs, ours] = company_name === name ? [] : [company_name, name];
+  throw new Error(
+    `Cette sauvegarde est pour ${theirs || saved}, mais la societe active est ${ours || active.siren}`,
+  );
 }
 
 /** Where an entry waits, once sure that it will land in the working folder. */
