@@ -1,8 +1,9 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { standIn } from "./fixtures/stand-in";
 import { createSystemServices } from "./system";
 
-const system = createSystemServices(() => {});
+const notify = vi.fn();
+const system = createSystemServices(notify);
 
 test("addresses and paths are one argument each, and never an option", async () => {
   const calls = standIn("xdg-open");
@@ -17,4 +18,10 @@ test("addresses and paths are one argument each, and never an option", async () 
 test("a path that does not open gives the system's text", async () => {
   standIn("xdg-open", { code: 2, errors: "file does not exist\n" });
   expect(await system.openPath("/x")).toBe("file does not exist");
+});
+
+test("a link that does not open is told to the user", async () => {
+  standIn("xdg-open", { code: 3, errors: "no browser\n" });
+  await expect(system.openExternal("https://a.fr/")).rejects.toThrow("no browser");
+  expect(notify.mock.calls).toEqual([["Ce lien n’a pas pu être ouvert.", "https://a.fr/"]]);
 });

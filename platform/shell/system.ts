@@ -46,7 +46,9 @@ export function createSystemServices(
   return {
     async openExternal(url) {
       const failure = await open(new URL(url).href);
-      if (failure) throw new Error(failure);
+      if (!failure) return;
+      notifyThroughPage("Ce lien n’a pas pu être ouvert.", url);
+      throw new Error(failure);
     },
     openPath: (path) => open(resolve(path)),
     async showInFolder(path) {
