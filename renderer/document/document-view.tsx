@@ -1,45 +1,21 @@
-import {
-  createEffect,
-  createMemo,
-  createSignal,
-  For,
-  Match,
-  onCleanup,
-  Show,
-  Switch,
-} from "solid-js";
+import { createEffect, createMemo, createSignal, Match, onCleanup, Show, Switch } from "solid-js";
 import { createStore } from "solid-js/store";
-import { natureLabel } from "../../platform/accounting/records/labels";
-import { absolutePath } from "../composer/request/file-address";
 import { plainReason } from "../data/plain-reason";
-import { resolveDocumentTotalPages } from "../forms/document-values";
-import { tellFailure } from "../forms/failure";
-import { usePlatform } from "../foundation/platform/context";
 import { persisted } from "../foundation/storage/persisted";
 import { Persist } from "../foundation/storage/targets";
-import { errorText } from "../foundation/values";
 import { listen } from "../foundation/window-events";
-import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
-import { useDialog } from "../kit/dialog/stack";
-import { DropdownMenu } from "../kit/menu/menus";
 import { PlaceState } from "../kit/place-state/place-state";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
-import { TolvoTag } from "../kit/tag/tag";
 import { createUnsavedWork, type UnsavedWork } from "../state/unsaved-work";
-import { useSDK } from "../sync/bundles/contexts";
-import { createPieceActions } from "./actions";
 import { EditLockedBanner, ParentPilotedBanner, RejectedBanner } from "./banners";
 import { DocumentHistory } from "./document-history";
 import { DraftBar, saveByEnter } from "./draft-bar";
 import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
-import { attachable, recordsLeaves } from "./new-records";
 import { createPieceDesk, type PieceDesk } from "./piece-desk";
-import { ReclassifyDialog } from "./reclassify-dialog";
-import { type DocumentAction, getAvailableActions } from "./rules/capabilities";
-import { stageChip } from "./rules/stage-chip";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { DocumentTimeline } from "./timeline";
+import { TopBar } from "./top-bar";
 import "./document-view.css";
 
 interface DocumentViewProps extends Omit<PieceSourceProps, "filename" | "place" | "imported"> {
@@ -196,134 +172,5 @@ function Detail(props: { readonly desk: PieceDesk; readonly showsHistory: boolea
         </Match>
       </Switch>
     </div>
-  );
-}
-
-function TopBar(props: {
-  readonly desk: PieceDesk;
-  readonly isSourceShown: boolean;
-  readonly onToggleSource: () => void;
-  readonly isPageAlone: boolean;
-  readonly onTogglePage: () => void;
-  readonly showsHistory: boolean;
-  readonly onToggleHistory: () => void;
-  readonly onDeleted: () => void;
-}) {
-  const sdk = useSDK();
-  const platform = usePlatform();
-  const dialog = useDialog();
-  const actions = createPieceActions(props.desk, props.onDeleted);
-  const offered = (): readonly DocumentAction[] => {
-    const facts = props.desk.facts();
-    return facts ? getAvailableActions(facts, props.desk.counts()) : [];
-  };
-  const attachments = () =>
-    recordsLeaves.filter((leaf) => {
-      const { status } = props.desk.detail()?.sections[attachable[leaf].section] ?? {};
-      return status !== "not_applicable" && props.desk.capability(leaf).editable;
-    });
-  const folder = () => {
-    const place = props.desk.detail()?.source_file?.storage_url;
-    return place && !place.includes("://")
-      ? absolutePath(sdk.directory, place).replace(/[/\\][^/\\]*$/, "")
-      : undefined;
-  };
-  async function openFolder(path: string) {
-    const reason = await platform.openPath(path).catch(errorText);
-    if (reason) tellFailure(`Impossible d'ouvrir le dossier: ${reason}`);
-  }
-  function reclassify() {
-    const detail = props.desk.detail();
-    if (!detail) return;
-    dialog.show(() => (
-      <ReclassifyDialog
-        docId={detail.document.id}
-        nature={detail.document.nature}
-        isPdf={detail.source_file?.type === "PDF"}
-        totalPages={resolveDocumentTotalPages(detail.source_file)}
-        onDone={props.desk.refresh}
-      />
-    ));
-  }
-  const history = () => (props.showsHistory ? "Fermer l'historique" : "Historique");
-  const source = () => (props.isSourceShown ? "Masquer la source" : "Afficher la source");
-  return (
-    <Show when={props.desk.detail()}>
-      {(detail) => (
-        <header class="document-view-head">
-          <div>
-            <h2>
-              <span>{natureLabel(detail().document.nature)}</span>
-              <TolvoTag variant={stageChip(detail()).tone}>{stageChip(detail()).label}</TolvoTag>
-            </h2>
-            <p>{detail().source_file?.filename}</p>
-          </div>
-          <TolvoIconButton
-            icon="file-text"
-            class="document-view-page"
-            aria-pressed={props.isPageAlone}
-            aria-label="Voir la pièce"
-            title="Voir la pièce"
-            onClick={props.onTogglePage}
-          />
-          <TolvoIconButton
-            icon={props.isSourceShown ? "eye" : "eye-off"}
-            class="document-view-split"
-            aria-pressed={!props.isSourceShown}
-            aria-label={source()}
-            title={source()}
-            onClick={props.onToggleSource}
-          />
-          <TolvoIconButton
-            icon="history"
-            aria-pressed={props.showsHistory}
-            aria-label={history()}
-            title={history()}
-            onClick={props.onToggleHistory}
-          />
-          <Show when={offered().length + attachments().length > 0 || folder()}>
-            <DropdownMenu>
-              <DropdownMenu.Trigger
-                as={TolvoIconButton}
-                icon="ellipsis"
-                aria-label="Actions du document"
-                disabled={actions.isRunning()}
-              />
-              <DropdownMenu.Portal>
-                <DropdownMenu.Content>
-                  <Show when={folder()}>
-                    {(path) => (
-                      <DropdownMenu.Item onSelect={() => void openFolder(path())}>
-                        Ouvrir le dossier
-                      </DropdownMenu.Item>
-                    )}
-                  </Show>
-                  <Show when={folder() && offered().length + attachments().length > 0}>
-                    <DropdownMenu.Separator />
-                  </Show>
-                  <For each={attachments()}>
-                    {(leaf) => (
-                      <DropdownMenu.Item onSelect={() => actions.attach(leaf)}>
-                        {actions.attachLabel(leaf)}
-                      </DropdownMenu.Item>
-                    )}
-                  </For>
-                  <For each={offered()}>
-                    {({ id, label, danger }) => (
-                      <DropdownMenu.Item
-                        data-tone={danger && "critical"}
-                        onSelect={() => (id === "reclassify" ? reclassify() : actions.start(id))}
-                      >
-                        {label}
-                      </DropdownMenu.Item>
-                    )}
-                  </For>
-                </DropdownMenu.Content>
-              </DropdownMenu.Portal>
-            </DropdownMenu>
-          </Show>
-        </header>
-      )}
-    </Show>
   );
 }

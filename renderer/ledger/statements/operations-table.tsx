@@ -8,7 +8,8 @@ import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { operationRows } from "../records/operations";
 import { linkedPieces, statementAnnotationLockedOperationIndices } from "../records/statement";
 import { createKeptRows } from "./kept-rows";
-import { OPERATIONS, OperationsDialog } from "./operations-dialog";
+import { OPERATIONS } from "./operations-desk";
+import { OperationsDialog } from "./operations-dialog";
 import { statementColumns, toldInStatement } from "./statement-columns";
 
 const posteColumn = {

@@ -1,0 +1,120 @@
+import { Show } from "solid-js";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
+import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
+import { TolvoDateInput } from "../../tables/date-field/date-input";
+import { formatDisplay } from "../../tables/date-field/days";
+import { type EditedOperation, isOperationRight } from "../records/operations";
+
+export function PosteHead(props: {
+  readonly place: number;
+  readonly name: string;
+  readonly isLocked: boolean;
+  readonly onRename: (typed: string, isDone: boolean) => void;
+  readonly onAdd: () => void;
+  readonly onRemove: () => void;
+}) {
+  return (
+    <tr class="statement-poste" data-place={props.place}>
+      <td>Poste</td>
+      <td>
+        <Show when={!props.isLocked} fallback={<span class="statement-fixed">{props.name}</span>}>
+          <TolvoTextInput
+            aria-label={`Nom du poste ${props.name}`}
+            value={props.name}
+            density="compact"
+            onInput={({ currentTarget }) => props.onRename(currentTarget.value, false)}
+            onChange={({ currentTarget }) => {
+              props.onRename(currentTarget.value, true);
+              currentTarget.value = props.name;
+            }}
+          />
+        </Show>
+      </td>
+      <td data-align="right">
+        <TolvoButton variant="ghost" size="small" icon="plus-small" onClick={props.onAdd}>
+          Ligne
+        </TolvoButton>
+      </td>
+      <td>
+        <TolvoIconButton
+          icon="trash"
+          aria-label={`Supprimer le poste ${props.name}`}
+          title={props.isLocked ? "Une écriture validée repose sur ce poste" : undefined}
+          disabled={props.isLocked}
+          onClick={props.onRemove}
+        />
+      </td>
+    </tr>
+  );
+}
+
+export function OperationLine(props: {
+  readonly row: EditedOperation;
+  readonly label: string;
+  readonly place: number;
+  readonly onChange: (changes: Partial<EditedOperation>) => void;
+  readonly onRemove: () => void;
+}) {
+  const name = (field: string) => `${field}, ligne ${props.place + 1}`;
+  const tone = (value: string) => (isOperationRight(props.row) || value ? undefined : "critical");
+  const Fixed = (cell: { readonly children: string }) => (
+    <span class="statement-fixed">{cell.children}</span>
+  );
+  return (
+    <tr data-place={props.place}>
+      <td>
+        <Show when={!props.row.isLocked} fallback={<Fixed>{formatDisplay(props.row.date)}</Fixed>}>
+          <TolvoDateInput
+            aria-label={name("Date")}
+            value={props.row.date.slice(0, 10)}
+            density="compact"
+            tone={tone(props.row.date)}
+            onValueChange={(date) => props.onChange({ date })}
+          />
+        </Show>
+      </td>
+      <td>
+        <Show
+          when={!props.row.isLocked && !props.row.isBalance}
+          fallback={<Fixed>{props.label}</Fixed>}
+        >
+          <TolvoTextInput
+            aria-label={name("Libellé")}
+            value={props.label}
+            density="compact"
+            tone={tone(props.row.label)}
+            onInput={({ currentTarget }) => props.onChange({ label: currentTarget.value })}
+          />
+        </Show>
+      </td>
+      <td data-align="right">
+        <Show when={!props.row.isLocked} fallback={<Fixed>{props.row.amount}</Fixed>}>
+          <TolvoTextInput
+            aria-label={name("Montant")}
+            inputmode="decimal"
+            align="right"
+            value={props.row.amount}
+            density="compact"
+            tone={tone(props.row.amount)}
+            onInput={({ currentTarget }) => props.onChange({ amount: currentTarget.value })}
+          />
+        </Show>
+      </td>
+      <td>
+        <Show
+          when={
+            !props.row.isLocked &&
+            (!props.row.isBalance || props.row.date !== "" || props.row.amount !== "")
+          }
+        >
+          <TolvoIconButton
+            icon="trash"
+            aria-label={`Supprimer la ligne ${props.place + 1}`}
+            onClick={props.onRemove}
+          />
+        </Show>
+      </td>
+    </tr>
+  );
+}
