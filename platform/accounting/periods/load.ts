@@ -51,13 +51,18 @@ export async function loadPeriods(
        (SELECT coalesce(jsonb_agg(jsonb_build_object(
             'form_code', form_code, 'due_date', due_date, 'status', status,
             'prep_offset_days', form.prep_offset_days,
-            -- What a paid instalment lacks is paid with the balance.
-            'to_correct', coalesce(
-              newest.state IN ('NEEDS_REVISION', 'PREPARED') AND form.code NOT IN ('2571', '3514'), false))
+            'to_correct', CASE
+              -- What a paid instalment lacks is paid with the balance.
+              WHEN form.code IN ('2571', '3514') THEN NULL
+              WHEN newest.state = 'NEEDS_REVISION' AND reopening->'unrevised' ? newest.id
+                AND NOT EXISTS (SELECT 1 FROM journal_entry_header
+                  WHERE entry_date BETWEEN period.start_date AND period.end_date
+                    AND approved_at > (reopening->>'at')::timestamptz) THEN 'reopened'
+              WHEN newest.state IN ('NEEDS_REVISION', 'PREPARED') THEN 'outdated' END)
           ORDER BY due_date, obligation.form_code), '[]')
         FROM fiscal_obligation obligation JOIN ref_fiscal_form form ON form.code = form_code
         LEFT JOIN LATERAL (
-          SELECT state FROM fiscal_declaration declaration
+          SELECT id, state FROM fiscal_declaration declaration
           WHERE declaration.period_id = period.id AND declaration.form_code = form.code
             AND state <> 'ARCHIVED'
           ORDER BY created_at DESC, id DESC LIMIT 1) newest ON true
@@ -67,6 +72,7 @@ export async function loadPeriods(
      FROM period LEFT JOIN period exercise
        ON exercise.type = 'EXERCICE'
        AND period.end_date BETWEEN exercise.start_date AND exercise.end_date
+     CROSS JOIN LATERAL (SELECT period.metadata->'reopens'->-1 AS reopening) last
      ORDER BY exercise.end_date DESC NULLS LAST, period.type <> 'EXERCICE', period.start_date,
        period.type, period.end_date`,
   );

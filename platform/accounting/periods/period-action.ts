@@ -113,7 +113,9 @@ async function reopenPeriod({ tx, caller }: ChangeCall, id: string, reason: stri
   await tx.run(
     `UPDATE period SET stage = 'open', closed_at = NULL, metadata = jsonb_set(metadata, '{reopens}',
        coalesce(metadata->'reopens', '[]')
-       || jsonb_build_array(jsonb_build_object('at', now(), 'reason', $2::text, 'actor', $3::text)))
+       || jsonb_build_array(jsonb_build_object('at', now(), 'reason', $2::text, 'actor', $3::text,
+         'unrevised', (SELECT jsonb_agg(id) FROM (${restingReturns}) resting
+                       WHERE state <> 'NEEDS_REVISION'))))
      WHERE id = $1`,
     [id, reason, caller.actor],
   );

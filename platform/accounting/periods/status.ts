@@ -7,8 +7,11 @@ export interface ObligationState {
   readonly status: "PENDING" | "FILED" | "LATE" | "EXEMPT";
   /** The form can be prepared from this many days after the period's end. */
   readonly prep_offset_days: number;
-  /** It was filed, and its correction was not. */
-  readonly to_correct?: boolean;
+  /**
+   * It was filed, and its correction was not. After a mere reopening none is needed: once its period
+   * closes it is what it was.
+   */
+  readonly to_correct?: "outdated" | "reopened" | null;
 }
 
 export interface PeriodState {
@@ -33,8 +36,14 @@ export function isSettled({ status, to_correct }: ObligationState): boolean {
   return status === "EXEMPT" || (status === "FILED" && !to_correct);
 }
 
+/** Whether its period may close as far as this form goes. */
+export function allowsClosing(obligation: ObligationState): boolean {
+  const { status, to_correct } = obligation;
+  return isSettled(obligation) || (status === "FILED" && to_correct === "reopened");
+}
+
 export function periodStatus(period: PeriodState, today: Day): PeriodStatus {
-  const open = period.obligations.filter((obligation) => !isSettled(obligation));
+  const open = period.obligations.filter((obligation) => !allowsClosing(obligation));
   const clean = period.obstacles === 0;
   const preparable =
     open.length > 0

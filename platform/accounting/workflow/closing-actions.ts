@@ -1,6 +1,6 @@
 import { writtenOffAccounts } from "../core/accounts";
 import type { PeriodRecord } from "../periods/load";
-import { isSettled } from "../periods/status";
+import { allowsClosing } from "../periods/status";
 import { addMonths, type Day, formatDay } from "../records/days";
 import { holds } from "../records/exercise";
 import { type Cents, formatAmount, total } from "../records/money";
@@ -121,7 +121,7 @@ function vatSettlement(year: Year): Operation[] {
     (period) => period.type === "TVA" && period.exercise_id === exercise.id,
   );
   const filed =
-    returns.length > 0 && returns.every(({ obligations }) => obligations.every(isSettled));
+    returns.length > 0 && returns.every(({ obligations }) => obligations.every(allowsClosing));
   const left = sum(year, /^(4457|4452|44562|44566)/);
   // A quarter that goes on in the next exercise is declared, and settled, there.
   const runsOn = facts.periods.some(
@@ -236,7 +236,7 @@ function corporateTax(year: Year): Operation[] {
   const { exercise, ended, facts, balances } = year;
   const result = sum(year, /^[67]/);
   const told = balances.some(({ account }) => account.startsWith("695"));
-  const filed = exercise.obligations.some((one) => one.form_code === "2065" && isSettled(one));
+  const filed = exercise.obligations.some((one) => one.form_code === "2065" && allowsClosing(one));
   if (!ended || !facts.company?.regime?.corporate_tax || told || filed || result >= 0) return [];
   return [
     {
@@ -291,6 +291,8 @@ function closing({ exercise, ended }: Year): Operation[] {
 }
 
 export function precedesClosing(exercise: PeriodRecord, other: Draft): boolean {
+  const obligation = other.period?.obligations.find(({ form_code }) => form_code === other.form);
+  if (obligation && allowsClosing(obligation)) return false;
   return (
     sameYear(exercise, other) &&
     other.family !== "closing_operations.generate_closing" &&

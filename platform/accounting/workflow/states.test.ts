@@ -20,6 +20,11 @@ async function plan(period_id?: string): Promise<string[]> {
   );
 }
 
+async function isClosable(period_id: string) {
+  const { presentation } = await desk.books.done("workflow_status", { period_id });
+  return (presentation as WorkflowPresentation).period_status?.closable;
+}
+
 async function periodOf(label: string): Promise<string> {
   const [period] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE metadata->>'label' = $1",
@@ -61,13 +66,13 @@ test("a filed return that the books no longer say is in the plan until it is cor
   await write(`${year}-02-10`, ["607", 500], ["44566", 100], ["401", -600]);
   const correction = `${quarter} | Corriger la déclaration de TVA (CA3)`;
   expect(toCorrect(await plan())).toEqual([correction]);
-  const { presentation } = await desk.books.done("workflow_status", { period_id });
-  expect((presentation as WorkflowPresentation).period_status).toMatchObject({ closable: false });
+  expect(await isClosable(period_id)).toBe(false);
 
   await desk.done("period_action", "CLOSE", { period_id });
   expect(toCorrect(await plan())).toEqual([`${quarter} | Rouvrir «\u00a0${quarter}\u00a0»\u00a0?`]);
   await desk.done("period_action", "REOPEN", { period_id, reason: "Facture tardive" });
   expect(toCorrect(await plan(period_id))).toEqual([correction]);
+  expect(await isClosable(period_id)).toBe(false);
   const prepared = { period_id, form_code: "CA3", regenerate: true };
   const begun = await desk.done("fiscal_action", "PREPARE", prepared);
   expect(await plan(period_id)).toContain(`${quarter} | Déposer la déclaration de TVA (CA3)`);
@@ -80,6 +85,7 @@ test("a filed return that the books no longer say is in the plan until it is cor
   await desk.done("period_action", "CLOSE", { period_id });
   await desk.done("period_action", "REOPEN", { period_id, reason: "Pour voir" });
   expect(toCorrect(await plan())).toEqual([correction]);
+  expect(await isClosable(period_id)).toBe(true);
   await desk.done("period_action", "CLOSE", { period_id });
   expect(toCorrect(await plan())).toEqual([]);
 });
