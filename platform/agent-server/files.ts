@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { locate } from "./agent/paths";
 import { previewOf } from "./client/previews";
 import type { FileContents, FileEntry } from "./client/records";
-import { wholePicture } from "./documents/pictures";
+import { forScreens } from "./documents/pictures";
 import { decode, isText } from "./documents/text";
 import { RequestError } from "./request-error";
 
@@ -32,7 +32,7 @@ export async function readContents(directory: string, path: string): Promise<Fil
   }
   const mimeType = (!isWritten && type) || "application/octet-stream";
   if (unusual.has(mimeType)) {
-    const picture = await wholePicture({ data: bytes, mediaType: mimeType }).catch(() => undefined);
+    const picture = await forScreens({ data: bytes, mediaType: mimeType }).catch(() => undefined);
     if (picture) {
       const content = Buffer.from(picture.data).toString("base64");
       return { type: "binary", content, encoding: "base64", mimeType: picture.mediaType };

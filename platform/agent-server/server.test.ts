@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { join } from "node:path";
+import { PDFDocument } from "@cantoo/pdf-lib";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createFerrolinClient } from "./client";
@@ -107,6 +108,12 @@ test("files are read in the working folder only, links followed", async () => {
   expect(await server.client.file.read({ path: "scan.tif" })).toMatchObject({
     data: { mimeType: "image/jpeg" },
   });
+  const sheets = await Promise.all([1, 2, 3].map(() => scan.clone().png().toBuffer()));
+  const fax = sharp(sheets, { join: { animated: true } });
+  await fax.tiff().toFile(join(server.directory, "fax.tif"));
+  const { data } = await server.client.file.read({ path: "fax.tif" });
+  expect(data).toMatchObject({ mimeType: "application/pdf" });
+  expect((await PDFDocument.load(data.content)).getPageCount()).toBe(3);
   expect(await server.client.find.files({ query: "piece" })).toMatchObject({ data: ["pièce.pdf"] });
 });
 

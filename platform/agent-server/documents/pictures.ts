@@ -31,10 +31,8 @@ export async function readablePictures(
   file: Picture,
   { first, last }: PageRange = { first: 1, last: mostPages },
 ): Promise<Pictures> {
-  const { data, mediaType } = file;
-  if (mediaType === "image/tiff") {
-    const { default: sharp } = await import("sharp");
-    const { pages: total = 1 } = await sharp(data).metadata();
+  if (file.mediaType === "image/tiff") {
+    const total = await countPages(file);
     const next = Math.max(first, Math.min(last, total, first + mostPages - 1) + 1);
     const pages = Array.from({ length: next - first }, async (_, index) =>
       pieces(await open(file, first + index)),
@@ -43,14 +41,39 @@ export async function readablePictures(
   }
   const page = await open(file);
   const { width, height } = page.size;
-  const isFine = page.isUsual && data.length < heavy && Math.max(width, height) <= longestSide;
+  const isFine = page.isUsual && file.data.length < heavy && Math.max(width, height) <= longestSide;
   return { pictures: isFine ? [file] : await pieces(page), total: 1, next: 2 };
 }
 
-/** For screens that can't show it as it is; of a scan the first page. */
-export async function wholePicture(file: Picture): Promise<Picture> {
-  const { picture } = await open(file);
-  return lighter(picture.autoOrient());
+/** For screens that can't show it as it is; a scan of several pages becomes a PDF. */
+export async function forScreens(file: Picture): Promise<Picture> {
+  const pages = Array.from({ length: await countPages(file) }, async (_, index) => {
+    const { picture } = await open(file, index + 1);
+    return lighter(picture.autoOrient());
+  });
+  const pictures = await Promise.all(pages);
+  const [first] = pictures;
+  if (first && pictures.length === 1) return first;
+  return { data: await bind(pictures), mediaType: "application/pdf" };
+}
+
+/** Each picture fills a page as long as a sheet of A4. */
+async function bind(pictures: readonly Picture[]): Promise<Uint8Array> {
+  const { PageSizes, PDFDocument } = await import("@cantoo/pdf-lib");
+  const pdf = await PDFDocument.create();
+  for (const { data } of pictures) {
+    const image = await pdf.embedJpg(data);
+    const size = image.scaleToFit(PageSizes.A4[1], PageSizes.A4[1]);
+    pdf.addPage([size.width, size.height]).drawImage(image, size);
+  }
+  return pdf.save();
+}
+
+async function countPages({ data, mediaType }: Picture): Promise<number> {
+  if (mediaType !== "image/tiff") return 1;
+  const { default: sharp } = await import("sharp");
+  const { pages = 1 } = await sharp(data).metadata();
+  return pages;
 }
 
 interface OpenPicture {
@@ -74,7 +97,9 @@ async function open({ data, mediaType }: Picture, page = 1): Promise<OpenPicture
     const picture = sharp(new Uint8Array(pixels as Uint8Array), { raw });
     return { picture, size: raw, isUsual: false };
   }
-  const picture = sharp(data, { page: page - 1 });
+  // One bad line on the telephone must not cost the whole fax.
+  const failOn = mediaType === "image/tiff" ? "none" : "warning";
+  const picture = sharp(data, { page: page - 1, failOn });
   const { autoOrient: size, orientation = 1 } = await picture.metadata();
   return { picture, size, isUsual: orientation === 1 };
 }

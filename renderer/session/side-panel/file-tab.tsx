@@ -8,6 +8,7 @@ import { useFile } from "../../state/files/context";
 import { createShownFile } from "../../state/files/shown-file";
 import { sampledChecksum } from "../../viewers/file/cache-key";
 import type { FindHandle } from "../../viewers/find/file-find";
+import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import { useSessionDesk } from "../desk";
 import { createFileComments } from "./file-comments";
 import { createScrollKeeper } from "./scroll-keeper";
@@ -18,7 +19,7 @@ export function FileTab(props: { tab: string; path: string }) {
   const Viewer = useFileComponent();
   const { t } = useLanguage();
   const { panelTabs } = useSessionDesk();
-  const { state, content } = createShownFile(() => props.path);
+  const { state, content, pdf } = createShownFile(() => props.path);
   const text = () => content()?.content ?? "";
   const isShown = () => panelTabs.activeFileTab() === props.tab;
   const { controller, selection, commented, revealed, goOn } = createFileComments(
@@ -50,6 +51,8 @@ export function FileTab(props: { tab: string; path: string }) {
 
   return (
     <Switch fallback={<PlaceState state="waiting" message={`${t("common.loading")}...`} />}>
+      {/* A scan of several pages comes as one. */}
+      <Match when={pdf()}>{(src) => <PdfViewer src={src()} />}</Match>
       <Match when={content()}>
         <ScrollView
           viewportRef={keeper.setViewport}

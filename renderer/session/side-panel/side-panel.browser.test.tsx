@@ -37,6 +37,21 @@ test("a text file comes back to where it was left in its session", async () => {
   await vi.waitFor(() => expect(pane()?.scrollTop).toBe(700));
 });
 
+test("a scan of several pages, which comes as a PDF, shows them all", async () => {
+  const content = btoa("%PDF-1.4");
+  const { state } = await openDesk("ses_1", {
+    screens: Panel,
+    answers: {
+      "/database/mcp-call": () => ({ rows: [], presentation: {} }),
+      "file.read": () => ({ type: "binary", mimeType: "application/pdf", content }),
+    },
+  });
+  state.openTab("file://fax.tif");
+  await vi.waitFor(() =>
+    expect(document.querySelector('[data-component="pdf-viewer"]')).not.toBeNull(),
+  );
+});
+
 test("a piece that is filed elsewhere stays open under its new path; a deleted one is gone", async () => {
   await page.viewport(1000, 600);
   let place: string | undefined = "pieces/2026/01/AUTRE/releve.csv";
