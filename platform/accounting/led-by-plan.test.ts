@@ -67,4 +67,16 @@ test("what the plan offers, taken one after the other, leads a year to its filed
     ...{ CA3: 12, 2571: 4, 2572: 1, 2065: 1, LIASSE_RSI: 1, DEPOT_COMPTES: 1 },
   });
   expect(taken.at(-1)).toMatch(/^Clôturer l’exercice/);
+
+  // Who only had a look closes it again, without a single corrective return.
+  const [exercise] = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND stage = 'closed'",
+  );
+  await desk.done("period_action", "REOPEN", { period_id: exercise?.id, reason: "Pour voir" });
+  const { action_plan, inventory } = await read();
+  const closing = action_plan.quick_actions.find(({ title }) => title === "Clôturer l’exercice");
+  if (!closing) throw new Error("The plan doesn't offer to close the year");
+  await take(closing, inventory);
+  const outdated = "SELECT form_code FROM fiscal_declaration WHERE state = 'NEEDS_REVISION'";
+  expect(await books.rows(outdated)).toEqual([]);
 });
