@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime, openTestBooks } from "../testing/books";
 
 test("tax is paid ahead from the second instalment of the second year on", async () => {
@@ -18,6 +19,43 @@ test("tax is paid ahead from the second instalment of the second year on", async
     ...Array(6).fill(true),
     false,
   ]);
+  await books.close();
+});
+
+test.each([
+  [20_000, [false, true, true, true]],
+  [20_010, [false, false, false, false]],
+])("a declared profit of %d € decides which instalments are excused", async (profit, excused) => {
+  const desk = await openBookkeeping();
+  const { books, year } = desk;
+  await desk.done("od_manual_action", "CREATE", {
+    ...{
+      type_od: "autre",
+      date_piece: `${year}-05-04`,
+      libelle: "Vente",
+      justification: "Vente",
+    },
+    lignes: [
+      { compte: "512", debit: profit },
+      { compte: "706", credit: profit },
+    ],
+  });
+  await desk.approveAll();
+  const [balance] = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'IS_SOLDE' ORDER BY start_date LIMIT 1",
+  );
+  const { declaration_id } = await desk.done("fiscal_action", "PREPARE", {
+    period_id: balance?.id,
+    form_code: "2572",
+  });
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  const instalments = await books.rows<{ status: string }>(
+    `SELECT status FROM fiscal_obligation JOIN period ON period.id = period_id
+     WHERE form_code = '2571' AND end_date > $1 ORDER BY end_date`,
+    [`${year}-12-31`],
+  );
+  // The first one follows the year before.
+  expect(instalments.map(({ status }) => status === "EXEMPT")).toEqual(excused);
   await books.close();
 });
 

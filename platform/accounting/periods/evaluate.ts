@@ -56,9 +56,10 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
 }
 
 /**
- * For its first exercise a company pays no instalments of corporate tax, and in the second one the
- * first is not due: it would follow the year before. An exercise counts once it ended by the 19th of
- * the month before the payment. Later on one is exempt when nothing came out as it was prepared.
+ * Each instalment follows the last tax that was known a quarter before: that of an exercise which ended
+ * by the 19th of the month before such a payment. None is due while the company had no such exercise,
+ * when that tax was declared and was 3 000 € or less for twelve months, or when nothing came out as the
+ * instalment was prepared.
  */
 async function exemptFromInstalments(tx: Transaction): Promise<void> {
   await tx.run(
@@ -71,11 +72,21 @@ async function exemptFromInstalments(tx: Transaction): Promise<void> {
          OR EXISTS (
            SELECT 1 FROM period exercise
            WHERE exercise.type = 'EXERCICE' AND creation_date >= exercise.start_date
-             AND creation_date <= exercise.end_date AND exercise.end_date
-               > date_trunc('quarter', period.end_date) + interval '1 month 18 days' - interval '3 months')
+             AND creation_date <= exercise.end_date AND exercise.end_date > last_day)
+         OR (
+           SELECT state IN ('SUBMITTED', 'RECTIFIED') AND corporate_tax(
+             ((cells->'103'->>'amount')::numeric + (cells->'base_25'->>'amount')::numeric)
+               / years_of(start_date, end_date), 1) <= 3000
+           FROM period balance LEFT JOIN LATERAL (
+             SELECT state, payload_json->'2572' AS cells FROM fiscal_declaration
+             WHERE period_id = balance.id AND form_code = '2572' AND state <> 'ARCHIVED'
+             ORDER BY created_at DESC, id DESC LIMIT 1) declared ON true
+           WHERE type = 'IS_SOLDE' AND end_date <= last_day ORDER BY end_date DESC LIMIT 1)
          THEN 'EXEMPT' ELSE 'PENDING' END AS status
        FROM fiscal_obligation instalment JOIN period ON period.id = period_id
        JOIN company ON true
+       CROSS JOIN LATERAL (SELECT date_trunc('quarter', period.end_date)
+         + interval '1 month 18 days' - interval '3 months' AS last_day) taxed
        WHERE form_code = '2571' AND status <> 'FILED' AND period.stage = 'open') AS told
      WHERE obligation.id = told.id
        AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
