@@ -198,6 +198,30 @@ test("a product button keeps its classes as the trigger of a menu", () => {
   expect(page.getByRole("button").element()).toHaveClass("tolvo-canon-btn", "wide");
 });
 
+test("letters lead to a row by its whole name, spaces included", async () => {
+  const onSelect = vi.fn();
+  const names = ["Global", "TVA mars 2025", "TVA avril 2025", "TVA mai 2025", "TVA avril 2026"];
+  show(() => (
+    <DropdownMenu>
+      <DropdownMenu.Trigger>Périodes</DropdownMenu.Trigger>
+      <DropdownMenu.Portal>
+        <DropdownMenu.Content>
+          {names.map((name) => (
+            <DropdownMenu.Item onSelect={() => onSelect(name)}>{name}</DropdownMenu.Item>
+          ))}
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu>
+  ));
+  await userEvent.tab();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(item("Global")).toHaveFocus();
+  await userEvent.keyboard("tva avril 2026");
+  await expect.element(item("TVA avril 2026")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  expect(onSelect).toHaveBeenCalledExactlyOnceWith("TVA avril 2026");
+});
+
 test("arrow keys go through a long menu while the mouse rests on it", async () => {
   const names = Array.from({ length: 20 }, (_, index) => `Compte ${index}`);
   show(() => (

@@ -15,6 +15,8 @@ import { mergedClasses } from "../classes";
 import { useDialogStackingOrder } from "../dialog/layer";
 import { exposeAboveDialogs, trackPopoverLayer } from "../popover/layers";
 import { isResting } from "../resting-pointer";
+import { findByLetters } from "../select/options";
+import { createTypedWord, isLetter } from "../typed-word";
 import {
   tolvoMenuCheckClass,
   tolvoMenuEndClass,
@@ -95,6 +97,23 @@ const endPress = (event: KeyboardEvent) => {
   if (isItem && (event.key === "Enter" || event.key === " ")) event.preventDefault();
 };
 
+/** Letters lead to the row with that name; in the midst of one, the space bar chooses nothing. */
+function followLetters(menu: HTMLElement) {
+  const word = createTypedWord();
+  return (event: KeyboardEvent) => {
+    const rows = [
+      ...menu.querySelectorAll<HTMLElement>("[role^=menuitem]:not([aria-disabled=true])"),
+    ];
+    const from = rows.indexOf(event.target as HTMLElement);
+    const isWord = isLetter(event) && (event.key !== " " || word.isGoingOn(event.timeStamp));
+    if (!isWord || (from < 0 && event.target !== menu)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const names = rows.map(({ textContent }) => textContent.trim());
+    rows[findByLetters(names, word.add(event.key, event.timeStamp), from)]?.focus();
+  };
+}
+
 const stopResting = (event: PointerEvent) => {
   if (isResting(event)) event.stopPropagation();
 };
@@ -118,6 +137,7 @@ function surface<Part>(part: Part, component: string): Part {
           for (const type of ["pointermove", "pointerleave"] as const) {
             element.addEventListener(type, stopResting, true);
           }
+          element.addEventListener("keydown", followLetters(element), true);
           element.addEventListener("keydown", endPress);
           callRef(local.ref, element);
         }}
