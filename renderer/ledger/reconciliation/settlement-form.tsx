@@ -80,7 +80,9 @@ export function SettlementForm(props: SettlementFormProps) {
   const base = () => JSON.stringify(props.initialLines);
   function edit(next: readonly SettlementLine[]) {
     setLines(next);
-    unsaved.write(UNSENT, { on: base(), lines: next } satisfies LeftLines);
+    // Lines that say nothing yet would keep what is likely from being filled in the next time.
+    const isBegun = props.isStored || !next.every(isBlank);
+    unsaved.write(UNSENT, isBegun ? ({ on: base(), lines: next } satisfies LeftLines) : undefined);
   }
   const forget = () => unsaved.write(UNSENT, undefined);
   createEffect(

@@ -98,3 +98,18 @@ test.each([
   const rest = restOf(counterpartKinds(given, movement), found[0]?.lines ?? [], 120);
   if (isSure) expect(rest).toBe(0);
 });
+
+test("what a card service pays out is a sale less its fee", () => {
+  const payout = { ...movement, amount: 3853.85, label: "VERSEMENT PAIEMENTS CARTE" };
+  const sale = (id: string, open: number, date: string) => piece(id, { open, date, sign: 1 });
+  const pieces = [
+    sale("this month's", 3900, "2026-03-28"),
+    sale("last month's", 3932.5, "2026-02-28"),
+    sale("too large", 4200, "2026-02-28"),
+  ];
+  const found = suggestionsFor({ pieces }, payout);
+  const [fee = ""] = found.map(({ lines }) => lines[1]?.amount);
+  expect(found.map(({ lines }) => lines[0]?.choice)).toEqual(["last month's"]);
+  expect(fee).toBe("-78,65");
+  expect(restOf(counterpartKinds({ pieces }, payout), found[0]?.lines ?? [], 3853.85)).toBe(0);
+});

@@ -64,6 +64,8 @@ function summingUpTo(
 }
 /** In days. */
 const USUAL_TRANSFER = 3;
+/** What card services keep of a sale, at most. */
+const HIGHEST_FEE = 0.05;
 /** Of more pieces too many sums are possible to mean anything. */
 const MOST_TOGETHER = 12;
 
@@ -125,6 +127,28 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       },
     ];
   });
+  /** Whoever pays by card is not named by the transfer that the service makes of it. */
+  const lessFee = payable.flatMap((piece): readonly Suggestion[] => {
+    const fee = (amountCents(piece.open) - amountCents(moved)) / 100;
+    const isUsual = fee > 0 && fee <= piece.open * HIGHEST_FEE;
+    const wasSold = (piece.date ?? "") <= (movement.operation_date ?? "");
+    if (movement.amount < 0 || !isUsual || !wasSold || named.has(piece) || piece.is_foreign)
+      return [];
+    return [
+      {
+        label: pieceName(piece),
+        description: joined(
+          piece.date && formatDate(piece.date),
+          formatAmount(piece.open),
+          `Moins ${formatAmount(fee)} de frais\u00a0?`,
+        ),
+        lines: [
+          { ...pieceLine(piece, movement), amount: amountToReconciliationInput(piece.open) },
+          { kind: "FEE", choice: "", amount: amountToReconciliationInput(-fee) },
+        ],
+      },
+    ];
+  });
   const isTold = ({ id }: PayablePiece) =>
     together.some(({ lines }) => lines.some(({ choice }) => choice === id));
   const transfers = transferChoices(movements, movement, USUAL_TRANSFER);
@@ -159,6 +183,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       // Rather a part of a larger one than more than a smaller one.
       .toSorted((a, b) => Number(a.open < moved) - Number(b.open < moved))
       .map(suggestPiece),
+    ...lessFee,
     ...pieces.filter((piece) => piece.open === 0 && named.has(piece)).map(suggestPiece),
   ].slice(0, 3);
 }
