@@ -124,6 +124,16 @@ test.each([
   });
 });
 
+test("a letter is read without its layout", async () => {
+  const letter = String.raw`{\rtf1\ansi\ansicpg1252\uc1{\fonttbl{\f0\fswiss Arial;}}{\*\generator Bureau 4;}
+{\header Atelier Morel\par}\pard\b Re\'e7u\b0  l\u8217\'92acompte de 1\~200 \u8364?.\par
+{\pict\pngblip 89504e47}{\field{\*\fldinst HYPERLINK "x"}{\fldrslt Bail}}\cell 850,50\cell\row
+Sign\u233 ?\{A\}}`;
+  expect(await read("lettre.rtf", Buffer.from(letter))).toEqual({
+    text: "Atelier Morel\nReçu l’acompte de 1\u00a0200 €.\nBail\t850,50\t\nSigné{A}",
+  });
+});
+
 test("a workbook is read sheet by sheet, an archive with a PDF in it isn't taken for one", async () => {
   const book = await workbook({
     Mars: `<row r="1"><c r="A1" t="inlineStr"><is><t>Loyer</t></is></c><c r="C1"><v>850.5</v></c></row>

@@ -1,6 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { heavyWork } from "./heavy-work";
+import { isRtf, readRtf } from "./rtf";
 import { decode, isText } from "./text";
 
 export type ReadableDocument =
@@ -45,6 +46,11 @@ export async function understand(data: Buffer, filename: string): Promise<Readab
     throw new Error(
       "Ce fichier est protégé par un mot de passe. Enregistrez-en une copie sans lui.",
     );
+  }
+  if (isRtf(data)) {
+    const words = readRtf(data);
+    if (words) return { kind: "text", text: words, utf8: false };
+    throw new Error("Ce document RTF n’a pas de texte. Enregistrez-le en PDF, puis lisez-le.");
   }
   if (!isText(data)) {
     throw new Error(
