@@ -29,12 +29,10 @@ test.each([
   const desk = await openBookkeeping();
   const { books, year } = desk;
   await desk.done("od_manual_action", "CREATE", {
-    ...{
-      type_od: "autre",
-      date_piece: `${year}-05-04`,
-      libelle: "Vente",
-      justification: "Vente",
-    },
+    type_od: "autre",
+    date_piece: `${year}-05-04`,
+    libelle: "Vente",
+    justification: "Vente",
     lignes: [
       { compte: "512", debit: profit },
       { compte: "706", credit: profit },

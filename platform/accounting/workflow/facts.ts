@@ -46,11 +46,21 @@ export interface DeclarationRecord extends FiscalDeclarationRow {
   readonly source_file_id: string | null;
 }
 
+export interface StatementRecord {
+  /** Days of its first and its last movement. */
+  readonly first: Day;
+  readonly last: Day;
+  /** As printed, in euros; read only where months lie between it and another statement. */
+  readonly balances?:
+    | readonly { readonly poste: string; readonly label: string; readonly amount: number }[]
+    | null;
+}
+
 export interface AccountRecord {
   readonly id: string;
   readonly label: string;
-  /** First and last movement of each statement. */
-  readonly statements: readonly { readonly first: Day; readonly last: Day }[];
+  /** In the order of their days. */
+  readonly statements: readonly StatementRecord[];
 }
 
 /** An entry written by hand, with the piece that stands for it. */

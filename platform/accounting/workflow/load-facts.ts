@@ -160,19 +160,31 @@ const declarations = `
 const accounts = `
   SELECT account.id, label, coalesce(statements, '[]') AS statements
   FROM bank_account account LEFT JOIN (
-    SELECT bank_account_id, jsonb_agg(jsonb_build_object('first', first, 'last', last)) AS statements
-    FROM (SELECT bank_account_id, min(operation_date) AS first, max(operation_date) AS last
+    SELECT bank_account_id, jsonb_agg(jsonb_build_object('first', first, 'last', last,
+      'balances', CASE WHEN greatest(first - before, after - last) > 28 THEN (
+        SELECT jsonb_agg(jsonb_build_object('label', coalesce(operation->>'libelle', ''),
+          'poste', coalesce(nullif(operation->>'poste', ''), '${mainPoste}'),
+          'amount', (operation->>'montant')::numeric * CASE operation->>'sens' WHEN 'DEBIT' THEN -1 ELSE 1 END)
+          ORDER BY place)
+        FROM document JOIN source_file file ON file.id = source_file_id
+        CROSS JOIN jsonb_array_elements(extract_json->'operations') WITH ORDINALITY AS one (operation, place)
+        WHERE document.id = document_id AND operation->>'type' = 'SOLDE') END) ORDER BY first) AS statements
+    FROM (
+      SELECT *, lag(last) OVER account AS before, lead(first) OVER account AS after
+      FROM (
+          SELECT bank_account_id, document_id, min(operation_date) AS first, max(operation_date) AS last
           FROM bank_transaction GROUP BY bank_account_id, document_id
           UNION ALL
           -- In a quiet month a statement has balances only.
-          SELECT account.id, min(day)::date, max(day)::date
+          SELECT account.id, document.id, min(day)::date, max(day)::date
           FROM document JOIN source_file file ON file.id = source_file_id
           JOIN bank_account account ON account.iban = replace(extract_json->>'iban', ' ', '')
           CROSS JOIN jsonb_path_query(extract_json, '$.operations[*].date_operation') AS told
           CROSS JOIN LATERAL (SELECT told #>> '{}' AS day) AS date
           WHERE nature = 'RELEVE_BANCAIRE' AND document.stage NOT IN ${uncountedStages}
             AND NOT EXISTS (SELECT 1 FROM bank_transaction WHERE document_id = document.id)
-          GROUP BY account.id, document.id) statement
+          GROUP BY account.id, document.id) told
+      WINDOW account AS (PARTITION BY bank_account_id ORDER BY first)) statement
     GROUP BY bank_account_id) told ON bank_account_id = account.id
   WHERE is_active AND iban IS NOT NULL
   ORDER BY account.created_at, account.id`;

@@ -1,6 +1,9 @@
 import type { PeriodRecord } from "../periods/load";
 import { addMonths, type Day, endOfMonth, startOfMonth } from "../records/days";
-import type { AccountRecord, Matter, WorkFacts } from "./facts";
+import { groupBy } from "../records/group";
+import { total } from "../records/money";
+import { outerBalances } from "../records/statement-balances";
+import type { AccountRecord, Matter, StatementRecord, WorkFacts } from "./facts";
 
 /** The months of open exercises that no statement of an account tells. */
 export function missingStatements({ accounts, periods, booksBegin, today }: WorkFacts): Matter[] {
@@ -38,8 +41,29 @@ function untoldMonths(
   let month = startOfMonth(opened && opened > start_date ? opened : start_date);
   while (month <= end_date && endOfMonth(month) < today) {
     const last = endOfMonth(month);
-    if (!statements.some((told) => told.first <= last && told.last >= month)) months.push(month);
+    const isTold = statements.some((told) => told.first <= last && told.last >= month);
+    if (!isTold && !isQuiet(month, statements)) months.push(month);
     month = addMonths(month, 1);
   }
   return months;
+}
+
+/** Banks send nothing for months without movement: the next statement begins where the last one ended. */
+function isQuiet(month: Day, statements: readonly StatementRecord[]): boolean {
+  const left = balanceOf(
+    statements.findLast(({ last }) => last < month),
+    "closing",
+  );
+  const found = balanceOf(
+    statements.find(({ first }) => first > month),
+    "opening",
+  );
+  return left !== undefined && left === found;
+}
+
+/** Of all its parts together; none where one of them doesn't tell it. */
+function balanceOf(statement: StatementRecord | undefined, side: "opening" | "closing") {
+  const parts = [...groupBy(statement?.balances ?? [], ({ poste }) => poste).values()];
+  const amounts = parts.flatMap((balances) => outerBalances(balances)[side]?.amount ?? []);
+  return amounts.length > 0 && amounts.length === parts.length ? total(amounts) : undefined;
 }
