@@ -19,6 +19,8 @@ export interface Limits {
 }
 
 const TYPED_DAY = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/;
+/** As people type it who leave the signs to the program. */
+const DIGITS_OF_DAY = /^(\d{2})(\d{2})(\d{4})$/;
 
 /** A year before 100 is a short one, typed with zeros. */
 const isMeant = (iso: string) => isDay(iso) && iso >= "0100";
@@ -27,7 +29,7 @@ const isMeant = (iso: string) => isDay(iso) && iso >= "0100";
 export function parseDisplayDate(text: string): Day | undefined {
   const typed = text.trim();
   if (typed === "" || isMeant(typed)) return typed;
-  const [, day = "", month = "", year] = TYPED_DAY.exec(typed) ?? [];
+  const [, day = "", month = "", year] = TYPED_DAY.exec(typed) ?? DIGITS_OF_DAY.exec(typed) ?? [];
   const iso = `${year}-${month.padStart(2, "0")}-${day.padStart(2, "0")}`;
   return isMeant(iso) ? iso : undefined;
 }
