@@ -25,6 +25,9 @@ export const LEGAL_FORMS: readonly string[] = legalForms.map(({ name }) => name)
 export const mapFormeJuridique = (code = "") =>
   legalForms.find(({ codes }) => codes.includes(code))?.name;
 
+export const codeOfLegalForm = (form: string) =>
+  legalForms.find(({ name }) => name === form)?.codes[0];
+
 export function computeTvaIntra(siren: string): string | undefined {
   const number = normalizeSiren(siren);
   if (number.length !== 9) return undefined;

@@ -73,6 +73,12 @@ test("keyboard and entries keep their place through the steps, also after a clic
   });
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByText("Mois de clôture")).toBeVisible();
+  await expect.element(button("Régime d'imposition")).toHaveTextContent("(IS)");
+  await button("Retour").click();
+  await button("Forme juridique").click();
+  await page.getByRole("option", { name: "Entrepreneur individuel" }).click();
+  await button("Suivant").click();
+  await expect.element(button("Régime d'imposition")).toHaveTextContent("(IR)");
   await button("Suivant").click();
   await expect.element(page.getByRole("alert")).toHaveTextContent("Cette société existe déjà.");
   await expect.element(button("Suivant")).toHaveFocus();

@@ -2,6 +2,7 @@ import { createSignal, createUniqueId, Match, onCleanup, Show, Switch } from "so
 import { createStore } from "solid-js/store";
 import { CompanyNumber } from "../../forms/company-search/company-number";
 import {
+  codeOfLegalForm,
   computeTvaIntra,
   inferCategorieActivite,
   inferRegimeImposition,
@@ -261,6 +262,10 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
               onChange={(change) => {
                 setError(undefined);
                 setIdentity(change);
+                if (change.legalForm) {
+                  const code = codeOfLegalForm(change.legalForm);
+                  setFiscal({ regimeImposition: inferRegimeImposition(code) });
+                }
               }}
             />
           </FormStep>
