@@ -46,12 +46,17 @@ function mileage(exercise: PeriodRecord, { company, manualEntries, today }: Work
   ];
 }
 
-interface Limit {
-  readonly regime: string;
-  applies(regime: NonNullable<CompanyRecord["regime"]>): boolean;
-  /** Euros without VAT in a year: all sales, and services among them. */
+/** Euros without VAT in a year: all sales, and services among them. */
+interface Sales {
   readonly all: number;
   readonly services: number;
+}
+
+interface Limit extends Sales {
+  readonly regime: string;
+  applies(regime: NonNullable<CompanyRecord["regime"]>): boolean;
+  /** Beyond it the regime ends on that very day, in a short exercise too; else with the year. */
+  readonly atOnce?: Sales;
 }
 
 /** In force since March 2025 for the franchise, since 2026 for the simplified regimes. */
@@ -61,6 +66,7 @@ const limits: readonly Limit[] = [
     applies: ({ vat }) => vat === "FRANCHISE",
     all: 85_000,
     services: 37_500,
+    atOnce: { all: 93_500, services: 41_250 },
   },
   {
     regime: "le régime simplifié de TVA",
@@ -86,27 +92,34 @@ function turnover(exercise: PeriodRecord, { company, balances }: WorkFacts): Rem
         ),
       ),
     );
-  const all = sales(/^70/);
-  const services = sales(/^70[4568]/);
+  const sold = { all: sales(/^70/), services: sales(/^70[4568]/) };
   // The limits of a short exercise are shorter too.
   const share = Math.min((daysBetween(exercise.start_date, exercise.end_date) + 1) / 365, 1);
   const passed = limits.find(
-    (limit) =>
-      regime &&
-      limit.applies(regime) &&
-      (all > limit.all * share || services > limit.services * share),
+    (limit) => regime && limit.applies(regime) && passedBy(sold, limit, share),
   );
   if (!passed) return [];
+  const atOnce = passed.atOnce && passedBy(sold, passed.atOnce);
   return [
     {
       family: "regime.review_thresholds",
       stage: "declaration",
       subject: "regime.review_thresholds",
       title: "Vérifier le régime fiscal",
-      summary: `Le chiffre d’affaires de l’exercice (${formatAmount(toCents(all))}) dépasse la limite prévue pour ${passed.regime}${share < 1 ? ", ramenée à la durée de l’exercice" : ""}.`,
-      impact: "Un autre régime peut s’appliquer, parfois dès maintenant.",
+      summary: `Le chiffre d’affaires de l’exercice (${formatAmount(toCents(sold.all))}) dépasse la limite prévue pour ${passed.regime}${share < 1 ? ", ramenée à la durée de l’exercice" : ""}.`,
+      impact: !passed.atOnce
+        ? "Un autre régime peut s’appliquer, parfois dès maintenant."
+        : atOnce
+          ? `La TVA est due depuis le jour où ${formatAmount(toCents(atOnce))} ont été dépassés.`
+          : "La TVA est due à partir du 1er janvier qui suit.",
     },
   ];
+}
+
+/** The limit that these sales have passed. */
+function passedBy(sold: Sales, limit: Sales, share = 1): number | undefined {
+  if (sold.all > limit.all * share) return limit.all;
+  return sold.services > limit.services * share ? limit.services : undefined;
 }
 
 /** A company without VAT owes it all the same on services and goods bought abroad. */

@@ -157,8 +157,9 @@ test("each return waits for what its figures rest on, and for nothing else", () 
 
 test.each([
   ["a year", "2026-01-01", 30_000, []],
-  ["a first quarter", "2026-10-01", 10_000, ["regime.review_thresholds"]],
-])("turnover is measured by the length of the exercise: %s", (_, start_date, sold, families) => {
+  ["a first quarter", "2026-10-01", 10_000, [/1er janvier/]],
+  ["a year far beyond", "2026-01-01", 46_000, [/depuis le jour où 41\s250,00\s€/]],
+])("turnover is measured by the length of the exercise: %s", (_, start_date, sold, impacts) => {
   const franchise = facts({}).company;
   const { action_plan } = snapshotOf(
     facts({
@@ -175,7 +176,9 @@ test.each([
     }),
     undefined,
   );
-  expect(action_plan.watch.map(({ family }) => family)).toEqual(families);
+  expect(action_plan.watch.map(({ impact }) => impact)).toEqual(
+    impacts.map((words) => expect.stringMatching(words)),
+  );
 });
 
 test.each([
