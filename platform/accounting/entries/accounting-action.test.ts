@@ -263,11 +263,14 @@ test("an asset is written off once for each year that the books hold", async () 
 });
 
 test("a sole trader's contributions are a charge, and his money is his own", async () => {
-  await desk.books.prepare("UPDATE fiscal_settings SET caisse_retraite = 'SSI'");
+  await desk.books.prepare(
+    "UPDATE fiscal_settings SET caisse_retraite = 'SSI', regime_imposition = 'IR'",
+  );
   await desk.books.prepare("UPDATE company SET legal_form = 'Entrepreneur individuel'");
   for (const [month, category, account] of [
     ["11", "urssaf", "646"],
     ["12", "remboursement_cca", "108"],
+    ["10", "remuneration_gerant", "108"],
   ] as const) {
     const { statement, txn_id } = await desk.movement(month, -500);
     const params = { txn_id, category, justification: "Relevé" };
@@ -276,6 +279,12 @@ test("a sole trader's contributions are a charge, and his money is his own", asy
       { lines: ["512 -500", `${account} 500`] },
     ]);
   }
+  const { categories } = await desk.done("reconciliation_action", "LIST_DIRECT_CATEGORIES", {});
+  const ownMoney = {
+    category: "remboursement_cca",
+    label: "Remboursement CCA (prélèvement personnel)",
+  };
+  expect(categories).toContainEqual(ownMoney);
   const lunch = await desk.bring("FRAIS", {
     date_frais: `${desk.year}-03-04`,
     emetteur: "Bistrot du Port",

@@ -34,6 +34,9 @@ const ownersMoney = [
   "versement_cca",
 ];
 
+/** No charges where the whole profit is taxed as his income. */
+const ownersIncome = ["impot_benefice", "remuneration_gerant"];
+
 /** Accounts of categories that mean something else in this company, by category. */
 function meaningsFor(
   employer: Employer | undefined,
@@ -44,7 +47,8 @@ function meaningsFor(
   if (employer?.since) meanings.set("prelevement_obligatoire", accounts.withheldTax);
   else if (employer?.selfEmployed) meanings.set("urssaf", accounts.managerContributions);
   if (company?.soleTrader) {
-    for (const category of ownersMoney) meanings.set(category, ownerAccount(company));
+    const own = company.paysIncomeTax ? [...ownersMoney, ...ownersIncome] : ownersMoney;
+    for (const category of own) meanings.set(category, ownerAccount(company));
   }
   return meanings;
 }

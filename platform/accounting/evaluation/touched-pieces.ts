@@ -6,7 +6,13 @@ import { plainNumber } from "./twins";
 /** What every piece in work is judged by. */
 const settings: Readonly<Record<string, readonly string[]>> = {
   company: ["siren", "name", "legal_form", "metadata"],
-  fiscal_settings: ["assujetti_tva", "caisse_retraite", "zone_geo", "metadata"],
+  fiscal_settings: [
+    "assujetti_tva",
+    "caisse_retraite",
+    "regime_imposition",
+    "zone_geo",
+    "metadata",
+  ],
   qualification_rule: [
     "enabled",
     "priority",

@@ -9,6 +9,8 @@ export interface CompanyFacts {
   readonly manager: string | undefined;
   readonly chargesVat: boolean;
   readonly soleTrader: boolean;
+  /** Its profit is taxed as the income of whoever owns it. */
+  readonly paysIncomeTax: boolean;
   /** In percent. */
   readonly standardVat: number;
 }
@@ -21,10 +23,12 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     charges_vat: boolean;
     overseas: boolean;
     sole_trader: boolean;
+    pays_income_tax: boolean;
   }>(
     `SELECT siren, name, coalesce(assujetti_tva, true) AS charges_vat,
        coalesce(zone_geo = 'dom', false) AS overseas,
        coalesce(legal_form = 'Entrepreneur individuel', false) AS sole_trader,
+       coalesce(regime_imposition = 'IR', false) AS pays_income_tax,
        company.metadata->'company'->'representatives'->0->>'full_name' AS manager
      FROM company LEFT JOIN fiscal_settings settings ON true`,
   );
@@ -35,6 +39,7 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     manager: row.manager ?? undefined,
     chargesVat: row.charges_vat,
     soleTrader: row.sole_trader,
+    paysIncomeTax: row.pays_income_tax,
     standardVat: row.overseas ? 8.5 : 20,
   };
 }

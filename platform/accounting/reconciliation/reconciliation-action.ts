@@ -2,6 +2,7 @@ import { z } from "zod";
 import { amountAboveZero, choice, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
+import { loadCompany } from "../pieces/company-facts";
 import type { DirectCategory } from "../records/reconciliation";
 import {
   cancelGroup,
@@ -133,12 +134,14 @@ export const reconciliationAction = {
     LIST_DIRECT_CATEGORIES: reads({
       label: "Catégories sans pièce",
       params: z.object({}),
-      run: async (_, { tx }) => ({
-        categories: await tx.all<DirectCategory>(
+      run: async (_, { tx }) => {
+        const categories = await tx.all<DirectCategory>(
           `SELECT code AS category, label FROM ref_fiscal_category
            WHERE category_type = 'accounting_category' AND is_direct ORDER BY label, code`,
-        ),
-      }),
+        );
+        const company = await loadCompany(tx);
+        return { categories: company?.soleTrader ? categories.map(forSoleTrader) : categories };
+      },
     }),
     MARK_TXN_LOST: changes({
       label: "Pièce déclarée perdue",
@@ -174,6 +177,18 @@ export const reconciliationAction = {
     }),
   },
 } as const satisfies ActionTool;
+
+/** Whoever is nobody's partner looks for other words. */
+const soleTradersWords: Readonly<Record<string, string>> = {
+  apport_associe: "apport personnel",
+  remboursement_cca: "prélèvement personnel",
+  versement_cca: "apport personnel",
+};
+
+function forSoleTrader({ category, label }: DirectCategory): DirectCategory {
+  const own = soleTradersWords[category];
+  return { category, label: own ? `${label} (${own})` : label };
+}
 
 const piecesOf = (items: readonly z.output<typeof itemParams>[]) =>
   items.flatMap(({ document_id }) => document_id ?? []);
