@@ -67,7 +67,7 @@ export function assetQuestions(
   return [
     raise(
       "immobilisation_pending",
-      `Cet achat de ${formatAmount(line.net)} HT est une immobilisation\u00a0: enregistrez-la pour l’amortir.`,
+      `Cet achat de ${formatAmount(price)}${price === line.net ? " HT" : ""} est une immobilisation\u00a0: enregistrez-la pour l’amortir.`,
       {
         details: {
           context: {
