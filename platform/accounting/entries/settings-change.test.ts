@@ -48,6 +48,16 @@ const taxed = {
   montants: { ttc: 1200, has_taxes: true, detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }] },
 };
 
+test("a regime that was only tried leaves none of its returns behind", async () => {
+  await desk.invoice();
+  const vatPeriods = async (regime: string) => {
+    await setRegime(regime);
+    return (await desk.books.rows("SELECT 1 FROM period WHERE type = 'TVA'")).length;
+  };
+  expect(await vatPeriods("TRIMESTRIEL")).toBe(8);
+  expect(await vatPeriods("FRANCHISE")).toBe(0);
+});
+
 test("what was approved stays when the first payslip comes, and when the company leaves the franchise", async () => {
   const paid = await desk.invoice({ ...taxed, sender: { nom: "Cabinet Morel" } });
   const unpaid = await desk.invoice({ ...taxed, sender: { nom: "Cabinet Roy" } });

@@ -168,13 +168,16 @@ export function exercisesSince(
   return next;
 }
 
+/** Pieces that were there before a declarative period say nothing of it: its regime may have been a slip. */
 function loadCalendar(tx: Transaction): Promise<StoredPeriod[]> {
   return tx.all(
     `SELECT id, type, start_date AS start, end_date AS "end", stage = 'closed' AS closed,
        stage = 'closed' OR managed_externally
        OR EXISTS (SELECT 1 FROM journal_entry_header WHERE exercise_id = period.id
-                  OR entry_date BETWEEN start_date AND end_date)
-       OR EXISTS (SELECT 1 FROM document WHERE doc_date BETWEEN start_date AND end_date)
+                  OR entry_date BETWEEN start_date AND end_date
+                    AND (type = 'EXERCICE' OR approved_at > period.created_at))
+       OR EXISTS (SELECT 1 FROM document WHERE doc_date BETWEEN start_date AND end_date
+                  AND (type = 'EXERCICE' OR document.created_at > period.created_at))
        OR EXISTS (SELECT 1 FROM fiscal_declaration WHERE period_id = period.id) AS fixed
      FROM period ORDER BY start_date, type`,
   );
