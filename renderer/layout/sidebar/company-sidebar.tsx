@@ -27,14 +27,14 @@ export function TolvoLocalWorkspace(props: { worktree: string; filter: string })
   const documents = { worktree, open, editor, target };
   const viewRows = createAnalyticsRows({ ...documents, directory: "views" });
   const reportRows = createAnalyticsRows({ ...documents, directory: "reports" });
-  const sessionRows = createSessionRows(worktree, target.slug, open);
+  const sessionRows = createSessionRows(worktree, target.slug, open, query);
 
   const rows = createMemo(() => {
     const found = [
       ...pieceRows({ state: pieces(), context: context(), query: query(), open, target }),
       ...viewRows(query()),
       ...reportRows(query()),
-      ...sessionRows(query()),
+      ...sessionRows(),
     ];
     return found.length > 0 ? found : [nothingFound];
   });

@@ -15,6 +15,7 @@ import { useShell } from "../../shell";
 import type { OpenRows } from "../open-rows";
 import { folderIcon } from "../pieces/rows";
 import { DialogArchivedSessions } from "./archived-sessions";
+import { createSearchedSessions } from "./searched-sessions";
 import { SessionLink } from "./session-link";
 import { createSessionMarks } from "./session-state";
 
@@ -22,7 +23,12 @@ const SECTION = "session";
 const MORE = 5;
 
 /** The section of the conversations, as the lines that are on show. */
-export function createSessionRows(worktree: string, slug: string, open: OpenRows) {
+export function createSessionRows(
+  worktree: string,
+  slug: string,
+  open: OpenRows,
+  search: () => string,
+) {
   const sync = useGlobalSync();
   const [folder, setFolder] = sync.child(worktree);
   const { sessions: operations, prefetcher, place } = useShell();
@@ -30,6 +36,7 @@ export function createSessionRows(worktree: string, slug: string, open: OpenRows
   const dialog = useDialog();
   const { t } = useLanguage();
   const markOf = createSessionMarks(folder);
+  const searched = createSearchedSessions(worktree, search);
 
   function approach(session: Session, list: readonly Session[]) {
     const known = place.currentSessions();
@@ -99,10 +106,13 @@ export function createSessionRows(worktree: string, slug: string, open: OpenRows
     ),
   });
 
-  return (query: string): TreeRow[] => {
-    const listed = folder.session
-      .filter((session) => isRootVisibleSession(session, worktree))
-      .sort(compareSessionsByRecency);
+  return (): TreeRow[] => {
+    const query = search();
+    const latest = folder.session.filter((session) => isRootVisibleSession(session, worktree));
+    const known = new Set(latest.map(({ id }) => id));
+    const listed = [...latest, ...searched().filter(({ id }) => !known.has(id))].sort(
+      compareSessionsByRecency,
+    );
     const kept = "session".includes(query)
       ? listed
       : listed.filter(({ title }) => plainText(title ?? "").includes(query));

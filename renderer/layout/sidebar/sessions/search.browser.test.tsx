@@ -1,0 +1,62 @@
+import { createSignal, type ParentProps } from "solid-js";
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import type { Session } from "../../../../platform/agent-server/client";
+import { madeSession } from "../../../composer/testing/open-composer";
+import { CommandProvider } from "../../../foundation/commands/context";
+import { UiI18nBridge } from "../../../foundation/language/context";
+import { SettingsProvider } from "../../../foundation/settings/context";
+import { DialogProvider } from "../../../kit/dialog/stack";
+import { LayoutProvider } from "../../../state/layout/context";
+import { NotificationProvider } from "../../../state/notifications/context";
+import { PermissionProvider } from "../../../state/permissions/context";
+import { openState } from "../../../state/testing/open-state";
+import { ShellProvider } from "../../shell";
+import { TolvoLocalWorkspace } from "../company-sidebar";
+
+const sessions = Array.from({ length: 200 }, (_, age) =>
+  madeSession({
+    id: `ses_${1000 - age}`,
+    title: age === 180 ? "Facture Guillou" : `Relevé ${age}`,
+    time: { created: 1000 - age, updated: 1000 - age },
+  }),
+);
+
+test("a search finds conversations that the sidebar hasn't listed, until they are deleted", async () => {
+  const [filter, setFilter] = createSignal("");
+  const host = document.createElement("div");
+  document.body.append(host);
+  const Sidebar = (props: ParentProps) => (
+    <>
+      <TolvoLocalWorkspace worktree={sessions[0]?.directory ?? ""} filter={filter()} />
+      {props.children}
+    </>
+  );
+  const { emit } = await openState({
+    host,
+    providers: [
+      ...[UiI18nBridge, DialogProvider, SettingsProvider, PermissionProvider, LayoutProvider],
+      ...[NotificationProvider, CommandProvider, ShellProvider, Sidebar],
+    ],
+    platform: {
+      dbReady: () => false,
+      listCompanies: async () => [],
+      getLastSessionSiren: async () => null,
+      checkUpdate: async () => ({ updateAvailable: false }),
+    },
+    use: () => undefined,
+    answers: {
+      "session.list": ({ limit }) => sessions.slice(0, Number(limit ?? sessions.length)),
+    },
+  });
+  await page.getByRole("treeitem", { name: /Sessions/ }).click();
+  await expect.element(page.getByText("Relevé 0")).toBeVisible();
+  await expect.element(page.getByText("Charger plus")).toBeVisible();
+  setFilter("guillou");
+  const found = page.getByText("Facture Guillou");
+  await expect.element(found).toBeVisible();
+
+  const info = sessions[180] as Session;
+  emit({ directory: info.directory, payload: { type: "session.deleted", properties: { info } } });
+  await expect.element(found).not.toBeInTheDocument();
+});
