@@ -1,12 +1,13 @@
 import { createSignal, type JSX, Show } from "solid-js";
 import { expect, test } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
+import { List } from "../list/list";
 import { Popover } from "../popover/popover";
 import { show } from "../testing";
 import { Tooltip } from "../tooltip/tooltip";
 import { Dialog } from "./dialog";
 import { DialogProvider, useDialog } from "./stack";
-import { TolvoDialog } from "./tolvo-dialog";
+import { TolvoDialog, TolvoDialogMenu } from "./tolvo-dialog";
 
 async function open(element: () => JSX.Element) {
   let dialog: ReturnType<typeof useDialog> | undefined;
@@ -182,4 +183,21 @@ test("a product dialog has its own measures and its title as name", async () => 
 test("a product dialog without title, description, action and leading has no header", async () => {
   await open(() => <TolvoDialog>Contenu</TolvoDialog>);
   expect(document.querySelector(".tolvo-dialog-header")).toBeNull();
+});
+
+test("what a picker finds can all be scrolled to, below its search", async () => {
+  const items = Array.from({ length: 90 }, (_, index) => `Relevé ${index}`);
+  await open(() => (
+    <TolvoDialog variant="picker" label="Rechercher">
+      <TolvoDialogMenu>
+        <List items={items} key={(item) => item} search>
+          {(item) => item}
+        </List>
+      </TolvoDialogMenu>
+    </TolvoDialog>
+  ));
+  await expect.element(page.getByText("Relevé 0", { exact: true })).toBeVisible();
+  const rows = page.getByRole("listbox").element();
+  expect(rows.clientHeight).toBeLessThan(window.innerHeight);
+  expect(rows.scrollHeight).toBeGreaterThan(90 * 20);
 });
