@@ -6,11 +6,13 @@ import { docFromTab } from "../../data/tabs";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { useFile } from "../../state/files/context";
-import { roots } from "../../state/sessions/order";
-import { useSDK, useSync } from "../../sync/bundles/contexts";
+import { useSDK } from "../../sync/bundles/contexts";
 import { getFilename } from "../../sync/requests/path-names";
 import type { PanelTabs } from "../side-panel/panel-tabs";
 import { limitByGroup, matches, type OpenEntry, uniqueEntries } from "./entries";
+
+/** The latest that match: they stand before the pieces, which hundreds of them would hide. */
+const MOST_SESSIONS = 20;
 
 /** The path of a piece's tab, where that names one. */
 function pieceFile(tab: string): string | undefined {
@@ -23,12 +25,11 @@ export type SearchScope = "all" | "files";
 
 /** Searches what a session can open. */
 export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
-  const { directory } = useSDK();
+  const { directory, client } = useSDK();
   const { t } = useLanguage();
   const platform = usePlatform();
   const database = useDatabase();
   const file = useFile();
-  const { data } = useSync();
 
   const toFile = (path: string): OpenEntry => ({
     kind: "file",
@@ -69,6 +70,21 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
     }));
   }
 
+  /** All of them: the page itself holds only the latest. */
+  async function readSessions(): Promise<OpenEntry[]> {
+    const { data } = await client.session.list({ roots: true });
+    return data
+      .filter(({ title }) => title)
+      .sort((a, b) => b.time.updated - a.time.updated)
+      .map(({ id, title, time }) => ({
+        kind: "session",
+        id,
+        title,
+        group: "Sessions",
+        updated: time.updated,
+      }));
+  }
+
   let company: Promise<OpenEntry[]> | undefined;
   /** The next letter asks again. */
   const none = () => {
@@ -81,34 +97,23 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
       pieces().catch(none),
       analytics("views", "Vues").catch(none),
       analytics("reports", "Rapports").catch(none),
+      scope === "all" ? readSessions().catch(none) : [],
     ]).then((found) => found.flat());
     return company;
   };
 
-  const sessions = () =>
-    roots(data)
-      .filter(({ title }) => title)
-      .sort((a, b) => b.time.updated - a.time.updated)
-      .map(
-        ({ id, title, time }): OpenEntry => ({
-          kind: "session",
-          id,
-          title,
-          group: "Sessions",
-          updated: time.updated,
-        }),
-      );
-
   return async function find(text: string): Promise<OpenEntry[]> {
     const query = text.trim();
-    const known = [...(await companyEntries()), ...(scope === "all" ? sessions() : [])];
+    const known = await companyEntries();
     if (!query) {
       const files = scope === "all" ? recentFiles() : [...recentFiles(), ...(await rootFiles())];
       return limitByGroup(uniqueEntries([...files, ...known]));
     }
     const found = known.filter((entry) => matches(entry, query));
+    const sessions = found.filter(({ kind }) => kind === "session").slice(0, MOST_SESSIONS);
+    const others = found.filter(({ kind }) => kind !== "session");
     // A piece lies in the folder twice as a rule: as it came, and where the books keep it.
     const files = scope === "files" ? await file.searchFiles(query) : [];
-    return uniqueEntries([...found, ...files.map(toFile)]);
+    return uniqueEntries([...others, ...sessions, ...files.map(toFile)]);
   };
 }
