@@ -198,3 +198,20 @@ test("short codes in the first column leave their room to the amounts", () => {
   const frame = host.querySelector("[data-component=markdown-table]");
   expect(frame?.scrollWidth).toBe(300);
 });
+
+test.each([
+  [
+    "Compte | Libellé | Débit | Crédit",
+    "401000 | Achats de bois et de fer | 12 200,00 € | 1 000,00 €",
+  ],
+  [
+    "Libellé | Sens | Débit | Crédit",
+    "Achats de bois et de fer | Débit | 12 200,00 € | 1 000,00 €",
+  ],
+])("names have room to be read in a narrow column: %s", (head, row) => {
+  const { host } = draw(`| ${head} |\n|-|-|-|-|\n| ${row} |`);
+  host.style.width = "340px";
+  const titles = [...host.querySelectorAll("th")];
+  const title = titles.find(({ textContent }) => textContent === "Libellé");
+  expect(title?.offsetWidth).toBe(160);
+});

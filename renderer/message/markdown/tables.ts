@@ -7,9 +7,13 @@ const WIDE_COLUMNS = 4;
 /** As long as references get. Names are longer, and want room to be read. */
 const LONGEST_CODE = 16;
 
-/** Marks the columns that hold nothing but amounts, dates and the like, and a first one of short codes. */
+/**
+ * Marks the columns that hold nothing but amounts, dates and the like, a first one of short codes, and
+ * the first one of names.
+ */
 function markColumns(table: HTMLTableElement) {
   const [head, ...rows] = table.rows;
+  let hasNames = false;
   for (const [column, title] of Array.from(head?.cells ?? []).entries()) {
     const cells = rows.flatMap((row) => row.cells[column] ?? []);
     const texts = cells
@@ -17,10 +21,14 @@ function markColumns(table: HTMLTableElement) {
       .filter((text) => !nothing.test(text));
     if (texts.length === 0) continue;
     const isFigure = texts.every((text) => figure.test(text));
-    const isCode = column === 0 && texts.every((text) => text.length <= LONGEST_CODE);
+    const isShort = texts.every((text) => text.length <= LONGEST_CODE);
+    const isCode = column === 0 && isShort;
+    const isFirstOfNames: boolean = !hasNames && !isFigure && !isShort;
+    hasNames ||= isFirstOfNames;
     for (const cell of [title, ...cells]) {
       if (isFigure) cell.dataset.figure = "";
       if (isCode) cell.dataset.code = "";
+      if (isFirstOfNames) cell.dataset.names = "";
     }
   }
 }
