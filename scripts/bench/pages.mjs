@@ -2,7 +2,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
 import { fail, out } from "../lib/project.mjs";
-import { freePort, lookAtPage, userFolders } from "../lib/running.mjs";
+import { freePort, lookAtPage, noteGreeting, userFolders } from "../lib/running.mjs";
 import { startScreen } from "../lib/screen.mjs";
 
 /** @typedef {import("playwright").Page} Page */
@@ -26,12 +26,15 @@ export async function openScreen() {
 }
 
 /** The built application. @param {string} home @param {NodeJS.ProcessEnv} env @returns {Program} */
-export const applicationIn = (home, env) => (port) => ({
-  program: process.execPath,
-  args: [join(out, "main/index.js")],
-  env: { ...env, ...userFolders(home), TOLVO_DEBUGGING_PORT: String(port) },
-  url: "https://renderer.fe/index.html",
-});
+export function applicationIn(home, env) {
+  noteGreeting(home);
+  return (port) => ({
+    program: process.execPath,
+    args: [join(out, "main/index.js")],
+    env: { ...env, ...userFolders(home), TOLVO_DEBUGGING_PORT: String(port) },
+    url: "https://renderer.fe/index.html",
+  });
+}
 
 /**
  * Runs a program for the length of the work on its page.

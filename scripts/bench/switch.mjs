@@ -27,7 +27,6 @@ export async function switching() {
     await withPage(application, async (page) => {
       await page.locator("[contenteditable]").waitFor();
       await page.waitForTimeout(3_000);
-      await page.keyboard.press("Escape");
       const open = await page.evaluate(() => window.api.getPostgresStatus());
       const turns = open?.siren === companies[0] ? [...companies].reverse() : companies;
       for (let run = 0; run < RUNS; run += 1) {

@@ -1,3 +1,4 @@
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
@@ -18,6 +19,19 @@ export function userFolders(home) {
     XDG_CACHE_HOME: join(home, "cache"),
     XDG_STATE_HOME: join(home, "state"),
   };
+}
+
+/**
+ * Notes the greeting of a user's first day as read: it would lie over the first company. What an
+ * earlier run has stored stays.
+ * @param {string} home
+ */
+export function noteGreeting(home) {
+  const folder = join(userFolders(home).XDG_CONFIG_HOME, "app.tolvo.desktop.dev");
+  const settings = join(folder, "ferrolin.settings.dat");
+  if (existsSync(settings)) return;
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(settings, JSON.stringify({ "tolvo.beta.welcome.dismissed": "true" }));
 }
 
 /**

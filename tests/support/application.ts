@@ -1,13 +1,12 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { writeFileSync } from "node:fs";
-import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright";
-import { identityOf } from "../../main/start/identity";
 import { PAGE_ORIGIN } from "../../platform/shell/messages";
 import { out } from "../../scripts/lib/project.mjs";
-import { freePort, lookAtPage, userFolders } from "../../scripts/lib/running.mjs";
+import { freePort, lookAtPage, noteGreeting, userFolders } from "../../scripts/lib/running.mjs";
 
 interface ApplicationOptions {
   /** Home of the run; without one it gets a fresh home that goes with it. */
@@ -48,14 +47,6 @@ async function drawPlainly(page: Page) {
   await session.send("Emulation.setEmulatedMedia", { features });
 }
 
-/** Leaves what an earlier run has stored. */
-async function noteGreeting(config: string) {
-  const folder = join(config, identityOf("dev", false).id);
-  const settings = JSON.stringify({ "tolvo.beta.welcome.dismissed": "true" });
-  await mkdir(folder, { recursive: true });
-  await writeFile(join(folder, "ferrolin.settings.dat"), settings, { flag: "wx" }).catch(() => {});
-}
-
 /** Starts the built application without visible windows and looks at its real page. */
 export async function startApplication(
   options: ApplicationOptions = {},
@@ -65,11 +56,10 @@ export async function startApplication(
   const port = await freePort();
   const answers = join(home, "picker-answers.json");
   writeFileSync(answers, "[]");
-  const folders = userFolders(home);
-  if (!options.isFirstDay) await noteGreeting(folders.XDG_CONFIG_HOME);
+  if (!options.isFirstDay) noteGreeting(home);
   const env = {
     ...process.env,
-    ...folders,
+    ...userFolders(home),
     TOLVO_HEADLESS: "1",
     TOLVO_DEBUGGING_PORT: String(port),
     TOLVO_PICKER_ANSWERS: answers,
