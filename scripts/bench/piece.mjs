@@ -6,23 +6,30 @@ import pg from "pg";
 import { root } from "../lib/project.mjs";
 import { userFolders } from "../lib/running.mjs";
 import { importTypeScript } from "../lib/typescript.mjs";
-import { applicationIn, median, openScreen, print, withPage } from "./pages.mjs";
+import { changes } from "./changes.mjs";
+import { applicationIn, createCompany, median, openScreen, print, withPage } from "./pages.mjs";
 
 const written = 250;
 const copies = 200;
 
 /** @typedef {import("playwright").Page} Page */
 
-/** How long a piece takes from the answer that tells it to its steps on screen, in books of 50,000. */
+/**
+ * Books of 50,000 pieces: what a change costs while their start page is open, and how long a piece takes
+ * from the answer that tells it to its steps on screen.
+ */
 export async function piece() {
   const limit = 100;
   const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
   const home = join(folder, "home");
+  const emptyHome = join(folder, "empty");
   const { env, close } = await openScreen();
   try {
     const make = [join(root, "scripts/company.mjs"), "--pieces", String(written)];
     execFileSync(process.execPath, make, { env: { ...env, ...userFolders(home) } });
-    const times = await withPage(applicationIn(home, env), async (page) => {
+    const emptyBooks = applicationIn(emptyHome, env);
+    await withPage(emptyBooks, (page) => createCompany(page, "552100554"));
+    return await withPage(applicationIn(home, env), async (page) => {
       await page.locator("[contenteditable]").waitFor();
       const [company] = await page.evaluate(() => window.api.listCompanies());
       if (!company) throw new Error("The company is missing.");
@@ -32,12 +39,15 @@ export async function piece() {
       );
       const { multiplyBooks } = await importTypeScript("scripts/company/multiply.ts");
       await multiplyBooks(address, company.workdir, copies - 1);
+      const isQuick = await withPage(emptyBooks, async (empty) => {
+        await empty.locator("[contenteditable]").waitFor();
+        return changes(page, empty, join(folder, "files"));
+      });
       const drawn = [];
       for (const id of await someOf(address)) drawn.push(await draw(page, id));
-      return drawn;
+      print("piece drawn", `${median(drawn).toFixed(0)} ms (at most ${limit})`);
+      return isQuick && median(drawn) <= limit;
     });
-    print("drawn", `${median(times).toFixed(0)} ms (at most ${limit})`);
-    return median(times) <= limit;
   } finally {
     close();
     rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
