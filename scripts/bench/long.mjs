@@ -1,15 +1,19 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { out, root } from "../lib/project.mjs";
+import { importTypeScript } from "../lib/typescript.mjs";
 import { configFile, withBrowser } from "./browser.mjs";
 
 /** @typedef {import("playwright").Page} Page */
 
 const longestFrame = 50;
 const longestBlock = 200;
+/** How many times as long as a plain array a table may take to sort and filter. */
+const mostOfArray = 1.5;
 
 /** Long tables, texts and conversations: how long the page stands still when they open and scroll. */
 export async function long() {
+  const isLikeArray = await rowsAreLikeArray();
   const folder = join(out, "long");
   const input = ["gallery/index.html", "timeline/testing/long-conversation.html"].map((page) =>
     join(root, "renderer", page),
@@ -33,7 +37,7 @@ export async function long() {
     /** @type {number} */ time,
     /** @type {number} */ most,
   ) => {
-    process.stdout.write(`  ${name.padEnd(30)}${time.toFixed(0)} ms (at most ${most})\n`);
+    process.stdout.write(`  ${name.padEnd(38)}${time.toFixed(0)} ms (at most ${most})\n`);
     results.push(time <= most);
   };
 
@@ -59,10 +63,21 @@ export async function long() {
       await page.waitForTimeout(500);
       tell("5,000 messages scroll", await frameOf(page, "body", -600), longestFrame);
     });
-    return results.every(Boolean);
+    return isLikeArray && results.every(Boolean);
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
+}
+
+async function rowsAreLikeArray() {
+  const { measureRows } = await importTypeScript("scripts/bench/measure-rows.ts");
+  /** @type {[string, number][]} */
+  const ratios = Object.entries(measureRows());
+  for (const [name, ratio] of ratios) {
+    const told = `${ratio.toFixed(2)} times a plain array's time (at most ${mostOfArray})`;
+    process.stdout.write(`  ${`100,000 rows ${name}`.padEnd(38)}${told}\n`);
+  }
+  return ratios.every(([, ratio]) => ratio <= mostOfArray);
 }
 
 /**
