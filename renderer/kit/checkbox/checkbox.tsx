@@ -1,5 +1,6 @@
 import * as KitCheckbox from "@kobalte/core/checkbox";
 import { type JSX, Show, splitProps } from "solid-js";
+import { mergedClasses } from "../classes";
 import type { Tone } from "../tone";
 import "./checkbox.css";
 
@@ -19,10 +20,23 @@ interface CheckboxProps extends Omit<KitCheckbox.CheckboxRootProps<HTMLDivElemen
 const marks = { checked: "m3.5 8.5 3 3 6-7", indeterminate: "M4 8h8" };
 
 export function Checkbox(props: CheckboxProps) {
-  const [local, rest] = splitProps(props, ["children", "hideLabel", "description", "icon", "tone"]);
+  const [local, rest] = splitProps(props, [
+    "children",
+    "hideLabel",
+    "description",
+    "icon",
+    "tone",
+    "class",
+    "classList",
+  ]);
   const mark = () => (rest.indeterminate ? marks.indeterminate : marks.checked);
   return (
-    <KitCheckbox.Root {...rest} data-component="checkbox" data-tone={local.tone}>
+    <KitCheckbox.Root
+      {...rest}
+      data-component="checkbox"
+      data-tone={local.tone}
+      classList={mergedClasses(local)}
+    >
       <KitCheckbox.Input data-slot="checkbox-checkbox-input" />
       <KitCheckbox.Control data-slot="checkbox-checkbox-control">
         <KitCheckbox.Indicator forceMount data-slot="checkbox-checkbox-indicator">

@@ -1,4 +1,5 @@
 import { type ComponentProps, createUniqueId, Show, splitProps } from "solid-js";
+import { mergedClasses } from "../classes";
 import { chooseIconName } from "./file-icon-name";
 import "./file-icon.css";
 
@@ -13,13 +14,13 @@ interface FileIconProps extends Omit<ComponentProps<"svg">, "children"> {
 }
 
 export function FileIcon(props: FileIconProps) {
-  const [local, rest] = splitProps(props, ["node", "expanded", "mono"]);
+  const [local, rest] = splitProps(props, ["node", "expanded", "mono", "class", "classList"]);
   const mask = `file-icon-mono-${createUniqueId()}`;
   const Picture = () => (
     <use href={`${SPRITE}#${chooseIconName(local.node.path, local.node.type, local.expanded)}`} />
   );
   return (
-    <svg aria-hidden="true" {...rest} data-component="file-icon">
+    <svg aria-hidden="true" {...rest} data-component="file-icon" classList={mergedClasses(local)}>
       <Show when={local.mono} fallback={<Picture />}>
         <defs>
           <mask id={mask} mask-type="alpha">

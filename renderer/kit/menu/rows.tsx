@@ -8,6 +8,8 @@ import {
   tolvoMenuSearchInputClass,
 } from "./classes";
 
+const CLASSES = ["class", "classList"] as const;
+
 /* Pieces for searchable choosers that look like a menu but are none: they sit in a popover. */
 
 interface TolvoMenuRowProps extends ComponentProps<"button"> {
@@ -19,14 +21,7 @@ interface TolvoMenuRowProps extends ComponentProps<"button"> {
 }
 
 export function TolvoMenuRow(props: TolvoMenuRowProps) {
-  const [local, rest] = splitProps(props, [
-    "active",
-    "muted",
-    "tone",
-    "type",
-    "class",
-    "classList",
-  ]);
+  const [local, rest] = splitProps(props, ["active", "muted", "tone", "type", ...CLASSES]);
   return (
     <button
       {...rest}
@@ -41,23 +36,27 @@ export function TolvoMenuRow(props: TolvoMenuRowProps) {
 
 /** A line in place of rows: why there are none. */
 export function TolvoMenuEmpty(props: ComponentProps<"div">) {
-  return <div {...props} data-muted="true" class={tolvoMenuRowClass(props.class)} />;
+  const [local, rest] = splitProps(props, CLASSES);
+  return <div {...rest} data-muted="true" classList={mergedClasses(local, tolvoMenuRowClass())} />;
 }
 
 export function TolvoMenuCheck(props: ComponentProps<"span">) {
-  return <span {...props} class={tolvoMenuCheckClass(props.class)} />;
+  const [local, rest] = splitProps(props, CLASSES);
+  return <span {...rest} classList={mergedClasses(local, tolvoMenuCheckClass())} />;
 }
 
 export function TolvoMenuSearch(props: ComponentProps<"div">) {
-  return <div {...props} class={tolvoMenuSearchClass(props.class)} />;
+  const [local, rest] = splitProps(props, CLASSES);
+  return <div {...rest} classList={mergedClasses(local, tolvoMenuSearchClass())} />;
 }
 
 export function TolvoMenuSearchInput(props: Omit<ComponentProps<"input">, "children">) {
+  const [local, rest] = splitProps(props, ["type", ...CLASSES]);
   return (
     <input
-      {...props}
-      type={props.type ?? "search"}
-      class={tolvoMenuSearchInputClass(props.class)}
+      {...rest}
+      type={local.type ?? "search"}
+      classList={mergedClasses(local, tolvoMenuSearchInputClass())}
     />
   );
 }

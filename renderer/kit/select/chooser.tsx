@@ -8,6 +8,7 @@ import {
   on,
   onCleanup,
 } from "solid-js";
+import { mergedClasses } from "../classes";
 import { useDialogStackingOrder } from "../dialog/layer";
 import { tolvoMenuSurfaceClass } from "../menu/classes";
 import {
@@ -201,8 +202,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
           data-component="select-content"
           data-tone={props.tone}
           data-trigger-style={props.triggerStyle}
-          class={tolvoMenuSurfaceClass(props.class)}
-          classList={props.classList ?? {}}
+          classList={mergedClasses(props, tolvoMenuSurfaceClass())}
           style={{ "--dialog-order": dialogOrder }}
           onOpenAutoFocus={(event: Event) => event.preventDefault()}
           onInteractOutside={(event: Event) => event.preventDefault()}

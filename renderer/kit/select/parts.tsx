@@ -1,4 +1,5 @@
 import { type ParentProps, Show } from "solid-js";
+import { mergedClasses } from "../classes";
 import { Icon } from "../icons/icon";
 import { tolvoMenuCheckClass, tolvoMenuRowClass } from "../menu/classes";
 import { TolvoMenuSearch, TolvoMenuSearchInput } from "../menu/rows";
@@ -24,8 +25,7 @@ export function OptionRow(props: OptionRowProps) {
       data-selected={props.isChosen ? "" : undefined}
       aria-selected={props.isChosen}
       tabIndex={-1}
-      class={tolvoMenuRowClass(props.class)}
-      classList={props.classList ?? {}}
+      classList={mergedClasses(props, tolvoMenuRowClass())}
     >
       <span data-slot="select-select-item-label">{props.children}</span>
       <Show when={props.isChosen}>

@@ -8,7 +8,7 @@ import {
   splitProps,
 } from "solid-js";
 import { Button, type ButtonProps } from "../button/button";
-import { classNames } from "../classes";
+import { mergedClasses } from "../classes";
 import { Icon } from "../icons/icon";
 import { groupItems } from "../list/filter";
 import type { Tone } from "../tone";
@@ -238,8 +238,7 @@ export function Select<Option>(props: SelectProps<Option>) {
                 type="button"
                 style={local.triggerStyle}
                 disabled={local.disabled}
-                class={classNames("tolvo-canon-select", local.class)}
-                classList={local.classList}
+                classList={mergedClasses(local, "tolvo-canon-select")}
               >
                 {parts}
               </button>

@@ -1,5 +1,6 @@
 import * as KitSwitch from "@kobalte/core/switch";
 import { type JSX, Show, splitProps } from "solid-js";
+import { mergedClasses } from "../classes";
 import "./switch.css";
 
 interface SwitchProps extends Omit<KitSwitch.SwitchRootProps<HTMLDivElement>, "children"> {
@@ -13,9 +14,15 @@ interface SwitchProps extends Omit<KitSwitch.SwitchRootProps<HTMLDivElement>, "c
 }
 
 export function Switch(props: SwitchProps) {
-  const [local, rest] = splitProps(props, ["children", "hideLabel", "description"]);
+  const [local, rest] = splitProps(props, [
+    "children",
+    "hideLabel",
+    "description",
+    "class",
+    "classList",
+  ]);
   return (
-    <KitSwitch.Root {...rest} data-component="switch">
+    <KitSwitch.Root {...rest} data-component="switch" classList={mergedClasses(local)}>
       <KitSwitch.Input data-slot="switch-input" />
       <Show when={local.children}>
         <KitSwitch.Label data-slot="switch-label" classList={{ "sr-only": local.hideLabel }}>

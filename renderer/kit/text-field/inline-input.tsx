@@ -1,4 +1,5 @@
 import { type ComponentProps, type JSX, splitProps } from "solid-js";
+import { mergedClasses } from "../classes";
 import "./inline-input.css";
 
 interface InlineInputProps extends ComponentProps<"input"> {
@@ -13,8 +14,13 @@ function withWidth(style: JSX.CSSProperties | string | undefined, width: string 
 
 /** Renames something where it stands; the row around it decides what the keys do. */
 export function InlineInput(props: InlineInputProps) {
-  const [local, rest] = splitProps(props, ["width", "style"]);
+  const [local, rest] = splitProps(props, ["width", "style", "class", "classList"]);
   return (
-    <input {...rest} data-component="inline-input" style={withWidth(local.style, local.width)} />
+    <input
+      {...rest}
+      data-component="inline-input"
+      classList={mergedClasses(local)}
+      style={withWidth(local.style, local.width)}
+    />
   );
 }
