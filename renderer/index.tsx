@@ -5,6 +5,7 @@ import { triggerMenuCommand } from "./app/boot/menu";
 import {
   guardComputedStyle,
   installTolvoResizeObserverLoopErrorFilter,
+  refuseStrayFiles,
 } from "./app/boot/page-hooks";
 import { initI18n } from "./foundation/language/desktop";
 import { createPageZoom } from "./foundation/zoom/page-zoom";
@@ -12,6 +13,7 @@ import { createPageZoom } from "./foundation/zoom/page-zoom";
 const { api } = window;
 const zoom = createPageZoom(api);
 
+refuseStrayFiles();
 installTolvoResizeObserverLoopErrorFilter();
 void initI18n();
 guardComputedStyle();
