@@ -9,10 +9,12 @@ import {
 } from "./app/boot/page-hooks";
 import { initI18n } from "./foundation/language/desktop";
 import { createPageZoom } from "./foundation/zoom/page-zoom";
+import { keepEarlyTyping } from "./state/prompt/early-typing";
 
 const { api } = window;
 const zoom = createPageZoom(api);
 
+keepEarlyTyping();
 refuseStrayFiles();
 installTolvoResizeObserverLoopErrorFilter();
 void initI18n();

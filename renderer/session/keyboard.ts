@@ -1,6 +1,7 @@
-import { onCleanup, onMount } from "solid-js";
+import { createEffect, onCleanup, onMount, untrack } from "solid-js";
 import { useDialog } from "../kit/dialog/stack";
 import { usePrompt } from "../state/prompt/context";
+import { takeEarlyTyping } from "../state/prompt/early-typing";
 import { withText } from "../state/prompt/parts";
 
 const FIELDS = "input, textarea, select, button";
@@ -24,6 +25,12 @@ function focusedElement(): Element | null {
 export function typeIntoPrompt(focusPrompt: () => void, isBlocked: () => boolean): void {
   const dialog = useDialog();
   const prompt = usePrompt();
+
+  createEffect(() => {
+    if (!prompt.ready()()) return;
+    const early = takeEarlyTyping();
+    if (early) prompt.set(withText(untrack(prompt.current), early));
+  });
 
   function onKeyDown(event: KeyboardEvent) {
     const path = event.composedPath();
