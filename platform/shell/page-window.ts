@@ -1,6 +1,7 @@
 import { EventEmitter } from "node:events";
 import type { Protocol } from "devtools-protocol";
 import type { Connection, Session } from "./connection";
+import { consoleLine } from "./console-line";
 import {
   BINDING,
   decode,
@@ -84,9 +85,7 @@ export class PageWindow implements ShellWindow {
       if (name !== BINDING || executionContextId !== this.#context) return;
       this.#take(decode(payload, fromBase64) as PageMessage);
     });
-    page.on("Runtime.consoleAPICalled", ({ type, args }) => {
-      this.host.onConsole(consoleLevel(type), args.map(describe).join(" "));
-    });
+    page.on("Runtime.consoleAPICalled", (call) => this.host.onConsole(...consoleLine(call)));
     page.on("Page.frameAttached", ({ frameId }) => this.#frames.add(frameId));
     page.on("Page.frameDetached", ({ frameId }) => this.#frames.delete(frameId));
     page.on("Page.windowOpen", ({ url, userGesture }) => {
@@ -356,31 +355,6 @@ function colourOf(text: string | undefined): Protocol.DOM.RGBA | undefined {
   const full = digits.length === 3 ? digits.replaceAll(/./g, "$&$&") : digits;
   const value = Number.parseInt(full, 16);
   return { r: value >> 16, g: (value >> 8) & 255, b: value & 255 };
-}
-
-function consoleLevel(type: string): "info" | "warn" | "error" {
-  if (type === "error" || type === "assert") return "error";
-  return type === "warning" ? "warn" : "info";
-}
-
-function describe(value: Protocol.Runtime.RemoteObject): string {
-  const { type, subtype, preview, description, unserializableValue } = value;
-  if (typeof value.value === "string") return value.value;
-  // What others say of themselves is enough; an object only says that it is one.
-  if (preview && (subtype === undefined || subtype === "array")) return outline(preview);
-  return description ?? unserializableValue ?? JSON.stringify(value.value) ?? type;
-}
-
-/** An object with its first fields, as far as the browser shows them. */
-function outline({ subtype, properties, overflow, description }: Protocol.Runtime.ObjectPreview) {
-  if (properties.length === 0) return description ?? "";
-  const isList = subtype === "array";
-  const fields = properties.map(({ name, type, value = "" }) => {
-    const shown = type === "string" ? JSON.stringify(value) : value;
-    return isList ? shown : `${name}: ${shown}`;
-  });
-  const text = [...fields, ...(overflow ? ["…"] : [])].join(", ");
-  return isList ? `[${text}]` : `{ ${text} }`;
 }
 
 const toBase64 = (bytes: Uint8Array) => Buffer.from(bytes).toString("base64");
