@@ -4,14 +4,12 @@ import type {
   ConditionField,
   DeductibilityRule,
 } from "../../../../platform/accounting/records/qualification";
-import { tellFailure } from "../../../forms/failure";
-import { createTask } from "../../../forms/task";
-import { tellChange } from "../../../forms/tell-change";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TolvoDialogActions } from "../../../kit/dialog/tolvo-dialog";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import type { CompanyReading } from "../../company-reads";
 import { generateKey } from "../../tables/conditions";
+import { createNewRecord } from "../record/new-record";
 import { ConditionBuilder } from "./condition-builder";
 import { changeMode, RuleForm } from "./rule-form";
 
@@ -40,30 +38,16 @@ export function CreateRule(props: {
   onBack: () => void;
 }) {
   const [rule, setRule] = createStore<DeductibilityRule>({ ...newRule });
-  const task = createTask();
-
-  const create = () =>
-    task.start(async () => {
-      const key = generateKey(rule.title);
-      const known = props.rules.find((other) => other.key === key);
-      if (known) {
-        tellFailure(`Une règle existe déjà avec ce titre ou cette clé : "${known.title}".`);
-        return;
-      }
-      const answer = await tellChange(props.reading.books(), ({ mcpCall }) =>
-        mcpCall("qualification_action", {
-          action: "UPSERT_RULE",
-          params: { ...rule, ...changeMode(rule), key },
-        }),
-      );
-      if (!answer) return;
-      // The list that comes next has it.
-      await props.reading.arrived();
-      props.onBack();
-    });
+  const record = createNewRecord(props, () => {
+    const key = generateKey(rule.title);
+    const known = props.rules.find((other) => other.key === key);
+    if (known) return `Une règle existe déjà avec ce titre ou cette clé : "${known.title}".`;
+    const params = { ...rule, ...changeMode(rule), key };
+    return ({ mcpCall }) => mcpCall("qualification_action", { action: "UPSERT_RULE", params });
+  });
 
   return (
-    <SettingsPage onSubmit={() => void create()}>
+    <SettingsPage onSubmit={record.create}>
       <SettingsHeader
         title="Nouvelle règle"
         description="Créez une règle personnalisée pour qualifier automatiquement vos dépenses. Si ses conditions correspondent, elle sera proposée à la place des règles standard. Désactivez la règle standard pour éviter les doublons."
@@ -81,7 +65,7 @@ export function CreateRule(props: {
         <TolvoButton
           type="submit"
           variant="primary"
-          disabled={task.running() || !rule.title.trim() || rule.conditions.length === 0}
+          disabled={record.isRunning() || !rule.title.trim() || rule.conditions.length === 0}
         >
           Créer
         </TolvoButton>
