@@ -4,6 +4,7 @@ import { locate } from "./agent/paths";
 import { previewOf } from "./client/previews";
 import type { FileContents, FileEntry } from "./client/records";
 import { forScreens } from "./documents/pictures";
+import { isRtf, readRtf } from "./documents/rtf";
 import { decode, isText } from "./documents/text";
 import { RequestError } from "./request-error";
 
@@ -28,7 +29,8 @@ export async function readContents(directory: string, path: string): Promise<Fil
   const { kind, type } = previewOf(path) ?? {};
   const isWritten = kind === undefined || kind === "csv" || kind === "svg";
   if (isWritten && isText(bytes)) {
-    return { type: "text", content: decode(bytes).text, ...(type && { mimeType: type }) };
+    const content = isRtf(bytes) ? readRtf(bytes) : decode(bytes).text;
+    return { type: "text", content, ...(type && { mimeType: type }) };
   }
   const mimeType = (!isWritten && type) || "application/octet-stream";
   if (unusual.has(mimeType)) {

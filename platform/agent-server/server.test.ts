@@ -103,6 +103,10 @@ test("files are read in the working folder only, links followed", async () => {
   expect(await server.client.file.read({ path: "export.txt" })).toMatchObject({
     data: { type: "text", content: "Débit\t12" },
   });
+  writeFileSync(join(server.directory, "bail.rtf"), "{\\rtf1 Loyer d\\'fb\\par}");
+  expect(await server.client.file.read({ path: "bail.rtf" })).toMatchObject({
+    data: { type: "text", content: "Loyer dû" },
+  });
   const scan = sharp({ create: { width: 8, height: 8, channels: 3, background: "white" } }).tiff();
   await scan.toFile(join(server.directory, "scan.tif"));
   expect(await server.client.file.read({ path: "scan.tif" })).toMatchObject({

@@ -36,7 +36,8 @@ export function readRtf(data: Buffer): string {
       repeated = 0;
       if (brace === "{") outer.push({ ...group });
       else group = outer.pop() ?? group;
-    } else if (plain) add(iconv.decode(Buffer.from(plain, "latin1"), encoding));
+    } else if (plain && group.isSilent) continue;
+    else if (plain) add(iconv.decode(Buffer.from(plain, "latin1"), encoding));
     else if (codes) add(iconv.decode(Buffer.from(codes.replaceAll("\\'", ""), "hex"), encoding));
     else if (sign === "*" || silent.has(word ?? "")) group.isSilent = true;
     else if (word === "uc") group.spare = Number(value);
