@@ -2,6 +2,7 @@ import { createSignal } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../kit/testing";
+import { withHyphens } from "../long-words";
 import type { DataTableColumn } from "./columns";
 import { TolvoDataTable } from "./data-table";
 
@@ -72,6 +73,16 @@ test("in a narrow table no amount is cut, on no page", async () => {
     const end = cell.getBoundingClientRect().right - 24;
     expect(text.getBoundingClientRect().right).toBeLessThanOrEqual(end);
   }
+});
+
+test("a copied name has none of the marks that let it be parted", () => {
+  const label = withHyphens("Immobilisations");
+  show(() => <TolvoDataTable columns={columns} rows={[{ id: 0, label }]} />);
+  const cell = page.getByRole("cell", { name: "Immobilisations" }).element();
+  getSelection()?.selectAllChildren(cell);
+  const clipboardData = new DataTransfer();
+  cell.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
+  expect([label.length, clipboardData.getData("text/plain")]).toEqual([19, "Immobilisations"]);
 });
 
 test("columns that a narrow table folds away find their widths once they are back", async () => {

@@ -12,6 +12,7 @@ import {
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { classNames } from "../../kit/classes";
 import type { ColumnFilters, ColumnFilterValue } from "../filters/filters";
+import { copyWithoutHyphens } from "../long-words";
 import type { TableRow } from "../row";
 import { BodyRow, Rest } from "./body-row";
 import { ColumnHead } from "./column-head";
@@ -119,7 +120,7 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
   );
 
   return (
-    <div class="tolvo-table-container tolvo-data-table">
+    <div class="tolvo-table-container tolvo-data-table" onCopy={copyWithoutHyphens}>
       <div class="tolvo-table-scroll" ref={setScroller}>
         <Show when={props.columns.length > 0}>
           <table

@@ -2,6 +2,7 @@ import type { ColumnKind } from "../../../../platform/accounting/records/table-p
 import { TolvoTag } from "../../../kit/tag/tag";
 import { MissingValue } from "../../../tables/data-table/cell";
 import type { DataTableColumn } from "../../../tables/data-table/columns";
+import { withHyphens } from "../../../tables/long-words";
 import { cellOf, hasCellValue } from "../../../tables/row";
 import { type MdxBadge, mdxBadgeColorToVariant } from "../../sources/badges";
 import type { ColumnSpec } from "../../sources/column-spec";
@@ -105,10 +106,19 @@ export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColum
       const value = cellOf(row, key);
       if (!hasCellValue(value)) return <MissingValue />;
       if (type === "date") return formatTableValue(value, type);
-      return grows ? <span class="mdx-table-words">{String(value)}</span> : String(value);
+      return grows ? <Words text={String(value)} /> : String(value);
     },
   };
 }
+
+/** In a narrow column a long word goes to the next line as a whole before it is parted. */
+const Words = (props: { text: string }) => (
+  <span class="mdx-table-words">
+    {withHyphens(props.text)
+      .split(/(\S*\u00ad\S*)/)
+      .map((part, index) => (index % 2 === 0 ? part : <span>{part}</span>))}
+  </span>
+);
 
 function badgeColumn(
   common: Pick<DataTableColumn, "key" | "label" | "sortable">,
