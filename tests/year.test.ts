@@ -37,8 +37,8 @@ const unpaid = [
 /** Corporate tax, and the side of the balance sheet that tells what the shop owes. */
 const tax = { 103: "25 965", 104: "3 895" };
 const liabilities = {
-  ...{ DA: "10 000", DI: "21 980", DL: "31 980", DU: "12 501", DV: "111", DX: "1 440" },
-  ...{ DY: "7 475", EA: "3 443", EE: "56 950" },
+  ...{ DA: "10 000", DI: "21 980", DL: "31 980", DU: "12 500", DV: "111", DX: "1 440" },
+  ...{ DY: "7 475", EA: "3 444", EE: "56 950" },
 };
 
 /** What the next year begins with, by account. */

@@ -193,7 +193,7 @@ async function finish(
 }
 
 // Every figure below was worked out by hand from the invoices and movements above. The euro that
-// rounding leaves stands in the widest line of its total.
+// rounding leaves stands in the widest line of its total that has cents.
 test("a year with quarterly VAT and the normal regime", async () => {
   const shop = await keepYear("TRIMESTRIEL", "RN");
   expect((await shop.file("TVA 03", "CA3")).CA3).toEqual({
@@ -224,8 +224,8 @@ test("a year with quarterly VAT and the normal regime", async () => {
       ...{ CH: 298, CJ: 53_073, CO: 57_873, "1A": 923 },
     },
     2051: {
-      ...{ DA: 10_000, DI: 21_980, DL: 31_980, DU: 12_501, DV: 111, DX: 1440, DY: 7475 },
-      ...{ EA: 3443, EC: 24_970, EE: 56_950 },
+      ...{ DA: 10_000, DI: 21_980, DL: 31_980, DU: 12_500, DV: 111, DX: 1440, DY: 7475 },
+      ...{ EA: 3444, EC: 24_970, EE: 56_950 },
     },
     2052: {
       ...{ FC: 13_700, FI: 23_000, FL: 36_700, F1: 900, FQ: 1, FR: 37_601, FS: 1951, FT: -650 },
@@ -263,7 +263,7 @@ test("the same year with yearly VAT and the simplified regime", async () => {
       ...{ 176: 25_024, 180: 58_278, 182: 6000, 184: 900 },
     },
     "2033B": {
-      ...{ 210: 13_700, 209: 2500, 230: 900, 234: 451, 236: -650, 242: 7164, 254: 1256 },
+      ...{ 210: 13_700, 209: 2500, 230: 900, 234: 451, 236: -650, 242: 7165, 254: 1256 },
       ...{ 262: 1368, 294: 636, 306: 4120, 310: 23_254, 324: 4120, 330: 90, 370: 27_464 },
     },
     // As on the VAT return, with what the company owed as a buyer.

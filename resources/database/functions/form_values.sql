@@ -38,6 +38,7 @@ DECLARE
   term record;
   value numeric;
   rest numeric;
+  uneven text[];
   widest text;
   whole text;
   width numeric;
@@ -73,7 +74,9 @@ BEGIN
 
   -- Totals follow from exact cents. Then the lines of each are rounded, the widest takes the rest:
   -- so the balance sheet balances, and the result is the same wherever it stands. Its annexes, which
-  -- come later by their names, are fitted to it.
+  -- come later by their names, are fitted to it. What is whole euros in the books stays so, while others
+  -- are not: nobody takes a capital for right that is one euro off.
+  uneven := ARRAY(SELECT key FROM jsonb_each_text(exact) WHERE value::numeric % 1 <> 0);
   FOR cell IN SELECT form_code || ':' || cell_ref AS key, rule FROM unnest(cells)
     WHERE rule ->> 'kind' = 'total' ORDER BY calc_order
   LOOP
@@ -81,6 +84,12 @@ BEGIN
       SELECT sum((term ->> 'sign')::integer
         * coalesce((exact ->> ((term ->> 'form') || ':' || (term ->> 'ref')))::numeric, 0))
       FROM jsonb_array_elements(cell.rule -> 'terms') AS term));
+    IF jsonb_array_length(cell.rule -> 'terms') > 1 AND EXISTS (
+      SELECT FROM jsonb_array_elements(cell.rule -> 'terms') AS term
+      WHERE (term ->> 'form') || ':' || (term ->> 'ref') = ANY (uneven))
+    THEN
+      uneven := uneven || cell.key;
+    END IF;
   END LOOP;
   FOR cell IN SELECT form_code || ':' || cell_ref AS key, rule FROM unnest(cells)
     WHERE rule ->> 'kind' = 'total' ORDER BY calc_order DESC, key
@@ -98,13 +107,14 @@ BEGIN
       IF NOT printed ? term.key THEN
         value := coalesce((exact ->> term.key)::numeric, 0);
         printed := printed || jsonb_build_object(term.key, round(value));
+        value := abs(value) * CASE WHEN term.key = ANY (uneven) THEN 1 ELSE 1e-12 END;
         -- A line that only repeats another total has its value from there.
-        IF abs(value) > width AND NOT EXISTS (
+        IF value > width AND NOT EXISTS (
           SELECT FROM unnest(cells) WHERE form_code || ':' || cell_ref = term.key
             AND rule ->> 'kind' = 'total' AND jsonb_array_length(rule -> 'terms') = 1)
         THEN
           widest := term.key;
-          width := abs(value);
+          width := value;
           cell.rule := cell.rule || jsonb_build_object('sign', term.sign);
         END IF;
       END IF;
