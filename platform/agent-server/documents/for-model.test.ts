@@ -54,6 +54,15 @@ test.each<[what: string, picture: () => Promise<Uint8Array>, width: number, heig
     64,
     32,
   ],
+  [
+    "a fax with few lines",
+    async () => {
+      const flat = sharp(await drawing(64).png().toBuffer()).resize(64, 16, { fit: "fill" });
+      return flat.tiff({ xres: 8, yres: 4 }).toBuffer();
+    },
+    64,
+    32,
+  ],
   ["a bitmap", bitmap, 64, 32],
   ["a phone's own format", async () => photoOfPhone, 64, 32],
 ])("%s reaches the model as a picture that it can see", async (what, picture, width, height) => {

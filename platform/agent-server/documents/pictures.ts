@@ -8,6 +8,9 @@ const longestSide = 2000;
 const mostPages = 20;
 /** Pieces of a long picture share so many lines: none is cut through in both. */
 const overlap = 100;
+/** Where a TIFF tells how many dots it has to the inch, across and down. */
+const acrossTag = 282;
+const downTag = 283;
 
 interface Picture {
   readonly data: Uint8Array;
@@ -101,7 +104,32 @@ async function open({ data, mediaType }: Picture, page = 1): Promise<OpenPicture
   const failOn = mediaType === "image/tiff" ? "none" : "warning";
   const picture = sharp(data, { page: page - 1, failOn });
   const { autoOrient: size, orientation = 1 } = await picture.metadata();
+  const lineHeight = mediaType === "image/tiff" && orientation === 1 ? lineHeightOf(data) : 1;
+  if (lineHeight > 1.5 && lineHeight < 5) {
+    const { data: pixels, info } = await picture
+      .resize(size.width, Math.round(size.height * lineHeight), { fit: "fill" })
+      .raw()
+      .toBuffer({ resolveWithObject: true });
+    return { picture: sharp(pixels, { raw: info }), size: info, isUsual: false };
+  }
   return { picture, size, isUsual: orientation === 1 };
+}
+
+/** Faxes have half as many lines as dots to the inch: drawn dot by dot their letters would be flat. */
+function lineHeightOf(tiff: Uint8Array): number {
+  const view = new DataView(tiff.buffer, tiff.byteOffset, tiff.byteLength);
+  const isLittle = tiff[0] === 0x49;
+  if (view.getUint16(2, isLittle) !== 42) return 1;
+  const fields = view.getUint32(4, isLittle);
+  const dots = new Map<number, number>();
+  for (let index = 0; index < view.getUint16(fields, isLittle); index += 1) {
+    const field = fields + 2 + 12 * index;
+    const value = view.getUint32(field + 8, isLittle);
+    const tag = view.getUint16(field, isLittle);
+    if ((tag !== acrossTag && tag !== downTag) || value + 8 > tiff.length) continue;
+    dots.set(tag, view.getUint32(value, isLittle) / view.getUint32(value + 4, isLittle));
+  }
+  return (dots.get(acrossTag) ?? 1) / (dots.get(downTag) ?? 1);
 }
 
 function pieces({ picture, size }: OpenPicture): Promise<Picture[]> {
