@@ -279,6 +279,11 @@ test("a sole trader's contributions are a charge, and his money is his own", asy
       { lines: ["512 -500", `${account} 500`] },
     ]);
   }
+  const car = { label: "Clio", vehicle_type: "auto", puissance_cv: 5, is_electric: false };
+  const { id: vehicle_id } = await desk.done("ik_action", "ADD_VEHICLE", car);
+  const trips = { vehicle_id, km: 100, period: `${desk.year}-03` };
+  const { id: claim } = await desk.done("ik_action", "CREATE", trips);
+  expect(await desk.stageOf(String(claim))).toBe("posted");
   const { categories } = await desk.done("reconciliation_action", "LIST_DIRECT_CATEGORIES", {});
   const ownMoney = {
     category: "remboursement_cca",

@@ -1,3 +1,4 @@
+import { ownerAccount } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
@@ -18,8 +19,9 @@ export function amountDue(facts: Facts): Cents {
     case "tax_notice":
       return subtract(noCents, facts.amount);
     case "entry":
-      // Of the entries written by hand only mileage claims are paid back.
-      return facts.entryKind === "ik_bareme"
+      // Of the entries written by hand only mileage claims are paid back, and to no sole trader.
+      return facts.entryKind === "ik_bareme" &&
+        !facts.lines.some(({ account }) => account === ownerAccount({ soleTrader: true }))
         ? subtract(noCents, add(...facts.lines.map(({ debit }) => debit)))
         : noCents;
     default:

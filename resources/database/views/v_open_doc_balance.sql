@@ -33,4 +33,6 @@ CROSS JOIN LATERAL (
 WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
   AND (d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT', 'AVOIR_FOURNISSEUR', 'AVOIR_CLIENT',
       'ACOMPTE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'FRAIS', 'BULLETIN_PAIE', 'AVIS_FISCAL')
-    OR d.nature = 'OD' AND d.metadata ->> 'type_od' = 'ik_bareme');
+    -- Sole traders owe their kilometres to themselves.
+    OR d.nature = 'OD' AND d.metadata ->> 'type_od' = 'ik_bareme'
+      AND NOT EXISTS (SELECT FROM company WHERE legal_form = 'Entrepreneur individuel'));
