@@ -29,6 +29,14 @@ test("the balance sheet goes on by third party, charges and income end in the re
   expect(opening.reduce((sum, { amount }) => sum + amount, 0)).toBe(0);
 });
 
+test("a sole trader's result and what he took out go into his capital", () => {
+  const closing = [
+    ...[balance("512", 700), balance("101", -500), balance("108", 300)],
+    ...[balance("706", -900), balance("627", 400)],
+  ];
+  expect(openingBalances(closing, true)).toEqual([balance("101", -700), balance("512", 700)]);
+});
+
 test("a loss goes to its own account, a settled account disappears", () => {
   const closing = [balance("512", -10), balance("455", 0), balance("627", 10)];
   expect(openingBalances(closing)).toEqual([balance("129", 10), balance("512", -10)]);

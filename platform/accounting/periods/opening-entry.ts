@@ -1,6 +1,7 @@
 import { resultAccount } from "../core/accounts";
 import type { Columns, Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
+import { loadCompany } from "../pieces/company-facts";
 import { addDays, type Day } from "../records/days";
 import { exerciseHolding } from "../records/exercise";
 import { add, type Cents, negate, noCents, toCents, toEuros } from "../records/money";
@@ -18,13 +19,14 @@ interface Balance {
 
 /**
  * What a new exercise begins with: the accounts of the balance sheet go on, charges and income
- * end in the year's result.
+ * end in the year's result. Nobody decides on a sole trader's: with what he paid in and took out it
+ * is his capital from then on.
  */
-export function openingBalances(closing: readonly Balance[]): Balance[] {
+export function openingBalances(closing: readonly Balance[], soleTrader = false): Balance[] {
   const inClasses = (classes: string) =>
     closing.filter(({ account_code }) => classes.includes(account_code.charAt(0)));
   const result = add(...inClasses("67").map(({ amount }) => amount));
-  return sumUp([
+  const opening = [
     ...inClasses("12345"),
     {
       account_code: resultAccount(result),
@@ -32,7 +34,13 @@ export function openingBalances(closing: readonly Balance[]): Balance[] {
       bank_account_id: null,
       amount: result,
     },
-  ]);
+  ];
+  const isOwn = ({ account_code }: Balance) => soleTrader && /^(108|12)/.test(account_code);
+  return sumUp(
+    opening.map((balance) =>
+      isOwn(balance) ? { ...balance, account_code: "101", third_party_id: null } : balance,
+    ),
+  );
 }
 
 function sumUp(balances: readonly Balance[]): Balance[] {
@@ -66,8 +74,9 @@ export async function carryForward(tx: Transaction, exercise: Exercise): Promise
      WHERE exercise_id = $1 AND journal_code = 'AN' AND decision = 'PENDING' AND source_doc_id IS NULL`,
     [next.id],
   );
+  const company = await loadCompany(tx);
   const missing = sumUp([
-    ...openingBalances(await approvedBalances(tx, exercise.id)),
+    ...openingBalances(await approvedBalances(tx, exercise.id), company?.soleTrader),
     ...(await approvedBalances(tx, next.id, "AN")).map((balance) => ({
       ...balance,
       amount: negate(balance.amount),
