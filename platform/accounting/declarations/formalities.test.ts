@@ -65,6 +65,11 @@ test("fees count with their VAT, dividends when they are paid, and people by cal
   expect(await written("DAS2")).toEqual([
     ...["Cabinet Sarda 2 520,00 €", `Le ${year}-05-10 2 520,00 €`, "Total 5 040,00 €"],
   ]);
+  // Without corporate tax the result is theirs, and nothing that they took of it counts.
+  await write(`${year}-06-02`, ["512", 20_000], ["706", -20_000]);
+  await desk.approveAll();
+  await books.done("init_fiscal_config", { ...june, regime_imposition: "IR" });
+  expect(await written("REVENU_DIRIGEANT")).toEqual(["Déficit (2033B, case 372) 4 400,00 €"]);
   await database.close();
   await books.close();
 });

@@ -1,8 +1,9 @@
 import type { Reader } from "../core/database";
 import { declarableFees } from "../periods/formalities";
+import { loadCompany } from "../pieces/company-facts";
 import type { Section } from "../printing/document";
 import { formatAmount, toCents, total } from "../records/money";
-import { loadCells } from "./cells";
+import { amountIn, loadCells } from "./cells";
 import type { Filing } from "./filing";
 import { printForm } from "./printed-form";
 
@@ -40,11 +41,43 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
           recipients(await rentsPaid(tx, filing)),
         ],
       ];
-    case "REVENU_DIRIGEANT":
-      return [[title, ...(await directorsIncome(tx, filing.end_date.slice(0, 4)))]];
+    case "REVENU_DIRIGEANT": {
+      const company = await loadCompany(tx);
+      const income = company?.paysIncomeTax
+        ? await ownersProfit(tx, filing.period_id)
+        : await directorsIncome(tx, filing.end_date.slice(0, 4));
+      return [[title, ...income]];
+    }
     default:
       return annualAccounts(tx, filing, title);
   }
+}
+
+/** Where the company pays no tax itself, its whole profit is its owners' income, whatever they took out. */
+async function ownersProfit(tx: Reader, periodId: string): Promise<Section[]> {
+  const form = (await isNormal(tx, periodId)) ? "2058A" : "2033B";
+  const [profit, loss] = form === "2058A" ? ["XN", "XO"] : ["370", "372"];
+  const cells = await loadCells(tx, periodId, [form]);
+  const rows = [
+    { label: "Bénéfice", box: profit },
+    { label: "Déficit", box: loss },
+  ].flatMap(({ label, box = "" }) => {
+    const amount = amountIn(cells, box);
+    return amount === 0 ? [] : [{ cells: [`${label} (${form}, case ${box})`, euros(amount)] }];
+  });
+  return [
+    text(
+      "Résultat fiscal de l’exercice, imposé au nom de l’exploitant ou des associés, chacun pour sa part. Il se reporte sur la déclaration de revenus complémentaire (2042 C PRO), quelles que soient les sommes prélevées.",
+    ),
+    {
+      kind: "table",
+      columns: [
+        { label: "Résultat", align: "left" },
+        { label: "Montant", align: "right" },
+      ],
+      rows,
+    },
+  ];
 }
 
 /** People declare by calendar years, whenever their company closes. */
@@ -85,14 +118,21 @@ async function directorsIncome(tx: Reader, year: string): Promise<Section[]> {
   ];
 }
 
-/** What goes to the registry: balance sheet and income statement, and what has to lie beside them. */
-async function annualAccounts(tx: Reader, { period_id }: Filing, title: Section) {
-  const regime = await tx.first<{ normal: boolean }>(
+/** Whether the exercise follows the normal regime. */
+async function isNormal(tx: Reader, periodId: string): Promise<boolean> {
+  const regime = await tx.first<{ normal: boolean | null }>(
     `SELECT coalesce(period.metadata->>'regime_fiscal', settings.regime_fiscal) = 'RN' AS normal
      FROM period LEFT JOIN fiscal_settings settings ON true WHERE period.id = $1`,
-    [period_id],
+    [periodId],
   );
-  const forms = regime?.normal ? ["2050", "2051", "2052", "2053"] : ["2033A", "2033B"];
+  return regime?.normal ?? false;
+}
+
+/** What goes to the registry: balance sheet and income statement, and what has to lie beside them. */
+async function annualAccounts(tx: Reader, { period_id }: Filing, title: Section) {
+  const forms = (await isNormal(tx, period_id))
+    ? ["2050", "2051", "2052", "2053"]
+    : ["2033A", "2033B"];
   const cells = await loadCells(tx, period_id, forms);
   // The tax result is no part of the accounts.
   const published = cells.filter(
