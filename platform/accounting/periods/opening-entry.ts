@@ -1,7 +1,6 @@
 import { resultAccount } from "../core/accounts";
 import type { Columns, Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
-import { loadCompany } from "../pieces/company-facts";
 import { addDays, type Day } from "../records/days";
 import { exerciseHolding } from "../records/exercise";
 import { add, type Cents, negate, noCents, toCents, toEuros } from "../records/money";
@@ -74,9 +73,9 @@ export async function carryForward(tx: Transaction, exercise: Exercise): Promise
      WHERE exercise_id = $1 AND journal_code = 'AN' AND decision = 'PENDING' AND source_doc_id IS NULL`,
     [next.id],
   );
-  const company = await loadCompany(tx);
+  const owner = await tx.first<{ alone: boolean }>("SELECT is_sole_trader() AS alone");
   const missing = sumUp([
-    ...openingBalances(await approvedBalances(tx, exercise.id), company?.soleTrader),
+    ...openingBalances(await approvedBalances(tx, exercise.id), owner?.alone),
     ...(await approvedBalances(tx, next.id, "AN")).map((balance) => ({
       ...balance,
       amount: negate(balance.amount),

@@ -27,7 +27,7 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
   }>(
     `SELECT siren, name, coalesce(assujetti_tva, true) AS charges_vat,
        coalesce(zone_geo = 'dom', false) AS overseas,
-       coalesce(legal_form = 'Entrepreneur individuel', false) AS sole_trader,
+       is_sole_trader() AS sole_trader,
        coalesce(regime_imposition = 'IR', false) AS pays_income_tax,
        company.metadata->'company'->'representatives'->0->>'full_name' AS manager
      FROM company LEFT JOIN fiscal_settings settings ON true`,

@@ -35,4 +35,4 @@ WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
       'ACOMPTE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'FRAIS', 'BULLETIN_PAIE', 'AVIS_FISCAL')
     -- Sole traders owe their kilometres to themselves.
     OR d.nature = 'OD' AND d.metadata ->> 'type_od' = 'ik_bareme'
-      AND NOT EXISTS (SELECT FROM company WHERE legal_form = 'Entrepreneur individuel'));
+      AND NOT (SELECT is_sole_trader()));
