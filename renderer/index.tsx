@@ -5,6 +5,7 @@ import { triggerMenuCommand } from "./app/boot/menu";
 import {
   guardComputedStyle,
   installTolvoResizeObserverLoopErrorFilter,
+  keepDoubleClicksTogether,
   refuseStrayFiles,
 } from "./app/boot/page-hooks";
 import { initI18n } from "./foundation/language/desktop";
@@ -19,6 +20,7 @@ refuseStrayFiles();
 installTolvoResizeObserverLoopErrorFilter();
 void initI18n();
 guardComputedStyle();
+keepDoubleClicksTogether();
 api.onMenuCommand(triggerMenuCommand);
 listenForDeepLinks(api);
 

@@ -1,8 +1,9 @@
+import { createSignal, For } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { Link } from "../../kit/link/link";
 import { show } from "../../kit/testing";
-import { openExternalLinks, refuseStrayFiles } from "./page-hooks";
+import { keepDoubleClicksTogether, openExternalLinks, refuseStrayFiles } from "./page-hooks";
 
 test("a link opens outside the application, and the page stays", async () => {
   const openLink = vi.fn();
@@ -35,4 +36,30 @@ test("a file that nothing takes is refused, and stays with what takes it", async
   expect(seen).toEqual([true, "copy"]);
   window.removeEventListener("dragover", note);
   document.removeEventListener("dragover", take);
+});
+
+test("a double click presses one button, also where the next one takes its place", async () => {
+  const stop = keepDoubleClicksTogether();
+  const [steps, setSteps] = createSignal(["Identité", "Impôts", "Banque"]);
+  const done = vi.fn();
+  show(() => (
+    <For each={steps().slice(0, 1)}>
+      {(step) => (
+        <form
+          onSubmit={(event) => {
+            event.preventDefault();
+            done(step);
+            setSteps(([, ...next]) => next);
+          }}
+        >
+          <button type="submit">Suivant</button>
+        </form>
+      )}
+    </For>
+  ));
+  await userEvent.dblClick(page.getByRole("button"));
+  expect(done.mock.calls).toEqual([["Identité"]]);
+  await userEvent.click(page.getByRole("button"));
+  expect(done.mock.calls).toEqual([["Identité"], ["Impôts"]]);
+  stop();
 });

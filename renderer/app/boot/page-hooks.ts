@@ -50,3 +50,21 @@ export function openExternalLinks(openLink: (url: string) => void): () => void {
   document.addEventListener("click", onClick);
   return () => document.removeEventListener("click", onClick);
 }
+
+/**
+ * Both clicks of a double click are meant for one button. Where it has given way to the next step's, or to
+ * the next row's, nobody has read yet what the second click would do.
+ */
+export function keepDoubleClicksTogether(): () => void {
+  let last: Element | null = null;
+  const onClick = (event: MouseEvent) => {
+    const button = event.target instanceof Element ? event.target.closest("button") : null;
+    const isStray = event.detail > 1 && button !== null && button !== last;
+    last = button;
+    if (!isStray) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  document.addEventListener("click", onClick, { capture: true });
+  return () => document.removeEventListener("click", onClick, { capture: true });
+}
