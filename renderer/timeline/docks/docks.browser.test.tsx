@@ -107,6 +107,21 @@ test("questions are answered by keyboard alone, and kept while one is elsewhere"
   await expect.element(prompt).toBeVisible();
 });
 
+test("a double click goes on to the next question, and doesn't pass over it", async () => {
+  const { tell, callsOf } = await openRegion();
+  await expect.element(prompt).toBeVisible();
+  tell({ ...asked, properties: { ...asked.properties, id: "que_1" } } as FolderPayload);
+  await expect.element(page.getByRole("radio", { name: "Une vente" })).toBeVisible();
+  await read();
+  await userEvent.click(page.getByRole("radio", { name: "Une vente" }));
+  await userEvent.dblClick(page.getByRole("button", { name: "Suivant" }));
+  await userEvent.click(page.getByRole("checkbox", { name: "0987" }));
+  await userEvent.click(page.getByRole("button", { name: "Envoyer" }));
+  await expect
+    .poll(() => callsOf("question.reply"))
+    .toEqual([{ requestID: "que_1", answers: [["Une vente"], ["0987"]] }]);
+});
+
 test("Escape leaves the own answer first, and only then the question", async () => {
   const { tell, callsOf } = await openRegion();
   await expect.element(prompt).toBeVisible();

@@ -200,7 +200,10 @@ export function SessionQuestionDock(props: QuestionDockProps) {
           size="small"
           disabled={isSending()}
           aria-keyshortcuts="Control+Enter Meta+Enter"
-          onClick={() => void next()}
+          onClick={({ detail: clicks }) => {
+            // A double click would pass over the next question, which nobody has read yet.
+            if (clicks < 2) void next();
+          }}
         >
           {t(isLast() ? "ui.common.submit" : "ui.common.next")}
         </TolvoButton>
