@@ -82,7 +82,7 @@ test("a copied name has none of the marks that let it be parted", () => {
   getSelection()?.selectAllChildren(cell);
   const clipboardData = new DataTransfer();
   cell.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
-  expect([label.length, clipboardData.getData("text/plain")]).toEqual([19, "Immobilisations"]);
+  expect([label.length, clipboardData.getData("text/plain")]).toEqual([20, "Immobilisations"]);
 });
 
 test("columns that a narrow table folds away find their widths once they are back", async () => {

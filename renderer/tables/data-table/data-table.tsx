@@ -12,12 +12,12 @@ import {
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { classNames } from "../../kit/classes";
 import type { ColumnFilters, ColumnFilterValue } from "../filters/filters";
-import { copyWithoutHyphens } from "../long-words";
 import type { TableRow } from "../row";
 import { BodyRow, Rest } from "./body-row";
 import { ColumnHead } from "./column-head";
 import { isDateColumn } from "./column-widths";
 import type { DataTableColumn } from "./columns";
+import { copyWithoutHyphens } from "./copy-words";
 import type { DataTableExpansion } from "./groups";
 import { useColumnWidths } from "./use-column-widths";
 import { useRowWindow } from "./use-row-window";
