@@ -95,8 +95,12 @@ async function refuseBooked(tx: Reader, id: string): Promise<void> {
 }
 
 async function loadSeller(tx: Reader): Promise<Seller> {
+  // A sole trader signs by his own name, whatever he calls his business.
   const seller = await tx.first<Seller>(
-    `SELECT name, siren, legal_form, capital, address->>'street' AS street,
+    `SELECT name, siren, CASE WHEN is_sole_trader()
+         THEN concat_ws(', ', metadata->'company'->'representatives'->0->>'full_name', legal_form)
+         ELSE legal_form END AS legal_form,
+       capital, address->>'street' AS street,
        address->>'zip' AS postal_code, address->>'city' AS city, vat_number,
        coalesce((SELECT assujetti_tva FROM fiscal_settings), true) AS charges_vat,
        (SELECT iban FROM bank_account WHERE is_active AND iban IS NOT NULL
