@@ -124,11 +124,13 @@ function passedBy(sold: Sales, limit: Sales, share = 1): number | undefined {
 
 /** A company without VAT owes it all the same on services and goods bought abroad. */
 function foreignPurchases(exercise: PeriodRecord, { company, balances }: WorkFacts): Reminder[] {
-  const owed = balances.some(
-    ({ exercise_id, account, amount }) =>
-      exercise_id === exercise.id && /^44(52|571)/.test(account) && amount < 0,
+  const vat = balances.filter(
+    ({ exercise_id, account }) => exercise_id === exercise.id && /^44(52|551|571)/.test(account),
   );
-  if (company?.regime?.vat !== "FRANCHISE" || !owed) return [];
+  const isOwed = vat.some(({ account, amount }) => account !== "44551" && amount < 0);
+  // Its payment goes to an account of its own.
+  const isPaid = total(vat.map(({ amount }) => amount)) >= 0;
+  if (company?.regime?.vat !== "FRANCHISE" || !isOwed || isPaid) return [];
   return [
     {
       family: "declaration.special_cases",

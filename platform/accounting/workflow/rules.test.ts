@@ -182,6 +182,28 @@ test.each([
 });
 
 test.each([
+  ["bought", { 4452: -48 }, 1],
+  ["paid", { 4452: -48, 44551: 48 }, 0],
+])("the franchise owes VAT on what it buys abroad until that is %s", (_, accounts, count) => {
+  const { company } = facts({});
+  const { action_plan } = snapshotOf(
+    facts({
+      company: company && {
+        ...company,
+        regime: { vat: "FRANCHISE", corporate_tax: false, annual_return: "RSI" },
+      },
+      periods: [period("2026")],
+      balances: Object.entries(accounts).map(([account, amount]) => ({
+        ...{ exercise_id: "2026", account, amount, moved: true, nameless: 0 },
+      })),
+    }),
+    undefined,
+  );
+  const told = action_plan.watch.filter(({ family }) => family === "declaration.special_cases");
+  expect(told).toHaveLength(count);
+});
+
+test.each([
   ["2026-01-31", true],
   ["2026-03-31", false],
 ])("VAT left after the returns up to %s is to settle: %s", (end_date, isAsked) => {
