@@ -175,7 +175,7 @@ function loadCalendar(tx: Transaction): Promise<StoredPeriod[]> {
        stage = 'closed' OR managed_externally
        OR EXISTS (SELECT 1 FROM journal_entry_header WHERE exercise_id = period.id
                   OR entry_date BETWEEN start_date AND end_date
-                    AND (type = 'EXERCICE' OR approved_at > period.created_at))
+                    AND (type = 'EXERCICE' OR approved_at > period.created_at AND journal_code <> 'AN'))
        OR EXISTS (SELECT 1 FROM document WHERE doc_date BETWEEN start_date AND end_date
                   AND (type = 'EXERCICE' OR document.created_at > period.created_at))
        OR EXISTS (SELECT 1 FROM fiscal_declaration WHERE period_id = period.id) AS fixed
