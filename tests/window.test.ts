@@ -65,6 +65,15 @@ test("the keyboard zooms the page", async () => {
   await vi.waitFor(async () => expect(await zoom()).toBe(1));
 });
 
+test("the keyboard opens another window", async () => {
+  const { page } = application;
+  const opening = page.context().waitForEvent("page");
+  await page.keyboard.press("Control+Shift+N");
+  const second = await opening;
+  await second.locator("[contenteditable]").waitFor();
+  await second.close();
+});
+
 test("a server that can't start is told with its reason", async () => {
   const home = mkdtempSync(join(tmpdir(), "tolvo-newer-"));
   const data = join(home, "data/ferrolin");

@@ -1,4 +1,4 @@
-import { For, Match, Show, Switch } from "solid-js";
+import { For, Match, onCleanup, onMount, Show, Switch } from "solid-js";
 import { useCommand } from "../../foundation/commands/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
@@ -47,6 +47,15 @@ export function DesktopMenu() {
       platform.openLink(entry.href);
     }
   }
+
+  // The other keys that the menu names are those of fields and of the zoom.
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!event.ctrlKey || !event.shiftKey || event.key.toLowerCase() !== "n") return;
+    event.preventDefault();
+    if (!event.repeat) void platform.runDesktopMenuAction("window.new");
+  };
+  onMount(() => window.addEventListener("keydown", onKeyDown));
+  onCleanup(() => window.removeEventListener("keydown", onKeyDown));
 
   return (
     <DropdownMenu modal={false} placement="bottom-start" gutter={4}>
