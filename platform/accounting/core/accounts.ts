@@ -36,6 +36,7 @@ export const accounts = {
   wages: "641",
   socialCharges: "645",
   managerContributions: "646",
+  staffBenefits: "647",
   otherStaffCosts: "648",
   interest: "661",
   exchangeLoss: "656",

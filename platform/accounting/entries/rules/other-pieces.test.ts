@@ -20,6 +20,11 @@ test.each([
     ["641 2000", "648 40", "431 -440", "421 -1600"],
   ],
   [
+    "the employee's part of meal vouchers, where the company books what it pays for them",
+    { salaire_brut: 2000, cotisations_salariales: 440, net_a_payer: 1496 },
+    ["641 2000", "647 -64", "431 -440", "421 -1496"],
+  ],
+  [
     "an advance that was paid during the month",
     {
       salaire_brut: 2000,

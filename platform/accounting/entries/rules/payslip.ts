@@ -8,12 +8,14 @@ export function bookPayslip(facts: PayslipFacts, thirdPartyId: string | null): L
   const { gross, employerContributions, withheldTax, advances, net } = facts;
   const withheld = subtract(gross, add(net, withheldTax, advances));
   const contributions = facts.employeeContributions || (Math.max(withheld, 0) as Cents);
-  // Travel paid back, meal vouchers: what changes the pay without being a contribution.
+  // What changes the pay without being a contribution: mostly the employee's part of meal vouchers is
+  // taken off, and travel is paid back.
   const other = subtract(withheld, contributions);
+  const otherAccount = other > 0 ? accounts.staffBenefits : accounts.otherStaffCosts;
   return mergeLines([
     debit(accounts.wages, gross),
     debit(accounts.socialCharges, employerContributions),
-    debit(accounts.otherStaffCosts, negate(other)),
+    debit(otherAccount, negate(other)),
     credit(accounts.socialSecurity, add(contributions, employerContributions)),
     credit(accounts.withheldTax, withheldTax),
     credit(accounts.staffAdvance, advances, { thirdPartyId }),
