@@ -9,11 +9,11 @@ beforeAll(async () => {
 });
 afterAll(() => desk.books.close());
 
-const setRegime = (regime_tva: string) =>
+const setRegime = (regime_tva: string, tva_depuis?: string) =>
   desk.books.done("init_fiscal_config", {
     ...monthlyRegime,
     caisse_retraite: "SSI",
-    regime_tva,
+    ...{ regime_tva, tva_depuis },
     assujetti_tva: regime_tva !== "FRANCHISE",
   });
 
@@ -56,6 +56,33 @@ test("a regime that was only tried leaves none of its returns behind", async () 
   };
   expect(await vatPeriods("TRIMESTRIEL")).toBe(8);
   expect(await vatPeriods("FRANCHISE")).toBe(0);
+});
+
+test("a company that leaves the franchise charges VAT from that day on, and declares none before", async () => {
+  const supplier = { accounting_category: "petit_materiel", sender: { nom: "Quincaillerie" } };
+  const bought = async (day: string) => {
+    const id = await desk.invoice({ ...supplier, date_facture: `${desk.year}-${day}` });
+    await desk.skipPayment(id);
+    return id;
+  };
+  const [before, after] = [await bought("05-14"), await bought("11-05")];
+  await setRegime("TRIMESTRIEL", `${desk.year}-11-05`);
+  expect(await desk.entriesOf(before)).toMatchObject([{ lines: ["6063 120", "401 -120"] }]);
+  expect(await desk.entriesOf(after)).toMatchObject([
+    { lines: ["6063 100", "44566 20", "401 -120"] },
+  ]);
+  const periods = "SELECT start_date FROM period WHERE type = 'TVA' ORDER BY 1 LIMIT 1";
+  expect(await desk.books.rows(periods)).toEqual([{ start_date: `${desk.year}-10-01` }]);
+  const sold = { buyer_name: "Musée", lines: [{ description: "Tirage", unit_price: 50 }] };
+  for (const [issue_date, amount] of [
+    [`${desk.year}-11-04`, 50],
+    [`${desk.year}-11-06`, 60],
+  ] as const) {
+    const { id } = await desk.done("invoice_action", "CREATE", { ...sold, issue_date });
+    const ofPiece = "SELECT amount::float FROM document WHERE id = $1";
+    expect(await desk.books.rows(ofPiece, [id])).toEqual([{ amount }]);
+  }
+  await setRegime("FRANCHISE");
 });
 
 test("what was approved stays when the first payslip comes, and when the company leaves the franchise", async () => {

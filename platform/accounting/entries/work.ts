@@ -64,7 +64,7 @@ function isOfInvoice({ journal_code }: StoredEntry): boolean {
 function asThen(books: Books, approved: StoredEntry | undefined): Books {
   if (!approved || !books.company) return books;
   const chargesVat = approved.lines.some(({ account_code }) => account_code.startsWith("445"));
-  return { ...books, company: { ...books.company, chargesVat } };
+  return { ...books, company: { ...books.company, chargesVat, vatSince: undefined } };
 }
 
 /** Approved, and not taken back by a later entry. */

@@ -2,7 +2,7 @@ import type { Transaction } from "../core/database";
 import { type AssetRules, assetQuestions } from "../pieces/assets";
 import { type Raised, raise } from "../pieces/blocking";
 import { changeColumns, columnsOf, metadataOf } from "../pieces/columns";
-import type { CompanyFacts } from "../pieces/company-facts";
+import { type CompanyFacts, chargedVatOn } from "../pieces/company-facts";
 import type { Piece, Stage } from "../pieces/facts";
 import { type EntryCounts, hasSection } from "../pieces/progress";
 import { recoverableVat } from "../pieces/qualification";
@@ -66,7 +66,7 @@ export async function examine(
   // What was approved answered everything before it; statements are approved line by line.
   if (approved > 0 && !isStatement) return { piece, known: true, open: [] };
 
-  const chargesVat = context.company?.chargesVat ?? true;
+  const chargesVat = chargedVatOn(context.company, "date" in facts ? facts.date : undefined);
   const onData = dataQuestions(piece, {
     today: context.today,
     company: context.company,

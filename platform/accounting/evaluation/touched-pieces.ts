@@ -10,6 +10,7 @@ const settings: Readonly<Record<string, readonly string[]>> = {
     "assujetti_tva",
     "caisse_retraite",
     "regime_imposition",
+    "tva_depuis",
     "zone_geo",
     "metadata",
   ],

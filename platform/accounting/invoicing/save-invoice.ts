@@ -38,7 +38,7 @@ const usualDays = 30;
 /** Writes a customer's invoice; one that exists keeps its number. */
 export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?: string) {
   const { tx } = call;
-  const seller = await loadSeller(tx);
+  const seller = await loadSeller(tx, order.issue_date);
   // It may have become a deposit since.
   const nature = known ? (await findPiece(tx, known)).nature : "FACTURE_CLIENT";
   if (known) await refuseBooked(tx, known);
@@ -94,7 +94,7 @@ async function refuseBooked(tx: Reader, id: string): Promise<void> {
   );
 }
 
-async function loadSeller(tx: Reader): Promise<Seller> {
+async function loadSeller(tx: Reader, issued: Day): Promise<Seller> {
   // A sole trader signs by his own name, whatever he calls his business.
   const seller = await tx.first<Seller>(
     `SELECT name, siren, CASE WHEN is_sole_trader()
@@ -102,10 +102,12 @@ async function loadSeller(tx: Reader): Promise<Seller> {
          ELSE legal_form END AS legal_form,
        capital, address->>'street' AS street,
        address->>'zip' AS postal_code, address->>'city' AS city, vat_number,
-       coalesce((SELECT assujetti_tva FROM fiscal_settings), true) AS charges_vat,
+       coalesce((SELECT assujetti_tva AND $1 >= coalesce(tva_depuis, $1) FROM fiscal_settings), true)
+         AS charges_vat,
        (SELECT iban FROM bank_account WHERE is_active AND iban IS NOT NULL
         ORDER BY created_at, id LIMIT 1) AS iban
      FROM company`,
+    [issued],
   );
   if (!seller) throw new Refusal("Renseignez d’abord la fiche de la société.");
   return seller;

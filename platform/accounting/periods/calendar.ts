@@ -12,6 +12,8 @@ export interface PlannedPeriod extends Span {
 /** What decides on a company's fiscal calendar. */
 export interface CalendarRules extends ExerciseRules {
   readonly vatRegime: VatRegime;
+  /** Nothing was declared for periods that ended before. */
+  readonly vatSince?: Day | undefined;
   /** Corporate tax: instalments and balance. */
   readonly corporateTax: boolean;
 }
@@ -108,7 +110,10 @@ export function periodsOfExercise(
       const span = periodHolding(type, day, rules, exercise);
       if (!span) break;
       // A stored exercise, which may be the span itself, has a type of its own.
-      if (holds(exercise, span.end)) periods.push({ type, start: span.start, end: span.end });
+      const isDue = type !== "TVA" || !rules.vatSince || span.end >= rules.vatSince;
+      if (isDue && holds(exercise, span.end)) {
+        periods.push({ type, start: span.start, end: span.end });
+      }
       day = addDays(span.end, 1);
     }
   }

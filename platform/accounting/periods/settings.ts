@@ -6,6 +6,7 @@ import type { FiscalSettings, ObligationRule } from "./obligations";
 export interface StoredSettings extends FiscalSettings {
   readonly closing_month: number;
   readonly closing_day: number;
+  readonly tva_depuis: Day | null;
   readonly creation_date: Day | null;
   readonly today: Day;
 }
@@ -31,6 +32,7 @@ export function calendarRules(settings: StoredSettings): CalendarRules {
     closingMonth: settings.closing_month,
     closingDay: settings.closing_day,
     vatRegime: settings.regime_tva,
+    vatSince: settings.tva_depuis ?? undefined,
     corporateTax: settings.regime_imposition === "IS",
     creationDate: settings.creation_date ?? undefined,
   };

@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import type { Day } from "../records/days";
 import type { Party } from "./facts";
 import { plainName, sirenIn } from "./names";
 
@@ -8,6 +9,8 @@ export interface CompanyFacts {
   readonly name: string;
   readonly manager: string | undefined;
   readonly chargesVat: boolean;
+  /** None for companies that always did. */
+  readonly vatSince: Day | undefined;
   readonly soleTrader: boolean;
   /** Its profit is taxed as the income of whoever owns it. */
   readonly paysIncomeTax: boolean;
@@ -21,11 +24,13 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     name: string;
     manager: string | null;
     charges_vat: boolean;
+    vat_since: Day | null;
     overseas: boolean;
     sole_trader: boolean;
     pays_income_tax: boolean;
   }>(
     `SELECT siren, name, coalesce(assujetti_tva, true) AS charges_vat,
+       tva_depuis AS vat_since,
        coalesce(zone_geo = 'dom', false) AS overseas,
        is_sole_trader() AS sole_trader,
        coalesce(regime_imposition = 'IR', false) AS pays_income_tax,
@@ -38,10 +43,17 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     name: row.name,
     manager: row.manager ?? undefined,
     chargesVat: row.charges_vat,
+    vatSince: row.vat_since ?? undefined,
     soleTrader: row.sole_trader,
     paysIncomeTax: row.pays_income_tax,
     standardVat: row.overseas ? 8.5 : 20,
   };
+}
+
+/** Whether VAT stands on what the company sold on a day, and comes back from what it bought. */
+export function chargedVatOn(company: CompanyFacts | undefined, day: Day | undefined): boolean {
+  if (!company) return true;
+  return company.chargesVat && !(company.vatSince && day && day < company.vatSince);
 }
 
 export function isCompany(party: Party, company: CompanyFacts): boolean {

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { boolean, choice, clearable, optional, parse, whole } from "../core/fields";
+import { boolean, choice, clearable, day, optional, parse, whole } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { changes, type SimpleTool } from "../core/tool";
 import { applyPlan } from "../periods/plan";
@@ -30,6 +30,9 @@ export const initFiscalConfig = {
       caisse_retraite: clearable(choice(["SSI", "CIPAV"])),
       assujetti_tva: optional(boolean),
       regime_tva: optional(settings.regime_tva),
+      tva_depuis: clearable(day).describe(
+        "First day with VAT of a company that leaves the franchise in the course of a year.",
+      ),
       closing_month: optional(closingMonth),
       closing_day: optional(closingDay),
       zone_geo: optional(choice(["france_continentale", "corse", "dom"])),
@@ -47,13 +50,14 @@ export const initFiscalConfig = {
           "La franchise en base convient seulement à une société non assujettie à la TVA.",
         );
       }
-      const day = changed.closing_day ?? Number(stored?.closing_day ?? 31);
+      const closing = changed.closing_day ?? Number(stored?.closing_day ?? 31);
       const columns = {
         ...changed,
         ...complete,
         assujetti_tva: liable,
+        ...(!liable && { tva_depuis: null }),
         // A leap year, so that a closing at the end of February follows the calendar.
-        closing_day: Number(dayOf(2024, complete.closing_month, day).slice(8)),
+        closing_day: Number(dayOf(2024, complete.closing_month, closing).slice(8)),
       };
       if (stored) await tx.update("fiscal_settings", "1", columns);
       else await tx.insert("fiscal_settings", columns);

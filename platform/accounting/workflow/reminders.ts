@@ -110,7 +110,7 @@ function turnover(exercise: PeriodRecord, { company, balances }: WorkFacts): Rem
       impact: !passed.atOnce
         ? "Un autre régime peut s’appliquer, parfois dès maintenant."
         : atOnce
-          ? `La TVA est due depuis le jour où ${formatAmount(toCents(atOnce))} ont été dépassés.`
+          ? `La TVA est due depuis le jour où ${formatAmount(toCents(atOnce))} ont été dépassés\u00a0: choisissez son régime et ce jour dans les paramètres.`
           : "La TVA est due à partir du 1er janvier qui suit.",
     },
   ];

@@ -1,6 +1,7 @@
-import { Show } from "solid-js";
+import { createUniqueId, Show } from "solid-js";
 import type { FiscalSettingsRecord as Settings } from "../../../platform/accounting/records/company";
-import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
+import { SettingsRow, SettingsSelectRow } from "../../kit/settings-row/settings-row";
+import { TolvoDateInput } from "../../tables/date-field/date-input";
 import {
   CAISSES_RETRAITE,
   CATEGORIES_ACTIVITE,
@@ -19,6 +20,8 @@ export interface FiscalConfig {
   readonly categorieActivite: Settings["categorie_activite"];
   readonly caisseRetraite: NonNullable<Settings["caisse_retraite"]>;
   readonly regimeTva: Settings["regime_tva"];
+  /** Only where it is asked for; empty for companies that always charged VAT. */
+  readonly vatSince?: string;
   readonly closingMonth: number;
   /** Only where the zone is asked for. */
   readonly zoneGeo?: Settings["zone_geo"];
@@ -30,7 +33,8 @@ export function FiscalConfigForm(props: {
   /** Hears of real choices only. */
   onChange: (change: Partial<FiscalConfig>) => void;
 }) {
-  const row = <Field extends Exclude<keyof FiscalConfig, "closingMonth">>(
+  const vatSinceId = createUniqueId();
+  const row = <Field extends Exclude<keyof FiscalConfig, "closingMonth" | "vatSince">>(
     field: Field,
     title: string,
     description: string,
@@ -58,6 +62,22 @@ export function FiscalConfigForm(props: {
         CAISSES_RETRAITE,
       )}
       {row("regimeTva", "Régime TVA", "Périodicité de déclaration", REGIMES_TVA)}
+      <Show when={props.value.vatSince !== undefined && props.value.regimeTva !== "FRANCHISE"}>
+        <SettingsRow
+          title="TVA depuis le"
+          description="Seulement après une sortie de la franchise"
+          titleId={vatSinceId}
+        >
+          <TolvoDateInput
+            aria-labelledby={vatSinceId}
+            value={props.value.vatSince}
+            disabled={props.disabled}
+            onCommit={(vatSince) => {
+              if (vatSince !== props.value.vatSince) props.onChange({ vatSince });
+            }}
+          />
+        </SettingsRow>
+      </Show>
       <SettingsSelectRow
         title="Mois de clôture"
         description="Fin d'exercice"

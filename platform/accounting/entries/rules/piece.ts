@@ -5,7 +5,7 @@ import {
   ownerAccount,
   resultAccount,
 } from "../../core/accounts";
-import { type CompanyFacts, isCompany, isManager } from "../../pieces/company-facts";
+import { type CompanyFacts, chargedVatOn, isCompany, isManager } from "../../pieces/company-facts";
 import type { EntryFacts, InvoiceFacts, LoanInstalment, Piece } from "../../pieces/facts";
 import { countedOf, recoverableVat } from "../../pieces/qualification";
 import type { Day } from "../../records/days";
@@ -129,7 +129,7 @@ function invoiceTerms(
   { chart, company, assetsOf }: Books,
 ): InvoiceTerms {
   const { id, qualification, thirdPartyId } = piece;
-  const chargesVat = company?.chargesVat ?? true;
+  const chargesVat = chargedVatOn(company, facts.date);
   return {
     chart,
     thirdPartyId,

@@ -18,10 +18,13 @@ test("what the books leave open is as usual, and no VAT means the exemption", ()
     caisse_retraite: null,
     assujetti_tva: false,
     regime_tva: "FRANCHISE",
+    tva_depuis: null,
     closing_month: 6,
     zone_geo: "france_continentale",
   });
-  expect(config).toEqual({ ...usualFiscalConfig, closingMonth: 6, regimeTva: "FRANCHISE" });
+  expect(config).toEqual({
+    ...{ ...usualFiscalConfig, closingMonth: 6, regimeTva: "FRANCHISE", vatSince: "" },
+  });
   expect(fiscalArgs("552100554", config)).toMatchObject({ assujetti_tva: false });
 });
 

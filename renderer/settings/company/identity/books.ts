@@ -43,6 +43,7 @@ export const fiscalConfigOf = (row: FiscalSettingsRecord): FiscalConfig => ({
   categorieActivite: row.categorie_activite,
   caisseRetraite: row.caisse_retraite ?? usualFiscalConfig.caisseRetraite,
   regimeTva: row.regime_tva,
+  vatSince: row.tva_depuis ?? "",
   closingMonth: row.closing_month,
   zoneGeo: row.zone_geo,
 });
@@ -65,6 +66,7 @@ export const fiscalArgs = (siren: string, config: FiscalConfig) => ({
   caisse_retraite: config.caisseRetraite,
   assujetti_tva: config.regimeTva !== "FRANCHISE",
   regime_tva: config.regimeTva,
+  ...(config.vatSince !== undefined && { tva_depuis: config.vatSince }),
   closing_month: config.closingMonth,
   // The books take the month's last day.
   closing_day: 31,
