@@ -23,9 +23,12 @@ function compareValues(a: unknown, b: unknown, order: SortOrder): number {
 /** Codes are read from the left: account 44571 stands before 512. */
 export const compareCodes = (a: string, b: string) => (a < b ? -1 : Number(a > b));
 
-/** The place of each cell among the others, as numbers: these sort many times as fast as texts. */
-function rankCells(cells: readonly unknown[], areCodes: boolean): readonly number[] {
-  const numbers = cells.map((cell) => (areCodes || isMissing(cell) ? Number.NaN : toNumber(cell)));
+/**
+ * The place of each cell among the others, as numbers: these sort many times as fast as texts. Missing
+ * ones get the last.
+ */
+function rankCells(cells: readonly unknown[], last: number, areCodes: boolean): readonly number[] {
+  const numbers = cells.map((cell) => (areCodes || isMissing(cell) ? last : toNumber(cell)));
   const isNumeric = (_: unknown, index: number) => Number.isFinite(numbers[index]);
   if (!areCodes && cells.every((cell, index) => isMissing(cell) || isNumeric(cell, index)))
     return numbers;
@@ -34,7 +37,7 @@ function rankCells(cells: readonly unknown[], areCodes: boolean): readonly numbe
   else if (cells.some(isNumeric)) distinct.sort((a, b) => compareValues(a, b, "asc"));
   else distinct.sort((a, b) => french.compare(String(a), String(b)));
   const ranks = new Map<unknown, number>(distinct.map((cell, rank) => [cell, rank]));
-  return cells.map((cell) => ranks.get(cell) ?? Number.NaN);
+  return cells.map((cell) => ranks.get(cell) ?? last);
 }
 
 /** The rows in the order that `compareValues` gives their cells; equal ones keep theirs. */
@@ -45,11 +48,11 @@ export function sortRows<Row extends object>(
   areCodes = false,
 ): Row[] {
   const direction = order === "asc" ? 1 : -1;
-  const last = direction * Number.POSITIVE_INFINITY;
   const ranks = rankCells(
     rows.map((row) => cellOf(row, key)),
+    direction * Number.POSITIVE_INFINITY,
     areCodes,
-  ).map((rank) => (Number.isNaN(rank) ? last : rank));
+  );
   return rows
     .map((_, index) => index)
     .sort((a, b) => ((ranks[a] ?? 0) - (ranks[b] ?? 0)) * direction || a - b)
