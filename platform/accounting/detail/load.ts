@@ -1,6 +1,8 @@
 import type { Reader } from "../core/database";
 import { notFound } from "../core/refusal";
 import type { Answer } from "../core/tool";
+import { chargedVatOn, loadCompany } from "../pieces/company-facts";
+import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { loadEntries } from "./entries";
 import { loadMovements } from "./movements";
@@ -12,6 +14,8 @@ interface DocumentRow {
   readonly amount: number | null;
   readonly blocking_reasons: readonly unknown[] | null;
   readonly sections: unknown;
+  readonly doc_date: Day | null;
+  readonly metadata: { readonly qualification?: { readonly tva_deductible: boolean } };
 }
 
 /** Everything that the pages show of one piece. Each field is there, even when it is empty. */
@@ -25,6 +29,9 @@ export async function loadDetail(tx: Reader, id: string): Promise<Answer> {
       amount_eur: amount,
       amount_currency: "EUR",
       blocking_reasons: document.blocking_reasons ?? [],
+      metadata: (await chargedVat(tx, document))
+        ? document.metadata
+        : withoutVat(document.metadata),
     },
     source_file: await rowOrNull(tx, "SELECT * FROM source_file WHERE id = $1", source_file_id),
     third_party: await rowOrNull(
@@ -58,6 +65,17 @@ export async function loadDetail(tx: Reader, id: string): Promise<Answer> {
     },
     sections: document.sections,
   };
+}
+
+async function chargedVat(tx: Reader, { doc_date }: DocumentRow): Promise<boolean> {
+  return chargedVatOn(await loadCompany(tx), doc_date ?? undefined);
+}
+
+/** Rules on VAT say nothing of a company that gets none back. */
+function withoutVat({ qualification, ...others }: DocumentRow["metadata"]) {
+  return qualification
+    ? { ...others, qualification: { ...qualification, tva_deductible: false } }
+    : others;
 }
 
 async function rowOrNull(tx: Reader, sql: string, id: string | null): Promise<object | null> {

@@ -71,6 +71,13 @@ test("a company that leaves the franchise charges VAT from that day on, and decl
   expect(await desk.entriesOf(after)).toMatchObject([
     { lines: ["6063 100", "44566 20", "401 -120"] },
   ]);
+  for (const [id, tva_deductible] of [
+    [before, false],
+    [after, true],
+  ] as const) {
+    const { document } = await desk.books.done("database_document", { id });
+    expect(document).toMatchObject({ metadata: { qualification: { tva_deductible } } });
+  }
   const periods = "SELECT start_date FROM period WHERE type = 'TVA' ORDER BY 1 LIMIT 1";
   expect(await desk.books.rows(periods)).toEqual([{ start_date: `${desk.year}-10-01` }]);
   const sold = { buyer_name: "Musée", lines: [{ description: "Tirage", unit_price: 50 }] };
