@@ -18,7 +18,9 @@ import "./page.css";
 export function SessionPage() {
   const { shown, panes, projection } = useSessionDesk();
   const isStill = () => (panes.isStill() ? "" : undefined);
-  const width = () => (panes.isPanelOpen() ? `min(${panes.width()}px, 100% - 320px)` : "100%");
+  // What suited a narrow window is no narrower in a wide one than its handle allows.
+  const width = () =>
+    panes.isPanelOpen() ? `min(max(${panes.width()}px, 30vw), 100% - 320px)` : "100%";
   return (
     <div data-component="session-page">
       <SessionHeader />
@@ -38,7 +40,7 @@ export function SessionPage() {
             <div data-slot="session-edge" onPointerDown={panes.sizing.start}>
               <ResizeHandle
                 direction="horizontal"
-                size={panes.width()}
+                size={Math.max(panes.width(), window.innerWidth * 0.3)}
                 min={window.innerWidth * 0.3}
                 max={window.innerWidth * 0.7}
                 onResize={panes.resize}
