@@ -267,6 +267,18 @@ test("an annual return tells of depreciation that isn't in the books yet", async
   });
 });
 
+test("whoever is taxed on the profit himself is told of his own return", async () => {
+  const taxBy = (tax: string, category: string) =>
+    desk.books.prepare(
+      "UPDATE fiscal_settings SET regime_imposition = $1, categorie_activite = $2",
+      [tax, category],
+    );
+  await taxBy("IR", "BNC");
+  const { to_check } = await prepare("EXERCICE 12", "LIASSE_RSI");
+  expect(to_check).toContainEqual(expect.stringContaining("formulaire 2035"));
+  await taxBy("IS", "BIC");
+});
+
 test("an exercise may choose the normal regime", async () => {
   const exercise = period("EXERCICE 12");
   const choice = { period_id: exercise, regime_fiscal: "RN" };

@@ -1,3 +1,4 @@
+import type { FiscalSettingsRecord } from "../records/company";
 import { formatAmount, toCents } from "../records/money";
 import { amountIn, type FormCell, isUnknown } from "./cells";
 
@@ -13,6 +14,8 @@ export interface ReturnFacts {
   readonly history_unknown: boolean;
   /** Whether the user has said if the reduced rate of corporate tax applies. */
   readonly reduced_rate_told: boolean;
+  /** Null for companies that pay their tax themselves. */
+  readonly income_category: FiscalSettingsRecord["categorie_activite"] | null;
   /** Purchases in the Union and imports, which the yearly VAT return has no line for. */
   readonly foreign_goods: boolean;
   /** VAT on the accounts that the return counts: owed above 0. */
@@ -105,6 +108,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
           : [amount("deficits_anterieurs", "2058A"), amount("AT", "2050")];
       remarks.push(
         unbookedDepreciation(facts),
+        facts.income_category !== null && ownReturns[facts.income_category],
         facts.tax_due !== null &&
           otherTax(amount("306", "2033B") + amount("HK", "2053"), facts.tax_due),
         facts.unplaced_accounts.length > 0 &&
@@ -133,6 +137,14 @@ export function remarksOn(facts: ReturnFacts): string[] {
   }
   return remarks.filter((remark) => remark !== false);
 }
+
+/** What people are taxed by has its own return, by the kind of their income. */
+const ownReturns: Readonly<Record<NonNullable<ReturnFacts["income_category"]>, string>> = {
+  BIC: "Cette liasse accompagne la déclaration 2031, qui n’est pas préparée ici.",
+  BNC: "Une activité libérale déclare son résultat par le formulaire 2035 à la place de ceux-ci\u00a0: il n’est pas préparé ici.",
+  BA: "Une activité agricole a ses propres formulaires à la place de ceux-ci\u00a0: ils ne sont pas préparés ici.",
+  SCI: "Une société immobilière déclare ses loyers par le formulaire 2072 à la place de ceux-ci\u00a0: il n’est pas préparé ici.",
+};
 
 const accountNames = (codes: readonly string[]) =>
   `${codes.length > 1 ? "les comptes" : "le compte"} ${codes.join(", ")}`;
