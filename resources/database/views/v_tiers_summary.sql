@@ -23,10 +23,11 @@ LEFT JOIN LATERAL (
   SELECT count(*) AS doc_count,
     count(*) FILTER (WHERE d.nature LIKE '%_CLIENT') AS sales,
     count(*) FILTER (WHERE d.nature LIKE '%_FOURNISSEUR' OR d.nature = 'FRAIS') AS purchases,
-    sum(CASE d.nature WHEN 'FACTURE_CLIENT' THEN d.amount WHEN 'AVOIR_CLIENT' THEN -d.amount END)
-      AS ca_client,
-    sum(CASE d.nature WHEN 'FACTURE_FOURNISSEUR' THEN d.amount
-      WHEN 'AVOIR_FOURNISSEUR' THEN -d.amount END) AS achats_fournisseur,
+    -- A final invoice tells what its deposit has left to pay.
+    sum(CASE WHEN d.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT') THEN d.amount
+      WHEN d.nature = 'AVOIR_CLIENT' THEN -d.amount END) AS ca_client,
+    sum(CASE WHEN d.nature IN ('FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR') THEN d.amount
+      WHEN d.nature = 'AVOIR_FOURNISSEUR' THEN -d.amount END) AS achats_fournisseur,
     sum(balance.open_balance_eur) AS open_balance,
     max(d.doc_date) AS last_document_date,
     avg(settled.day - d.doc_date)::numeric(8,1) AS avg_payment_delay_days,
