@@ -135,6 +135,7 @@ export const accountingCategories = [
   "impot_benefice",
   "taxe_vehicules",
   "tva_paiement",
+  "tva_guichet_unique",
   "autres_charges_financieres",
   "autres_produits_financiers",
   "charges_nettes_cessions_vmp",

@@ -31,7 +31,11 @@ const definitions = {
   Amounts: group({
     ttc: must(number),
     has_taxes: must(flag),
-    detail_ht: list({ montant_ht: must(number), taux_tva: reference("VatRate") }),
+    detail_ht: {
+      ...list({ montant_ht: must(number), taux_tva: reference("VatRate") }),
+      description:
+        "A distance sale taxed in its buyer's country (vad_autre_em) has net amounts without rate: its VAT is what `ttc` adds.",
+    },
     montant_non_taxable: number,
   }),
   AccountingCategory: oneOf(accountingCategories),

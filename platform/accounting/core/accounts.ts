@@ -23,6 +23,8 @@ export const accounts = {
   vatOnAssets: "44562",
   vatOnPurchases: "44566",
   vatCollected: "44571",
+  /** Of other countries, which no French return on VAT counts. */
+  vatOwedAbroad: "44578",
   /** VAT that falls due with the payment waits here. */
   vatWaiting: "4458",
   otherTaxes: "447",

@@ -59,6 +59,8 @@ export function remarksOn(facts: ReturnFacts): string[] {
         ...vatTakenOver(facts),
         (amount("F2_BASE_HT") !== 0 || amount("E2_BASE_HT") !== 0) &&
           "Biens et services vendus à des entreprises de l’Union européenne\u00a0: un état récapitulatif se dépose à part, dans les dix jours ouvrables après chaque mois.",
+        amount("E3_BASE_HT") !== 0 &&
+          "Ventes à distance (ligne E3)\u00a0: leur TVA se déclare et se paie à part, au guichet unique, avant la fin du mois qui suit le trimestre.",
         creditToRefund(amount("25_TAXE"), facts.end_date),
         gapWithBooks(facts),
         paidBefore(facts, amount("32_TAXE")),

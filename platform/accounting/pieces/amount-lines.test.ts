@@ -57,6 +57,17 @@ test("a total that does not add up is told, not hidden", () => {
   expect(invoice({ ...wrong, tva: 30 })).toMatchObject({ gap: 0, lines: [{ vat: 3000 }] });
 });
 
+test("a distance sale bears whatever VAT its total adds", () => {
+  const abroad = { category_type: "type_operation_tva", value: "vad_autre_em" };
+  const sold = (ttc: number) =>
+    invoice(
+      { ttc, has_taxes: true, detail_ht: [{ montant_ht: 500 }, { montant_ht: 100.01 }] },
+      { fiscal_categories: [abroad] },
+    );
+  expect(sold(636.01)).toMatchObject({ gap: 0, lines: [{ vat: 3000 }, { vat: 600 }] });
+  expect(sold(900).gap).toBe(toCents(299.99));
+});
+
 test("own lines keep their categories when they agree with the totals", () => {
   const montants = { ttc: 36, has_taxes: true, detail_ht: [{ montant_ht: 30, taux_tva: "20.00" }] };
   const line = (montant_ht: number, accounting_category: string) => ({

@@ -1,5 +1,6 @@
 import { groupBy } from "../records/group";
 import { add, type Cents, negate, noCents, share, subtract, toCents } from "../records/money";
+import type { InvoiceFacts } from "./facts";
 
 /** A part of an invoice with one category and one rate of VAT. */
 export interface AmountLine {
@@ -25,6 +26,8 @@ interface PrintedAmounts {
   readonly economicLines: readonly EconomicLine[];
   readonly category: string | undefined;
   readonly reverseCharge: boolean;
+  /** By the rates of another country, which nobody knows here. */
+  readonly taxedAbroad: boolean;
   /** Euros for one unit of the printed currency; undefined while unknown. */
   readonly rate: number | undefined;
 }
@@ -39,6 +42,13 @@ interface EconomicLine {
 
 /** What was paid ahead; on an invoice, below zero, what it takes off for that. */
 export const advanceCategory = "acompte_fournisseur";
+
+/** Whether a distance sale bears the VAT of its buyer's country. */
+export function isTaxedAbroad({ fiscalCategories }: Pick<InvoiceFacts, "fiscalCategories">) {
+  return fiscalCategories.some(
+    ({ type, value }) => type === "type_operation_tva" && value === "vad_autre_em",
+  );
+}
 
 interface Amounts {
   readonly total: Cents | undefined;
@@ -159,6 +169,8 @@ function agree(lines: readonly NetLine[], totals: readonly NetLine[]): boolean {
 /** VAT is computed on the sum of each rate, as returns do, and then spread over its lines. */
 function withVat(lines: readonly NetLine[], printed: PrintedAmounts): readonly AmountLine[] {
   if (printed.reverseCharge) return lines.map((line) => ({ ...line, vat: noCents }));
+  const abroad = printed.taxedAbroad && withRest(lines, printed.ttc ?? noCents);
+  if (abroad) return abroad;
   const byRate = groupBy(lines, ({ vatRate }) => vatRate);
   const vats = new Map<NetLine, Cents>();
   for (const [rate, group] of byRate) {
@@ -175,6 +187,19 @@ function withVat(lines: readonly NetLine[], printed: PrintedAmounts): readonly A
   if (printed.tva === undefined) return taxed;
   const computed = add(...taxed.map(({ vat }) => vat));
   return absorb(taxed, subtract(printed.tva, computed));
+}
+
+/** The highest rate of the Union, in percent. */
+const HIGHEST_VAT = 27;
+
+/** What the total adds to the net amounts is VAT, unless it is more than any country takes. */
+function withRest(lines: readonly NetLine[], total: Cents): readonly AmountLine[] | undefined {
+  const net = add(...lines.map((line) => line.net));
+  const added = subtract(total, net);
+  if (added <= 0 || added > share(net, HIGHEST_VAT) + roundingTolerance) return undefined;
+  const rate = (100 * added) / net;
+  const taxed = lines.map((line) => ({ ...line, vatRate: 0, vat: share(line.net, rate) }));
+  return absorb(taxed, subtract(total, sumOf(taxed)));
 }
 
 /** Puts a difference where it weighs least: into the largest VAT, else the largest amount. */

@@ -5,7 +5,7 @@ import { boolean, day, number, optional, text } from "../core/fields";
 import { type Nature, natureLabel } from "../records/labels";
 import { add, type Cents, negate, noCents, subtract, toCents } from "../records/money";
 import { mainPoste } from "../records/statement-balances";
-import { amountLines, convert } from "./amount-lines";
+import { amountLines, convert, isTaxedAbroad } from "./amount-lines";
 import type {
   Facts,
   InvoiceFacts,
@@ -254,11 +254,16 @@ function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): I
       : { currency, total: sizeOf(given.montants.ttc), rate: given.booking_rate };
   const category = given.accounting_category ?? given.expense_category;
   const reverseCharge = given.reverse_charge;
+  const fiscalCategories = given.fiscal_categories.map(({ category_type, value }) => ({
+    type: category_type,
+    value,
+  }));
   const { total, lines, gap } = amountLines({
     ...given.montants,
     economicLines: given.lignes_economiques,
     category,
     reverseCharge,
+    taxedAbroad: isTaxedAbroad({ fiscalCategories }),
     rate: currency === "EUR" ? 1 : given.booking_rate,
   });
   return {
@@ -279,10 +284,7 @@ function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): I
     intraEu: given.intra_eu,
     settlementChannel: given.settlement_channel,
     foreign,
-    fiscalCategories: given.fiscal_categories.map(({ category_type, value }) => ({
-      type: category_type,
-      value,
-    })),
+    fiscalCategories,
   };
 }
 

@@ -122,7 +122,8 @@ function vatSettlement(year: Year): Operation[] {
   );
   const filed =
     returns.length > 0 && returns.every(({ obligations }) => obligations.every(allowsClosing));
-  const left = sum(year, /^(4457|4452|44562|44566)/);
+  // What is owed to other countries is no part of these returns.
+  const left = sum(year, /^(4457(?!8)|4452|44562|44566)/);
   // A quarter that goes on in the next exercise is declared, and settled, there.
   const runsOn = facts.periods.some(
     ({ type, start_date, end_date }) =>

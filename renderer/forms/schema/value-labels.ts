@@ -248,6 +248,7 @@ export const valueLabels: Readonly<Record<string, string>> = {
   impot_benefice: "Impôt sur les bénéfices",
   taxe_vehicules: "Taxe sur les véhicules",
   tva_paiement: "Paiement de TVA",
+  tva_guichet_unique: "TVA d’autres pays (guichet unique)",
   // Accounting categories: financial charges and income
   autres_charges_financieres: "Autres charges financières",
   autres_produits_financiers: "Autres produits financiers",

@@ -29,6 +29,7 @@ const categoryLabels: Readonly<Record<string, string>> = {
   prelevement_obligatoire: "Prélèvement obligatoire",
   impot_benefice: "Impôt bénéfice",
   tva_paiement: "TVA",
+  tva_guichet_unique: "TVA d’autres pays",
   assurance: "Assurance",
   avances_acomptes_personnel: "Avances au personnel",
   gerant_securite_sociale: "Sécurité sociale du gérant",

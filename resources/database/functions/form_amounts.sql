@@ -29,7 +29,7 @@ LANGUAGE sql STABLE AS $$
   ),
   held AS MATERIALIZED (
     SELECT account_code, movement, opening, balance, debits, credits, omitted,
-      account_code ~ '^445([27]|6[26])' AS is_undeclared
+      account_code ~ '^445([27]|6[26])' AND account_code !~ '^44578' AS is_undeclared
     FROM (
       SELECT min(account_code) AS account_code, sum(movement) AS movement, sum(opening) AS opening,
         sum(balance) AS balance,

@@ -133,6 +133,7 @@ SELECT 'accounting_category', * FROM (VALUES
   ('impot_benefice', 'Impôt sur les bénéfices', '444', '444'),
   ('taxe_vehicules', 'Taxe sur les véhicules', '63514', NULL),
   ('tva_paiement', 'Paiement de TVA', '44551', '44551'),
+  ('tva_guichet_unique', 'TVA d’autres pays (guichet unique)', '44578', '44578'),
   ('autres_charges_financieres', 'Autres charges financières', '668', NULL),
   ('autres_produits_financiers', 'Autres produits financiers', NULL, '768'),
   ('charges_nettes_cessions_vmp', 'Charges nettes sur cessions de VMP', '667', NULL),
@@ -177,7 +178,7 @@ WHERE category_type = 'accounting_category' AND code IN (
   'apport_associe', 'depot_especes', 'emprunt_versement', 'interets', 'prelevement_obligatoire',
   'remboursement_cb', 'remboursement_cca', 'remboursement_tva', 'services_bancaires',
   'versement_cca', 'indemnites_journalieres', 'remuneration_gerant', 'urssaf', 'impot_benefice',
-  'tva_paiement', 'gain_change', 'indemnite_assurance', 'produit_exceptionnel',
+  'tva_paiement', 'tva_guichet_unique', 'gain_change', 'indemnite_assurance', 'produit_exceptionnel',
   'subvention_exploitation', 'vente_immobilisation', 'assurance', 'avances_acomptes_personnel',
   'gerant_securite_sociale', 'pas_salaries'
 );

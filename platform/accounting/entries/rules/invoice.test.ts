@@ -113,6 +113,16 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
     ["6132 100", "44566 8.5", "44571 -8.5", "401 -100"],
   ],
   [
+    "a distance sale: its VAT is owed to the buyer's country",
+    facts("FACTURE_CLIENT", {
+      accounting_category: "marchandises",
+      fiscal_categories: [{ category_type: "type_operation_tva", value: "vad_autre_em" }],
+      montants: { ttc: 106, has_taxes: true, detail_ht: [{ montant_ht: 100 }] },
+    }),
+    {},
+    ["707 -100", "44578 -6", "411 106"],
+  ],
+  [
     "an asset, on the account under which it was recorded",
     facts("FACTURE_FOURNISSEUR", { accounting_category: "materiel", ...taxed(1500, 20, 1800) }),
     { assets: [{ account: "2154", amount: toCents(1500) }] },

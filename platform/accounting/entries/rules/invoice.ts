@@ -1,5 +1,5 @@
 import { accounts } from "../../core/accounts";
-import type { AmountLine } from "../../pieces/amount-lines";
+import { type AmountLine, isTaxedAbroad } from "../../pieces/amount-lines";
 import type { InvoiceFacts } from "../../pieces/facts";
 import { add, type Cents, negate, share, subtract } from "../../records/money";
 import type { Chart } from "./chart";
@@ -130,11 +130,14 @@ function bookSale(
   const { net, vat, vatRate } = line;
   const categories = otherCategories(facts);
   const vatBase = { rate: vatRate, net, operation: operationOf(facts, account, vat !== 0) };
-  if (vat === 0) {
+  if (vat === 0 || isTaxedAbroad(facts)) {
     // Only turnover counts, not what is passed on to a client.
     const counts = terms.chargesVat && account.startsWith("7");
     return {
-      lines: [credit(account, net, { categories, ...(counts && { vatBase }) })],
+      lines: [
+        credit(account, net, { categories, ...(counts && { vatBase: { ...vatBase, rate: 0 } }) }),
+        credit(accounts.vatOwedAbroad, vat),
+      ],
       vat: [],
     };
   }

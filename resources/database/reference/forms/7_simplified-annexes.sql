@@ -97,7 +97,7 @@ FROM (VALUES
   ('2033D', 350, '860', NULL, 'Déficit de l’exercice', '> = 2033B:372'),
   ('2033D', 360, '870', NULL, 'Total des déficits restant à reporter', '= 984 + 860'),
   ('2033D', 410, '381', NULL, 'Primes et cotisations complémentaires facultatives', '?'),
-  ('2033D', 420, '374', NULL, 'Montant de la TVA collectée', 'C 4452 4457 lines'),
+  ('2033D', 420, '374', NULL, 'Montant de la TVA collectée', 'C 4452 4457 !44578 lines'),
   ('2033D', 430, '378', NULL, 'Montant de la TVA déductible sur biens et services (sauf '
     'immobilisations)', 'D 44566 lines'),
   ('2033D', 440, '399', NULL, 'Montant des prélèvements personnels de l’exploitant', '?'),
