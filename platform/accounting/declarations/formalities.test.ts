@@ -70,6 +70,15 @@ test("fees count with their VAT, dividends when they are paid, and people by cal
   await desk.approveAll();
   await books.done("init_fiscal_config", { ...june, regime_imposition: "IR" });
   expect(await written("REVENU_DIRIGEANT")).toEqual(["Déficit (2033B, case 372) 4 400,00 €"]);
+  await books.done("init_fiscal_config", {
+    ...june,
+    regime_imposition: "IR",
+    regime_fiscal: "MICRO",
+  });
+  expect(await written("REVENU_DIRIGEANT")).toEqual([
+    "Encaissées, TVA comprise 20 000,00 €",
+    "Facturées, hors taxes 20 000,00 €",
+  ]);
   await database.close();
   await books.close();
 });

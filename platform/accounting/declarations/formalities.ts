@@ -1,7 +1,8 @@
 import type { Reader } from "../core/database";
 import { declarableFees } from "../periods/formalities";
-import { loadCompany } from "../pieces/company-facts";
+import { type CompanyFacts, loadCompany } from "../pieces/company-facts";
 import type { Section } from "../printing/document";
+import type { FiscalSettingsRecord } from "../records/company";
 import { formatAmount, toCents, total } from "../records/money";
 import { amountIn, loadCells } from "./cells";
 import type { Filing } from "./filing";
@@ -43,10 +44,18 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
       ];
     case "REVENU_DIRIGEANT": {
       const company = await loadCompany(tx);
-      const income = company?.paysIncomeTax
-        ? await ownersProfit(tx, filing.period_id)
-        : await directorsIncome(tx, filing.end_date.slice(0, 4));
-      return [[title, ...income]];
+      if (!company?.paysIncomeTax) {
+        return [[title, ...(await directorsIncome(tx, filing.end_date.slice(0, 4)))]];
+      }
+      const regime = await regimeOf(tx, filing.period_id);
+      return [
+        [
+          title,
+          ...(regime === "MICRO"
+            ? await takings(tx, filing.period_id, company)
+            : await ownersProfit(tx, filing.period_id, regime === "RN" ? "2058A" : "2033B")),
+        ],
+      ];
     }
     default:
       return annualAccounts(tx, filing, title);
@@ -54,8 +63,11 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
 }
 
 /** Where the company pays no tax itself, its whole profit is its owners' income, whatever they took out. */
-async function ownersProfit(tx: Reader, periodId: string): Promise<Section[]> {
-  const form = (await isNormal(tx, periodId)) ? "2058A" : "2033B";
+async function ownersProfit(
+  tx: Reader,
+  periodId: string,
+  form: "2058A" | "2033B",
+): Promise<Section[]> {
   const [profit, loss] = form === "2058A" ? ["XN", "XO"] : ["370", "372"];
   const cells = await loadCells(tx, periodId, [form]);
   const rows = [
@@ -76,6 +88,41 @@ async function ownersProfit(tx: Reader, periodId: string): Promise<Section[]> {
         { label: "Montant", align: "right" },
       ],
       rows,
+    },
+  ];
+}
+
+/** The smallest businesses are taxed on what came in, whatever they spent. */
+async function takings(
+  tx: Reader,
+  periodId: string,
+  { chargesVat }: CompanyFacts,
+): Promise<Section[]> {
+  const sums = await tx.first<{ received: number; billed: number }>(
+    `SELECT coalesce(-sum(movement) FILTER (WHERE account_code LIKE '70%'), 0) AS billed,
+       coalesce(sum(movement) FILTER (WHERE account_code ~ '^5[13]' AND EXISTS (
+         SELECT 1 FROM journal_entry_line sold
+         WHERE sold.header_id = line.header_id AND sold.account_code ~ '^(41|70)')), 0) AS received
+     FROM form_lines($1, false) line JOIN journal_entry_header header ON header.id = header_id
+     WHERE journal_code <> 'AN'`,
+    [periodId],
+  );
+  return [
+    text(
+      `Au régime micro, les recettes encaissées dans l’année se déclarent sans déduire de charges\u00a0: l’administration applique elle-même un abattement. Elles se reportent sur la déclaration de revenus complémentaire (2042 C PRO)${chargesVat ? ", sans leur TVA" : ""}.`,
+    ),
+    {
+      kind: "table",
+      columns: [
+        { label: "Recettes", align: "left" },
+        { label: "Montant", align: "right" },
+      ],
+      rows: [
+        {
+          cells: [`Encaissées${chargesVat ? ", TVA comprise" : ""}`, euros(sums?.received ?? 0)],
+        },
+        { cells: ["Facturées, hors taxes", euros(sums?.billed ?? 0)] },
+      ],
     },
   ];
 }
@@ -118,21 +165,24 @@ async function directorsIncome(tx: Reader, year: string): Promise<Section[]> {
   ];
 }
 
-/** Whether the exercise follows the normal regime. */
-async function isNormal(tx: Reader, periodId: string): Promise<boolean> {
-  const regime = await tx.first<{ normal: boolean | null }>(
-    `SELECT coalesce(period.metadata->>'regime_fiscal', settings.regime_fiscal) = 'RN' AS normal
+type Regime = FiscalSettingsRecord["regime_fiscal"];
+
+/** An exercise may follow another regime than the settings tell today. */
+async function regimeOf(tx: Reader, periodId: string): Promise<Regime> {
+  const exercise = await tx.first<{ regime: Regime }>(
+    `SELECT coalesce(period.metadata->>'regime_fiscal', settings.regime_fiscal) AS regime
      FROM period LEFT JOIN fiscal_settings settings ON true WHERE period.id = $1`,
     [periodId],
   );
-  return regime?.normal ?? false;
+  return exercise?.regime ?? null;
 }
 
 /** What goes to the registry: balance sheet and income statement, and what has to lie beside them. */
 async function annualAccounts(tx: Reader, { period_id }: Filing, title: Section) {
-  const forms = (await isNormal(tx, period_id))
-    ? ["2050", "2051", "2052", "2053"]
-    : ["2033A", "2033B"];
+  const forms =
+    (await regimeOf(tx, period_id)) === "RN"
+      ? ["2050", "2051", "2052", "2053"]
+      : ["2033A", "2033B"];
   const cells = await loadCells(tx, period_id, forms);
   // The tax result is no part of the accounts.
   const published = cells.filter(
