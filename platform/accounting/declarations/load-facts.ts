@@ -61,6 +61,8 @@ export async function loadFacts(
            AND period_end > books_begin()) AS unbooked_depreciation,
        coalesce((SELECT metadata ? 'reduced_rate' FROM fiscal_settings), false)
          AS reduced_rate_told,
+       coalesce((SELECT assujetti_tva AND tva_depuis BETWEEN start_date AND end_date
+         FROM fiscal_settings, period WHERE period.id = $1), false) AS leaves_franchise,
        (SELECT categorie_activite FROM fiscal_settings WHERE regime_imposition = 'IR')
          AS income_category,
        coalesce(bool_or(fiscal_metadata ->> 'type_operation_tva'

@@ -14,6 +14,8 @@ export interface ReturnFacts {
   readonly history_unknown: boolean;
   /** Whether the user has said if the reduced rate of corporate tax applies. */
   readonly reduced_rate_told: boolean;
+  /** The company's first day with VAT lies in the period. */
+  readonly leaves_franchise: boolean;
   /** Null for companies that pay their tax themselves. */
   readonly income_category: FiscalSettingsRecord["categorie_activite"] | null;
   /** Purchases in the Union and imports, which the yearly VAT return has no line for. */
@@ -53,6 +55,8 @@ export function remarksOn(facts: ReturnFacts): string[] {
         facts.history_unknown &&
           amount("22_TAXE") === 0 &&
           "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 22.",
+        facts.leaves_franchise &&
+          "Vous êtes sorti de la franchise dans cette période\u00a0: la TVA de vos stocks et une part de celle de votre matériel peuvent se déduire ligne 21. Elles ne sont pas comptées ici.",
         amount("A4_BASE_HT") !== 0 &&
           "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
         otherCredit(facts, "22"),

@@ -89,6 +89,13 @@ test("a company that leaves the franchise charges VAT from that day on, and decl
     const ofPiece = "SELECT amount::float FROM document WHERE id = $1";
     expect(await desk.books.rows(ofPiece, [id])).toEqual([{ amount }]);
   }
+  // Back again with the new year, while the last month still waits.
+  await setRegime("FRANCHISE", `${Number(desk.year) + 1}-01-01`);
+  expect(await desk.entriesOf(after)).toMatchObject([
+    { lines: ["6063 100", "44566 20", "401 -120"] },
+  ]);
+  expect(await desk.books.rows(periods)).toEqual([{ start_date: `${desk.year}-10-01` }]);
+  await setRegime("TRIMESTRIEL");
   await setRegime("FRANCHISE");
 });
 

@@ -102,7 +102,7 @@ async function loadSeller(tx: Reader, issued: Day): Promise<Seller> {
          ELSE legal_form END AS legal_form,
        capital, address->>'street' AS street,
        address->>'zip' AS postal_code, address->>'city' AS city, vat_number,
-       coalesce((SELECT assujetti_tva AND $1 >= coalesce(tva_depuis, $1) FROM fiscal_settings), true)
+       coalesce((SELECT assujetti_tva <> coalesce($1 < tva_depuis, false) FROM fiscal_settings), true)
          AS charges_vat,
        (SELECT iban FROM bank_account WHERE is_active AND iban IS NOT NULL
         ORDER BY created_at, id LIMIT 1) AS iban

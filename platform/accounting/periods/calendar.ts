@@ -12,7 +12,7 @@ export interface PlannedPeriod extends Span {
 /** What decides on a company's fiscal calendar. */
 export interface CalendarRules extends ExerciseRules {
   readonly vatRegime: VatRegime;
-  /** Nothing was declared for periods that ended before. */
+  /** Of the regime, when the company changed between VAT and franchise. */
   readonly vatSince?: Day | undefined;
   /** Corporate tax: instalments and balance. */
   readonly corporateTax: boolean;

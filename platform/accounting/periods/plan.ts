@@ -60,7 +60,11 @@ export function planPeriods(
     if (type === "EXERCICE" && start > today && exerciseHolding(end, rules).end !== end) continue;
     // Nothing was due before the company was there.
     if (rules.creationDate && end < rules.creationDate) continue;
-    if (type === "TVA" && rules.vatSince && end < rules.vatSince) continue;
+    if (type === "TVA" && rules.vatSince && end < rules.vatSince) {
+      // What was due before the franchise still is; before VAT nothing was.
+      if (rules.vatRegime === "FRANCHISE") wanted.push({ type, start, end });
+      continue;
+    }
     // What came with an exercise goes with it when the new ones begin later.
     if (type !== "EXERCICE" && yearOf(existing, end) && !yearOf(wanted, end)) continue;
     const exercise = besides(exerciseHolding(end, rules), fixedExercises);

@@ -9,7 +9,7 @@ export interface CompanyFacts {
   readonly name: string;
   readonly manager: string | undefined;
   readonly chargesVat: boolean;
-  /** None for companies that always did. */
+  /** Before that day it was the other way round; none for companies that never changed. */
   readonly vatSince: Day | undefined;
   readonly soleTrader: boolean;
   /** Its profit is taxed as the income of whoever owns it. */
@@ -53,7 +53,8 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
 /** Whether VAT stands on what the company sold on a day, and comes back from what it bought. */
 export function chargedVatOn(company: CompanyFacts | undefined, day: Day | undefined): boolean {
   if (!company) return true;
-  return company.chargesVat && !(company.vatSince && day && day < company.vatSince);
+  const isBefore = Boolean(company.vatSince && day && day < company.vatSince);
+  return company.chargesVat !== isBefore;
 }
 
 export function isCompany(party: Party, company: CompanyFacts): boolean {

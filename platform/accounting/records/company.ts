@@ -6,7 +6,7 @@ export interface FiscalSettingsRecord {
   readonly caisse_retraite: "SSI" | "CIPAV" | null;
   readonly assujetti_tva: boolean;
   readonly regime_tva: "MENSUEL" | "TRIMESTRIEL" | "SIMPLIFIE" | "FRANCHISE";
-  /** Where the company left the franchise later than it began: its first day with VAT. */
+  /** First day with VAT after the franchise, or in franchise after VAT; null without such a turn. */
   readonly tva_depuis: string | null;
   readonly closing_month: number;
   readonly zone_geo: "france_continentale" | "corse" | "dom";

@@ -31,7 +31,7 @@ export const initFiscalConfig = {
       assujetti_tva: optional(boolean),
       regime_tva: optional(settings.regime_tva),
       tva_depuis: clearable(day).describe(
-        "First day with VAT of a company that leaves the franchise in the course of a year.",
+        "First day with VAT after the franchise, or first day in franchise after VAT: what is dated before follows the former rule.",
       ),
       closing_month: optional(closingMonth),
       closing_day: optional(closingDay),
@@ -50,12 +50,15 @@ export const initFiscalConfig = {
           "La franchise en base convient seulement à une société non assujettie à la TVA.",
         );
       }
+      // What was kept is the beginning of the former state.
+      const turns = stored && stored.assujetti_tva !== liable;
+      const isKept = (changed.tva_depuis ?? stored?.tva_depuis) === stored?.tva_depuis;
       const closing = changed.closing_day ?? Number(stored?.closing_day ?? 31);
       const columns = {
         ...changed,
         ...complete,
         assujetti_tva: liable,
-        ...(!liable && { tva_depuis: null }),
+        ...(turns && isKept && { tva_depuis: null }),
         // A leap year, so that a closing at the end of February follows the calendar.
         closing_day: Number(dayOf(2024, complete.closing_month, closing).slice(8)),
       };

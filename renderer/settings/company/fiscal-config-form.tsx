@@ -20,7 +20,7 @@ export interface FiscalConfig {
   readonly categorieActivite: Settings["categorie_activite"];
   readonly caisseRetraite: NonNullable<Settings["caisse_retraite"]>;
   readonly regimeTva: Settings["regime_tva"];
-  /** Only where it is asked for; empty for companies that always charged VAT. */
+  /** Only where it is asked for; empty for companies that never went into the franchise, or out of it. */
   readonly vatSince?: string;
   readonly closingMonth: number;
   /** Only where the zone is asked for. */
@@ -34,6 +34,7 @@ export function FiscalConfigForm(props: {
   onChange: (change: Partial<FiscalConfig>) => void;
 }) {
   const vatSinceId = createUniqueId();
+  const isExempt = () => props.value.regimeTva === "FRANCHISE";
   const row = <Field extends Exclude<keyof FiscalConfig, "closingMonth" | "vatSince">>(
     field: Field,
     title: string,
@@ -62,10 +63,10 @@ export function FiscalConfigForm(props: {
         CAISSES_RETRAITE,
       )}
       {row("regimeTva", "Régime TVA", "Périodicité de déclaration", REGIMES_TVA)}
-      <Show when={props.value.vatSince !== undefined && props.value.regimeTva !== "FRANCHISE"}>
+      <Show when={props.value.vatSince !== undefined}>
         <SettingsRow
-          title="TVA depuis le"
-          description="Seulement après une sortie de la franchise"
+          title={isExempt() ? "Franchise depuis le" : "TVA depuis le"}
+          description={`Seulement après ${isExempt() ? "une période avec TVA" : "une sortie de la franchise"}`}
           titleId={vatSinceId}
         >
           <TolvoDateInput
