@@ -422,6 +422,16 @@ test("equipment to record is described already; a double leads to the other piec
   );
 });
 
+test("a date outside of the open books leads to the periods", async () => {
+  const asked: unknown[] = [];
+  const stop = listen("tolvo-open-settings", ({ tab }) => void asked.push(tab));
+  await openPiece({ blockings: [question("period_mismatch", "annotation")] });
+  await button(/Une question/).click();
+  await button("Voir les périodes").click();
+  expect(asked).toEqual(["periods"]);
+  stop();
+});
+
 test("equipment that was sold tells when and for how much instead of a value", async () => {
   const asset = {
     ...{ id: "a1", label: "Pétrin", acquisition_date: "2026-01-05", acquisition_amount: 2000 },

@@ -85,6 +85,16 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
           {(text) => <p>{text()}</p>}
         </Show>
         <OtherPiece blocking={props.blocking} />
+        {/* Its date may be right: then the period is to be opened, or added. */}
+        <Show when={props.blocking.code === "period_mismatch"}>
+          <button
+            type="button"
+            class="tolvo-canon-alert-link"
+            onClick={() => announce("tolvo-open-settings", { tab: "periods" })}
+          >
+            Voir les périodes
+          </button>
+        </Show>
       </Alert>
       {props.children}
       <Show when={isSkippable() || isAcknowledged() || choices().length > 0}>
