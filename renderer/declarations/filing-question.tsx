@@ -1,4 +1,4 @@
-import { createSignal, createUniqueId, Show } from "solid-js";
+import { createSignal, createUniqueId, For, Show } from "solid-js";
 import { todayIso } from "../../platform/accounting/records/days";
 import { useDatabase } from "../data/context";
 import { TolvoButton } from "../kit/button/tolvo-button";
@@ -7,7 +7,7 @@ import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../kit/dialog/
 import { SettingsRow } from "../kit/settings-row/settings-row";
 import { formatAmount } from "../tables/amount";
 import { TolvoDateInput } from "../tables/date-field/date-input";
-import { payableSql } from "./filing-sql";
+import { preparedReturnSql } from "./filing-sql";
 import { fullName } from "./full-name";
 import "./summary.css";
 
@@ -32,8 +32,9 @@ function FilingDialog(props: FilingDialogProps) {
   const database = useDatabase();
   const [day, setDay] = createSignal(todayIso());
   // The return may be prepared anew while one reads.
-  const stored = database.rows(payableSql(props.declarationId));
+  const stored = database.rows(preparedReturnSql(props.declarationId));
   const payable = () => stored.value()?.[0]?.payable ?? props.payable ?? 0;
+  const toCheck = () => stored.value()?.[0]?.to_check ?? [];
   return (
     <TolvoDialog
       lang="fr"
@@ -53,6 +54,13 @@ function FilingDialog(props: FilingDialogProps) {
             Les comptes de cette période ne sont pas complets&nbsp;: la déclaration peut encore
             changer.
           </p>
+        </Show>
+        <Show when={toCheck().length > 0}>
+          <div class="tolvo-canon-alert declaration-incomplete" data-tone="warning">
+            <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
+              <For each={toCheck()}>{(note) => <p>{note}</p>}</For>
+            </div>
+          </div>
         </Show>
         <SettingsRow title="Déposée le" titleId={titleId}>
           <TolvoDateInput

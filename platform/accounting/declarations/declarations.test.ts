@@ -65,10 +65,11 @@ async function stored(id: unknown) {
   const [row] = await desk.books.rows<{
     state: string;
     payable: number;
+    to_check: string[];
     payload_json: Record<string, Record<string, { amount: number }>>;
     storage_url: string;
   }>(
-    `SELECT state, payable, payload_json, storage_url FROM fiscal_declaration declaration
+    `SELECT state, payable, to_check, payload_json, storage_url FROM fiscal_declaration declaration
      LEFT JOIN source_file ON source_file.id = source_file_id WHERE declaration.id = $1`,
     [id],
   );
@@ -173,8 +174,9 @@ test("the year goes on to its tax and its annual return", async () => {
   ]);
   expect((await prepare("TVA 03", "CA3")).message).toContain("rectificative");
   const corrected = await prepare("TVA 03", "CA3", true);
-  expect(await stored(corrected.declaration_id)).toMatchObject({ payable: 403 });
-  expect(corrected.to_check).toContainEqual(expect.stringMatching(/20.€ vous sont dus/));
+  const { to_check } = corrected;
+  expect(await stored(corrected.declaration_id)).toMatchObject({ payable: 403, to_check });
+  expect(to_check).toContainEqual(expect.stringMatching(/20.€ vous sont dus/));
   const { presentation } = await desk.books.done("workflow_status", {
     period_id: period("TVA 03"),
   });

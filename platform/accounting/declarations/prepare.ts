@@ -79,6 +79,7 @@ export async function prepare(
     line_count: summary.lineCount,
     entry_count: entryCount,
     source_file_id,
+    to_check: remarks,
   };
   const declaration_id = await store(call, filing, columns, isFiled ? newest : undefined, newest);
   detail(`${filing.label}, ${filing.period_label}`);
