@@ -152,6 +152,9 @@ function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[
       filters: { account_code: account, period_id: exercise.id },
     });
     const size = formatAmount(total([amount]));
+    if (account.startsWith("4561") && amount < 0) {
+      return about(`${formatAmount(total([-amount]))} d’apports à passer au capital`);
+    }
     const isOdd =
       (/^(47[128]|4561|58)/.test(account) && amount !== 0) ||
       (account.startsWith("455") && amount > 0) ||

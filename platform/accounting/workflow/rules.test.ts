@@ -302,6 +302,7 @@ test.each<[held: Record<string, number>, expected: string[], more?: object]>([
   [{ 580: 200 }, ["580"]],
   [{ 530: -36 }, ["530"]],
   [{ 530: 36, 4561: 0 }, []],
+  [{ 4561: -10_000 }, ["4561"]],
   // Sold equipment leaves the books with what was left of its price.
   [{ 757: -4500 }, ["757"]],
   [{ 757: -4500, 657: 5400 }, []],

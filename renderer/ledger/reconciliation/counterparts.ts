@@ -61,6 +61,12 @@ export function pieceChoice(
 export const distance = (one: string | null | undefined, other: string | null | undefined) =>
   one && other ? Math.abs(daysBetween(one, other)) : 10_000;
 
+/** Puts what is nearest to a day first. */
+export const nearestTo =
+  (day: string | null | undefined) =>
+  (one: Pick<PayablePiece, "date">, other: Pick<PayablePiece, "date">) =>
+    distance(one.date, day) - distance(other.date, day);
+
 /** Holidays hold a transfer up between two banks. */
 const LONGEST_TRANSFER = 15;
 

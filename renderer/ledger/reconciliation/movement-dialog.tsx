@@ -8,7 +8,7 @@ import { TolvoDialog, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { isWaitingForPiece } from "../records/statement";
-import { counterpartKinds, counterpartLines, type Known } from "./counterparts";
+import { counterpartKinds, counterpartLines, type Known, nearestTo } from "./counterparts";
 import { explain } from "./explain";
 import { OPEN_MOVEMENTS_SQL, payablePiecesSql, usualCategorySql } from "./reconciliation-sql";
 import { createSeen, createSettling } from "./settle-once";
@@ -39,8 +39,10 @@ export function MovementDialog(props: {
         .categories,
   );
   const usual = database.rows(usualCategorySql(movement.id));
+  /** What an old movement paid would stand far below the newest pieces. */
+  const nearby = createMemo(() => pieces()?.toSorted(nearestTo(movement.operation_date)));
   const known = (): Known => ({
-    pieces: pieces(),
+    pieces: nearby(),
     movements: movements(),
     categories: categories.value(),
     usual: usual.value(),

@@ -99,17 +99,27 @@ test.each([
   if (isSure) expect(rest).toBe(0);
 });
 
-test("what a card service pays out is a sale less its fee", () => {
+test.each([
+  ["its fee", [], ["last month's", ""], "-78,65"],
+  [
+    "what went back and its fee",
+    [piece("refund", { nature: "AVOIR_CLIENT", party: "Boutique", open: 20, date: "2026-02-20" })],
+    ["last month's", "refund", ""],
+    "-58,65",
+  ],
+])("what a card service pays out is a sale less %s", (_, refunds, choices, fee) => {
   const payout = { ...movement, amount: 3853.85, label: "VERSEMENT PAIEMENTS CARTE" };
-  const sale = (id: string, open: number, date: string) => piece(id, { open, date, sign: 1 });
+  const sale = (id: string, open: number, date: string) =>
+    piece(id, { open, date, sign: 1, party: "Boutique" });
   const pieces = [
+    ...refunds,
     sale("this month's", 3900, "2026-03-28"),
     sale("last month's", 3932.5, "2026-02-28"),
     sale("too large", 4200, "2026-02-28"),
   ];
-  const found = suggestionsFor({ pieces }, payout);
-  const [fee = ""] = found.map(({ lines }) => lines[1]?.amount);
-  expect(found.map(({ lines }) => lines[0]?.choice)).toEqual(["last month's"]);
-  expect(fee).toBe("-78,65");
-  expect(restOf(counterpartKinds({ pieces }, payout), found[0]?.lines ?? [], 3853.85)).toBe(0);
+  const [found, ...others] = suggestionsFor({ pieces }, payout);
+  expect(others).toEqual([]);
+  expect(found?.lines.map(({ choice }) => choice)).toEqual(choices);
+  expect(found?.lines.at(-1)?.amount).toBe(fee);
+  expect(restOf(counterpartKinds({ pieces }, payout), found?.lines ?? [], 3853.85)).toBe(0);
 });

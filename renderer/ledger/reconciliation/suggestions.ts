@@ -4,9 +4,9 @@ import { plainText } from "../../kit/plain-text";
 import { formatAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
 import {
-  distance,
   type Known,
   type Movement,
+  nearestTo,
   pieceChoice,
   pieceName,
   transferChoices,
@@ -83,12 +83,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   const named = numbered.size > 0 ? numbered : new Set(pieces.filter(names));
   const isAlong = ({ sign }: PayablePiece) => sign * movement.amount > 0;
   const isExact = ({ open }: PayablePiece) => open === moved;
-  const open = pieces
-    .filter(({ open }) => open > 0)
-    .toSorted(
-      (a, b) =>
-        distance(a.date, movement.operation_date) - distance(b.date, movement.operation_date),
-    );
+  const open = pieces.filter(({ open }) => open > 0).toSorted(nearestTo(movement.operation_date));
   const payable = open.filter(isAlong);
   const suggestPiece = (piece: PayablePiece): Suggestion => ({
     label: pieceName(piece),
@@ -127,23 +122,34 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       },
     ];
   });
+  const isBefore = ({ date }: PayablePiece) => (date ?? "") <= (movement.operation_date ?? "");
   /** Whoever pays by card is not named by the transfer that the service makes of it. */
   const lessFee = payable.flatMap((piece): readonly Suggestion[] => {
-    const fee = (amountCents(piece.open) - amountCents(moved)) / 100;
-    const isUsual = fee > 0 && fee <= piece.open * HIGHEST_FEE;
-    const wasSold = (piece.date ?? "") <= (movement.operation_date ?? "");
-    if (movement.amount < 0 || !isUsual || !wasSold || named.has(piece) || piece.is_foreign)
-      return [];
+    if (movement.amount < 0 || named.has(piece) || piece.is_foreign || !isBefore(piece)) return [];
+    const refunds = open.filter(
+      (one) => !isAlong(one) && one.party !== null && one.party === piece.party && isBefore(one),
+    );
+    const [likely] = [refunds, []].flatMap((taken) => {
+      const back = taken.reduce((sum, one) => sum + amountCents(one.open), 0);
+      const fee = amountCents(piece.open) - back - amountCents(moved);
+      const isUsual = fee > 0 && fee <= amountCents(piece.open) * HIGHEST_FEE;
+      return isUsual ? [{ taken, back: back / 100, fee: fee / 100 }] : [];
+    });
+    if (!likely) return [];
+    const { taken, back, fee } = likely;
     return [
       {
         label: pieceName(piece),
         description: joined(
           piece.date && formatDate(piece.date),
           formatAmount(piece.open),
-          `Moins ${formatAmount(fee)} de frais\u00a0?`,
+          `Moins ${back > 0 ? `${formatAmount(back)} d’avoirs et ` : ""}${formatAmount(fee)} de frais\u00a0?`,
         ),
         lines: [
-          { ...pieceLine(piece, movement), amount: amountToReconciliationInput(piece.open) },
+          ...[piece, ...taken].map((one) => ({
+            ...pieceLine(one, movement),
+            amount: amountToReconciliationInput(one.open),
+          })),
           { kind: "FEE", choice: "", amount: amountToReconciliationInput(-fee) },
         ],
       },
