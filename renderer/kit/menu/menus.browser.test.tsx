@@ -143,7 +143,7 @@ test("who writes elsewhere right after a choice isn't taken back to the menu", a
   await expect.element(message).toHaveFocus();
 });
 
-test("a secondary click opens the context menu above all dropdowns", async () => {
+test("a secondary click opens the context menu above what was there before", async () => {
   show(() => (
     <ContextMenu>
       <ContextMenu.Trigger>
@@ -158,7 +158,7 @@ test("a secondary click opens the context menu above all dropdowns", async () =>
   ));
   await userEvent.click(page.getByText("Dossier"), { button: "right" });
   await expect.element(item("Retirer")).toBeVisible();
-  expect(getComputedStyle(page.getByRole("menu").element()).zIndex).toBe("100");
+  expect(getComputedStyle(page.getByRole("menu").element()).zIndex).toBe("1000");
 });
 
 test("rows of menu-like surfaces mark what they are, and nothing else", () => {

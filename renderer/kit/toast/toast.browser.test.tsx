@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Dialog } from "../dialog/dialog";
 import { DialogProvider, useDialog } from "../dialog/stack";
+import { DropdownMenu } from "../menu/menus";
 import { show } from "../testing";
 import { showToast, Toast, toaster } from "./toast";
 
@@ -117,6 +118,30 @@ test("a success makes way for the pointer that wants what lies below it", async 
   await expect.element(toasts).not.toBeInTheDocument();
   await userEvent.click(page.getByRole("button", { name: "Suivant" }), { position });
   expect(press).toHaveBeenCalledOnce();
+});
+
+test("a menu lies above the notices that were there before it", async () => {
+  showToast({
+    title: "Déclaration déposée",
+    description: "Payez sur votre espace.",
+    persistent: true,
+  });
+  await expect.element(toasts).toBeVisible();
+  const choose = vi.fn();
+  show(() => (
+    <DropdownMenu defaultOpen placement="top-end">
+      <DropdownMenu.Trigger style={{ position: "fixed", inset: "auto 40px 10px auto" }}>
+        Période
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Portal>
+        <DropdownMenu.Content>
+          <DropdownMenu.Item onSelect={choose}>Exercice 2026</DropdownMenu.Item>
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu>
+  ));
+  await userEvent.click(page.getByRole("menuitem"));
+  expect(choose).toHaveBeenCalledOnce();
 });
 
 test("a notice leaves in sight what a screen names", async () => {
