@@ -1,4 +1,5 @@
 import { basename } from "node:path";
+import { noBooksOpen } from "../records/refusals";
 import { Database } from "./database";
 import { openReadingRole, type ReadingRole } from "./reading-role";
 import { Refusal } from "./refusal";
@@ -77,7 +78,7 @@ export class Company {
 
   private books(): Books {
     if (this.open) return this.open;
-    throw new Refusal("Aucune base de données n’est ouverte pour ce dossier.", { retryable: true });
+    throw new Refusal(noBooksOpen, { retryable: true });
   }
 
   private async checkOwner(database: Database): Promise<void> {

@@ -4,6 +4,9 @@ export interface ValidationError {
   readonly msg: string;
 }
 
+/** The tools say so to a window whose company was closed, mostly by another window that opened its own. */
+export const noBooksOpen = "Aucune base de données n’est ouverte pour ce dossier.";
+
 /** What a tool answers instead of doing its work. */
 export interface ToolRefusal {
   readonly status: "ERROR";

@@ -1,3 +1,4 @@
+import { noBooksOpen } from "../../accounting/records/refusals";
 import type { OfferedTool, ToolOutcome, ToolServers } from "../host";
 import { unknownOutcome } from "../request-error";
 import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting";
@@ -46,7 +47,7 @@ export class AgentTools implements ToolServers {
     if (answer.kind === "answered") return toOutcome(answer.record);
     const reasons = {
       unavailable: "Le serveur comptable ne démarre pas.",
-      "no address": "La base de données de ce dossier n’est pas ouverte.",
+      "no address": noBooksOpen,
       lost: unknownOutcome,
     };
     return toOutcome(refusal(reasons[answer.kind]));

@@ -1,3 +1,4 @@
+import { noBooksOpen } from "../../accounting/records/refusals";
 import { passedOn } from "../../passed-on";
 import { unknownOutcome } from "../request-error";
 import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting";
@@ -60,7 +61,7 @@ function undelivered(
     return unavailable("vor-evovuz not connected: le serveur comptable ne démarre pas.");
   }
   if (kind === "no address") {
-    return unavailable("db_dsn missing: la base de données de ce dossier n’est pas ouverte.");
+    return unavailable(`db_dsn missing: ${noBooksOpen}`);
   }
   if (readers.has(tool) || args.read_only === true) return unavailable("transport closed");
   return { status: 500, body: { error: unknownOutcome, code: "unknown_outcome" } };

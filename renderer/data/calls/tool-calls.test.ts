@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { noBooksOpen } from "../../../platform/accounting/records/refusals";
 import type { Database } from "../database";
 import { openDatabase, refused } from "../testing/open-database";
 
@@ -22,6 +23,14 @@ test.each([
     expect(reconnected()).toBe(times > 1 ? 1 : 0);
   },
 );
+
+test("books that another window closed refuse at once, and say how they come back", async () => {
+  const closed = refused(503, { error: `could not connect: ${noBooksOpen}` });
+  const { database, requests } = openDatabase({ query: closed }, undefined, false);
+  const answer = await database.mcpCall("query", { sql: "SELECT 1" });
+  expect(answer).toMatchObject({ message: expect.stringContaining("Reconnecter") });
+  expect(requests).toHaveLength(1);
+});
 
 test("a call goes out for the bound session, for another one, or for none", async () => {
   const { database, requests } = openDatabase({});

@@ -1,3 +1,4 @@
+import { untrack } from "solid-js";
 import type {
   ActionName,
   ActionToolName,
@@ -10,13 +11,14 @@ import type {
   ToolParams,
   Written,
 } from "../../../platform/accounting/calls";
-import type { ToolRefusal } from "../../../platform/accounting/records/refusals";
+import { noBooksOpen, type ToolRefusal } from "../../../platform/accounting/records/refusals";
 import { directoryHeader } from "../../../platform/agent-server/client";
-import { waitForDesktopDbReady } from "../../foundation/database/company-database";
+import { waitWhileOpening } from "../../foundation/database/company-database";
 import { pause } from "../../foundation/pause";
 import type { Platform } from "../../foundation/platform/platform";
 import type { Sql } from "../../foundation/sql";
 import { errorText, isRecord } from "../../foundation/values";
+import { plainReason } from "../plain-reason";
 import { isMcpError, type McpToolResult, mcpErrorText, toldOrThrow } from "./answers";
 import type { AuthFetcher } from "./auth-fetcher";
 import { isDbConnectionError } from "./failures";
@@ -47,6 +49,10 @@ export function recovery({ platform, sdk }: BooksRoad) {
   };
 }
 
+/** Only the user opens again what another window closed: no other attempt is of use. */
+export const areBooksClosed = ({ platform }: BooksRoad, reason: string) =>
+  untrack(platform.dbReady) === false && reason.includes(noBooksOpen);
+
 interface ToolCall<Name extends ToolName, Action> {
   readonly tool: Name;
   readonly args: ToolArguments<Name, Action>;
@@ -55,11 +61,10 @@ interface ToolCall<Name extends ToolName, Action> {
   readonly change?: string | undefined;
 }
 
-const failure = (status: number, body: unknown): ToolRefusal => ({
-  error: `HTTP ${status}`,
-  ...(isRecord(body) ? body : {}),
-  status: "ERROR",
-});
+function failure(status: number, body: unknown): ToolRefusal {
+  const told = { error: `HTTP ${status}`, ...(isRecord(body) ? body : {}) };
+  return { message: plainReason(told.error), ...told, status: "ERROR" };
+}
 
 /** Long tables come in another encoding than UTF-8, which takes longer to read. */
 async function readAnswer(response: Response) {
@@ -73,7 +78,7 @@ export async function callTool<Name extends ToolName, const Action extends Actio
   { tool, args, sessionId, change }: ToolCall<Name, Action>,
   attempts = ATTEMPTS,
 ): Promise<McpToolResult<ToolAnswer<Name, Action>>> {
-  await waitForDesktopDbReady(road.platform);
+  await waitWhileOpening(road.platform);
   const recover = recovery(road);
   const headers = {
     ...folderHeader(road),
@@ -89,7 +94,9 @@ export async function callTool<Name extends ToolName, const Action extends Actio
     const told: unknown = await response.json().catch(() => undefined);
     const reason = isRecord(told) && told.error ? String(told.error) : "";
     const again = response.status === 401 || isDbConnectionError(reason);
-    if (!again || attempt >= attempts) return failure(response.status, told);
+    if (!again || attempt >= attempts || areBooksClosed(road, reason)) {
+      return failure(response.status, told);
+    }
     await recover(attempt);
   }
 }

@@ -1,7 +1,7 @@
-import { waitForDesktopDbReady } from "../../foundation/database/company-database";
-import { isRecord } from "../../foundation/values";
+import { waitWhileOpening } from "../../foundation/database/company-database";
+import { errorText, isRecord } from "../../foundation/values";
 import { isDbConnectionError, isTransientFetchError, timeoutSignal } from "../calls/failures";
-import { type BooksRoad, folderHeader, recovery } from "../calls/tool-calls";
+import { areBooksClosed, type BooksRoad, folderHeader, recovery } from "../calls/tool-calls";
 
 const DOCUMENT_LOAD_TIMEOUT_MS = 20_000;
 const ATTEMPTS = 3;
@@ -43,7 +43,7 @@ async function ask(road: BooksRoad, docId: string): Promise<Response> {
 
 /** Reads the detail of a piece; what may pass is tried again. */
 export async function readDocument(road: BooksRoad, docId: string): Promise<unknown> {
-  await waitForDesktopDbReady(road.platform);
+  await waitWhileOpening(road.platform);
   const recover = recovery(road);
   for (let attempt = 1; ; attempt++) {
     let failure: unknown;
@@ -56,7 +56,7 @@ export async function readDocument(road: BooksRoad, docId: string): Promise<unkn
     }
     const mayPass =
       failure instanceof DocumentRequestError ? failure.mayPass : isTransientFetchError(failure);
-    if (!mayPass || attempt >= ATTEMPTS) throw failure;
+    if (!mayPass || attempt >= ATTEMPTS || areBooksClosed(road, errorText(failure))) throw failure;
     await recover(attempt);
   }
 }

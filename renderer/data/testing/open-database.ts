@@ -24,6 +24,7 @@ const reading = (body: string) =>
 export function openDatabase(
   replies: Readonly<Record<string, Reply>>,
   directory = "/books/552100554",
+  dbReady = true,
 ): { database: Database; requests: Request[]; reconnected: () => number; close: () => void } {
   const requests: Request[] = [];
   const reconnectMCP = vi.fn(async () => {});
@@ -47,7 +48,7 @@ export function openDatabase(
   const { database, close } = createRoot((dispose) => ({
     database: createDatabase({
       fetch,
-      platform: { dbReady: () => true, reconnectMCP },
+      platform: { dbReady: () => dbReady, reconnectMCP },
       sdk: { directory, url: "http://server" },
     }),
     close: dispose,

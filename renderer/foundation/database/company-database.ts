@@ -32,9 +32,9 @@ type CompanyDatabase = Pick<
   "dbReady" | "dbError" | "bootDatabase" | "reconnectMCP" | "setMcpDatabase" | "syncFiscalDeadlines"
 > & { forget(siren: string): void };
 
-/** Waits for the company booted last, but not for ever: what comes after tells what is wrong. */
-export async function waitForDesktopDbReady({ dbReady }: Pick<Platform, "dbReady">): Promise<void> {
-  if (untrack(dbReady) === true) return;
+/** Not for ever: what comes after tells what is wrong. */
+async function waitUntil(isOver: () => boolean): Promise<void> {
+  if (untrack(isOver)) return;
   await new Promise<void>((resolve) =>
     createRoot((dispose) => {
       const end = () => {
@@ -43,10 +43,18 @@ export async function waitForDesktopDbReady({ dbReady }: Pick<Platform, "dbReady
         resolve();
       };
       const limit = setTimeout(end, READY_LIMIT);
-      createEffect(() => dbReady() && end());
+      createEffect(() => isOver() && end());
     }),
   );
 }
+
+/** Waits for the company booted last. */
+export const waitForDesktopDbReady = ({ dbReady }: Pick<Platform, "dbReady">) =>
+  waitUntil(() => dbReady() === true);
+
+/** Waits while a company opens. One that was closed stays so: whoever asks for its books is told at once. */
+export const waitWhileOpening = ({ dbReady }: Pick<Platform, "dbReady">) =>
+  waitUntil(() => dbReady() !== undefined);
 
 /** Brings a company's database up behind the accounting tools, and keeps it there. */
 export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
