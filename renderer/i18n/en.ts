@@ -617,6 +617,8 @@ export const appDictEn = {
   "session.context.addToContext": "Add {{selection}} to context",
   "session.permission.readToEnd": "Scroll to the end before you allow it.",
   "session.question.progress": "{{current}} of {{total}} questions",
+  "session.panel.hidden": "This window is too narrow",
+  "session.panel.widen": "Widen it to see what opens beside the conversation.",
   "session.tab.session": "Session",
   "session.tab.review": "Review",
   "session.tab.context": "Context",

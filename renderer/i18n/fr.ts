@@ -553,6 +553,8 @@ export const appDictFr = translation<typeof appDictEn>()({
   "session.context.addToContext": "Ajouter {{selection}} au contexte",
   "session.permission.readToEnd": "Faites défiler jusqu'à la fin avant d'autoriser.",
   "session.question.progress": "{{current}} questions sur {{total}}",
+  "session.panel.hidden": "La fenêtre est trop étroite",
+  "session.panel.widen": "Élargissez-la pour voir ce qui s’ouvre à côté de la conversation.",
   "session.tab.session": "Session",
   "session.tab.review": "Revue",
   "session.tab.context": "Contexte",

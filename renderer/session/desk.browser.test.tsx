@@ -1,7 +1,10 @@
+import type { ParentProps } from "solid-js";
 import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
 import { madeProviders, sonnet } from "../composer/testing/open-composer";
 import { pause } from "../foundation/pause";
 import { announce } from "../foundation/window-events";
+import { Toast } from "../kit/toast/toast";
 import { addressOf, openDesk } from "./testing/open-desk";
 
 test("what a sub-agent's session is asked to show opens in its parent, and only once", async () => {
@@ -93,4 +96,13 @@ test("the plan of a new period is read where it takes the place of an empty sect
   await scope.choose({ kind: "period", periodId: "november" });
   const reads = () => JSON.stringify(callsOf("/database/mcp-call"));
   await vi.waitFor(() => expect(reads()).toMatch(/workflow_status[^}]*november/));
+});
+
+test("what opens out of sight in a narrow window tells how to see it", async () => {
+  await page.viewport(600, 800);
+  const Notices = (props: ParentProps) => [<Toast.Region />, props.children];
+  const { state } = await openDesk("ses_1", { screens: Notices });
+  announce("tolvo-open-view", { name: "balance" });
+  await vi.waitFor(() => expect(state.shown.tabs().all()).toEqual(["view://balance"]));
+  await expect.element(page.getByText(/Élargissez-la/)).toBeVisible();
 });
