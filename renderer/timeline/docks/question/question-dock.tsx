@@ -1,4 +1,4 @@
-import { createEffect, createSignal, createUniqueId, For, on, onCleanup, Show } from "solid-js";
+import { createEffect, createSignal, createUniqueId, For, on, Show } from "solid-js";
 import type { QuestionRequest } from "../../../../platform/agent-server/client";
 import { useLanguage } from "../../../foundation/language/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
@@ -6,17 +6,9 @@ import { takeFreeFocus } from "../focus";
 import { RequestDock } from "../request-dock";
 import { OptionRow, OwnAnswerRow } from "./answer-rows";
 import { answerOf, chooseOption, chooseOwn, type DraftAnswer, noAnswer } from "./answers";
+import { begunAnswers, type Draft } from "./begun-answers";
 import { createQuestionReply } from "./send-answers";
 import "./question-dock.css";
-
-interface Draft {
-  /** The question on screen. */
-  readonly tab: number;
-  readonly answers: readonly DraftAnswer[];
-}
-
-/** Answers that were begun and not sent, by request: a session comes back as it was left. */
-const begun = new Map<string, Draft>();
 
 const steps: Readonly<Record<string, (row: number, last: number) => number>> = {
   ArrowDown: (row) => row + 1,
@@ -38,13 +30,13 @@ export function SessionQuestionDock(props: QuestionDockProps) {
   const id = createUniqueId();
   const { request } = props;
   const { questions } = request;
+  const begun = begunAnswers(request.id);
   const { isSending, reply, reject } = createQuestionReply(request.id, () => props.onSubmit?.());
   const [draft, setDraft] = createSignal<Draft>(
-    begun.get(request.id) ?? { tab: 0, answers: questions.map(() => noAnswer) },
+    begun.read() ?? { tab: 0, answers: questions.map(() => noAnswer) },
   );
   const [isWriting, setWriting] = createSignal(false);
   let list: HTMLFieldSetElement | undefined;
-  let isAnswered = false;
 
   const question = () => questions[draft().tab] ?? { question: "", options: [] };
   const answer = () => draft().answers[draft().tab] ?? noAnswer;
@@ -62,10 +54,7 @@ export function SessionQuestionDock(props: QuestionDockProps) {
       : (rows().find((row) => row.ariaChecked === "true") ?? rows()[0]);
   // Rows that were out of use have lost the focus.
   createEffect(on(isSending, (isNow) => isNow || takeFreeFocus(chosenRow), { defer: true }));
-  onCleanup(() => {
-    if (isAnswered) begun.delete(request.id);
-    else begun.set(request.id, draft());
-  });
+  createEffect(() => begun.keep(draft()));
 
   function show(tab: number) {
     setWriting(false);
@@ -77,11 +66,11 @@ export function SessionQuestionDock(props: QuestionDockProps) {
     if (isSending()) return;
     setWriting(false);
     if (!isLast()) show(draft().tab + 1);
-    else isAnswered = await reply(draft().answers.map(answerOf));
+    else if (await reply(draft().answers.map(answerOf))) begun.forget();
   }
 
   async function dismiss() {
-    isAnswered = await reject();
+    if (await reject()) begun.forget();
   }
 
   function onKeyDown(event: KeyboardEvent & { currentTarget: HTMLElement }) {
