@@ -47,7 +47,9 @@ export type PostgresHealthEvent =
       readonly consecutive_failures: number;
     }
   /** Another company was opened, or this one deleted, perhaps in another window. */
-  | { readonly status: "closed"; readonly siren: string; readonly port: number };
+  | { readonly status: "closed"; readonly siren: string; readonly port: number }
+  /** A backup has taken the place of its books: whatever windows show of them is old. */
+  | { readonly status: "restored"; readonly siren: string };
 
 export const backupFrequencies = ["daily", "weekly", "monthly"] as const;
 

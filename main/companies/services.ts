@@ -43,6 +43,7 @@ export class CompanyServices {
     const push = (event: string) => (payload: unknown) => {
       for (const window of shell.windows.all()) window.push(event, payload);
     };
+    const tellHealth = push(subscriptions.onTolvoPostgresHealth);
     const resourceFolders = [
       shell.app.folders.resources,
       join(programFolder, "resources"),
@@ -54,7 +55,7 @@ export class CompanyServices {
       folders: this.folders,
       tools: new PostgresTools(postgresHomes(resourceFolders)),
       resourceFolders,
-      onHealth: push(subscriptions.onTolvoPostgresHealth),
+      onHealth: tellHealth,
       onClosed: (siren, next) => {
         const directory = this.folders.workdir(siren);
         return next ? agentServer.leaveBooks(directory) : agentServer.closeBooks(directory);
@@ -66,6 +67,7 @@ export class CompanyServices {
       registry: this.registry,
       settings: () => stores.open("ferrolin.settings.dat"),
       appVersion: shell.app.version,
+      onRestored: (siren) => tellHealth({ status: "restored", siren }),
     });
     this.pieces = new PiecesWatcher(push(subscriptions.onTolvoPiecesDetected));
   }

@@ -86,6 +86,9 @@ test("a backup restored into an empty data folder gives the same rows and files"
     );
     expect(await readdir(restored.folders.workingFolders)).toEqual([siren]);
     expect(await restored.registry.listCompanies()).toMatchObject([{ name: "Atelier d’été" }]);
+    // Other windows show the former books.
+    const told = elsewhere.pushed.map(({ payload }) => payload);
+    expect(told).toContainEqual({ status: "restored", siren });
   } finally {
     await elsewhere.remove();
   }

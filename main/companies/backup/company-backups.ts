@@ -19,6 +19,7 @@ interface BackupsOptions {
   readonly registry: CompanyRegistry;
   readonly settings: () => SettingsStore;
   readonly appVersion: string;
+  readonly onRestored: (siren: string) => void;
 }
 
 /** Backups of the company whose database runs. */
@@ -44,6 +45,7 @@ export class CompanyBackups {
         migrate: () => databases.migrate(link),
       };
       await this.whileOpen(siren, () => restoreBackup(path, target));
+      this.options.onRestored(siren);
       return siren;
     });
   }

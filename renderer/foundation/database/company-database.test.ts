@@ -62,7 +62,7 @@ function open(furnish = async (_directory: string) => {}) {
       return () => {};
     },
   } as Parameters<typeof createCompanyDatabase>[0]);
-  const tell = (event: { status: "closed" } | { status: "failed" }, siren: string) => {
+  const tell = (event: { status: "closed" | "failed" | "restored" }, siren: string) => {
     const failure = { error: "timeout", consecutive_failures: 1 };
     for (const listener of listeners) listener({ ...failure, ...event, siren, port: 5433 });
   };
@@ -70,6 +70,7 @@ function open(furnish = async (_directory: string) => {}) {
     ...database,
     watched,
     close: (siren: string) => tell({ status: "closed" }, siren),
+    restore: (siren: string) => tell({ status: "restored" }, siren),
     fail: (siren: string) => tell({ status: "failed" }, siren),
   };
 }
@@ -156,6 +157,17 @@ test("a database that died comes back by itself, and the screens read again", as
   database.fail("1");
   await vi.waitFor(() => expect(readAgain).toHaveBeenCalledOnce());
   expect([database.dbReady(), database.watched]).toEqual([true, ["1", "1"]]);
+});
+
+test("screens read anew once another window has restored their company", async () => {
+  const database = open();
+  await database.bootDatabase("1");
+  const news = vi.fn();
+  window.addEventListener("tolvo-db-changed", news);
+  database.restore("2");
+  expect(news).not.toHaveBeenCalled();
+  database.restore("1");
+  expect(news).toHaveBeenCalledOnce();
 });
 
 test("books that another window closed meanwhile are left to it", async () => {

@@ -156,6 +156,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   // The windows share one database server: it belongs to the company opened last in any of them.
   api.onTolvoPostgresHealth(({ status, siren }) => {
     if (siren !== lastBootedSiren) return;
+    if (status === "restored") announce("tolvo-db-changed", {});
     if (status === "failed" && untrack(dbReady)) {
       api
         .getCompanyWorkingDir(siren)
