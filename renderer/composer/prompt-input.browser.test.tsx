@@ -108,8 +108,13 @@ test("a command goes to the shell alone, and leaves the comments for the next pr
   await expect.element(button(/Claude/)).toBeVisible();
 });
 
-test("chosen files stand in the prompt; refused ones are named", async () => {
+test("chosen files stand in the prompt, slow ones after a notice; refused ones are named", async () => {
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
   const saveChatDropPath = vi.fn(async (_folder: string, path: string) => {
+    await arrival;
     if (path.endsWith(".docx")) throw new Error("Format non supporté");
     return { path: `/d${path}`, kind: "file" as const };
   });
@@ -121,6 +126,10 @@ test("chosen files stand in the prompt; refused ones are named", async () => {
   show(() => <Toast.Region />);
   vi.spyOn(console, "warn").mockImplementation(() => {});
   await userEvent.keyboard("{Control>}u{/Control}");
+  const notice = page.getByText("Ajout de vos fichiers…");
+  await expect.element(notice).toBeVisible();
+  arrive();
+  await expect.element(notice).not.toBeInTheDocument();
   await vi.waitFor(() =>
     expect(text()).toBe("[Fichier déposé : /d/a.pdf]\n[Fichier déposé : /d/b.csv]\n"),
   );

@@ -376,6 +376,7 @@ export const appDictEn = {
   "prompt.action.attachFile": "Add files",
   "prompt.action.send": "Send",
   "prompt.action.stop": "Stop",
+  "prompt.toast.attaching": "Adding your files…",
   "prompt.toast.pasteUnsupported.title": "Unsupported attachment",
   "prompt.toast.pasteUnsupported.description":
     "Only images, PDFs, text files, ZIP archives, or folders can be attached here.",

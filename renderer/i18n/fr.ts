@@ -369,6 +369,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "prompt.action.attachFile": "Joindre un fichier",
   "prompt.action.send": "Envoyer",
   "prompt.action.stop": "Arrêter",
+  "prompt.toast.attaching": "Ajout de vos fichiers…",
   "prompt.toast.pasteUnsupported.title": "Pièce jointe non prise en charge",
   "prompt.toast.pasteUnsupported.description":
     "Seuls les fichiers image, PDF, texte, ZIP ou dossiers peuvent être joints ici.",

@@ -3,8 +3,10 @@ import { createSignal, onCleanup, onMount } from "solid-js";
 import type { ChatDrop } from "../../../bridge/companies";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
+import { pause } from "../../foundation/pause";
 import { usePlatform } from "../../foundation/platform/context";
 import { useDialog } from "../../kit/dialog/stack";
+import { showToast, toaster } from "../../kit/toast/toast";
 import { usePrompt } from "../../state/prompt/context";
 import type { PromptSession } from "../../state/prompt/draft";
 import { tolvoChatDropReference } from "../../state/prompt/dropped-files";
@@ -17,6 +19,9 @@ import { appendTolvoChatDropReference } from "./reference";
 /** What can be given to the agent this way. */
 const TOLVO_CHAT_DROP_EXTENSIONS =
   "pdf txt csv zip png jpg jpeg webp gif bmp tif tiff heic heif".split(" ");
+
+/** Whoever sees nothing for longer drops their files once more. */
+const PATIENCE_MS = 800;
 
 /** Files from outside, or a file of the company that becomes a pill. */
 export type DragKind = "image" | "@mention";
@@ -66,10 +71,19 @@ export function createPromptAttachments(editor: PromptEditor) {
       t("prompt.toast.pasteUnsupported.title"),
     );
   }
+  async function tellWait(arrival: Promise<void>) {
+    const isThere = await Promise.race([arrival.then(() => true), pause(PATIENCE_MS)]);
+    if (isThere) return;
+    const title = t("prompt.toast.attaching");
+    const notice = showToast({ variant: "loading", title, persistent: true });
+    await arrival.finally(() => toaster.dismiss(notice));
+  }
   function attach(files: readonly Attachment[]) {
     const { dir, id } = params;
     const draft = prompt.at({ dir, id });
-    return draft.arrivals.add(bring(files, draft));
+    const arrival = draft.arrivals.add(bring(files, draft));
+    tellWait(arrival).catch(() => {});
+    return arrival;
   }
   const attachFiles = (files: readonly File[]) =>
     attach(
