@@ -18,7 +18,7 @@ export function desktopWith(items: Record<string, string>): Platform {
       delete items[`${name}:${key}`];
     },
   });
-  return { platform: "desktop", storage } as unknown as Platform;
+  return { platform: "desktop", storage, dbReady: () => undefined } as unknown as Platform;
 }
 
 /** Runs code where a component would run, below a platform. */

@@ -1,4 +1,6 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { pause } from "../../foundation/pause";
+import { listen } from "../../foundation/window-events";
 import { openState } from "../../state/testing/open-state";
 import { useServer } from "../connections/context";
 import { useGlobal } from "./global";
@@ -24,4 +26,23 @@ test("a server whose password was changed is called with the new one", async () 
   };
   expect([await ask("old"), await ask("new")]).toEqual(["old", "new"]);
   close();
+});
+
+test("a window whose company another one closed passes over what happens in that one's", async () => {
+  let isOpen = false;
+  const { emit, connected } = await openState({
+    providers: [],
+    platform: { dbReady: () => isOpen },
+    use: () => undefined,
+  });
+  await expect.poll(connected).toBe(true);
+  const news = vi.fn();
+  onTestFinished(listen("tolvo-db-changed", news));
+  const change = { payload: { type: "db.changed", properties: { tool: "bank_action" } } } as const;
+  emit(change);
+  await pause(100);
+  expect(news).not.toHaveBeenCalled();
+  isOpen = true;
+  emit(change);
+  await vi.waitFor(() => expect(news).toHaveBeenCalledOnce());
 });

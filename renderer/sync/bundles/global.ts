@@ -1,5 +1,6 @@
 import { createEffect, createRoot, createSignal, getOwner, onCleanup, untrack } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
+import { usePlatform } from "../../foundation/platform/context";
 import { createSimpleContext } from "../../kit/context";
 import { ServerConnection } from "../connections/connection";
 import { useServer } from "../connections/context";
@@ -12,6 +13,7 @@ export const { provider: GlobalProvider, use: useGlobal } = createSimpleContext(
   name: "Global",
   init: () => {
     const server = useServer();
+    const platform = usePlatform();
     const { t } = useLanguage();
     const owner = getOwner();
     const bundles = new Map<
@@ -31,7 +33,9 @@ export const { provider: GlobalProvider, use: useGlobal } = createSimpleContext(
         const projects = server.projects.forServer(key);
         const news = announceNews(() => {
           const current = untrack(() => server.current);
-          return current !== undefined && ServerConnection.key(current) === key;
+          const isOwn = current !== undefined && ServerConnection.key(current) === key;
+          // While another window has its company open, these are news of that one.
+          return isOwn && untrack(platform.dbReady) !== false;
         });
         const bundle = createServerCtx(connection, server.scope(key), projects, news, t);
         bundles.set(key, { bundle, access, dispose });
