@@ -1,12 +1,12 @@
 import { writtenOffAccounts } from "../core/accounts";
 import type { PeriodRecord } from "../periods/load";
 import { allowsClosing } from "../periods/status";
-import { addMonths, type Day, formatDay } from "../records/days";
+import { addMonths, type Day, daysBetween, formatDay } from "../records/days";
 import { holds } from "../records/exercise";
-import { type Cents, formatAmount, total } from "../records/money";
+import { type Cents, formatAmount, share, toCents, total } from "../records/money";
 import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
-import type { AccountBalance, PeriodWork, WorkFacts } from "./facts";
+import type { AccountBalance, Loan, PeriodWork, WorkFacts } from "./facts";
 import { isBeforeBooks } from "./taken-over";
 
 /** An exercise as its closing looks at it. */
@@ -84,6 +84,15 @@ function depreciation({ exercise, ended, facts }: Year): Operation[] {
   ];
 }
 
+/** The part of the next interest that belongs to the days before the year's end. */
+function interestUntil(end: Day, { days, interest }: Loan): Cents | undefined {
+  const last = days.findLast((day) => day <= end);
+  const next = days.find((day) => day > end);
+  const due = next && interest[next];
+  if (!last || !due) return undefined;
+  return share(toCents(due), (100 * daysBetween(last, end)) / daysBetween(last, next));
+}
+
 function accruedInterest(year: Year): Operation[] {
   const { exercise, ended, facts, balances } = year;
   const { start_date, end_date } = exercise;
@@ -102,12 +111,16 @@ function accruedInterest(year: Year): Operation[] {
   ) {
     return [];
   }
+  const names = running.map((loan) => {
+    const run = interestUntil(end_date, loan);
+    return run ? `${loan.label} (${formatAmount(run)} d’intérêts)` : loan.label;
+  });
   return [
     {
       family: "closing_operations.post_icne",
       subject: "closing_operations.post_icne",
       title: "Comptabiliser les intérêts courus des emprunts",
-      summary: `Emprunt en cours à la clôture\u00a0: ${running.map(({ label }) => label).join(", ")}.`,
+      summary: `Emprunt en cours à la clôture\u00a0: ${names.join(", ")}.`,
       impact: "Les intérêts courus depuis la dernière échéance appartiennent à cet exercice.",
       dueDate: exercise.due_date,
     },

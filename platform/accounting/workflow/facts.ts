@@ -90,6 +90,15 @@ export interface AccountBalance {
 }
 
 /** Everything that the plan follows from. */
+/** A loan that bears interest. */
+export interface Loan {
+  readonly label: string;
+  /** On which it is paid back, in their order. */
+  readonly days: readonly Day[];
+  /** Euros of interest in what is paid on a day. */
+  readonly interest: Readonly<Record<Day, number>>;
+}
+
 export interface WorkFacts {
   readonly today: Day;
   readonly company: CompanyRecord | undefined;
@@ -123,8 +132,7 @@ export interface WorkFacts {
   readonly depreciation: readonly { readonly day: Day; readonly amount: number }[];
   /** Assets that were sold or scrapped, and still stand in the books. */
   readonly leavingAssets: readonly { readonly day: Day; readonly label: string }[];
-  /** Loans that bear interest, with the days on which they are paid back. */
-  readonly loans: readonly { readonly label: string; readonly days: readonly Day[] }[];
+  readonly loans: readonly Loan[];
   readonly opening: {
     /** The first exercise that is kept here begins with the balances of the one before. */
     readonly there: boolean;

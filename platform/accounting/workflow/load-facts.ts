@@ -254,7 +254,12 @@ const manualEntries = `
   WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND stage NOT IN ${uncountedStages}`;
 
 const loans = `
-  SELECT label, array_agg(due_date ORDER BY due_date) AS days
+  SELECT label, array_agg(due_date ORDER BY due_date) AS days,
+    (SELECT jsonb_object_agg(paid->>'date_echeance', (paid->>'montant_interets')::numeric)
+     FROM document JOIN source_file file ON file.id = source_file_id
+     CROSS JOIN jsonb_path_query(extract_json,
+       '$.echeances[*] ? (@.montant_interets > 0 && exists(@.date_echeance))') AS paid
+     WHERE document.id = source_doc_id) AS interest
   FROM commitment JOIN commitment_schedule ON commitment_id = commitment.id
   WHERE type = 'LOAN' AND status <> 'CANCELLED' AND EXISTS (
     SELECT 1 FROM document JOIN source_file file ON file.id = source_file_id

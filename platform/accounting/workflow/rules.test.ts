@@ -333,3 +333,11 @@ test.each<[held: Record<string, number>, expected: string[], more?: object]>([
   const told = JSON.stringify(action_plan).matchAll(/Compte (\d+) :/g);
   expect([...new Set([...told].map(([, account]) => account))]).toEqual(expected);
 });
+
+test("interest counts for the days that have run since the last instalment", () => {
+  const days = ["2025-11-10", "2025-12-10", "2026-01-10"];
+  const loans = [{ label: "Prêt", days, interest: { "2025-12-10": 44.17, "2026-01-10": 43.33 } }];
+  const periods = [period("2025", { start_date: "2025-04-01", end_date: "2025-12-31" })];
+  const { action_plan } = snapshotOf(facts({ periods, loans }), undefined);
+  expect(JSON.stringify(action_plan)).toMatch(/Prêt \(29,35.€ d’intérêts\)/);
+});

@@ -84,6 +84,13 @@ test.each([
     "FRAIS TENUE DE COMPTE",
   ],
   [
+    "the tax withheld from wages",
+    { categories: [{ category: "pas_salaries", label: "PAS salariés" }] },
+    [["pas_salaries"]],
+    false,
+    "PRLV DGFIP PAS 0526",
+  ],
+  [
     "a part of a larger bill rather than a smaller one",
     { pieces: [piece("small", { ...named, open: 45 }), piece("bill", { ...named, open: 300 })] },
     [["bill"], ["small"]],

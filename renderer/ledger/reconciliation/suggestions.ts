@@ -37,6 +37,8 @@ const saysWord = (said: string, word: string) =>
 const usualWords: Readonly<Record<string, RegExp>> = {
   services_bancaires: /\b(frais|cotis\w*|commissions?|agios)\b/,
   tva_paiement: /\btva\b/,
+  tva_guichet_unique: /\b(oss|guichet unique)\b/,
+  pas_salaries: /\bdgfip\b.*\bpas\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
 };
 
