@@ -59,13 +59,14 @@ test("a total that does not add up is told, not hidden", () => {
 
 test("a distance sale bears whatever VAT its total adds", () => {
   const abroad = { category_type: "type_operation_tva", value: "vad_autre_em" };
+  const detail_ht = [{ montant_ht: 500 }, { montant_ht: 100.01 }];
   const sold = (ttc: number) =>
-    invoice(
-      { ttc, has_taxes: true, detail_ht: [{ montant_ht: 500 }, { montant_ht: 100.01 }] },
-      { fiscal_categories: [abroad] },
-    );
+    readFacts("FACTURE_CLIENT", {
+      montants: { ttc, has_taxes: true, detail_ht },
+      fiscal_categories: [abroad],
+    });
   expect(sold(636.01)).toMatchObject({ gap: 0, lines: [{ vat: 3000 }, { vat: 600 }] });
-  expect(sold(900).gap).toBe(toCents(299.99));
+  expect(sold(900)).toMatchObject({ gap: toCents(299.99) });
 });
 
 test("own lines keep their categories when they agree with the totals", () => {

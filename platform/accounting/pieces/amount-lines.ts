@@ -44,9 +44,15 @@ interface EconomicLine {
 export const advanceCategory = "acompte_fournisseur";
 
 /** Whether a distance sale bears the VAT of its buyer's country. */
-export function isTaxedAbroad({ fiscalCategories }: Pick<InvoiceFacts, "fiscalCategories">) {
-  return fiscalCategories.some(
-    ({ type, value }) => type === "type_operation_tva" && value === "vad_autre_em",
+export function isTaxedAbroad({
+  side,
+  fiscalCategories,
+}: Pick<InvoiceFacts, "side" | "fiscalCategories">): boolean {
+  return (
+    side === "sale" &&
+    fiscalCategories.some(
+      ({ type, value }) => type === "type_operation_tva" && value === "vad_autre_em",
+    )
   );
 }
 

@@ -254,6 +254,7 @@ function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): I
       : { currency, total: sizeOf(given.montants.ttc), rate: given.booking_rate };
   const category = given.accounting_category ?? given.expense_category;
   const reverseCharge = given.reverse_charge;
+  const side = nature.endsWith("_CLIENT") ? "sale" : "purchase";
   const fiscalCategories = given.fiscal_categories.map(({ category_type, value }) => ({
     type: category_type,
     value,
@@ -263,12 +264,12 @@ function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): I
     economicLines: given.lignes_economiques,
     category,
     reverseCharge,
-    taxedAbroad: isTaxedAbroad({ fiscalCategories }),
+    taxedAbroad: isTaxedAbroad({ side, fiscalCategories }),
     rate: currency === "EUR" ? 1 : given.booking_rate,
   });
   return {
     kind: "invoice",
-    side: nature.endsWith("_CLIENT") ? "sale" : "purchase",
+    side,
     variant: variantOf(nature),
     date: given.date_facture ?? given.date_frais,
     dueDate: given.date_echeance,
