@@ -40,7 +40,10 @@ test("a prompt reaches a server that dies once, whenever it dies", async () => {
   const field = host.querySelector<HTMLElement>("[role=textbox]");
   field?.focus();
   await commands.answerPrompts(["Bonjour Ana."]);
+  const start = commands.restartAgentServer(1_000);
+  await pause(300);
   await userEvent.keyboard("Bonjour{Enter}");
+  await start;
   await shows("user: Bonjour", "assistant: Bonjour Ana.");
   // As the page of a session does: it reads again what was answered while nobody listened.
   await Promise.all(Object.keys(data.message).map((id) => state.sync.session.sync(id)));

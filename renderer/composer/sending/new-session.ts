@@ -7,7 +7,9 @@ import { useLayout } from "../../state/layout/context";
 import { useLocal } from "../../state/models/local";
 import { usePermission } from "../../state/permissions/context";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
+import { retry } from "../../sync/requests/retry";
 import { mergeSession } from "../../sync/stores/session-list";
+import { outage } from "./send-draft";
 
 interface Choice {
   readonly model: { readonly id: string; readonly providerID: string; readonly variant?: string };
@@ -26,10 +28,9 @@ export function useNewSession() {
   return async function begin({ model, context }: Choice): Promise<Session> {
     const isPeriod = context.kind === "period";
     const metadata = isPeriod && mergeTolvoSessionWorkContextMetadata(undefined, context);
-    const { data: session } = await client.session.create({
-      model: { ...model },
-      ...(metadata && { metadata }),
-    });
+    const create = () =>
+      client.session.create({ model: { ...model }, ...(metadata && { metadata }) });
+    const { data: session } = await retry(create, outage);
     mergeSession({ store: sync.data, setStore: sync.set }, session);
     if (permission.isAutoAcceptingDirectory(directory)) {
       permission.enableAutoAccept(session.id, directory);

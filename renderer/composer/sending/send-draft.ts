@@ -28,7 +28,7 @@ interface SendInput {
 }
 
 /** An agent server that died is back within seconds. */
-const outage = { attempts: 10, maxDelay: 2_000 };
+export const outage = { attempts: 10, maxDelay: 2_000 };
 
 function untilStopped(signal: AbortSignal): Promise<never> {
   return new Promise((_, reject) => {

@@ -198,7 +198,7 @@ export function createPromptSubmit(input: SubmitInput) {
     input.history.leave();
 
     const to = await sessionFor(place, choice);
-    if (!to) return undefined;
+    if (!to || !isHeld()) return undefined;
     // What was dropped while the session was being made comes along.
     await here.arrivals.done();
     const { sent, rest } = divide(written, here.current()) ?? {
