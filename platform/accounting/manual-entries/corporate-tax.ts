@@ -1,39 +1,74 @@
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import type { Day } from "../records/days";
+import { endedStages } from "../records/stages";
 import { saveEntry } from "./save-entry";
 
 interface TaxedYear {
   readonly end: Day;
   readonly label: string;
   readonly tax: number | null;
-  readonly is_told: boolean;
+  /** Profit before tax, as the books stand. */
+  readonly profit: number;
+  readonly booked: number;
+  /** The entry that was computed last, and on which profit. */
+  readonly last_id: string | null;
+  readonly taxed: number | null;
 }
 
-/** Books the tax that an exercise owes, as its return will compute it. */
+/** Books the tax that an exercise owes, as its return will compute it, or what has changed of it since. */
 export async function bookCorporateTax(call: ChangeCall, periodId: string): Promise<string> {
-  const year = await call.tx.first<TaxedYear>(
-    `SELECT end_date AS "end", metadata->>'label' AS label,
-       (SELECT amount FROM form_cell_values(id, '2572') WHERE cell_ref = '108') AS tax,
-       EXISTS (SELECT 1 FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-         WHERE exercise_id = period.id AND decision <> 'REJECTED' AND account_code LIKE '695%') AS is_told
-     FROM period WHERE id = $1 AND type = 'EXERCICE'`,
+  const { tx } = call;
+  const year = await tx.first<TaxedYear>(
+    `SELECT end_date AS "end", period.metadata->>'label' AS label,
+       (SELECT amount FROM form_cell_values(period.id, '2572') WHERE cell_ref = '108') AS tax,
+       coalesce(profit, 0) AS profit,
+       coalesce(booked, 0) AS booked, last.id AS last_id,
+       (last.metadata->>'taxed')::numeric AS taxed
+     FROM period
+     CROSS JOIN LATERAL (
+       SELECT sum(credit - debit) FILTER (WHERE account_code NOT LIKE '695%') AS profit,
+         sum(debit - credit) FILTER (WHERE account_code LIKE '695%') AS booked
+       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+       WHERE exercise_id = period.id AND decision <> 'REJECTED' AND account_code ~ '^[67]'
+     ) AS told
+     LEFT JOIN LATERAL (
+       SELECT id, metadata FROM document
+       WHERE metadata->>'type_od' = 'impot_societes' AND doc_date = end_date
+         AND stage NOT IN ${endedStages}
+       ORDER BY created_at DESC, id DESC LIMIT 1
+     ) AS last ON true
+     WHERE period.id = $1 AND type = 'EXERCICE'`,
     [periodId],
   );
   if (!year) throw notFound("Cet exercice n’existe pas.");
-  if (year.is_told) throw new Refusal("L’impôt de cet exercice est déjà comptabilisé.");
-  if (!year.tax) throw new Refusal("Cet exercice n’a pas de bénéfice imposable.");
-  const libelle = `Impôt sur les sociétés, ${year.label}`;
+  const { end, label, profit, booked, last_id, taxed } = year;
+  const isCorrected = booked !== 0;
+  // Whoever booked another tax by hand knows why.
+  if (isCorrected && (taxed === null || taxed === profit)) {
+    throw new Refusal("L’impôt de cet exercice est déjà comptabilisé.");
+  }
+  const due = Math.round(100 * ((year.tax ?? 0) - booked)) / 100;
+  if (due === 0 && last_id && isCorrected) {
+    await tx.run(
+      "UPDATE document SET metadata = metadata || jsonb_build_object('taxed', $2::numeric) WHERE id = $1",
+      [last_id, profit],
+    );
+    return last_id;
+  }
+  if (due === 0) throw new Refusal("Cet exercice n’a pas de bénéfice imposable.");
+  const libelle = `${isCorrected ? "Correction de l’impôt" : "Impôt"} sur les sociétés, ${label}`;
   const line = { libelle, debit: null, credit: null, tiers_name: null };
+  const [debited, credited] = due > 0 ? ["695", "444"] : ["444", "695"];
   const entry = {
     type_od: "impot_societes",
-    date_piece: year.end,
+    date_piece: end,
     libelle,
     justification: "Calculé d’après le résultat fiscal de l’exercice",
     lignes: [
-      { ...line, compte: "695", debit: year.tax },
-      { ...line, compte: "444", credit: year.tax },
+      { ...line, compte: debited, debit: Math.abs(due) },
+      { ...line, compte: credited, credit: Math.abs(due) },
     ],
   };
-  return saveEntry(call, entry, {});
+  return saveEntry(call, entry, { metadata: { taxed: profit } });
 }

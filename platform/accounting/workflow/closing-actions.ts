@@ -3,7 +3,7 @@ import type { PeriodRecord } from "../periods/load";
 import { allowsClosing } from "../periods/status";
 import { addMonths, type Day, daysBetween, formatDay } from "../records/days";
 import { holds } from "../records/exercise";
-import { type Cents, formatAmount, share, toCents, total } from "../records/money";
+import { type Cents, formatAmount, share, subtract, toCents, total } from "../records/money";
 import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { AccountBalance, Loan, PeriodWork, WorkFacts } from "./facts";
@@ -249,18 +249,28 @@ function reversals({ exercise, facts }: Year): Operation[] {
   ];
 }
 
+/** In cents: a smaller change of the profit changes its tax by less than a euro. */
+const LEAST_TAXED = 400;
+
 function corporateTax(year: Year): Operation[] {
-  const { exercise, ended, facts, balances } = year;
-  const result = sum(year, /^[67]/);
-  const told = balances.some(({ account }) => account.startsWith("695"));
+  const { exercise, ended, facts } = year;
+  const booked = sum(year, /^695/);
+  const profit = subtract(booked, sum(year, /^[67]/));
+  const told = booked !== 0;
   const filed = exercise.obligations.some((one) => one.form_code === "2065" && allowsClosing(one));
-  if (!ended || !facts.company?.regime?.corporate_tax || told || filed || result >= 0) return [];
+  if (!ended || !facts.company?.regime?.corporate_tax || filed) return [];
+  const taxed = facts.manualEntries.findLast(
+    ({ kind, date }) => kind === "impot_societes" && date === exercise.end_date,
+  )?.taxed;
+  const changed = taxed != null && Math.abs(subtract(profit, toCents(taxed))) >= LEAST_TAXED;
+  if (told ? !changed : profit <= 0) return [];
+  const made = profit < 0 ? "une perte" : "un bénéfice";
   return [
     {
       family: "closing_operations.compute_tax",
       subject: "closing_operations.compute_tax",
-      title: "Calculer l’impôt sur les sociétés",
-      summary: `L’exercice montre un bénéfice de ${sizeOf(result)} avant impôt.`,
+      title: told ? "Corriger l’impôt sur les sociétés" : "Calculer l’impôt sur les sociétés",
+      summary: `L’exercice montre ${made} de ${sizeOf(profit)} avant impôt${changed ? `, et non plus ${formatAmount(toCents(taxed))}` : ""}.`,
       impact: "L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.",
       dueDate: exercise.due_date,
       waitsFor: (other) =>

@@ -71,6 +71,8 @@ export interface ManualEntry {
   readonly month: string | null;
   /** It has to be taken back in the next year, and was not. */
   readonly to_reverse: boolean;
+  /** Of a tax that was computed here: the profit in euros that it was computed on. */
+  readonly taxed: number | null;
 }
 
 /**

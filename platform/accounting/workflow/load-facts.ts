@@ -246,12 +246,14 @@ const bankGaps = `
 
 const manualEntries = `
   SELECT metadata->>'type_od' AS kind, doc_date AS date, metadata->>'period' AS month,
+    (metadata->>'taxed')::numeric AS taxed,
     coalesce((metadata->>'needs_reversal')::boolean, false) AND NOT EXISTS (
       SELECT 1 FROM document back
       WHERE back.metadata->>'type_od' = 'extourne' AND back.metadata->>'mirrors' = document.id
         AND back.stage NOT IN ${uncountedStages}) AS to_reverse
   FROM document
-  WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND stage NOT IN ${uncountedStages}`;
+  WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND stage NOT IN ${uncountedStages}
+  ORDER BY document.created_at, document.id`;
 
 const loans = `
   SELECT label, array_agg(due_date ORDER BY due_date) AS days,

@@ -239,3 +239,36 @@ test("nothing is demanded for a year that somebody else kept", async () => {
   expect(after.filter((title) => title.includes(desk.year))).toEqual([]);
   expect(after).toContain(`Exercice ${begin} | Affecter le résultat de l’exercice précédent`);
 });
+
+test("tax that was computed is corrected when the profit changes", async () => {
+  const { year } = desk;
+  const period_id = await periodOf(`Exercice ${year}`);
+  const offered = async () =>
+    (await plan(period_id)).flatMap((title) => /\w+ l’impôt sur les sociétés/.exec(title) ?? []);
+  const book = async () => {
+    await desk.done("od_manual_action", "BOOK_CORPORATE_TAX", { period_id });
+    await desk.approveAll();
+    const [told] = await desk.books.rows<{ tax: number }>(
+      "SELECT sum(debit - credit)::float AS tax FROM journal_entry_line WHERE account_code = '695'",
+    );
+    return told?.tax;
+  };
+  await write(`${year}-05-10`, ["512", 10_000], ["706", -10_000]);
+  expect(await offered()).toEqual(["Calculer l’impôt sur les sociétés"]);
+  expect(await book()).toBe(1500);
+  expect(await offered()).toEqual([]);
+
+  await write(`${year}-05-11`, ["602", 100], ["512", -100]);
+  expect(await offered()).toEqual(["Corriger l’impôt sur les sociétés"]);
+  expect(await book()).toBe(1485);
+  expect(await offered()).toEqual([]);
+
+  // A fine lowers the profit, not its tax: the question is answered all the same.
+  await write(`${year}-05-12`, ["6582", 90], ["512", -90]);
+  expect(await book()).toBe(1485);
+  expect(await offered()).toEqual([]);
+
+  await write(`${year}-05-13`, ["602", 20_000], ["512", -20_000]);
+  expect(await book()).toBe(0);
+  expect(await offered()).toEqual([]);
+});
