@@ -37,6 +37,7 @@ function identity({ company }: WorkFacts): Draft[] {
   const missing = [
     ...(company?.has_address ? [] : ["l’adresse"]),
     ...(company?.legal_form ? [] : ["la forme juridique"]),
+    ...(company?.is_nameless ? ["le nom du dirigeant"] : []),
     ...(company?.creation_date ? [] : ["la date de création"]),
   ];
   if (missing.length === 0) return [];

@@ -26,6 +26,8 @@ export interface CompanyRecord {
   readonly siren: string;
   readonly has_address: boolean;
   readonly legal_form: string | null;
+  /** A sole trader whose own name isn't known: his invoices must bear it. */
+  readonly is_nameless: boolean;
   readonly creation_date: Day | null;
   readonly vehicles: number;
   /** None before the fiscal settings are filled in. */

@@ -133,6 +133,8 @@ const unpaidInvoices = `
 
 const company = `
   SELECT siren, coalesce(address->>'street', '') <> '' AS has_address, legal_form, creation_date,
+    is_sole_trader() AND company.metadata->'company'->'representatives'->0->>'full_name' IS NULL
+      AS is_nameless,
     coalesce(jsonb_array_length(company.metadata->'vehicles'), 0) AS vehicles,
     (SELECT jsonb_build_object('vat', regime_tva, 'corporate_tax', regime_imposition = 'IS',
        'annual_return', regime_fiscal) FROM fiscal_settings) AS regime

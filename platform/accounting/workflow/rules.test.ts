@@ -48,6 +48,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
     siren: "123456789",
     has_address: true,
     legal_form: "SASU",
+    is_nameless: false,
     creation_date: "2025-01-01",
     vehicles: 0,
     regime: { vat: "MENSUEL", corporate_tax: true, annual_return: "RSI" },
