@@ -115,6 +115,9 @@ export function remarksOn(facts: ReturnFacts): string[] {
       remarks.push(
         unbookedDepreciation(facts),
         facts.income_category !== null && ownReturns[facts.income_category],
+        facts.income_category !== null &&
+          amount("380", "2033B") > 0 &&
+          "Cotisations de l’exploitant\u00a0: la part de CSG et de CRDS qui n’est pas déductible (l’URSSAF l’indique) est à réintégrer.",
         facts.tax_due !== null &&
           otherTax(amount("306", "2033B") + amount("HK", "2053"), facts.tax_due),
         facts.unplaced_accounts.length > 0 &&

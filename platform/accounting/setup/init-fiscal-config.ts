@@ -50,7 +50,7 @@ export const initFiscalConfig = {
           "La franchise en base convient seulement à une société non assujettie à la TVA.",
         );
       }
-      // What was kept is the beginning of the former state.
+      // A day that was known before the turn began the former state.
       const turns = stored && stored.assujetti_tva !== liable;
       const isKept = (changed.tva_depuis ?? stored?.tva_depuis) === stored?.tva_depuis;
       const closing = changed.closing_day ?? Number(stored?.closing_day ?? 31);

@@ -51,7 +51,7 @@ const actions = {
     title: "Préciser ce qui est déductible",
     one: "pièce attend votre réponse",
     several: "pièces attendent votre réponse",
-    impact: "La réponse décide de la charge et de la TVA récupérée.",
+    impact: "La réponse décide de la charge, et de la TVA récupérée s’il y en a.",
   },
   "movements.explain": {
     family: "reconciliation.resolve",

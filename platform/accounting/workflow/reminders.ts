@@ -40,7 +40,8 @@ function mileage(exercise: PeriodRecord, { company, manualEntries, today }: Work
       subject: "mobility.review_allowances",
       title: "Saisir les indemnités kilométriques",
       summary: `Aucun trajet n’est saisi depuis ${monthLabel(first)}.`,
-      impact: "Les trajets professionnels faits avec un véhicule personnel sont remboursables.",
+      impact:
+        "Les trajets professionnels faits avec un véhicule personnel comptent en charge, au barème officiel.",
       dueDate: exercise.due_date,
     },
   ];

@@ -100,9 +100,13 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
       rule && `Règle ${rule}`,
     ];
   },
-  "qualification-immobilisation": ({ fixed_assets: assets }) => [
+  "qualification-immobilisation": ({ document, fixed_assets: assets }) => [
     assets.length > 0 && counted(assets.length, "actif"),
-    amountOver0(sum(assets.map(({ acquisition_amount }) => acquisition_amount)), "HT"),
+    amountOver0(
+      sum(assets.map(({ acquisition_amount }) => acquisition_amount)),
+      // VAT that doesn't come back is a part of the price.
+      document.metadata.qualification?.tva_deductible === false ? "" : "HT",
+    ),
     assets.length > 0 && formatDuration(Math.max(...assets.map((one) => one.useful_life_months))),
   ],
   "reconciliation-overview": (detail) =>
