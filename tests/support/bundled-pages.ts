@@ -1,11 +1,12 @@
-import { basename, dirname, extname, resolve } from "node:path";
-import { build, type Plugin, type Rolldown } from "vite";
-import solid from "vite-plugin-solid";
+import { once } from "node:events";
+import { basename, dirname, extname, join, resolve } from "node:path";
+import { Worker } from "node:worker_threads";
+import type { Plugin } from "vite";
 import type { TestProject } from "vitest/node";
+import { root } from "../../scripts/lib/project.mjs";
+import type { BundledFile } from "./page-bundle.mjs";
 
 const place = "page-modules";
-const script = `${place}/[name]-[hash].js`;
-const scripts = { entryFileNames: script, chunkFileNames: script };
 const sheet = "style.css";
 
 const types: Record<string, string> = {
@@ -16,51 +17,18 @@ const types: Record<string, string> = {
   ".wasm": "application/wasm",
 };
 
-const isTestCode = /\.browser\.test\.|\/testing[/.]|\/tests\/support\//;
+type Bundle = Map<string, BundledFile>;
 
-type Bundle = Map<string, Rolldown.OutputChunk | Rolldown.OutputAsset>;
-
+/** On a thread of its own: all other tests would wait for it half a minute, with nobody to give them modules. */
 async function bundle(input: string[]): Promise<Bundle> {
-  const { output } = (await build({
-    configFile: false,
-    mode: "development",
-    logLevel: "error",
-    plugins: [solid({ dev: true })],
-    resolve: { conditions: ["browser", "development"] },
-    worker: { format: "es", rolldownOptions: { output: scripts } },
-    define: { "process.env.NODE_ENV": '"development"' },
-    build: {
-      write: false,
-      target: "esnext",
-      minify: false,
-      sourcemap: true,
-      cssCodeSplit: false,
-      assetsInlineLimit: 0,
-      modulePreload: false,
-      rolldownOptions: {
-        input,
-        external: /^@?vitest/,
-        output: {
-          ...scripts,
-          assetFileNames: ({ names }) =>
-            `${place}/${names.includes(sheet) ? sheet : "[name]-[hash][extname]"}`,
-          strictExecutionOrder: true,
-          codeSplitting: {
-            groups: [
-              { name: "testing", test: /\/testing[/.]/, priority: 1 },
-              // Grammars and what colours code come when a page asks for them.
-              {
-                name: "pages",
-                test: (id) => !isTestCode.test(id) && !/shiki|@pierre/.test(id),
-                priority: 2,
-              },
-            ],
-          },
-        },
-      },
-    },
-  })) as Rolldown.RolldownOutput;
-  return new Map(output.map((file) => [basename(file.fileName), file]));
+  const thread = new Worker(join(root, "tests/support/page-bundle.mjs"), { workerData: input });
+  thread.once("error", (error) => {
+    // The pages would wait in vain for their modules.
+    console.error(error);
+    process.exit(1);
+  });
+  const [files] = (await once(thread, "message")) as [BundledFile[]];
+  return new Map(files.map((file) => [basename(file.fileName), file]));
 }
 
 /** Gives pages a few large files: a thousand small ones took them longer than the tests. */
@@ -90,7 +58,7 @@ export function bundledPages(): Plugin {
           const file = all.get(name);
           if (!file) return next();
           response.setHeader("Content-Type", types[extname(name)] ?? "application/octet-stream");
-          response.end(file.type === "chunk" ? file.code : file.source);
+          response.end(file.code ?? file.source);
         };
         bundled().then(send).catch(next);
       });
@@ -101,7 +69,7 @@ export function bundledPages(): Plugin {
     async resolveId(source, importer) {
       if (!importer || !source.startsWith("./") || !files) return;
       const file = (await files).get(basename(source));
-      if (file?.type !== "chunk") return;
+      if (!file?.imports) return;
       // What speaks with the test runner has to find its modules.
       const speaks = file.imports.some((name) => name.startsWith("vitest"));
       return `${speaks ? "\0" : "/"}${place}/${basename(source)}`;
@@ -112,9 +80,9 @@ export function bundledPages(): Plugin {
       if (!isEntry && !id.startsWith(`\0${place}/`)) return;
       const all = await bundled();
       const chunk = isEntry
-        ? [...all.values()].find((f) => f.type === "chunk" && f.facadeModuleId === file)
+        ? [...all.values()].find(({ facadeModuleId }) => facadeModuleId === file)
         : all.get(basename(id));
-      if (chunk?.type !== "chunk") return;
+      if (chunk?.code === undefined) return;
       const { code, map } = chunk;
       const from = resolve("dist", dirname(chunk.fileName));
       return {
