@@ -32,10 +32,11 @@ function patience(seconds: number) {
 }
 
 /**
- * Browsers and databases keep more than one processor busy for each worker: more workers would only make
- * them wait for each other. The tests of programs come after them, and take all processors.
+ * Browsers and databases keep more than one processor busy for each worker, and two projects of them run at
+ * a time: more workers would only make pages draw late. The tests of programs come after them, and take all
+ * processors.
  */
-const heavy = { maxWorkers: "60%", sequence: { groupOrder: 0 } };
+const heavy = { maxWorkers: "40%", sequence: { groupOrder: 0 } };
 const light = { maxWorkers: "100%", sequence: { groupOrder: 1 } };
 
 /** Replaces a module of the runtime, which the tests of other files then would get too. */
