@@ -38,8 +38,12 @@ export function OperationsDialog(props: CorrectedStatement) {
   /** Keys go on at the first or last control of a line. */
   function goTo(place: number, control: 0 | -1) {
     lines.scrollToIndex(found().indexOf(place));
+    const before = document.activeElement;
     // Lines that were out of sight are drawn by then.
     requestAnimationFrame(() => {
+      const now = document.activeElement;
+      // Whoever is in another field by now types there.
+      if (now !== before && now instanceof HTMLInputElement) return;
       const line = list?.querySelector(`[data-place="${place}"]`) ?? undefined;
       const next = focusables(line).at(control);
       next?.focus();
