@@ -100,6 +100,7 @@ export default defineConfig({
           isolate: false,
           ...heavy,
           ...patience(120),
+          setupFiles: ["tests/support/patience.ts", "tests/support/last-sight.ts"],
         },
       },
       { test: { name: "own-modules", include: needsOwnModules, ...light, ...patience(60) } },

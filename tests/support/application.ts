@@ -47,6 +47,9 @@ async function drawPlainly(page: Page) {
   await session.send("Emulation.setEmulatedMedia", { features });
 }
 
+/** Those that run, for a look at them when a test has failed. */
+export const running = new Set<Page>();
+
 /** Starts the built application without visible windows and looks at its real page. */
 export async function startApplication(
   options: ApplicationOptions = {},
@@ -78,7 +81,9 @@ export async function startApplication(
   const killWithTests = () => child.kill("SIGKILL");
   process.on("exit", killWithTests);
 
+  let shown: Page | undefined;
   const stop = async () => {
+    if (shown) running.delete(shown);
     child.kill("SIGTERM");
     const code = await ended;
     process.off("exit", killWithTests);
@@ -87,6 +92,8 @@ export async function startApplication(
   };
   try {
     const { browser, page } = await lookAtPage(port, `${PAGE_ORIGIN}/index.html`, child);
+    shown = page;
+    running.add(page);
     page.context().setDefaultTimeout(60_000);
     await drawPlainly(page);
     return {
