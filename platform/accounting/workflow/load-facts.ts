@@ -163,7 +163,9 @@ const accounts = `
   SELECT account.id, label, coalesce(statements, '[]') AS statements
   FROM bank_account account LEFT JOIN (
     SELECT bank_account_id, jsonb_agg(jsonb_build_object('first', first, 'last', last,
-      'balances', CASE WHEN greatest(first - before, after - last) > 28 THEN (
+      -- Only where a whole month lies before or behind it: balances are slow to read.
+      'balances', CASE WHEN greatest(date_trunc('month', first) - date_trunc('month', before),
+          date_trunc('month', after) - date_trunc('month', last)) > '32 days' THEN (
         SELECT jsonb_agg(jsonb_build_object('label', coalesce(operation->>'libelle', ''),
           'poste', coalesce(nullif(operation->>'poste', ''), '${mainPoste}'),
           'amount', (operation->>'montant')::numeric * CASE operation->>'sens' WHEN 'DEBIT' THEN -1 ELSE 1 END)
