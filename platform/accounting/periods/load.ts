@@ -54,7 +54,9 @@ export async function loadPeriods(
             'to_correct', CASE
               -- What a paid instalment lacks is paid with the balance.
               WHEN form.code IN ('2571', '3514') THEN NULL
-              WHEN newest.state = 'NEEDS_REVISION' AND reopening->'unrevised' ? newest.id
+              WHEN newest.id IS NULL THEN NULL
+              -- Entries are slow to look through: only a period that was reopened needs them.
+              WHEN newest.state = 'NEEDS_REVISION' AND coalesce(reopening->'unrevised' ? newest.id, false)
                 AND NOT EXISTS (SELECT 1 FROM journal_entry_header
                   WHERE entry_date BETWEEN period.start_date AND period.end_date
                     AND approved_at > (reopening->>'at')::timestamptz) THEN 'reopened'
