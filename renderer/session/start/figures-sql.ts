@@ -25,13 +25,14 @@ WITH current_exercise AS (
 ),
 approved_lines AS (
   SELECT l.account_code, l.debit, l.credit
-  FROM journal_entry_line l
+  -- Chosen first: one look at all lines is quicker than one for each entry of a year.
+  FROM (SELECT * FROM journal_entry_line WHERE account_code >= '6' AND account_code < '8' OFFSET 0) l
   JOIN journal_entry_header h ON h.id = l.header_id
   JOIN current_exercise e ON h.entry_date BETWEEN e.start_date AND e.end_date
-  LEFT JOIN document d ON d.id = h.source_doc_id
-  WHERE h.decision = 'APPROVED' AND l.account_code >= '6' AND l.account_code < '8'
+  WHERE h.decision = 'APPROVED'
     -- The entry that closes an exercise brings all its accounts to zero.
-    AND COALESCE(d.metadata->>'type_od', '') <> 'cloture_resultat'
+    AND (h.source_doc_id = ANY (ARRAY(
+      SELECT id FROM document WHERE metadata->>'type_od' = 'cloture_resultat'))) IS NOT TRUE
 ),
 financial_stats AS (
   SELECT COALESCE(SUM(l.credit - l.debit) FILTER (WHERE l.account_code LIKE '70%'), 0) AS revenue,
