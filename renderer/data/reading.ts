@@ -89,6 +89,8 @@ export function createReading<Value, Books extends Place>(
   const [attempts, setAttempts] = createSignal(0);
   const place = createMemo(() => JSON.stringify([books()?.directory, name()]));
   const own = () => (answer()?.of === place() ? answer() : undefined);
+  // Most changes leave most screens as they are: these needn't be drawn anew.
+  const value = createMemo(() => own()?.value);
   let arrival = Promise.resolve();
   let isGone = false;
   onCleanup(() => {
@@ -130,7 +132,7 @@ export function createReading<Value, Books extends Place>(
   return {
     books,
     name,
-    value: () => own()?.value,
+    value,
     failure: () => own()?.failure,
     isWaiting: () => books() !== undefined && name() !== undefined && !own(),
     asked: () => own()?.asked ?? -1,

@@ -31,3 +31,30 @@ test("thirty changes are read a few times, the last of them included", async () 
   expect(seen.at(-1)).toBe(31);
   expect(seen.filter((one) => one === 31)).toHaveLength(1);
 });
+
+test("what takes long is done once for a series, and now and then for one without end", async () => {
+  vi.useFakeTimers();
+  let count = 0;
+  const pace = createPace(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    count += 1;
+  });
+  const changeFor = async (seconds: number) => {
+    for (let news = 0; news < seconds * 4; news++) {
+      void pace.ask();
+      await vi.advanceTimersByTimeAsync(250);
+    }
+  };
+  void pace.ask();
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(count).toBe(1);
+
+  await changeFor(2);
+  expect(count).toBe(1);
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(count).toBe(2);
+
+  await changeFor(20);
+  expect(count).toBeGreaterThan(4);
+  expect(count).toBeLessThan(10);
+});
