@@ -22,7 +22,7 @@ export async function changes(large, empty, folder) {
     Array.from({ length: IMPORTS }, () => {
       files += 1;
       const path = join(folder, `${files}.pdf`);
-      writeFileSync(path, `${files}`);
+      writeFileSync(path, path);
       return path;
     });
   /** @type {Record<"large" | "empty", Awaited<ReturnType<typeof importAll>>[]>} */
