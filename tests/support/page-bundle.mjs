@@ -1,6 +1,10 @@
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join, relative } from "node:path";
+import { deserialize, serialize } from "node:v8";
 import { parentPort, workerData } from "node:worker_threads";
 import { build } from "vite";
 import solid from "vite-plugin-solid";
+import { fingerprint, root } from "../../scripts/lib/project.mjs";
 
 /**
  * One file of the bundle, as far as the tests' server needs it.
@@ -72,4 +76,23 @@ async function bundle(input) {
   );
 }
 
-parentPort?.postMessage(await bundle(workerData));
+const sources = ["renderer", "platform", "bridge", "tests/support", "package-lock.json"];
+const last = join(root, "node_modules/.tolvo-page-bundle");
+const stamp = `${last}-stamp`;
+
+/** Half a minute of work that the next run needn't do again while the sources stay. @param {string[]} input */
+async function bundleOnce(input) {
+  const files = input.map((file) => relative(root, file)).sort();
+  const state = fingerprint([...sources, ...files], process.version);
+  if (existsSync(stamp) && readFileSync(stamp, "utf8") === state) {
+    return deserialize(readFileSync(last));
+  }
+  const bundled = await bundle(input);
+  // Who is interrupted here leaves nothing that counts.
+  rmSync(stamp, { force: true });
+  writeFileSync(last, serialize(bundled));
+  writeFileSync(stamp, state);
+  return bundled;
+}
+
+parentPort?.postMessage(await bundleOnce(workerData));

@@ -117,12 +117,22 @@ interface TabsContentProps extends ComponentProps<"div"> {
   forceMount?: boolean | undefined;
 }
 
+/**
+ * Without the kit's `ref`: it would look at all that a panel holds, hidden ones too, at each change in it, and
+ * the agent changes panels all the time. What can be scrolled takes the focus by itself.
+ */
+function Panel(props: ComponentProps<"div">) {
+  const [, rest] = splitProps(props, ["ref", "tabIndex"]);
+  return <div {...rest} />;
+}
+
 function Content(props: TabsContentProps) {
   const [local, rest] = splitProps(props, ["class", "classList"]);
   const id = useTabId();
   return (
     <KitTabs.Content
       {...rest}
+      as={Panel}
       id={id("panel", rest.value)}
       aria-labelledby={id("tab", rest.value)}
       data-force-mounted={rest.forceMount ? "" : undefined}
