@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { tolvoGlobal } from "../../foundation/platform/local-server";
 import { listen } from "../../foundation/window-events";
 import { openSettings } from "../testing/open-settings";
 import DialogAddCompany from "./dialog";
@@ -82,4 +83,45 @@ test("keyboard and entries keep their place through the steps, also after a clic
   await button("Suivant").click();
   await expect.element(page.getByRole("alert")).toHaveTextContent("Cette société existe déjà.");
   await expect.element(button("Suivant")).toHaveFocus();
+});
+
+test("periods that come late leave the focus on the button that ends the wizard", async () => {
+  const created = vi.fn();
+  let tellPeriods = () => {};
+  const asked = new Promise<void>((resolve) => {
+    tellPeriods = resolve;
+  });
+  const period = { id: "p1", type: "EXERCICE", stage: "open", managed_externally: false };
+  const days = { start_date: "2026-01-01", end_date: "2026-12-31" };
+  const others = window.fetch;
+  vi.spyOn(window, "fetch").mockImplementation(async (address, init) => {
+    if (!String(address).endsWith("/database/mcp-call")) return others(address, init);
+    if (!String(init?.body).includes('"query"')) return Response.json({ status: "OK" });
+    await asked;
+    return Response.json({ status: "OK", rows: [{ ...period, ...days }] });
+  });
+  onTestFinished(() => {
+    vi.restoreAllMocks();
+  });
+  tolvoGlobal().serverUrl = location.origin;
+  await openSettings(() => <DialogAddCompany onCreated={created} />, {
+    host: document.body.appendChild(document.createElement("div")),
+    platform: {
+      getLastSessionSiren: async () => null,
+      createCompany: async (siren, name) => ({
+        ...{ siren, name, workdir: "/books", pieces_folder: null, created_at: "" },
+      }),
+      startPostgresServer: async () => "postgresql://",
+      setMcpDatabase: async () => {},
+      getCompanyWorkingDir: async () => "/books",
+    },
+  });
+  await page.getByRole("button", { name: "Continuer sans préremplissage" }).click();
+  await userEvent.keyboard("443061841{Tab}Garage du Pont{Enter}");
+  await page.getByRole("button", { name: "Suivant" }).click();
+  await expect.element(page.getByRole("button", { name: "Terminer" })).toHaveFocus();
+  tellPeriods();
+  await expect.element(page.getByText("Exercices")).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  expect(created).toHaveBeenCalledWith("443061841");
 });

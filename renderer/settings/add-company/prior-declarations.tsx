@@ -11,7 +11,6 @@ import { formatDisplay } from "../../tables/date-field/days";
 import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
 import { MANAGEMENT_OPTIONS } from "../tables/periods";
 import { callToolIn } from "./create-company";
-import { FormStep } from "./form-step";
 import { goesWithExercise, periodGroups, periodLabel } from "./periods";
 
 const fail = (title: string, description: string) => tellFailure(description, title);
@@ -67,7 +66,8 @@ export function PriorDeclarations(props: { directory: string }) {
         fallback={<Notice title="Chargement" text="Récupération des périodes déclaratives." />}
       >
         {(list) => (
-          <FormStep>
+          // No step of its own: the button that ends the wizard has the focus by now.
+          <TolvoDialogBody class="tolvo-canon-fieldrows">
             <Index
               each={periodGroups(list())}
               fallback={
@@ -99,7 +99,7 @@ export function PriorDeclarations(props: { directory: string }) {
                 </section>
               )}
             </Index>
-          </FormStep>
+          </TolvoDialogBody>
         )}
       </Show>
     </TolvoDialogBody>
