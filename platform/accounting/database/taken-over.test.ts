@@ -41,6 +41,22 @@ const filed =
       },
     });
 
+/** Both instalments on the VAT of 2025, as they were filed: what was due, and what was told as paid. */
+const instalments =
+  (...parts: readonly (readonly [payable: number | null, paid: number | null])[]): Step =>
+  async (tx) => {
+    await tx.run(
+      `INSERT INTO fiscal_obligation (period_id, form_code, due_date, status)
+       VALUES ('vat_2025', '3514', '2025-12-21', 'FILED')`,
+    );
+    for (const [payable, payment_amount] of parts) {
+      await tx.insert("fiscal_declaration", {
+        ...{ period_id: "vat_2025", form_code: "3514", state: "SUBMITTED" },
+        ...{ submitted_at: "2025-12-20", payable, payment_amount },
+      });
+    }
+  };
+
 /** Filled cells after these steps, which leave nothing behind. */
 async function found(steps: readonly Step[], period: string, cells: Record<string, unknown>) {
   const values: Record<string, number | null> = {};
@@ -114,18 +130,18 @@ test.each<[string, readonly Step[], string, Record<string, number | null>]>([
   ],
   [
     "the instalments on its VAT that were declared, though one is still owed",
-    [
-      entry("2025-07-21", "44551 300, 512 -300"),
-      (tx) =>
-        tx.run(
-          `WITH filed AS (INSERT INTO fiscal_obligation (period_id, form_code, due_date, status)
-             VALUES ('vat_2025', '3514', '2025-12-21', 'FILED'))
-           INSERT INTO fiscal_declaration (period_id, form_code, state, payable, submitted_at)
-           VALUES ('vat_2025', '3514', 'SUBMITTED', 300, now()),
-             ('vat_2025', '3514', 'SUBMITTED', 200, now())`,
-        ),
-    ],
+    [entry("2025-07-21", "44551 300, 512 -300"), instalments([300, null], [200, null])],
     ...(["vat_2025", { "CA12:30_TAXE": 500, "CA12:51_TAXE": 500 }] as const),
+  ],
+  [
+    "an instalment whose amount was told with its payment alone",
+    [instalments([null, 300], [200, null])],
+    ...(["vat_2025", { "CA12:30_TAXE": 500 }] as const),
+  ],
+  [
+    "the instalments that the accounts hold, when one was filed without an amount",
+    [entry("2025-07-21", "44551 700, 512 -700"), instalments([null, null], [200, null])],
+    ...(["vat_2025", { "CA12:30_TAXE": 700 }] as const),
   ],
   [
     "a loss declared in the simplified return, in the normal one",
