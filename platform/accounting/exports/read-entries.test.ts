@@ -73,13 +73,13 @@ describe("files of other programs", () => {
       row("31/01/2025", "411DUPONT", "DUPONT SARL", "F-12", "1 200.00", "D"),
       row("31/01/2025", "706000", "Prestations", "F-12", "1 000.00", "C"),
       row("31/01/2025", "445710", "TVA collectée", "F-12", "200.00", "C"),
-      row("14/02/2025", "411DUPONT", "DUPONT SARL", "A-3", "-120.00", "D"),
+      row("14/02/2025", "411DUPONT", 'SARL ""LE PORT"" PARIS', "A-3", "-120.00", "D"),
       row("14/02/2025", "706000", "Prestations", "A-3", "-100.00", "C"),
       row("14/02/2025", "445710", "TVA collectée", "A-3", "-20.00", "C"),
     ].join("\r\n");
     expect(told(text)).toEqual([
       ["411 1200 DUPONT SARL", "706000 -1000", "445710 -200"],
-      ["411 -120 DUPONT SARL", "706000 100", "445710 20"],
+      ['411 -120 SARL "LE PORT" PARIS', "706000 100", "445710 20"],
     ]);
   });
 

@@ -199,8 +199,12 @@ function readSheet(text: string): Sheet {
 function splitQuoted(line: string, separator: string): string[] {
   const fields = [""];
   let inside = false;
-  for (const [index, letter] of [...line].entries()) {
-    if (letter === '"' && !(inside && line[index + 1] === '"')) inside = !inside;
+  for (let index = 0; index < line.length; index += 1) {
+    const letter = line.charAt(index);
+    // A mark that belongs to the text is written twice.
+    const isText = inside && line.startsWith('""', index);
+    if (isText) index += 1;
+    if (letter === '"' && !isText) inside = !inside;
     else if (letter === separator && !inside) fields.push("");
     else fields[fields.length - 1] += letter;
   }
