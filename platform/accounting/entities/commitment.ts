@@ -63,7 +63,9 @@ export const commitment = entityKind({
     refuseReversed(fields.start_date ?? before.start_date, end);
     await tx.update("commitment", id, fields);
     const after = await termsOf(tx, id);
-    if (echeances !== undefined || JSON.stringify(before) !== JSON.stringify(after)) {
+    const changed = JSON.stringify(before) !== JSON.stringify(after);
+    // Terms that tell no instalments leave those that are there: they were listed.
+    if (echeances !== undefined || (changed && regularInstalments(after).length > 0)) {
       await planInstalments(tx, id, echeances ?? undefined);
     }
   },

@@ -101,6 +101,26 @@ test("instalments follow the terms, and paid ones stay", async () => {
   ).toMatchObject({ validation_errors: [{ loc: ["period_amount"] }] });
 });
 
+test("listed instalments stay while the terms are filled in one by one", async () => {
+  const { id } = await done("commitment", "CREATE", {
+    ...{ type: "LOAN", label: "Prêt", start_date: `${year}-01-05` },
+    echeances: [
+      { due_date: `${year}-02-05`, amount: 510 },
+      { due_date: `${year}-03-05`, amount: 505 },
+    ],
+  });
+  const listed = () =>
+    books.rows<{ amount: number }>(
+      "SELECT amount FROM commitment_schedule WHERE commitment_id = $1 ORDER BY due_date",
+      [id],
+    );
+  await done("commitment", "PATCH", { id, patch: { frequency: "MONTHLY" } });
+  await done("commitment", "PATCH", { id, patch: { end_date: `${year}-03-05` } });
+  expect(await listed()).toEqual([{ amount: 510 }, { amount: 505 }]);
+  await done("commitment", "PATCH", { id, patch: { echeances: null } });
+  expect(await listed()).toEqual([]);
+});
+
 test("a fixed asset: plan by exercise, locked once posted", async () => {
   const asset = {
     label: "Ordinateur",
