@@ -8,7 +8,7 @@ interface TaxedYear {
   readonly end: Day;
   readonly label: string;
   readonly tax: number | null;
-  /** Profit before tax, as the books stand. */
+  /** Profit before tax of approved entries: the return counts no others. */
   readonly profit: number;
   readonly booked: number;
   /** The entry that was computed last, and on which profit. */
@@ -27,7 +27,8 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string): Prom
        (last.metadata->>'taxed')::numeric AS taxed
      FROM period
      CROSS JOIN LATERAL (
-       SELECT sum(credit - debit) FILTER (WHERE account_code NOT LIKE '695%') AS profit,
+       SELECT sum(credit - debit) FILTER (
+           WHERE account_code NOT LIKE '695%' AND decision = 'APPROVED') AS profit,
          sum(debit - credit) FILTER (WHERE account_code LIKE '695%') AS booked
        FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
        WHERE exercise_id = period.id AND decision <> 'REJECTED' AND account_code ~ '^[67]'
@@ -44,11 +45,11 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string): Prom
   if (!year) throw notFound("Cet exercice n’existe pas.");
   const { end, label, profit, booked, last_id, taxed } = year;
   const isCorrected = booked !== 0;
+  const due = Math.round(100 * ((year.tax ?? 0) - booked)) / 100;
   // Whoever booked another tax by hand knows why.
-  if (isCorrected && (taxed === null || taxed === profit)) {
+  if (isCorrected && (taxed === null || (taxed === profit && due === 0))) {
     throw new Refusal("L’impôt de cet exercice est déjà comptabilisé.");
   }
-  const due = Math.round(100 * ((year.tax ?? 0) - booked)) / 100;
   if (due === 0 && last_id && isCorrected) {
     await tx.run(
       "UPDATE document SET metadata = metadata || jsonb_build_object('taxed', $2::numeric) WHERE id = $1",

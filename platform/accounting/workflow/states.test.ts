@@ -40,14 +40,19 @@ async function file(label: string, form_code: string) {
   await desk.approveAll();
 }
 
-const write = async (day: string, ...lignes: readonly (readonly [string, number])[]) => {
-  await desk.done("od_manual_action", "CREATE", {
+type Lines = readonly (readonly [account: string, amount: number])[];
+
+const propose = (day: string, ...lignes: Lines) =>
+  desk.done("od_manual_action", "CREATE", {
     ...{ type_od: "autre", date_piece: day, libelle: day, justification: day },
     lignes: lignes.map(([compte, amount]) => ({
       compte,
       ...(amount > 0 ? { debit: amount } : { credit: -amount }),
     })),
   });
+
+const write = async (day: string, ...lignes: Lines) => {
+  await propose(day, ...lignes);
   await desk.approveAll();
 };
 
@@ -255,10 +260,9 @@ test("tax that was computed is corrected when the profit changes", async () => {
   };
   await write(`${year}-05-10`, ["512", 10_000], ["706", -10_000]);
   expect(await offered()).toEqual(["Calculer l’impôt sur les sociétés"]);
+  // Approved only after the tax was computed: it isn't part of it yet.
+  await propose(`${year}-05-11`, ["602", 100], ["512", -100]);
   expect(await book()).toBe(1500);
-  expect(await offered()).toEqual([]);
-
-  await write(`${year}-05-11`, ["602", 100], ["512", -100]);
   expect(await offered()).toEqual(["Corriger l’impôt sur les sociétés"]);
   expect(await book()).toBe(1485);
   expect(await offered()).toEqual([]);
