@@ -9,6 +9,7 @@ import { createSimpleContext } from "../../kit/context";
 import { useServerSDK, useServerSync } from "../../sync/bundles/contexts";
 import { createAnsweredRequests } from "./answered";
 import {
+  type AutoAccept,
   acceptKey,
   autoRespondsPermission,
   directoryAcceptKey,
@@ -32,8 +33,17 @@ export const { provider: PermissionProvider, use: usePermission } = createSimple
         ...Persist.serverGlobal(scope, "permission", ["permission.v3"]),
         migrate: migratePermissions,
       },
-      createStore<{ autoAccept: Record<string, boolean | undefined> }>({ autoAccept: {} }),
+      createStore<{ autoAccept: AutoAccept }>({ autoAccept: {} }),
     );
+    /** Each window answers by itself, so it must know of a switch that another one turned off. */
+    const otherWindows = new BroadcastChannel(`permissions of ${scope}`);
+    otherWindows.onmessage = ({ data }) => setStore("autoAccept", data);
+    onCleanup(() => otherWindows.close());
+    function turn(switches: AutoAccept) {
+      setStore("autoAccept", switches);
+      otherWindows.postMessage(switches);
+    }
+
     const answered = createAnsweredRequests();
     /** Raised by each change of a session's switch: a late list must not answer for an earlier one. */
     const changes = new Map<string, number>();
@@ -72,7 +82,7 @@ export const { provider: PermissionProvider, use: usePermission } = createSimple
       const key = acceptKey(sessionID, directory);
       const change = (changes.get(key) ?? 0) + 1;
       changes.set(key, change);
-      setStore("autoAccept", { ...(directory && { [sessionID]: undefined }), [key]: on });
+      turn({ ...(directory && { [sessionID]: undefined }), [key]: on });
       if (!on) return;
       void answerPending(
         directory,
@@ -113,7 +123,7 @@ export const { provider: PermissionProvider, use: usePermission } = createSimple
       const directory = decode64(params.dir);
       if (!ready() || !directory || !isPermissionAllowAll(directory)) return;
       const key = directoryAcceptKey(directory);
-      if (store.autoAccept[key] === undefined) setStore("autoAccept", key, true);
+      if (store.autoAccept[key] === undefined) turn({ [key]: true });
     });
 
     return {
@@ -129,7 +139,7 @@ export const { provider: PermissionProvider, use: usePermission } = createSimple
           : enableAutoAccept(sessionID, directory),
       toggleAutoAcceptDirectory(directory: string) {
         const on = !isAutoAcceptingDirectory(directory);
-        setStore("autoAccept", directoryAcceptKey(directory), on);
+        turn({ [directoryAcceptKey(directory)]: on });
         if (on) void answerPending(directory, () => isAutoAcceptingDirectory(directory));
       },
       respond,

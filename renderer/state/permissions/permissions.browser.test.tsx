@@ -87,6 +87,17 @@ test("a switch turned off at once answers nothing", async () => {
   close();
 });
 
+test("a switch turned off in one window ends the answers of the others", async () => {
+  const [first, second] = [await open(), await open()];
+  first.state.toggleAutoAcceptDirectory(folder);
+  await vi.waitFor(() => expect(second.state.isAutoAcceptingDirectory(folder)).toBe(true));
+  first.state.toggleAutoAcceptDirectory(folder);
+  await vi.waitFor(() => expect(second.state.isAutoAcceptingDirectory(folder)).toBe(false));
+  second.ask(request("per_1"));
+  await new Promise((done) => setTimeout(done, 50));
+  expect(second.answered()).toEqual([]);
+});
+
 test("an answer that got lost is given again when the request comes back", async () => {
   const { state, ask, answered, close } = await open({ refused: 1 });
   state.toggleAutoAcceptDirectory(folder);

@@ -3,7 +3,7 @@ import { base64Encode } from "../../foundation/base64";
 import { isRecord, recordOf } from "../../foundation/values";
 
 /** The user's switches. An absent one has no say; false is an explicit no. */
-type AutoAccept = Readonly<Record<string, boolean | undefined>>;
+export type AutoAccept = Readonly<Record<string, boolean | undefined>>;
 
 type Linked = Pick<Session, "id" | "parentID">;
 
