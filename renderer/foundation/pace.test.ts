@@ -58,3 +58,17 @@ test("what takes long is done once for a series, and now and then for one withou
   expect(count).toBeGreaterThan(4);
   expect(count).toBeLessThan(10);
 });
+
+test("after a night's sleep in the middle of it, work is soon done again", async () => {
+  vi.useFakeTimers();
+  let count = 0;
+  const pace = createPace(async () => {
+    count += 1;
+    if (count === 1) await new Promise((resolve) => setTimeout(resolve, 8 * 3_600_000));
+  });
+  void pace.ask();
+  await vi.advanceTimersByTimeAsync(8 * 3_600_000);
+  void pace.ask();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(count).toBe(2);
+});

@@ -4,9 +4,9 @@ const CALM = 400;
 const LONGEST_WAIT = 3_000;
 
 /**
- * Does work again whenever it is asked to: once at a time, then it rests as long as the work took. What
- * takes long waits until it isn't asked again for a moment: of large books a series of changes is read once,
- * at its end.
+ * Does work again whenever it is asked to: once at a time, then it rests as long as the work took, but not
+ * for hours where the computer slept meanwhile. What takes long waits until it isn't asked again for a
+ * moment: of large books a series of changes is read once, at its end.
  */
 export function createPace(work: () => Promise<unknown>) {
   let state: "idle" | "busy" | "stopped" = "idle";
@@ -23,11 +23,14 @@ export function createPace(work: () => Promise<unknown>) {
     await work().catch(() => {});
     for (const done of served) done();
     lastTook = performance.now() - start;
-    setTimeout(() => {
-      if (state === "stopped") return;
-      state = "idle";
-      if (waiting.length > 0) begin();
-    }, lastTook);
+    setTimeout(
+      () => {
+        if (state === "stopped") return;
+        state = "idle";
+        if (waiting.length > 0) begin();
+      },
+      Math.min(lastTook, LONGEST_WAIT),
+    );
   }
 
   function begin() {

@@ -3,6 +3,9 @@ import { pause } from "../pause";
 import { isRecord } from "../values";
 import type { StorageAdapter } from "./local-storage";
 
+/** In milliseconds: a write during which the computer slept seems to have taken hours. */
+const LONGEST_REST = 10_000;
+
 /** Long texts, such as pictures, are shared by all copies. */
 export function copyOf(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(copyOf);
@@ -46,7 +49,7 @@ export function createChangeWriter(storage: StorageAdapter, key: string, value: 
       console.error(`Failed to store ${key}: it goes with the next change`, error);
     }
     // A record with pictures keeps the disk busy: most of the time is left to others.
-    await pause(3 * (performance.now() - began));
+    await pause(Math.min(3 * (performance.now() - began), LONGEST_REST));
     writing = false;
     if (waiting.has(send)) void send();
   }
