@@ -94,7 +94,7 @@ test("a message waits for its session once, and not for long", async () => {
   close();
 });
 
-test("the session stored longest ago is forgotten with what it stored", async () => {
+test("the session stored longest ago is forgotten, but nothing that the user wrote in it", async () => {
   const keys = Array.from({ length: 51 }, (_, index) => `local\0${dir}/ses_${index}`);
   const prompt = Persist.serverSession("local", dir, "ses_0", "prompt");
   const view = Persist.serverSession("local", folder, "ses_0", "file-view");
@@ -111,8 +111,8 @@ test("the session stored longest ago is forgotten with what it stored", async ()
   const { session, stored, close } = await open(items);
   expect(session.tabs().all()).toEqual(["doc://1"]);
   await vi.waitFor(() => expect(Object.keys(stored().sessionTabs)).toEqual(keys.slice(1)));
-  await vi.waitFor(() => expect(items[itemOf(prompt)] ?? items[itemOf(view)]).toBeUndefined());
-  expect(items[itemOf(comments)]).toBe("{}");
+  await vi.waitFor(() => expect(items[itemOf(view)]).toBeUndefined());
+  expect([items[itemOf(prompt)], items[itemOf(comments)]]).toEqual(["{}", "{}"]);
   close();
 });
 

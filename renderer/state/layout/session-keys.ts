@@ -26,12 +26,11 @@ export function pruneSessionKeys(input: {
 
 /** What a session keeps in the store of its folder; older releases kept it under the legacy name. */
 const records = [
-  { name: "prompt", legacy: "prompt", version: "v2" },
   { name: "terminal", legacy: "terminal", version: "v1" },
   { name: "file-view", legacy: "file", version: "v1" },
 ];
 
-/** Removes what a forgotten session has stored. Its comments stay: they are the user's own text. */
+/** Removes what a forgotten session has stored. Its prompt and comments stay: they are the user's own text. */
 export function removeSessionRecords(
   stateKey: string,
   platform: Pick<Platform, "platform" | "storage">,
