@@ -14,7 +14,7 @@ import { dirname, join } from "node:path";
 import type { Readable } from "node:stream";
 import { text } from "node:stream/consumers";
 import pg from "pg";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { booksLock } from "../../../platform/accounting/core/database";
 import { withArchive } from "../archive";
 import type { CompanyServices } from "../services";
@@ -146,6 +146,44 @@ test("files of a restore that was cut short follow their books at the next start
   await home.open().startCompanyPostgres(siren);
   expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
   expect(await readdir(join(companies.folders.workdir(siren), "pieces"))).toEqual(["kept"]);
+});
+
+test.skipIf(!existsSync("/proc"))(
+  "restored books whose files can't be placed are told as such, and get them at the next opening",
+  async () => {
+    await write("pieces/a.txt", "saved");
+    await companies.backups.writeCompanyBackup(siren, zip);
+    await query(address, "UPDATE company SET name = 'Autre'");
+    const pieces = join(companies.folders.workdir(siren), "pieces");
+    await rm(pieces, { recursive: true });
+    // Nobody can make a file there.
+    await symlink("/proc", pieces);
+    const restored = companies.backups.restoreCompanyBackup(zip);
+    await expect(restored).rejects.toThrow("Les livres sont restaurés");
+    expect(await query(address, "SELECT name FROM company")).toEqual([{ name: "Atelier d’été" }]);
+    const told = home.pushed.map(({ payload }) => payload);
+    expect(told).toContainEqual({ status: "restored", siren });
+    await rm(pieces);
+    await companies.startCompanyPostgres(siren);
+    expect(await readFile(join(pieces, "a.txt"), "utf8")).toBe("saved");
+  },
+);
+
+test("files stay for restored books that can't be opened at once", async () => {
+  await write("pieces/a.txt", "saved");
+  await companies.backups.writeCompanyBackup(siren, zip);
+  await write("pieces/a.txt", "changed");
+  const { link } = companies.databases.current(siren);
+  vi.spyOn(link, "openAccess").mockImplementation(() => {
+    // As when another window closes the company right then.
+    vi.spyOn(link, "psql").mockRejectedValue(new Error("closed"));
+    return Promise.reject(new Error("closed"));
+  });
+  await expect(companies.backups.restoreCompanyBackup(zip)).rejects.toThrow("closed");
+  await companies.databases.stop();
+  await companies.startCompanyPostgres(siren);
+  const piece = join(companies.folders.workdir(siren), "pieces/a.txt");
+  expect(await readFile(piece, "utf8")).toBe("saved");
 });
 
 test("automatic backups are written when due, and the newest three stay", async () => {

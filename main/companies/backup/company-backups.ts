@@ -43,9 +43,9 @@ export class CompanyBackups {
         ...this.target(siren),
         renew: () => databases.renew(link),
         migrate: () => databases.migrate(link),
+        onReplaced: () => this.options.onRestored(siren),
       };
       await this.whileOpen(siren, () => restoreBackup(path, target));
-      this.options.onRestored(siren);
       return siren;
     });
   }

@@ -17,7 +17,8 @@ GRANT USAGE ON SCHEMA public TO PUBLIC;
 ${unmarkSchema};`;
 
 /**
- * Replaces the books by those of a dump, or leaves them as they are. The dump comes from outside:
+ * Replaces the books by those of a dump, or leaves them as they are; new ones are then to be renewed.
+ * The dump comes from outside:
  * its SQL runs as the owner of the books, who reaches nothing else on the machine, and the client
  * carries out none of the commands that it may hold.
  */
@@ -41,7 +42,6 @@ export async function loadDump(
   } catch (error) {
     throw new Error(explain(error instanceof Error ? error.message : String(error)));
   }
-  await link.openAccess();
 }
 
 const unchanged = "la base de données n’a pas été modifiée.";

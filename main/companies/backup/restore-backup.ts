@@ -34,13 +34,19 @@ interface RestoreTarget {
   renew(): Promise<void>;
   /** The same, or closes them. */
   migrate(): Promise<void>;
+  /** Windows show the former books until they hear of the new ones. */
+  onReplaced(): void;
   /** The company is listed under the name that its books give. */
   setName(name: string): Promise<void>;
 }
 
+const filesAreMissing =
+  "Les livres sont restaurés, mais certains fichiers ne le sont pas encore. Fermez les programmes qui les utilisent, puis rouvrez la société.";
+
 /**
  * Restores the books and the files of a backup, or nothing at all. The files wait beside the
- * working folder until the books are in place; `finishRestore` then takes them there.
+ * working folder until the books are in place; `finishRestore` then takes them there, at the next
+ * opening if it can't now.
  */
 export async function restoreBackup(path: string, target: RestoreTarget): Promise<void> {
   const { siren, link, folders } = target;
@@ -67,8 +73,14 @@ export async function restoreBackup(path: string, target: RestoreTarget): Promis
       // The books themselves tell whether the waiting files are theirs, should we end here.
       await loadDump(link, dump, refuseWaysOut, `COMMENT ON SCHEMA public IS '${name}'`);
       loaded = true;
-      await renewOrReturn(target, former);
-      await finishRestore(target);
+      try {
+        await renewOrReturn(target, former);
+        await finishRestore(target).catch((cause) => {
+          throw new Error(filesAreMissing, { cause });
+        });
+      } finally {
+        target.onReplaced();
+      }
     });
   try {
     await withDumpFile(async (dump) => {
@@ -101,7 +113,7 @@ export async function finishRestore({
   link,
   folders,
   setName,
-}: Omit<RestoreTarget, "renew" | "migrate">): Promise<void> {
+}: Omit<RestoreTarget, "renew" | "migrate" | "onReplaced">): Promise<void> {
   const waiting = await waitingFiles(folders, siren);
   if (waiting.length === 0) return;
   const restored = await link.query<{ name: string | null }>(

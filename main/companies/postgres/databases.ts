@@ -97,8 +97,9 @@ export class CompanyDatabases {
   }
 
   /** Brings books that came from elsewhere to the schema of this application. */
-  renew(link: DatabaseLink): Promise<void> {
-    return prepareSchema(link, this.options.resourceFolders);
+  async renew(link: DatabaseLink): Promise<void> {
+    await link.openAccess();
+    await prepareSchema(link, this.options.resourceFolders);
   }
 
   /** The same, or closes them. */
