@@ -58,11 +58,20 @@ test("the books of another program go on here", async () => {
   expect(supplier).toEqual({ name: "Papeterie Durand", is_balanced: true });
   expect(await bring("c.txt", year, "FULL")).toMatchObject({ status: "ERROR" });
 
-  // What comes a second time is known by its day, its journal and its sums.
-  const later = `${year.replaceAll("|2|", "|12|")}
+  // What comes a second time is known by its day, its journal and its sums; opening balances are
+  // there already, however the file parts them now.
+  const capital = "101300|Capital souscrit|||AN|20200101|Soldes|0,00|";
+  const parted = year.replace(
+    `${capital}5000,00|||20250102||`,
+    `${capital}4000,00|||20250102||\nRAN|Nouveaux|1|20200101|${capital}1000,00|||20250102||`,
+  );
+  const later = `${parted.replaceAll("|2|", "|12|")}
 OD|Divers|4|YYYY0301|627|Frais|||X|YYYY0301|Frais|9,00|0,00|||||
 OD|Divers|4|YYYY0301|512100|Banque|||X|YYYY0301|Frais|0,00|9,00|||||`;
-  expect(await bring("d.txt", later, "DIFF")).toMatchObject({ status: "OK", imported_lines: 2 });
+  expect(await bring("d.txt", later, "DIFF")).toMatchObject({
+    ...{ status: "OK", imported_lines: 2 },
+    to_check: [expect.stringContaining("a déjà ses à-nouveaux")],
+  });
   expect(await entries()).toHaveLength(4);
 
   const output_path = join(desk.books.folder, "..", "back.txt");
@@ -82,4 +91,8 @@ test("the year before leaves its balances as a piece to approve", async () => {
   expect(entry?.lines).toEqual(
     expect.arrayContaining(["512100 4880", "401 -120", "129 100", "44566 20"]),
   );
+
+  // They wait for approval when the file of the next year brings its own.
+  const next = year.replaceAll("YYYY", `${Number(desk.year) + 1}`);
+  expect(await bring("f.txt", next, "FULL")).toMatchObject({ status: "OK", imported_lines: 5 });
 });

@@ -4,13 +4,14 @@ import { isAbsolute } from "node:path";
 import { json, type Transaction } from "../core/database";
 import { addFile, digest } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
+import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { nameOfFile, placeFor } from "../pieces/storage";
 import { type Day, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { negate, noCents, toEuros } from "../records/money";
 import { decode } from "./decode";
-import { datedAtOpening, type FileEntry, groupEntries } from "./group-entries";
+import { datedAtOpening, type FileEntry, groupEntries, isOpening } from "./group-entries";
 import { openingPiece } from "./import-opening";
 import {
   addAccounts,
@@ -73,8 +74,11 @@ export async function importEntries(
   }
 
   const entries = groupEntries(lines);
-  const fresh = mode === "DIFF" ? await unknownEntries(tx, entries, exercise) : entries;
+  const unknown = mode === "DIFF" ? await unknownEntries(tx, entries, exercise) : entries;
   if (mode === "FULL") await refuseDoubling(tx, exercise);
+  const fresh = (await hasOpening(tx, exercise))
+    ? unknown.filter(({ lines }) => !lines.some(isOpening))
+    : unknown;
   const count = await book(tx, fresh, exercise);
   const nature = mode === "DIFF" ? "FEC_IMPORT_UPDATE" : "FEC_IMPORT_MANIFEST";
   const source = await file(nature, exercise.end);
@@ -90,7 +94,14 @@ export async function importEntries(
     doc_date: exercise.end,
   });
   detail(`${fresh.length} écritures, ${count} lignes`);
-  return { id, imported_lines: count };
+  return {
+    ...{ id, imported_lines: count },
+    ...(fresh.length < unknown.length && {
+      to_check: [
+        `${exercise.label} a déjà ses à-nouveaux\u00a0: ceux du fichier n’ont pas été importés. Vérifiez que les soldes concordent.`,
+      ],
+    }),
+  };
 }
 
 async function refuseOthers(tx: Transaction, filename: string): Promise<void> {
@@ -112,6 +123,16 @@ async function refuseDoubling(tx: Transaction, { id, label }: FileExercise): Pro
   throw new Refusal(
     `${label} contient déjà des écritures validées\u00a0: elles seraient en double. Importez seulement les écritures qui manquent.`,
   );
+}
+
+/** Opening balances that wait for approval count: other programs part them in other lines than ours. */
+async function hasOpening(tx: Transaction, { id }: FileExercise): Promise<boolean> {
+  const there = await tx.first(
+    `SELECT 1 FROM journal_entry_header header WHERE exercise_id = $1 AND journal_code = 'AN'
+       AND decision <> 'REJECTED' AND NOT ${isReversed("header.id")} LIMIT 1`,
+    [id],
+  );
+  return there !== undefined;
 }
 
 /** The same entry comes back with another number, but on its day, in its journal, with its sums. */
