@@ -34,7 +34,9 @@ export async function approveEntries(
     if (entry.decision === "REJECTED") {
       throw new Refusal("Cette écriture a été rejetée\u00a0: corrigez la pièce pour la réécrire.");
     }
-    await refuseClosed(tx, entry.entry_date, bearsVat(entry.lines.map(readLine)));
+    // What a former year hands on stands in its own VAT returns already.
+    const isCarried = entry.journal_code === "AN" && !entry.source_doc_id;
+    await refuseClosed(tx, entry.entry_date, !isCarried && bearsVat(entry.lines.map(readLine)));
     // Imported entries keep numbers of their own, which may be no numbers at all.
     await tx.run(
       `UPDATE journal_entry_header SET decision = 'APPROVED', approved_at = now(),

@@ -176,11 +176,13 @@ test("a purchase of December that comes after its return is deducted in the next
 });
 
 test("a closed year takes late invoices once it is open, and hands them on to the next", async () => {
-  const [exercise] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
-    [inYear("01-01")],
+  const [exercise, next, january] = await desk.books.rows<{ id: string }>(
+    `SELECT id FROM period WHERE type = 'EXERCICE' AND start_date IN ($1, $2)
+       OR type = 'TVA' AND start_date = $2 ORDER BY start_date, type`,
+    [inYear("01-01"), `${Number(desk.year) + 1}-01-01`],
   );
   const period_id = exercise?.id;
+  await desk.done("period_action", "CLOSE", { period_id: january?.id });
   await desk.done("period_action", "CLOSE", { period_id });
   const late = await desk.invoice();
   expect(await desk.stageOf(late)).toBe("extracted");
@@ -207,4 +209,13 @@ test("a closed year takes late invoices once it is open, and hands them on to th
   );
   // What is left of the time before, the goods of June and December, and the two late invoices.
   expect(carried).toEqual([{ amount: -300 - 4 * 120 }]);
+
+  // They bring VAT along, which no return of the new year counts: January may be closed.
+  await desk.done("accounting_action", "APPROVE_PERIOD_ENTRIES", { period_id: next?.id });
+  expect(
+    await desk.books.rows(
+      `SELECT DISTINCT decision FROM journal_entry_header JOIN journal_entry_line ON header_id =
+         journal_entry_header.id WHERE journal_code = 'AN' AND account_code = '44566'`,
+    ),
+  ).toEqual([{ decision: "APPROVED" }]);
 });
