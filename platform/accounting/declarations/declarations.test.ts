@@ -194,6 +194,10 @@ test("the year goes on to its tax and its annual return", async () => {
   await desk.done("fiscal_action", "UPSERT_INPUTS", params, "LLM");
   const completed = await stored(annual.declaration_id);
   expect(completed.payload_json["2033B"]?.["370"]?.amount).toBe(102_900);
+  // The tax on it was prepared with the former profit.
+  expect(await stored(tax.declaration_id)).toMatchObject({ state: "NEEDS_REVISION" });
+  await prepare("IS_SOLDE 12", "2572");
+  expect(await stored(tax.declaration_id)).toMatchObject({ payable: 21_475 });
   const total = { ...params, inputs: [{ cell_ref: "310", amount: 5 }] };
   const inputsOfVat = [{ cell_ref: "29_TAXE", amount: -5 }];
   const below = { period_id: period("TVA 03"), form_code: "CA3", inputs: inputsOfVat };
@@ -209,6 +213,12 @@ test("the year goes on to its tax and its annual return", async () => {
     inputs: [{ cell_ref: "taux_reduit", amount: 0 }],
   });
   expect(await stored(tax.declaration_id)).toMatchObject({ payable: 25_725 });
+  // The same answer given for another return.
+  await desk.done("fiscal_action", "UPSERT_INPUTS", {
+    ...{ period_id: period("EXERCICE 12"), form_code: "2065" },
+    inputs: [{ cell_ref: "taux_reduit", amount: 1 }],
+  });
+  expect(await stored(tax.declaration_id)).toMatchObject({ state: "NEEDS_REVISION" });
 });
 
 test.each(["DAS2", "DECLOYER", "DEPOT_COMPTES", "REVENU_DIRIGEANT", "2065"])(

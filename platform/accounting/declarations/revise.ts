@@ -1,5 +1,5 @@
 import type { Transaction } from "../core/database";
-import type { RowChange } from "../core/recorded";
+import { changedColumns, type RowChange, rowOf } from "../core/recorded";
 import { restingReturns } from "../periods/resting-returns";
 import { addDays, type Day } from "../records/days";
 import type { DeclarationState } from "../records/declarations";
@@ -36,7 +36,12 @@ export async function reviseDeclarations(
       ? [String(change.after.entry_date)]
       : [],
   );
+  const answered = changes.flatMap((change) =>
+    change.table === "fiscal_input" ? [String(rowOf(change).period_id)] : [],
+  );
+  if (answered.length > 0) days.push(...(await lastDays(tx, answered)));
   const touched: StoredReturn[] = days.length > 0 ? await firstReturns(tx, [...new Set(days)]) : [];
+  if (changes.some(changesTax)) touched.push(...(await unfiledTax(tx)));
   for (const change of changes) {
     // Reopened and closed again, a period may say the same as before.
     if (
@@ -64,6 +69,16 @@ export async function reviseDeclarations(
       touched.push(...(await returnsAfter(tx, one.period_id)));
     }
   }
+}
+
+/** An answer, or the right to the reduced rate. */
+function changesTax(change: RowChange): boolean {
+  if (change.table === "fiscal_input") return true;
+  return (
+    change.table === "fiscal_settings" &&
+    change.op === "update" &&
+    changedColumns(change.before, change.after).includes("metadata")
+  );
 }
 
 /** Whether a return has to be corrected; it is told so, or no longer. */
@@ -103,6 +118,23 @@ function firstReturns(tx: Transaction, days: readonly Day[]): Promise<PlacedRetu
          OR (form_code = '2572' AND day BETWEEN end_date AND end_date + 31))
      ORDER BY end_date`,
     [days],
+  );
+}
+
+async function lastDays(tx: Transaction, periodIds: readonly string[]): Promise<Day[]> {
+  const periods = await tx.all<{ end_date: Day }>(
+    "SELECT end_date FROM period WHERE id = ANY ($1)",
+    [periodIds],
+  );
+  return periods.map(({ end_date }) => end_date);
+}
+
+/** Returns of corporate tax that can still be prepared anew: what was filed had its own rate. */
+function unfiledTax(tx: Transaction): Promise<StoredReturn[]> {
+  return tx.all(
+    `SELECT declaration.* FROM fiscal_declaration declaration
+     JOIN fiscal_obligation USING (period_id, form_code)
+     WHERE form_code IN ('2065', '2571', '2572') AND submitted_at IS NULL AND state <> 'ARCHIVED'`,
   );
 }
 
