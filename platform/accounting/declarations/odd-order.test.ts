@@ -94,3 +94,32 @@ test("a correction goes on to the returns after it, and counts what was paid bef
   expect(tax).not.toHaveProperty("11");
   expect(await toCorrect()).toEqual([]);
 });
+
+test("an instalment of nothing is asked for after all once a higher tax is declared", async () => {
+  // It can be prepared whatever day it is today.
+  await desk.books.prepare(
+    "UPDATE ref_fiscal_form SET prep_offset_days = -400 WHERE code = '2571'",
+  );
+  const [instalment] = await desk.books.rows<{ id: string }>(
+    `SELECT id FROM period WHERE type = 'IS_ACOMPTE' AND extract(year FROM end_date) = $1
+     ORDER BY end_date DESC LIMIT 1`,
+    [Number(desk.year) + 1],
+  );
+  const params = { period_id: instalment?.id, form_code: "2571" };
+  const outcome = async () => {
+    const [found] = await desk.books.rows<{ payable: number; state: string; exempt: boolean }>(
+      `SELECT payable, state, status = 'EXEMPT' AS exempt
+       FROM fiscal_declaration JOIN fiscal_obligation USING (period_id, form_code)
+       WHERE period_id = $1`,
+      [instalment?.id],
+    );
+    return found;
+  };
+  await desk.done("fiscal_action", "PREPARE", params);
+  expect(await outcome()).toEqual({ payable: 0, state: "PREPARED", exempt: true });
+  await write("11-10", ["411", 30_000], ["758", -30_000]);
+  await file("IS_SOLDE 12", "2572");
+  expect(await outcome()).toEqual({ payable: 0, state: "NEEDS_REVISION", exempt: false });
+  await desk.done("fiscal_action", "PREPARE", params);
+  expect(await outcome()).toEqual({ payable: 1247, state: "PREPARED", exempt: false });
+});

@@ -1,5 +1,5 @@
 import type { Transaction } from "../core/database";
-import { changedColumns, type RowChange, rowOf } from "../core/recorded";
+import { changedColumns, type Row, type RowChange, rowOf } from "../core/recorded";
 import { restingReturns } from "../periods/resting-returns";
 import { addDays, type Day } from "../records/days";
 import type { DeclarationState } from "../records/declarations";
@@ -53,9 +53,8 @@ export async function reviseDeclarations(
       touched.push(...(await tx.all<StoredReturn>(restingReturns, [change.id])));
     }
     if (change.table !== "fiscal_declaration" || change.op === "delete") continue;
-    const { state, form_code, period_id } = change.after;
-    const isFiled = state === "SUBMITTED" || state === "RECTIFIED";
-    if (isFiled && handsOn.test(String(form_code))) {
+    const { form_code, period_id } = change.after;
+    if (isFiled(change.after) && handsOn.test(String(form_code))) {
       touched.push(...(await returnsAfter(tx, String(period_id))));
     }
   }
@@ -71,9 +70,15 @@ export async function reviseDeclarations(
   }
 }
 
-/** An answer, or the right to the reduced rate. */
+const isFiled = ({ state }: Row) => state === "SUBMITTED" || state === "RECTIFIED";
+
+/** An answer, the right to the reduced rate, or the tax that the next instalments rest on. */
 function changesTax(change: RowChange): boolean {
   if (change.table === "fiscal_input") return true;
+  if (change.op === "delete") return false;
+  if (change.table === "fiscal_declaration") {
+    return change.after.form_code === "2572" && isFiled(change.after);
+  }
   return (
     change.table === "fiscal_settings" &&
     change.op === "update" &&
