@@ -44,6 +44,43 @@ test("what is typed outlives its folded row, its window and others' changes, and
   );
 });
 
+test.each([
+  [
+    "data",
+    "entity_action PATCH",
+    async () => {
+      await button(/^Document/).click();
+      await number().fill("B2");
+    },
+  ],
+  [
+    "a contract",
+    "entity_action CREATE",
+    async () => {
+      await button("Actions du document").click();
+      await page.getByRole("menuitem", { name: "Ajouter un engagement" }).click();
+      await button(/^Type\W*$/).click();
+      await page.getByRole("option", { name: "Bail" }).click();
+      await page.getByRole("textbox", { name: "Libellé" }).fill("Loyer");
+      await page.getByRole("textbox", { name: "Date de début" }).fill("01/11/2026");
+    },
+  ],
+] as const)("%s whose save ends after its tab was closed isn't unsaved", async (_, save, enter) => {
+  const items = {};
+  let answer = (_: object) => {};
+  const saved = new Promise<object>((resolve) => {
+    answer = resolve;
+  });
+  const { changes, close } = await openPiece({ items, tools: { [save]: () => saved } });
+  await enter();
+  await button("Sauvegarder").click();
+  await vi.waitFor(() => expect(changes).toMatchObject([{ name: save }]));
+  expect(JSON.stringify(items)).toContain("d1:");
+  close();
+  answer({ status: "OK", id: "new" });
+  await vi.waitFor(() => expect(JSON.stringify(items)).not.toContain("d1:"));
+});
+
 test("a field that saves itself when it is left writes over nobody's unseen either", async () => {
   const party = { id: "t1", name: "Moulins", role: "SUPPLIER", piece_count: 1, address: {} };
   const { changes, rewrite } = await openPiece({ linked: { third_party: party } });

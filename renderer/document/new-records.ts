@@ -69,6 +69,8 @@ export function createNewRecords(
   function drop(leaf: RecordsLeaf) {
     own.delete(leaf);
     left.delete(leaf);
+    // The screen may be gone by now, and its effects with it.
+    unsaved.write(leaf, undefined);
     setBegun((now) => new Map([...now].filter(([one]) => one !== leaf)));
     onEnd(leaf);
   }

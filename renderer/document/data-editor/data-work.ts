@@ -47,7 +47,9 @@ export function createDataWork(
 
   const stored = () => detail()?.source_file?.extract_json ?? {};
   const draft = createMemo(() => (detail() ? unsaved(entered(), stored()) : entered()));
-  createEffect(() => unsavedWork.write("data", draft().size > 0 ? [...draft()] : undefined));
+  const keep = (left: DataDraft) =>
+    unsavedWork.write("data", left.size > 0 ? [...left] : undefined);
+  createEffect(() => keep(draft()));
   onCleanup(() => clearTimeout(timer));
 
   function refuse(reasons: Messages) {
@@ -75,6 +77,8 @@ export function createDataWork(
       extract_json: patchOf(sent),
     });
     if (!result.ok) return place(result.error, result.validationErrors);
+    // The screen may be gone by now, and its effects with it.
+    keep(withoutSaved(entered(), sent));
     setEntered((now) => withoutSaved(now, sent));
     setRefused((now) => new Map([...now].filter(([key]) => !sent.has(key))));
     setSaved(true);
