@@ -4,6 +4,7 @@ import type { AssistantContent, Finish, Prompt, StreamPart } from "../providers/
 import type { Answer } from "./answer";
 import { BrokenAnswer } from "./failure";
 import { OwnMessage } from "./own-message";
+import { unlessStopped } from "./unless-stopped";
 
 export interface OfferedTool {
   readonly name: string;
@@ -48,7 +49,7 @@ export async function callModel(call: ModelCall, answer: Answer): Promise<ModelA
     index === call.messages.length - 1 ? { ...message, ...keep } : message,
   );
   const options = variant === undefined ? undefined : model.info.variants?.[variant];
-  const { stream } = await connected.doStream({
+  const opened = connected.doStream({
     prompt: [{ role: "system", content: call.system, ...keep }, ...prompt],
     ...(call.tools.length > 0 && {
       tools: call.tools.map(({ name, description, inputSchema }) => ({
@@ -64,6 +65,8 @@ export async function callModel(call: ModelCall, answer: Answer): Promise<ModelA
     // Signs of life are among them.
     includeRawChunks: true,
   });
+  // Some models get their files in another form first: that takes a while, and knows of no signal.
+  const { stream } = await unlessStopped(opened, signal);
   let timer: NodeJS.Timeout | undefined;
   let finish: Finish | undefined;
   const reader = new AnswerReader(answer);

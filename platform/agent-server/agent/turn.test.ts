@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { FolderPayload } from "../client/records";
+import { ScriptedProvider } from "../providers/scripted";
 import { openAgent, type TestAgent } from "./testing/open-agent";
 
 let agent: TestAgent;
@@ -84,6 +85,22 @@ test("stopping ends a command and the answer, and the conversation goes on", asy
   });
   await agent.ask("Continue");
   expect(agent.messages().at(-1)?.parts).toMatchObject([{ text: "Je reprends." }]);
+});
+
+test("stopping doesn't wait for a model whose files are still being converted", async () => {
+  let end = () => {};
+  const conversion = new Promise<never>((_resolve, reject) => {
+    end = () => reject(new Error("Trop tard"));
+  });
+  const asked = vi.fn(() => conversion);
+  const model = { ...new ScriptedProvider("").model("turn"), doStream: asked };
+  const made = vi.spyOn(ScriptedProvider.prototype, "model").mockReturnValue(model);
+  onTestFinished(() => made.mockRestore());
+  await agent.run("session.prompt", { parts: [{ type: "text", text: "Lis ce PDF" }] });
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  await agent.run("session.abort");
+  expect(agent.last()).toMatchObject({ error: { name: "MessageAbortedError" } });
+  end();
 });
 
 test("a message sent while the agent works is taken up after the current answer", async () => {

@@ -124,11 +124,12 @@ export class Turn {
     const answer = this.open(request);
     const offered = this.services.tools(request.agent, session);
     const tools = await unlessStopped(offered, this.signal, async () => []);
+    const messages = toModelMessages(recent(entries), this.memory, this.longestText);
     const call: ModelCall = {
       model,
       variant: request.model.variant,
       system: request.system,
-      messages: await toModelMessages(recent(entries), this.memory, this.longestText),
+      messages: await unlessStopped(messages, this.signal),
       tools,
       signal: this.signal,
     };

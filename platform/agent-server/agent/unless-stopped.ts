@@ -1,8 +1,8 @@
-/** Gives what the work gives, or, once the turn is stopped, what there is instead. */
+/** Gives what the work gives, or, once the turn is stopped, what there is instead: else it ends. */
 export async function unlessStopped<Value>(
-  work: Promise<Value>,
+  work: PromiseLike<Value>,
   signal: AbortSignal,
-  instead: () => Promise<Value>,
+  instead: () => Promise<Value> = () => Promise.reject(signal.reason),
 ): Promise<Value> {
   let stop = () => {};
   const stopped = new Promise<Value>((resolve) => {
