@@ -1,3 +1,4 @@
+import { createSignal } from "solid-js";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Message } from "../../../platform/agent-server/client";
@@ -37,7 +38,7 @@ async function open(input: Input = { session: "ses_1" }) {
     (sync.data.message[id] ?? []).flatMap((message) =>
       (sync.data.part[message.id] ?? []).map((part) => (part.type === "text" ? part.text : "")),
     );
-  return { ...composer, close, prompt, sync, field, sent, shown };
+  return { ...composer, host, close, prompt, sync, field, sent, shown };
 }
 
 const refuse = () => {
@@ -159,6 +160,38 @@ test.each(["ses_1", undefined])(
     expect(field.textContent).toBe("Merci");
   },
 );
+
+test("a prompt that waits for its files goes once, though the agent asks something meanwhile", async () => {
+  const [isShown, setShown] = createSignal(true);
+  let letStore = () => {};
+  const stored = new Promise<void>((resolve) => {
+    letStore = resolve;
+  });
+  const { host, sent } = await open({
+    session: "ses_1",
+    isShown,
+    platform: {
+      async saveChatDropFile(_folder, { name }) {
+        await stored;
+        return { path: `/d/${name}`, kind: "file" };
+      },
+    },
+  });
+  await userEvent.keyboard("Range");
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File([], "a.pdf"));
+  document.dispatchEvent(new DragEvent("drop", { dataTransfer, cancelable: true }));
+  await userEvent.keyboard("{Enter}");
+  setShown(false);
+  setShown(true);
+  const field = host.querySelector<HTMLElement>("[role=textbox]");
+  field?.focus();
+  await userEvent.keyboard("{Enter}");
+  letStore();
+  await vi.waitFor(() => expect(field?.textContent).toBe(""));
+  await pause(100);
+  expect(sent()).toMatchObject([{ parts: [{ text: "Range\n[Fichier déposé : /d/a.pdf]" }] }]);
+});
 
 test("a prompt whose session can't be made stays in the field, and can be sent again", async () => {
   show(() => <Toast.Region />);

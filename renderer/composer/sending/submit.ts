@@ -61,6 +61,12 @@ interface Departure {
   readonly isOnScreen: boolean;
 }
 
+/**
+ * Prompts that were sent, and wait for their files, their session or to know who can answer: longer
+ * than their field stands there, which gives way to what the agent asks.
+ */
+const [held, setHeld] = createSignal<readonly { readonly draft: PromptSession }[]>([]);
+
 /** The road of a prompt from the field to the agent. */
 export function createPromptSubmit(input: SubmitInput) {
   const { client, directory } = useSDK();
@@ -74,8 +80,6 @@ export function createPromptSubmit(input: SubmitInput) {
   const navigate = useNavigate();
   const params = useParams<{ dir: string; id?: string }>();
   const beginSession = useNewSession();
-  /** Prompts that were sent, and wait for their files, their session or to know who can answer. */
-  const [held, setHeld] = createSignal<readonly { readonly draft: PromptSession }[]>([]);
   const heldHere = () => {
     const here = prompt.at({ dir: params.dir, id: params.id });
     return held().find(({ draft }) => draft === here);

@@ -1,4 +1,4 @@
-import type { ParentProps } from "solid-js";
+import { type ParentProps, Show } from "solid-js";
 import type { Agent, Model, Session } from "../../../platform/agent-server/client";
 import { DatabaseProvider, useDatabase } from "../../data/context";
 import { base64Encode } from "../../foundation/base64";
@@ -64,18 +64,22 @@ interface ComposerInput extends Pick<StateInput, "answers" | "platform" | "items
   /** The new-session view when absent. */
   readonly session?: string | undefined;
   readonly props?: PromptInputProps;
+  /** The composer gives way to what the agent asks. */
+  readonly isShown?: () => boolean;
 }
 
 /** The composer over a server that answers as told, with what tests do to its surroundings. */
 export function openComposer(input: ComposerInput) {
-  const { host, session, props = {}, answers, platform, items } = input;
+  const { host, session, props = {}, isShown = () => true, answers, platform, items } = input;
   const Folder = (inner: ParentProps) => (
     <SDKProvider directory={directory}>{inner.children}</SDKProvider>
   );
   const Composer = (inner: ParentProps) => (
     <>
       {inner.children}
-      <PromptInput {...props} />
+      <Show when={isShown()}>
+        <PromptInput {...props} />
+      </Show>
     </>
   );
   return openState({
