@@ -118,7 +118,10 @@ test("chosen files stand in the prompt, slow ones after a notice; refused ones a
     if (path.endsWith(".docx")) throw new Error("Format non supporté");
     return { path: `/d${path}`, kind: "file" as const };
   });
-  const openFilePickerDialog = vi.fn(async () => ["/a.pdf", "/devis.docx", "/b.csv"]);
+  const openFilePickerDialog = vi.fn(async () => {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    return ["/a.pdf", "/devis.docx", "/b.csv"];
+  });
   const { text, field } = await open({
     session: "ses_1",
     platform: { saveChatDropPath, openFilePickerDialog },
@@ -128,6 +131,8 @@ test("chosen files stand in the prompt, slow ones after a notice; refused ones a
   await userEvent.keyboard("{Control>}u{/Control}");
   const notice = page.getByText("Ajout de vos fichiers…");
   await expect.element(notice).toBeVisible();
+  // Not later: by then, one may be working elsewhere.
+  expect(document.activeElement).toBe(field.element());
   arrive();
   await expect.element(notice).not.toBeInTheDocument();
   await vi.waitFor(() =>

@@ -116,8 +116,9 @@ export function createPromptAttachments(editor: PromptEditor) {
       .finally(() => {
         isPicking = false;
       });
-    await attachPaths([picked ?? []].flat());
+    // Before they are stored: by then, the user may be writing elsewhere.
     editor.focus();
+    await attachPaths([picked ?? []].flat());
   }
 
   async function onPaste(event: ClipboardEvent) {
