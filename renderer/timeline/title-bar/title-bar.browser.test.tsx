@@ -1,6 +1,7 @@
 import { useParams } from "@solidjs/router";
 import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { pause } from "../../foundation/pause";
 import { MessageTimeline } from "../message-timeline";
 import { createTimelineScroll } from "../scroll/timeline-scroll";
 import { madeSession, openSessionPage } from "../testing/session-page";
@@ -63,6 +64,20 @@ test("a session is renamed where its title stands", async () => {
   await userEvent.keyboard("Autre{Escape}");
   await expect.element(title).toHaveTextContent("TVA de novembre");
   expect(callsOf("session.update")).toHaveLength(2);
+});
+
+test("a name that one types stays when the agent names the session meanwhile", async () => {
+  const { emit } = await openTitle({});
+  await choose("Renommer");
+  const field = page.getByRole("textbox");
+  await userEvent.keyboard("Bilan");
+  const info = madeSession({ title: "Déclaration de TVA" });
+  const payload = { type: "session.updated", properties: { info } } as const;
+  emit({ directory: info.directory, payload });
+  await pause(100);
+  await expect.element(field).toHaveValue("Bilan");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(title).toHaveTextContent("Déclaration de TVA");
 });
 
 test("a deleted session gives way to the next one that isn't a sub-agent's", async () => {

@@ -19,6 +19,8 @@ export function TitleEditor(props: TitleEditorProps) {
   const { client } = useSDK();
   const sync = useSync();
   const [isSaving, setSaving] = createSignal(false);
+  // The agent may name the session meanwhile: what one types stays.
+  const shown = props.title;
   let field: HTMLInputElement | undefined;
   onMount(() => {
     field?.focus();
@@ -56,7 +58,7 @@ export function TitleEditor(props: TitleEditorProps) {
       ref={field}
       data-slot="session-title-child"
       aria-label={t("common.rename")}
-      value={props.title}
+      value={shown}
       disabled={isSaving()}
       onKeyDown={onKeyDown}
       onBlur={() => isSaving() || props.onClose()}
