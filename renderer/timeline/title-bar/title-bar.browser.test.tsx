@@ -81,9 +81,17 @@ test("a name that one types stays when the agent names the session meanwhile", a
 });
 
 test("a deleted session gives way to the next one that isn't a sub-agent's", async () => {
-  const { callsOf, shownID } = await openTitle({ "session.delete": () => true });
+  let end = () => {};
+  const stopped = new Promise<boolean>((resolve) => {
+    end = () => resolve(true);
+  });
+  const { callsOf, shownID } = await openTitle({ "session.delete": () => stopped });
   await choose("Supprimer");
-  await userEvent.click(page.getByRole("button", { name: "Supprimer la session" }));
+  const confirm = page.getByRole("button", { name: "Supprimer la session" });
+  await userEvent.click(confirm);
+  // Its agent takes a while to stop: nobody deletes it twice.
+  await expect.element(confirm).not.toBeInTheDocument();
+  end();
   await expect.poll(shownID).toBe("ses_next");
   expect(callsOf("session.delete")).toEqual([{ sessionID: "ses" }]);
 });

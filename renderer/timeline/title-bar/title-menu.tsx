@@ -36,8 +36,9 @@ export function TitleMenu(props: TitleMenuProps) {
 
   async function remove() {
     const { session } = props;
-    await attempt("session.delete.failed.title", () => removal.remove(session));
+    // At once: a working agent takes a while to stop, and a second press would find nothing to delete.
     dialog.close();
+    await attempt("session.delete.failed.title", () => removal.remove(session));
   }
 
   const confirmDeletion = () =>
