@@ -51,13 +51,27 @@ export async function saveClaim(call: ChangeCall, claim: Claim): Promise<{ id: s
  * something else.
  */
 export async function renewClaims(call: ChangeCall): Promise<void> {
-  for (const gone of await goneClaims(call.tx)) {
-    const claims = await claimsOfYear(call.tx, gone);
-    const booked = claims.filter(({ approved }) => approved);
-    for (const claim of claims.filter(({ approved }) => !approved)) {
-      const { amount } = await bookClaim(call, { ...claim, vehicle_id: gone.vehicle_id }, booked);
-      booked.push({ ...claim, amount });
-    }
+  for (const gone of await goneClaims(call.tx)) await renewYear(call, gone);
+}
+
+/** Claims that wait for approval follow what is corrected on their vehicle. */
+export async function renewClaimsOf(call: ChangeCall, vehicle_id: string): Promise<void> {
+  const years = await call.tx.all<ClaimPlace>(
+    `SELECT DISTINCT ON (left(period, 4)) vehicle_id, period
+     FROM document CROSS JOIN LATERAL (
+       SELECT metadata->>'vehicle_id' AS vehicle_id, metadata->>'period' AS period) place
+     WHERE metadata->>'type_od' = 'ik_bareme' AND vehicle_id = $1`,
+    [vehicle_id],
+  );
+  for (const year of years) await renewYear(call, year);
+}
+
+async function renewYear(call: ChangeCall, year: ClaimPlace): Promise<void> {
+  const claims = await claimsOfYear(call.tx, year);
+  const booked = claims.filter(({ approved }) => approved);
+  for (const claim of claims.filter(({ approved }) => !approved)) {
+    const { amount } = await bookClaim(call, { ...claim, vehicle_id: year.vehicle_id }, booked);
+    booked.push({ ...claim, amount });
   }
 }
 
@@ -76,7 +90,12 @@ async function bookClaim(
     yearlyAllowance(driven, vehicle, scale),
     total(others.map((other) => other.amount)),
   );
-  if (added <= 0) throw new Refusal("Ces kilomètres n’ajoutent rien aux indemnités de l’année.");
+  if (added < 0) {
+    throw new Refusal(
+      `Les indemnités déjà comptées en ${period.slice(0, 4)} dépassent le barème de ce véhicule\u00a0: contrepassez-les d’abord.`,
+    );
+  }
+  if (added === 0) throw new Refusal("Ces kilomètres n’ajoutent rien aux indemnités de l’année.");
   const amount = toEuros(added);
   const libelle = `Indemnités kilométriques ${monthLabel(date)} · ${vehicle.label}`;
   const line = { libelle, tiers_name: null };

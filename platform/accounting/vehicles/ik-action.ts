@@ -2,8 +2,9 @@ import { z } from "zod";
 import { boolean, choice, month, number, optional, text, whole } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
 import { monthLabel } from "../periods/calendar";
-import { type Claim, distance, saveClaim } from "./claim";
-import { addVehicle, changeVehicle, loadVehicles, removeVehicle } from "./vehicles";
+import type { Vehicle } from "../records/vehicles";
+import { type Claim, distance, renewClaimsOf, saveClaim } from "./claim";
+import { addVehicle, changeVehicle, findVehicle, loadVehicles, removeVehicle } from "./vehicles";
 
 const vehicle = {
   label: text,
@@ -46,9 +47,12 @@ export const ikAction = {
         puissance_cv: optional(vehicle.puissance_cv),
         is_electric: optional(vehicle.is_electric),
       }),
-      run: ({ vehicle_id, ...given }, { tx }) => {
+      run: async ({ vehicle_id, ...given }, call) => {
         const told = Object.entries(given).filter(([, value]) => value !== undefined);
-        return changeVehicle(tx, vehicle_id, Object.fromEntries(told));
+        const before = scaleOf(await findVehicle(call.tx, vehicle_id));
+        await changeVehicle(call.tx, vehicle_id, Object.fromEntries(told));
+        const after = scaleOf(await findVehicle(call.tx, vehicle_id));
+        if (after !== before) await renewClaimsOf(call, vehicle_id);
       },
     }),
     REMOVE_VEHICLE: changes({
@@ -68,6 +72,10 @@ export const ikAction = {
     }),
   },
 } as const satisfies ActionTool;
+
+/** What the official scale asks of a vehicle. */
+const scaleOf = ({ vehicle_type, puissance_cv, is_electric }: Vehicle) =>
+  [vehicle_type, puissance_cv, is_electric].join();
 
 function claimMileage(given: Claim, call: ChangeCall) {
   call.detail(`${distance(given.km)} en ${monthLabel(`${given.period}-01`)}`);

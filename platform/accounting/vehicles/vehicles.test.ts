@@ -94,6 +94,11 @@ test("a claim that is taken back, undone or moved leaves the others of its year 
   expect(await claims(vehicle_id)).toEqual({ "01": 3180, "02": 1785, "04": 357 });
   await keeper.skipPayment(String(first.id));
   await keeper.approve(String(first.id));
+  const weaker = { vehicle_id, vehicle_type: "cyclomoteur" };
+  expect(await keeper.call("ik_action", "UPDATE_VEHICLE", weaker)).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("contrepassez-les"),
+  });
   await keeper.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
     document_id: first.id,
     date_piece: `${keeper.year}-05-01`,
@@ -114,6 +119,11 @@ test("vehicles change field by field; an electric one gets a fifth more", async 
     [vehicle_id],
   );
   expect(voucher?.text).toMatch(/^200,2 km .* 300,3 km\.$/);
+
+  // Corrected later, it takes along what waits for approval: 0.636 and 1.2 for 5 CV.
+  await ik("UPDATE_VEHICLE", { vehicle_id, puissance_cv: 5 });
+  expect(await claims(vehicle_id)).toEqual({ "05": 76.32, "06": 0.08, "07": 152.79 });
+  await ik("UPDATE_VEHICLE", { vehicle_id, puissance_cv: 4 });
 
   const { id: spare } = await ik("ADD_VEHICLE", clio);
   await ik("REMOVE_VEHICLE", { vehicle_id: spare });
