@@ -1,9 +1,10 @@
-import { readFile } from "node:fs/promises";
+import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
+import { correlationOf, undo } from "../testing/recorder";
 
 let desk: Bookkeeping;
 const periods = new Map<string, string>();
@@ -99,11 +100,30 @@ test("the quarter's VAT is prepared, filed, settled and corrected", async () => 
   expect(presentation).toMatchObject({ action: "open_declarations", form_code: "CA3" });
   const first = await stored(declaration_id);
   expect(first).toMatchObject({ state: "PREPARED", payable: 423 });
-  const pdf = await PDFDocument.load(await readFile(join(desk.books.folder, first.storage_url)));
-  expect(pdf.getPageCount()).toBeGreaterThan(0);
+  const printed = async () => {
+    const { storage_url } = await stored(declaration_id);
+    return readFile(join(desk.books.folder, storage_url));
+  };
+  const paper = await printed();
+  expect((await PDFDocument.load(paper)).getPageCount()).toBeGreaterThan(0);
 
-  // What is prepared again is the same return.
-  expect(await prepare("TVA 03", "CA3")).toMatchObject({ declaration_id });
+  // What is prepared again is the same return, wherever its former paper was named.
+  const again = await desk.done("fiscal_action", "UPSERT_INPUTS", {
+    ...{ period_id: period("TVA 03"), form_code: "CA3" },
+    inputs: [{ cell_ref: "5B_TAXE", amount: 500 }],
+  });
+  expect(await stored(declaration_id)).toMatchObject({ payable: 923 });
+  expect(paper.equals(await printed())).toBe(false);
+  const named = { name: "declaration-artifact", params: { path: first.storage_url } };
+  expect((await desk.books.done("view", named)).rows).toMatchObject([{ declaration_id }]);
+  // Taken back, it has its paper again.
+  expect(await undo(desk.books, correlationOf(again))).toMatchObject({ status: "OK" });
+  expect(await stored(declaration_id)).toEqual(first);
+  expect(paper.equals(await printed())).toBe(true);
+  // Whoever deleted it prints it again.
+  await rm(join(desk.books.folder, first.storage_url));
+  await prepare("TVA 03", "CA3");
+  expect((await printed()).length).toBeGreaterThan(0);
   const outflows = async () => {
     const projection = await desk.done("treasury_action", "PROJECT", {});
     return (projection.annual_summary as { total_outflows: number }).total_outflows;

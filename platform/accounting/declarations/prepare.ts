@@ -3,6 +3,7 @@ import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { loadMissingWork } from "../periods/load-missing-work";
 import { missingFrom, neededForForm, refusalFor, restsOnBalances } from "../periods/missing-work";
+import { discardFile } from "../pieces/written-piece";
 import type { PrintedDocument, Section } from "../printing/document";
 import { formatDay } from "../records/days";
 import { saveArtifact } from "./artifact";
@@ -68,7 +69,6 @@ export async function prepare(
       ],
     },
     `${filing.code} ${filing.period_label}`,
-    isFiled ? null : (newest?.source_file_id ?? null),
   );
 
   const columns = {
@@ -82,6 +82,7 @@ export async function prepare(
     to_check: remarks,
   };
   const declaration_id = await store(call, filing, columns, isFiled ? newest : undefined, newest);
+  if (newest?.source_file_id && !isFiled) await discardFile(call, newest.source_file_id);
   detail(`${filing.label}, ${filing.period_label}`);
   return {
     declaration_id,

@@ -32,14 +32,18 @@ export const nameOfFile = (path: string) =>
     ? basename(path).replace(/^\d{13}-/, "")
     : basename(path);
 
-/** Where a piece is filed: by month and nature, under a name that is still free. */
-export async function placeFor(
-  { tx, company }: Pick<ChangeCall, "company"> & { readonly tx: Reader },
-  day: Day,
-  nature: Nature,
+type PlaceCall = Pick<ChangeCall, "company"> & { readonly tx: Reader };
+
+/** Where a piece is filed: by month and nature. */
+export const placeFor = (call: PlaceCall, day: Day, nature: Nature, name: string) =>
+  freeAddress(call, `pieces/${day.slice(0, 4)}/${day.slice(5, 7)}/${nature}`, name);
+
+/** A name that is still free in the folder, and in the books: they may miss a file that they know. */
+export async function freeAddress(
+  { tx, company }: PlaceCall,
+  folder: string,
   name: string,
 ): Promise<string> {
-  const folder = `pieces/${day.slice(0, 4)}/${day.slice(5, 7)}/${nature}`;
   const safe = safeName(name);
   const ending = /\.\w{1,9}$/.exec(safe)?.[0] ?? "";
   const stem = shortened(basename(safe, ending));

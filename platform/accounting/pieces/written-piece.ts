@@ -57,7 +57,8 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
   return { id: former.id, relative_path };
 }
 
-async function discardFile(call: ChangeCall, id: string): Promise<void> {
+/** A paper that was written anew waits in the trash for an undo. */
+export async function discardFile(call: ChangeCall, id: string): Promise<void> {
   const file = await call.tx.first<{ storage_url: string | null }>(
     `DELETE FROM source_file WHERE id = $1 AND NOT EXISTS (
        SELECT 1 FROM document WHERE source_file_id = $1) RETURNING storage_url`,

@@ -13,11 +13,12 @@ function pathValues(path: string): [string, string | null] {
   return [path, tail?.[1] ? `/${tail[1]}` : null];
 }
 
-/** Last time that a file left this place: it was filed elsewhere, or its piece got a new one. */
-const leftPath = `SELECT file.row_id AS file_id, piece.row_id AS document_id
-  FROM audit_change file LEFT JOIN audit_change piece
-    ON piece.correlation_id = file.correlation_id AND piece.table_name = 'document'
-    AND piece.before->>'source_file_id' = file.row_id
+/** Last time that a file left this place: it was filed elsewhere, or its record got a new one. */
+const leftPath = (table: "document" | "fiscal_declaration") => `
+  SELECT file.row_id AS file_id, owner.row_id AS owner_id
+  FROM audit_change file LEFT JOIN audit_change owner
+    ON owner.correlation_id = file.correlation_id AND owner.table_name = '${table}'
+    AND owner.before->>'source_file_id' = file.row_id
   WHERE file.table_name = 'source_file' AND file.before->>'storage_url' = coalesce(substr($2, 2), $1)
   ORDER BY file.id DESC LIMIT 1`;
 
@@ -30,8 +31,8 @@ export const pieceByPath = savedView({
             SELECT document.id FROM document JOIN source_file ON source_file.id = source_file_id
             WHERE ${atPath} ORDER BY storage_url = $1 DESC, document.created_at, document.id LIMIT 1
           ), moved AS (
-            SELECT document.id FROM (${leftPath}) file
-            JOIN document ON source_file_id = file_id OR document.id = document_id
+            SELECT document.id FROM (${leftPath("document")}) file
+            JOIN document ON source_file_id = file_id OR document.id = owner_id
             WHERE NOT EXISTS (SELECT FROM found) LIMIT 1
           )
           SELECT document.id, nature, stage, source_file_id, storage_url
@@ -53,8 +54,10 @@ export const declarationByFile = savedView({
           FROM fiscal_declaration declaration
           JOIN ref_fiscal_form form ON form.code = form_code
           LEFT JOIN source_file ON source_file.id = source_file_id
-          WHERE CASE WHEN $3::text IS NULL THEN ${atPath} ELSE declaration.id = $3 END
-          ORDER BY storage_url = $1 DESC, declaration.created_at DESC LIMIT 1`,
+          WHERE CASE WHEN $3::text IS NOT NULL THEN declaration.id = $3
+            ELSE ${atPath} OR declaration.id =
+              (SELECT owner_id FROM (${leftPath("fiscal_declaration")}) former) END
+          ORDER BY ${atPath} DESC, storage_url = $1 DESC, declaration.created_at DESC LIMIT 1`,
     values: [...pathValues(path ?? ""), declaration_id ?? null],
   }),
 });
