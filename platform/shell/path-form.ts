@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { statSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import { dirname, isAbsolute } from "node:path";
 import type { PickerRequest } from "./dialogs/requests";
 import type { PageAnswer } from "./page-files";
@@ -48,6 +48,9 @@ function problemWith(request: PickerRequest, paths: readonly string[]): string {
       return `Ce n’est pas un dossier\u00a0: ${wanted}`;
     if (request.kind === "files" && found.isDirectory() && !request.directories) {
       return `C’est un dossier\u00a0: ${wanted}`;
+    }
+    if (request.kind === "save" && existsSync(path)) {
+      return "Ce fichier existe déjà\u00a0: indiquez un autre nom.";
     }
   }
   return "";

@@ -362,8 +362,17 @@ test("pages may write the clipboard and notify, nothing more", async () => {
   ]);
 });
 
-test("without a dialog program a small window asks for the path", async () => {
-  const chosen = askForPath(windows, { kind: "folders", title: "Choisir un dossier" });
+test.each([
+  ["folders", "/nulle/part", "Introuvable\u00a0: /nulle/part", folder],
+  [
+    "save",
+    import.meta.filename,
+    "Ce fichier existe déjà\u00a0: indiquez un autre nom.",
+    join(folder, "nouveau.zip"),
+  ],
+] as const)("without a dialog program a small window asks for the path (%s)", async (...given) => {
+  const [kind, wrong, problem, right] = given;
+  const chosen = askForPath(windows, { kind, title: "Choisir" });
   const dialog = await vi.waitUntil(() => windows.all().find((other) => other !== window));
   const submit = async (path: string) => {
     await vi.waitFor(() => inPage(dialog, "document.querySelector('input').value"));
@@ -373,14 +382,12 @@ test("without a dialog program a small window asks for the path", async () => {
       document.querySelector("button").click()`,
     );
   };
-  await submit("/nulle/part");
+  await submit(wrong);
   await vi.waitFor(async () =>
-    expect(await inPage(dialog, "document.querySelector('p')?.textContent")).toBe(
-      "Introuvable\u00a0: /nulle/part",
-    ),
+    expect(await inPage(dialog, "document.querySelector('p')?.textContent")).toBe(problem),
   );
-  await submit(folder);
-  expect(await chosen).toEqual([folder]);
+  await submit(right);
+  expect(await chosen).toEqual([right]);
 });
 
 test("Escape closes the window that asks for a path", async () => {
