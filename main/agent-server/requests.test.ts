@@ -3,7 +3,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { openServer } from "../../platform/agent-server/testing/open-server";
 import { initLogger, logFolders } from "../logs/logger";
 import { agentServerRequests } from "./requests";
@@ -39,4 +39,20 @@ test("the conversations of a deleted company go, archived ones too, and no other
     ),
   );
   expect(left.map(({ data }) => data.map(({ id }) => id))).toEqual([[], [], [other.id]]);
+});
+
+test("a conversation that can't be removed doesn't keep the others of a deleted company", async () => {
+  const { client, directory, baseUrl, close } = await openServer();
+  onTestFinished(close);
+  for (let count = 0; count < 3; count += 1) await client.session.create();
+  const ask = fetch;
+  let isFirst = true;
+  const asked = vi.spyOn(globalThis, "fetch").mockImplementation(async (url, options) => {
+    if (!String(url).endsWith("session.delete") || !isFirst) return ask(url, options);
+    isFirst = false;
+    throw new Error("late");
+  });
+  await agentServerRequests(baseUrl, "clé").forgetConversations(directory);
+  asked.mockRestore();
+  expect((await client.session.list({ directory })).data).toHaveLength(1);
 });

@@ -4,6 +4,8 @@ import { basicAuthorization } from "./health";
 
 const toolServer = "vor-evovuz";
 const timeLimit = 5_000;
+/** An agent at work gets a while to end its action. */
+const removalLimit = 15_000;
 
 /** What the main process itself asks of the agent server; a failure is noted and holds up nobody. */
 export interface AgentServerRequests {
@@ -22,9 +24,13 @@ export interface AgentServerRequests {
 export function agentServerRequests(url: string, password: string): AgentServerRequests {
   const headers = { authorization: basicAuthorization(password) };
   const client = createFerrolinClient({ baseUrl: url, headers, throwOnError: true });
-  const ask = async (what: string, request: (signal: AbortSignal) => Promise<unknown>) => {
+  const ask = async (
+    what: string,
+    request: (signal: AbortSignal) => Promise<unknown>,
+    limit = timeLimit,
+  ) => {
     try {
-      await request(AbortSignal.timeout(timeLimit));
+      await request(AbortSignal.timeout(limit));
     } catch (error) {
       log.warn(`agent server: ${what} failed`, { error });
     }
@@ -60,7 +66,8 @@ export function agentServerRequests(url: string, password: string): AgentServerR
           client.session.list({ directory, roots: true, archived: true }, { signal }),
         ]);
         for (const { id: sessionID } of [...shown.data, ...archived.data]) {
-          await client.session.delete({ sessionID }, { signal: AbortSignal.timeout(timeLimit) });
+          const remove = (signal: AbortSignal) => client.session.delete({ sessionID }, { signal });
+          await ask("removal of a conversation", remove, removalLimit);
         }
       }),
   };
