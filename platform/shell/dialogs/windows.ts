@@ -25,6 +25,7 @@ if ($request.kind -eq 'folders') {
     } else {
       $dialog.InitialDirectory = [IO.Path]::GetDirectoryName($request.defaultPath)
       $dialog.FileName = [IO.Path]::GetFileName($request.defaultPath)
+      $dialog.DefaultExt = [IO.Path]::GetExtension($request.defaultPath)
     }
   }
   if ($request.extensions) {
