@@ -2,10 +2,13 @@ import { writeFileSync } from "node:fs";
 import { mkdir, mkdtemp, rename, rm, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { PiecesDetectedEvent } from "../../../bridge/companies";
+import { digest } from "../../../platform/accounting/core/files";
 import { scanPiecesFolder } from "./scan";
 import { PiecesWatcher } from "./watcher";
+
+vi.mock("../../../platform/accounting/core/files", { spy: true });
 
 let folder: string;
 let events: PiecesDetectedEvent[];
@@ -60,6 +63,17 @@ test("a burst of new files gives one more list, until the watcher stops", async 
   await expect(watcher.start("123456789", join(folder, "none"))).rejects.toThrow(
     "Dossier introuvable:",
   );
+});
+
+test("a folder watched again is read again only where it changed", async () => {
+  for (const name of ["a.pdf", "b.pdf"]) await writeFile(join(folder, name), name);
+  await watcher.start("123456789", folder);
+  await watcher.stop();
+  await writeFile(join(folder, "b.pdf"), "changed");
+  vi.mocked(digest).mockClear();
+  await watcher.start("123456789", folder);
+  expect(vi.mocked(digest).mock.calls).toEqual([[join(folder, "b.pdf")]]);
+  expect(names(events.at(-1))).toEqual(["a.pdf", "b.pdf"]);
 });
 
 test("a piece that comes right after the first list is found too", async () => {

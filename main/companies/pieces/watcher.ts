@@ -13,7 +13,6 @@ interface WatchedFolder {
 }
 
 interface Watch extends WatchedFolder {
-  readonly digests: Digests;
   close(): Promise<void>;
 }
 
@@ -21,6 +20,8 @@ interface Watch extends WatchedFolder {
 export class PiecesWatcher {
   private current: Watch | undefined;
   private timer: NodeJS.Timeout | undefined;
+  /** They outlast a watch: each visit to the start page begins one. */
+  private readonly digests: Digests = new Map();
   private readonly changes = new Queue();
   /** A slow scan must not answer after a later one. */
   private readonly scans = new Queue();
@@ -35,7 +36,7 @@ export class PiecesWatcher {
       if (!existsSync(folder)) throw new Error(`Dossier introuvable: ${folder}`);
       // Before the first list, or it would miss what comes meanwhile.
       const close = await watchFolder(folder, () => this.onChange());
-      this.current = { siren, folder, digests: new Map(), close };
+      this.current = { siren, folder, close };
       try {
         await this.rescan();
       } catch (error) {
@@ -57,9 +58,9 @@ export class PiecesWatcher {
     return this.scans.run(async () => {
       const { current } = this;
       if (!current) return;
-      const { siren, folder, digests } = current;
-      const files = await scanPiecesFolder(folder, digests);
-      if (this.current?.digests === digests) this.publish({ siren, folder, files });
+      const { siren, folder } = current;
+      const files = await scanPiecesFolder(folder, this.digests);
+      if (this.current === current) this.publish({ siren, folder, files });
     });
   }
 
