@@ -59,7 +59,6 @@ export function createDropFolder(siren: string) {
   }
   void readFolder();
   onCleanup(listen("companies-changed", () => void readFolder()));
-  onCleanup(() => void platform.stopPiecesWatcher().catch(() => {}));
   onCleanup(
     listen("tolvo-pieces-detected", (news) => {
       if (news?.siren !== siren) return;

@@ -1,5 +1,5 @@
 import type { ParentProps } from "solid-js";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { announce } from "../../../foundation/window-events";
 import { openDesk } from "../../testing/open-desk";
@@ -9,6 +9,7 @@ const siren = "552100554";
 
 test("a drop folder that is gone is told, and found again once it is back", async () => {
   let isThere = false;
+  const stopPiecesWatcher = vi.fn(async () => {});
   const Import = (props: ParentProps) => (
     <>
       <PiecesImport siren={siren} onImport={() => {}} />
@@ -19,7 +20,7 @@ test("a drop folder that is gone is told, and found again once it is back", asyn
     screens: Import,
     platform: {
       listCompanies: async () => [{ siren, pieces_folder: "/depot" }] as never,
-      stopPiecesWatcher: async () => {},
+      stopPiecesWatcher,
       async startPiecesWatcher() {
         if (!isThere) throw new Error("Dossier introuvable: /depot");
         announce("tolvo-pieces-detected", { siren, folder: "/depot", files: [] });
@@ -31,4 +32,7 @@ test("a drop folder that is gone is told, and found again once it is back", asyn
   isThere = true;
   window.dispatchEvent(new FocusEvent("focus"));
   await expect.element(page.getByText("Dossier de pièces vide")).toBeVisible();
+  // Another window may show the same folder.
+  close();
+  expect(stopPiecesWatcher).not.toHaveBeenCalled();
 });
