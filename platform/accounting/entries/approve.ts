@@ -2,6 +2,7 @@ import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { refuseClosed } from "../periods/locks";
+import { endedStages } from "../records/stages";
 import { letterPieces, letterReversal } from "./lettering";
 import { bearsVat } from "./rules/entry";
 import { entryOrder, readLine, type StoredEntry, storedEntry } from "./store";
@@ -82,6 +83,16 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
          SELECT 1 FROM journal_entry_header header
          WHERE source_doc_id = document.id AND NOT ${isReversed("header.id")})`,
     [original.source_doc_id, reversal.source_doc_id],
+  );
+  // What the next year would take back is gone already.
+  await tx.run(
+    `UPDATE document mirror SET stage = 'cancelled' FROM document
+     WHERE document.id = $1 AND document.stage = 'reversed'
+       AND mirror.metadata->>'type_od' = 'extourne' AND mirror.metadata->>'mirrors' = document.id
+       AND mirror.stage NOT IN ${endedStages} AND NOT EXISTS (
+         SELECT 1 FROM journal_entry_header
+         WHERE source_doc_id = mirror.id AND decision = 'APPROVED')`,
+    [original.source_doc_id],
   );
 }
 

@@ -57,15 +57,32 @@ export async function reverseEntries(
       ? `${reversals.length} écritures contrepassées`
       : "1 écriture contrepassée",
   );
+  const to_check: string[] = [];
+  if (wholePiece && (await vatStillPaid(tx, wholePiece))) {
+    to_check.push(
+      "Son règlement reste comptabilisé, avec sa TVA\u00a0: corrigez la pièce, ou contrepassez aussi le règlement.",
+    );
+  }
+  if (await takenBackTwice(tx, entries)) {
+    to_check.push(
+      "Son extourne dans l’exercice suivant est déjà validée\u00a0: contrepassez-la aussi.",
+    );
+  }
   return {
     output: { data: { reversed_count: reversals.length } },
-    ...(wholePiece &&
-      (await vatStillPaid(tx, wholePiece)) && {
-        to_check: [
-          "Son règlement reste comptabilisé, avec sa TVA\u00a0: corrigez la pièce, ou contrepassez aussi le règlement.",
-        ],
-      }),
+    ...(to_check.length > 0 && { to_check }),
   };
+}
+
+/** The next year has taken an accrual back for good before it was reversed. */
+async function takenBackTwice(tx: Reader, originals: readonly StoredEntry[]): Promise<boolean> {
+  const approved = await tx.first(
+    `SELECT 1 FROM document mirror JOIN journal_entry_header header ON source_doc_id = mirror.id
+     WHERE mirror.metadata->>'type_od' = 'extourne' AND mirror.metadata->>'mirrors' = ANY ($1)
+       AND decision = 'APPROVED' AND NOT ${isReversed("header.id")} LIMIT 1`,
+    [originals.flatMap(({ source_doc_id }) => source_doc_id ?? [])],
+  );
+  return approved !== undefined;
 }
 
 /** VAT on services is told by the entry of their payment, which stands when the piece is taken back. */

@@ -95,6 +95,24 @@ test("an entry that was taken back and then written anew is booked anew", async 
   );
 });
 
+test("a reversed accrual isn't taken back once more by the next year", async () => {
+  const { done, approve, entriesOf, year } = keeper;
+  const reverse = async (early: boolean) => {
+    const { id } = await done("od_manual_action", "CREATE", { ...accrual, needs_reversal: true });
+    const mirror = (await mirrors()).at(-1)?.id ?? "";
+    await approve(String(id));
+    if (early) await approve(mirror);
+    const reversal = { document_id: id, date_piece: `${year}-12-31` };
+    const { to_check } = await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+    return { to_check, entries: await entriesOf(mirror) };
+  };
+  expect(await reverse(false)).toEqual({ to_check: undefined, entries: [] });
+  expect(await reverse(true)).toMatchObject({
+    to_check: [expect.stringContaining("contrepassez-la aussi")],
+    entries: [{ decision: "APPROVED" }],
+  });
+});
+
 test("a deleted accrual takes its reversal along", async () => {
   const { id } = await keeper.done("od_manual_action", "CREATE", {
     ...accrual,
