@@ -242,11 +242,14 @@ test("an asset is written off once for each year that the books hold", async () 
     account_code: "2183",
     useful_life_months: 36,
   };
-  await desk.books.done("entity_action", {
-    entity: "fixed_asset",
-    action: "CREATE",
-    params: asset,
-  });
+  const purchase = await desk.invoice();
+  for (const params of [asset, { ...asset, label: "Écran", source_doc_id: purchase }]) {
+    await desk.books.done("entity_action", { entity: "fixed_asset", action: "CREATE", params });
+  }
+  // The second one went back to its seller.
+  await desk.approve(purchase);
+  const reversal = { document_id: purchase, date_piece: `${desk.year}-04-02` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
   const [exercise] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date LIMIT 1",
   );

@@ -23,13 +23,18 @@ export function writeOffAccount(asset: string): string {
   return `28${asset.slice(1)}`;
 }
 
+/** Condition in SQL on `asset`: its purchase wasn't taken back. */
+export const isBought = `NOT EXISTS (
+  SELECT 1 FROM document purchase
+  WHERE purchase.id = asset.source_doc_id AND purchase.stage IN ${endedStages})`;
+
 /** Assets that were sold or scrapped, and still stand in the books. */
 export const leavingAssets = `
   SELECT asset.id, label, account_code, disposal_date AS day, acquisition_amount AS price,
     coalesce((SELECT sum(amount) FROM depreciation_schedule WHERE fixed_asset_id = asset.id), 0)
       AS written_off
   FROM fixed_asset asset
-  WHERE disposal_date > (SELECT books_begin()) AND NOT EXISTS (
+  WHERE disposal_date > (SELECT books_begin()) AND ${isBought} AND NOT EXISTS (
     SELECT 1 FROM document WHERE metadata->>'removes' = asset.id
       AND stage NOT IN ${endedStages})`;
 

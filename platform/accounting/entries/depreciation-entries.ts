@@ -5,7 +5,7 @@ import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { natureLabel } from "../records/labels";
 import { total } from "../records/money";
-import { removeSoldAssets, writeOffAccount } from "./asset-exits";
+import { isBought, removeSoldAssets, writeOffAccount } from "./asset-exits";
 import { saveGeneratedPiece } from "./generated-piece";
 import { loadChart } from "./load-chart";
 import { credit, debit, type Entry } from "./rules/entry";
@@ -19,6 +19,13 @@ interface DueDepreciation {
   readonly amount: number;
 }
 
+/** What assets lost, and no entry tells yet. */
+export const dueDepreciation = `
+  SELECT part.id, asset.id AS asset, asset.label, account_code, amount, period_end, acquisition_date
+  FROM depreciation_schedule part JOIN fixed_asset asset ON asset.id = fixed_asset_id
+  WHERE posted_header_id IS NULL AND amount > 0 AND period_end > (SELECT books_begin())
+    AND ${isBought}`;
+
 /**
  * One entry for each asset, for everything that it lost by the end of a period, and one for each
  * that left the company.
@@ -31,11 +38,8 @@ export async function postDepreciation(tx: Transaction, periodId: string): Promi
   );
   if (!period) throw notFound("Cette période n’existe pas.");
   const due = await tx.all<DueDepreciation>(
-    `SELECT part.id, asset.id AS asset, asset.label, account_code, amount
-     FROM depreciation_schedule part JOIN fixed_asset asset ON asset.id = fixed_asset_id
-     WHERE posted_header_id IS NULL AND amount > 0
-       AND period_end > (SELECT books_begin()) AND period_end <= $1
-     ORDER BY acquisition_date, asset.id, period_end`,
+    `SELECT id, asset, label, account_code, amount FROM (${dueDepreciation}) due
+     WHERE period_end <= $1 ORDER BY acquisition_date, asset, period_end`,
     [period.end],
   );
   const chart = await loadChart(tx);

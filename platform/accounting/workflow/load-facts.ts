@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { leavingAssets } from "../entries/asset-exits";
+import { dueDepreciation } from "../entries/depreciation-entries";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
 import type { Day } from "../records/days";
@@ -54,8 +55,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     ),
     manualEntries: await tx.all<ManualEntry>(manualEntries),
     depreciation: await tx.all(
-      `SELECT period_end AS day, sum(amount) AS amount FROM depreciation_schedule
-       WHERE posted_header_id IS NULL AND amount > 0 AND period_end > (SELECT books_begin())
+      `SELECT period_end AS day, sum(amount) AS amount FROM (${dueDepreciation}) due
        GROUP BY period_end`,
     ),
     leavingAssets: await tx.all(`SELECT day, label FROM (${leavingAssets}) leaving ORDER BY day`),
