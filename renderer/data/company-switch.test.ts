@@ -58,3 +58,17 @@ test("answers to a company that was left reach neither its screens nor the next 
     workflow: { name: "B" },
   });
 });
+
+test("a company whose books are opened anew keeps its pieces on screen, and reads them again", async () => {
+  let name = "A";
+  const answer = () => ({ document: { id: "d1", name } });
+  const { database } = openDatabase({ "document/d1": answer }, "/books/111111111");
+  await database.loadDocument("d1");
+  announce("tolvo-company-scope-changed", { mode: "company", siren: "111111111" });
+  expect(database.documentDetail("d1")?.document).toMatchObject({ name: "A" });
+  name = "B";
+  announce("tolvo-db-changed", {});
+  await vi.waitFor(() =>
+    expect(database.documentDetail("d1")?.document).toMatchObject({ name: "B" }),
+  );
+});

@@ -102,7 +102,8 @@ export function createDatabase(road: BooksRoad) {
   );
   onCleanup(
     listen("tolvo-company-scope-changed", async (scope) => {
-      forget();
+      // Its own books, opened anew, are read again with the news that follows.
+      if (scope?.siren !== getSirenFromWorktree(directory)) forget();
       if (scope?.mode !== "company") return;
       await pause(50);
       // Screens of the company that was left are about to end.

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { listen } from "../foundation/window-events";
+import { announce, listen } from "../foundation/window-events";
 import { openPiece } from "./testing/open-piece";
 
 const button = (name: string | RegExp) => page.getByRole("button", { name });
@@ -457,6 +457,27 @@ test("equipment to record is described already; a double leads to the other piec
       { name: "entity_action CREATE", params: { ...context, source_doc_id: "d1" } },
     ]),
   );
+});
+
+test("equipment that is being described outlives a visit to another company", async () => {
+  const piece = {
+    items: {},
+    blockings: [
+      question("immobilisation_pending", "immobilisation", {
+        description: "Une immobilisation",
+        details: { context: { label: "Pétrin" } },
+      }),
+    ],
+  };
+  const label = page.getByRole("textbox", { name: "Libellé" });
+  const { close } = await openPiece(piece);
+  await button(/Une immobilisation/).click();
+  await label.fill("Pétrin à spirale");
+  announce("tolvo-company-scope-changed", { mode: "company", siren: "732829320" });
+  close();
+  await openPiece(piece);
+  await button(/Une immobilisation/).click();
+  await expect.element(label).toHaveValue("Pétrin à spirale");
 });
 
 test("a date outside of the open books leads to the periods", async () => {

@@ -112,14 +112,16 @@ export function createPieceDesk(docId: string, unsaved: UnsavedWork) {
   }
   for (const leaf of records.wereLeft) add(leaf);
 
-  // Equipment that waits to be recorded is described already.
+  // Equipment that waits to be recorded is described already. A piece that is forgotten with its company's
+  // books tells nothing of it: what was typed stays.
   const assetToRecord = () => blockings().find(({ code }) => code === "immobilisation_pending");
   createEffect(
     on(
       () => assetToRecord() !== undefined,
       (isAsked) => {
         if (isAsked) records.begin(assetLeaf, assetToRecord()?.details?.context ?? {}, false);
-        else if (!added().has(assetLeaf) && records.of(assetLeaf)) records.drop(assetLeaf);
+        else if (detail() && !added().has(assetLeaf) && records.of(assetLeaf))
+          records.drop(assetLeaf);
       },
     ),
   );

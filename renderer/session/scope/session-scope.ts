@@ -65,7 +65,7 @@ export function createSessionScope(
     return current.kind === "period" ? current.periodId : null;
   };
 
-  // The data layer forgets it with a company's books, also when these are only opened anew.
+  // The data layer forgets it with a company's books.
   createEffect(
     on([context, company], ([current]) => {
       database.setCurrentWorkContext(current);
