@@ -128,6 +128,24 @@ test("dialogs opened from a dialog see the first opener's services and outlive t
   expect(layers()[0]?.textContent).toContain("company");
 });
 
+test("a dialog that was left while it worked closes none that came after it", async () => {
+  let finish = () => {};
+  const Work = () => {
+    finish = useDialog().close;
+    return null;
+  };
+  await dialog.show(content("left", () => <Work />));
+  dialog.close();
+  await gone();
+  await dialog.show(content("next"));
+  finish();
+  expect(dialog.active?.removal).toBeUndefined();
+
+  await dialog.show(content("working", () => <Work />));
+  finish();
+  await gone();
+});
+
 describe("dismissal by the user", () => {
   const ways: [string, () => Promise<void>][] = [
     ["Escape", () => userEvent.keyboard("{Escape}")],

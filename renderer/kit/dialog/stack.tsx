@@ -27,6 +27,8 @@ interface DialogEntry {
   id: string;
   node: JSX.Element;
   owner: Owner;
+  /** Who asked for it. */
+  caller: Owner;
   userDismissible: boolean;
   onClose: (() => void) | undefined;
   setClosing: (closing: boolean) => void;
@@ -42,9 +44,13 @@ interface DialogEntry {
 interface Opening {
   element: () => JSX.Element;
   owner: Owner;
+  caller: Owner;
   onClose: (() => void) | undefined;
   options: DialogOptions | undefined;
 }
+
+/** The id of the dialog around a component. */
+const AroundContext = createContext<string>();
 
 /** What has the focus, or the trigger of its menu or popover: these go as the dialog opens. */
 function currentOpener(): Element | null {
@@ -79,8 +85,8 @@ function createDialogStack() {
     if (closing === entry) closing = undefined;
   }
 
-  function close(id = entries.at(-1)?.id) {
-    const entry = entries.find((candidate) => candidate.id === id);
+  function close(isMeant: (entry: DialogEntry) => boolean) {
+    const entry = entries.findLast(isMeant);
     if (!entry || entry.removal !== undefined || closing) return;
     closing = entry;
     entry.removal = setTimeout(() => remove(entry), EXIT_MS);
@@ -89,10 +95,10 @@ function createDialogStack() {
   }
 
   function dismiss(entry: Pick<DialogEntry, "id" | "userDismissible"> | undefined) {
-    if (entry?.userDismissible) close(entry.id);
+    if (entry?.userDismissible) close(({ id }) => id === entry.id);
   }
 
-  function mount({ element, owner, onClose, options }: Opening, opener: Element | null) {
+  function mount({ element, owner, caller, onClose, options }: Opening, opener: Element | null) {
     // Opening waits for its transition; nobody would ever close what comes after the end.
     if (isGone) return;
     const layer = entries.length;
@@ -112,14 +118,14 @@ function createDialogStack() {
             if (!escapeForPopup) dismiss(identity);
           }}
         >
-          {element()}
+          <AroundContext.Provider value={identity.id}>{element()}</AroundContext.Provider>
         </ModalLayer>
       );
       return { node, dispose, setClosing };
     }, owner);
     update([
       ...entries,
-      { ...identity, ...root, owner, onClose, opener, covered, removal: undefined },
+      { ...identity, ...root, owner, caller, onClose, opener, covered, removal: undefined },
     ]);
   }
 
@@ -192,12 +198,15 @@ export function DialogProvider(props: ParentProps) {
 export function useDialog() {
   const stack = useContext(DialogContext);
   const caller = getOwner();
+  const around = useContext(AroundContext);
   if (!stack || !caller) throw new Error("useDialog must be used within a DialogProvider");
 
   const open =
     (change: (opening: Opening) => void) =>
     (element: () => JSX.Element, onClose?: () => void, options?: DialogOptions) =>
-      startTransition(() => change({ element, onClose, options, owner: stack.owner() ?? caller }));
+      startTransition(() =>
+        change({ element, onClose, options, owner: stack.owner() ?? caller, caller }),
+      );
 
   return {
     /** The dialog in front; unset when none is up. */
@@ -208,7 +217,7 @@ export function useDialog() {
     show: open(stack.show),
     /** Puts a dialog in front of the open ones. */
     push: open(stack.push),
-    /** Closes the dialog in front. */
-    close: () => stack.close(),
+    /** Closes the dialog around the caller, or the last one that he opened: others belong to somebody else. */
+    close: () => stack.close((entry) => entry.id === around || entry.caller === caller),
   };
 }

@@ -41,9 +41,7 @@ export default function DialogConnectProvider(props: ProviderViewProps & { provi
   const [signIn, setSignIn] = createSignal<SignIn>({ state: "choosing" });
   /** Grows with each choice: answers to an earlier one come too late. */
   let turn = 0;
-  let isOpen = true;
   onCleanup(() => {
-    isOpen = false;
     turn++;
   });
 
@@ -96,8 +94,7 @@ export default function DialogConnectProvider(props: ProviderViewProps & { provi
 
   async function complete() {
     await client.global.dispose().catch(() => {});
-    // Whatever dialog is open by now belongs to somebody else.
-    if (isOpen) dialog.close();
+    dialog.close();
     providerConnected(t, name());
   }
 

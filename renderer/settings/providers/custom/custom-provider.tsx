@@ -1,4 +1,4 @@
-import { createSignal, For, type JSX, onCleanup } from "solid-js";
+import { createSignal, For, type JSX } from "solid-js";
 import { createStore } from "solid-js/store";
 import { supportUrls } from "../../../../bridge/addresses";
 import { useLanguage } from "../../../foundation/language/context";
@@ -34,10 +34,6 @@ export default function DialogCustomProvider(
   const { client } = useServerSDK();
   const sync = useServerSync();
   let fields: HTMLFormElement | undefined;
-  let isOpen = true;
-  onCleanup(() => {
-    isOpen = false;
-  });
   const [saving, setSaving] = createSignal(false);
   const [errors, setErrors] = createSignal<CustomProviderErrors>({});
   const [form, setForm] = createStore<CustomProviderForm>({
@@ -84,8 +80,7 @@ export default function DialogCustomProvider(
           disabled_providers: disabledProviders.filter((id) => id !== providerID),
         }),
       });
-      // Whatever dialog is open by now belongs to somebody else.
-      if (isOpen) dialog.close();
+      dialog.close();
       providerConnected(t, name);
     } catch (error) {
       showRequestError(t, error);
