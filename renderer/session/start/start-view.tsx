@@ -1,5 +1,4 @@
 import { createSignal, Show } from "solid-js";
-import { todayIso } from "../../../platform/accounting/records/days";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { ScrollView } from "../../kit/scroll-view/scroll-view";
@@ -12,6 +11,7 @@ import { useSessionDesk } from "../desk";
 import { FiscalDeadlines } from "./deadlines/deadlines";
 import { CompanyFigures } from "./figures";
 import { PiecesImport } from "./pieces/pieces-import";
+import { followToday } from "./today";
 import "./start-view.css";
 
 /** What a company's new session begins with: what is new, what is due, and what to do about it. */
@@ -20,7 +20,7 @@ export function TolvoNewSessionView() {
   const { requests } = useSessionDesk();
   const { t } = useLanguage();
   const siren = getSirenFromWorktree(directory);
-  const today = todayIso();
+  const today = followToday();
   const [sending, setSending] = createSignal<string>();
 
   /** One request at a time: each opens a session of its own. */
@@ -50,10 +50,10 @@ export function TolvoNewSessionView() {
         >
           {(company) => (
             <>
-              <CompanyFigures today={today} />
+              <CompanyFigures today={today()} />
               <PiecesImport siren={company()} onImport={(prompt) => void send(prompt)} />
               <FiscalDeadlines
-                today={today}
+                today={today()}
                 sending={sending()}
                 onAction={({ prompt, periodId }) => void send(prompt, periodId)}
               />
