@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { undoObstacles } from "../records/undo-obstacles";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
 let keeper: Bookkeeping;
@@ -155,6 +156,10 @@ test("numbers follow the days without gap or double, whatever becomes of the inv
     keeper.call("undo_action", "UNDO", { correlation_id: correlationOf(answer) });
   expect(await entity("DELETE", { id: fifth.id })).toMatchObject(refused("n’est pas la dernière"));
   expect(await undo(fifth)).toMatchObject(refused("n’est pas la dernière"));
+  // Known before one tries: a correction taken back first would be lost for nothing.
+  const [fifthMade, seventhMade] = [correlationOf(fifth), correlationOf(seventh)];
+  const obstacles = undoObstacles(`correlation_id IN ('${fifthMade}', '${seventhMade}')`);
+  expect(await books.rows(obstacles)).toMatchObject([{ id: fifthMade, kind: "gap" }]);
   const deleted = await entity("DELETE", { id: seventh.id });
   expect(await write("06-08")).toMatchObject({ invoice_number: `S-${year}-0007` });
   expect(await undo(deleted)).toMatchObject(refused("a reçu le numéro"));

@@ -1,6 +1,7 @@
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { type Day, formatDay } from "../records/days";
+import { neededInSeries, numbersGiven, whyNeeded } from "../records/invoice-numbers";
 
 /** Place of an invoice in its series. */
 export interface Sequence {
@@ -56,17 +57,11 @@ function refuseDisorder(series: readonly Numbered[], own: Sequence, date: Day): 
   }
 }
 
-/** The law wants no number missing: only the last invoice of a series may go. */
 export async function refuseGap(tx: Reader, id: string): Promise<void> {
   const own = await storedSequence(tx, id);
-  if (!own) return;
-  const others = (await loadSeries(tx, own)).filter((one) => one.id !== id);
-  if (others.every(({ number }) => number < own.number)) return;
-  if (others.some(({ number }) => number === own.number)) return;
-  throw new Refusal(
-    `La facture ${invoiceNumber(own)} n’est pas la dernière\u00a0: sans elle, il manquerait un numéro.`,
-    { suggested_alternative: "Modifiez-la, ou annulez-la par un avoir." },
-  );
+  if (!own || !(await tx.first(neededInSeries("$1"), [id]))) return;
+  const { error, suggested_alternative } = whyNeeded(`La facture ${invoiceNumber(own)}`);
+  throw new Refusal(error, { suggested_alternative });
 }
 
 /** An invoice that comes back may find its number given to another one. */
@@ -86,21 +81,11 @@ async function storedSequence(tx: Reader, id: string): Promise<Sequence | null> 
   return piece?.sequence ?? null;
 }
 
-/**
- * Every number that was given, the lowest first: also those of invoices that became deposits, and
- * those that another program gave before.
- */
+/** Every number that was given, the lowest first. */
 function loadSeries(tx: Reader, { prefix, year }: Omit<Sequence, "number">): Promise<Numbered[]> {
-  return tx.all(
-    `SELECT id, number, day FROM (
-       SELECT id, (metadata->'sequence'->>'number')::int AS number, doc_date AS day FROM document
-       WHERE metadata->'sequence' @> jsonb_build_object('prefix', $1::text, 'year', $2::text)
-       UNION ALL
-       SELECT piece.id, substring(extract_json->>'numero_facture' FROM '[0-9]+$')::int, doc_date
-       FROM document piece JOIN source_file file ON file.id = source_file_id
-       WHERE nature LIKE '%\\_CLIENT' AND piece.metadata->'sequence' IS NULL AND doc_date IS NOT NULL
-         AND extract_json->>'numero_facture' ~ ('^' || $1 || '-' || $2 || '-[0-9]{1,9}$')
-     ) AS numbered ORDER BY number`,
-    [prefix, year],
-  );
+  const given = numbersGiven("$1::text", "$2::text");
+  return tx.all(`SELECT id, number, day FROM (${given}) AS numbered ORDER BY number`, [
+    prefix,
+    year,
+  ]);
 }

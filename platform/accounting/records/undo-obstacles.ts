@@ -1,10 +1,11 @@
+import { neededInSeries, whyNeeded } from "./invoice-numbers";
 import { uncountedStages } from "./stages";
 
 /** What keeps an action from being taken back. */
 export interface UndoObstacle {
   /** The action. */
   readonly id: string;
-  readonly kind: "approved" | "closed" | "filed" | "later";
+  readonly kind: "approved" | "closed" | "filed" | "gap" | "later";
   /** The action that stands in the way: itself, or a later one on the same rows. */
   readonly by: string;
   readonly title: string;
@@ -28,6 +29,10 @@ export const undoObstacles = (which: string) => `
   WITH mine AS (
     SELECT change.* FROM audit_action action JOIN audit_change change USING (correlation_id)
     WHERE ${which} AND ${stands("action")}
+  ), written AS (
+    SELECT correlation_id, row_id FROM mine WHERE table_name = 'document' AND op = 'insert'
+  -- Otherwise each invoice has its whole series read again.
+  ), needed AS MATERIALIZED (${neededInSeries("SELECT row_id FROM written")}
   ), involved AS (
     SELECT DISTINCT correlation_id AS id, correlation_id AS by FROM mine
     UNION
@@ -62,6 +67,9 @@ export const undoObstacles = (which: string) => `
                      -- Whoever only marked it, as a correction does, has not filed it.
                      AND NOT (op = 'update' AND before - 'state' = '{}'))
         THEN 'filed'
+      WHEN involved.id = by
+        AND by IN (SELECT correlation_id FROM written JOIN needed ON needed.id = row_id)
+        THEN 'gap'
       WHEN involved.id <> by THEN 'later' END AS kind
     FROM involved JOIN audit_action ON correlation_id = by
   )
@@ -83,6 +91,8 @@ export function whyNotUndone({ kind, title }: Pick<UndoObstacle, "kind" | "title
         error: "Cette action concerne une déclaration déposée\u00a0: elle ne s’annule plus.",
         suggested_alternative: "Préparer une déclaration rectificative",
       };
+    case "gap":
+      return whyNeeded("Cette facture");
     case "later":
       return {
         error: `Une action plus récente a modifié les mêmes données\u00a0: «\u00a0${title}\u00a0».`,

@@ -7,7 +7,7 @@ import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { type EndingPeriod, refuseIncomplete } from "../periods/close";
 import { carryForward } from "../periods/opening-entry";
-import { refuseGap, refuseTaken } from "../pieces/invoice-series";
+import { refuseTaken } from "../pieces/invoice-series";
 import { stands, type UndoObstacle, undoObstacles, whyNotUndone } from "../records/undo-obstacles";
 import { restoreRows } from "./restore";
 
@@ -30,8 +30,6 @@ async function undo(call: ChangeCall, correlationId: string) {
   const recorded = await recordedChanges(tx, correlationId);
   const changed = netChanges(recorded);
   await refuseObstacles(tx, correlationId);
-  const pieces = changed.filter(({ table }) => table === "document");
-  for (const { id, op } of pieces) if (op === "insert") await refuseGap(tx, id);
   const closing = await closedAgain(tx, changed);
   for (const period of closing) await refuseIncomplete(tx, period);
   call.undoes(correlationId);
@@ -48,7 +46,9 @@ async function undo(call: ChangeCall, correlationId: string) {
       },
     );
   }
-  for (const { id, op } of pieces) if (op === "delete") await refuseTaken(tx, id);
+  for (const { table, id, op } of changed) {
+    if (table === "document" && op === "delete") await refuseTaken(tx, id);
+  }
   for (const change of changed) await putFileBack(call, change);
   for (const period of closing) {
     if (period.type === "EXERCICE") await carryForward(tx, period);

@@ -248,7 +248,7 @@ function Refusal(props: RowProps & { readonly event: ActivityEvent }) {
           data-slot="activity-refusal"
           data-tone="critical"
         >
-          {`Annulation impossible\n${reason()}`}
+          {reason()}
         </p>
       )}
     </Show>

@@ -10,6 +10,16 @@ import type { SessionActivity } from "../activity";
 import { undoObstaclesSql } from "../activity-sql";
 import type { ActivityEvent } from "../records";
 
+/** What a refusal left, after so many actions were taken back. */
+function outcomeOf(count: number): string {
+  if (count === 0) return "Annulation impossible";
+  const undone =
+    count === 1
+      ? "la dernière modification est annulée"
+      : `les ${count} dernières modifications sont annulées`;
+  return `Annulée en partie\u00a0: ${undone}, pas les précédentes.`;
+}
+
 /** Takes back what the agent did to a record: its last action first, until the books refuse one. */
 export function createTakeBack(
   { events, isUndone, undoneArrived }: SessionActivity,
@@ -44,13 +54,17 @@ export function createTakeBack(
   async function run({ key, changes }: ActivityEvent) {
     setRunning(key);
     setRefusals(key, undefined);
+    let count = 0;
     for (const change of changes.toReversed()) {
       const result = await database.undoAction(change.correlationId, change.periodId);
-      if (result.ok) continue;
+      if (result.ok) {
+        count += 1;
+        continue;
+      }
       await undoneArrived();
       // Another window was faster.
       if (isUndone(change)) continue;
-      setRefusals(key, result.error);
+      setRefusals(key, `${outcomeOf(count)}\n${result.error}`);
       break;
     }
     await undoneArrived();

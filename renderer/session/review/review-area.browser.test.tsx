@@ -91,7 +91,9 @@ test("what the agent did is taken back from its last action on, until the books 
   expect(page.getByRole("button", { name: "Annuler : Loyer" }).query()).toBeNull();
 
   await page.getByRole("button", { name: "Annuler : Forfait mobile" }).click();
-  await expect.element(page.getByRole("alert")).toHaveTextContent("Pièce déjà rapprochée.");
+  await expect
+    .element(page.getByRole("alert"))
+    .toHaveTextContent(/^Annulée en partie.* Pièce déjà rapprochée\.$/);
   expect(undone).toEqual(["act_2"]);
 
   // Its name went with what was read.

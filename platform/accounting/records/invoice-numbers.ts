@@ -1,0 +1,32 @@
+/**
+ * Every number that a series was given: also those of invoices that became deposits, and those that
+ * another program gave before. `prefix` and `year` are SQL.
+ */
+export const numbersGiven = (prefix: string, year: string) => `
+  SELECT id, (metadata->'sequence'->>'number')::int AS number, doc_date AS day FROM document
+  WHERE metadata->'sequence' @> jsonb_build_object('prefix', ${prefix}, 'year', ${year})
+  UNION ALL
+  SELECT piece.id, substring(extract_json->>'numero_facture' FROM '[0-9]+$')::int, doc_date
+  FROM document piece JOIN source_file file ON file.id = source_file_id
+  WHERE nature LIKE '%\\_CLIENT' AND piece.metadata->'sequence' IS NULL AND doc_date IS NOT NULL
+    AND extract_json->>'numero_facture' ~ ('^' || ${prefix} || '-' || ${year} || '-[0-9]{1,9}$')`;
+
+/**
+ * The law wants no number missing: only the last invoice of a series may go. Gives those among
+ * `pieces`, a list of ids in SQL, that have to stay.
+ */
+export const neededInSeries = (pieces: string) => `
+  SELECT id FROM (
+    SELECT given.id, number < max(number) OVER (PARTITION BY prefix, year)
+      AND count(*) OVER (PARTITION BY prefix, year, number) = 1 AS is_needed
+    FROM (SELECT DISTINCT metadata->'sequence'->>'prefix' AS prefix,
+            metadata->'sequence'->>'year' AS year
+          FROM document WHERE id IN (${pieces}) AND metadata ? 'sequence') series,
+      LATERAL (${numbersGiven("series.prefix", "series.year")}) given
+  ) numbered JOIN document USING (id)
+  WHERE is_needed AND id IN (${pieces}) AND metadata ? 'sequence'`;
+
+export const whyNeeded = (invoice: string) => ({
+  error: `${invoice} n’est pas la dernière\u00a0: sans elle, il manquerait un numéro.`,
+  suggested_alternative: "Modifiez-la, ou annulez-la par un avoir.",
+});
