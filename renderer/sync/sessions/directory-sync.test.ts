@@ -1,6 +1,6 @@
 import { createRoot } from "solid-js";
 import { unwrap } from "solid-js/store";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { FolderPayload, Message, Part, Session } from "../../../platform/agent-server/client";
 import type { ServerEvents } from "../events/event-reader";
 import { createAnswerReader } from "../root/answers";
@@ -43,6 +43,10 @@ function open(page: () => Page, meanwhile: FolderPayload[] = []) {
     listen(({ name, details }) => {
       if (name === directory) handler(details);
     });
+  const connect = () => {
+    const details = { type: "server.connected", properties: {} } as const;
+    for (const listener of listeners) listener({ name: "global", details });
+  };
   const tell = (details: FolderPayload) => {
     applyDirectoryEvent(details, target);
     for (const listener of listeners) listener({ name: "/a", details });
@@ -68,7 +72,7 @@ function open(page: () => Page, meanwhile: FolderPayload[] = []) {
       setSessionTodo: () => {},
     } as unknown as DirectorySyncRoot),
   }));
-  return { sync, close, tell, store: unwrap(target.store) };
+  return { sync, close, connect, tell, store: unwrap(target.store) };
 }
 
 test("a conversation opened while its answer streams in misses nothing of it", async () => {
@@ -94,6 +98,18 @@ test("a sent message stays while the server lacks it, and goes once it was taken
   await sync.session.sync("s", { force: true });
   expect(store.message.s).toEqual([]);
   expect(store.part).toEqual({});
+});
+
+test("a conversation opened while no server answers comes with its return", async () => {
+  let isRunning = false;
+  const { sync, connect, store } = open(() => {
+    if (!isRunning) throw new Error("No answer");
+    return [{ info: info("m1"), parts: [] }];
+  });
+  await expect(sync.session.sync("s")).rejects.toThrow("No answer");
+  isRunning = true;
+  connect();
+  await vi.waitFor(() => expect(store.message.s).toEqual([info("m1")]));
 });
 
 test("what was removed unheard goes with its parts", async () => {

@@ -139,7 +139,10 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     for (const sessionID of [...seen].reverse()) {
       const { message, session_diff, todo: todos } = unwrap(store);
       await Promise.allSettled([
-        message[sessionID] && runInflight(`sync ${sessionID}`, () => pages.loadNewest(sessionID)),
+        message[sessionID]
+          ? runInflight(`sync ${sessionID}`, () => pages.loadNewest(sessionID))
+          : // It was opened while no server answered.
+            sync(sessionID),
         // Lists are loaded anew without the sessions of sub-agents.
         isChild(sessionID) && reads.session(sessionID),
         session_diff[sessionID] && loadDiff(sessionID),
