@@ -79,3 +79,28 @@ test.each([
   );
   expect(open).toEqual([{ open: 0 }, { open: 0 }]);
 });
+
+test.each([
+  ["deduct", 4000],
+  ["deducted", 3000],
+])("a deposit in dollars comes off a bill in dollars (%s)", async (action, ht) => {
+  const other = { nom: `Studio ${action}`, country_code: "US" };
+  const piece = (numero_facture: string, day: string, amount: number) => ({
+    ...{ numero_facture, date_facture: `${desk.year}-${day}`, devise: "USD", booking_rate: 0.8 },
+    ...{ sender: other, receiver: us, accounting_category: "achat_marchandises" },
+    reverse_charge: true,
+    montants: {
+      ttc: amount,
+      has_taxes: true,
+      detail_ht: [{ montant_ht: amount, taux_tva: "0.00" }],
+    },
+  });
+  const deposit = await desk.bring("ACOMPTE_FOURNISSEUR", piece("AC-9", "09-10", 1000));
+  await desk.skipPayment(deposit);
+  await desk.approve(deposit);
+  const invoice = await desk.bring("FACTURE_FOURNISSEUR", piece("F-9", "10-10", ht));
+  const answer = { document_id: invoice, code: "advance_to_deduct", resolution: { action } };
+  await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+  const [entry] = await desk.entriesOf(invoice);
+  expect(entry?.lines).toEqual(expect.arrayContaining(["607 3200", "4091 -800", "401 -2400"]));
+});

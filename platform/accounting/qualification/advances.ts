@@ -3,11 +3,12 @@ import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { parse, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
-import { type AmountLine, advanceCategory } from "../pieces/amount-lines";
+import { type AmountLine, advanceCategory, convert } from "../pieces/amount-lines";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Data } from "../pieces/data";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import { readFacts } from "../pieces/read-facts";
 import { formatAmount, subtract, toCents, toEuros, total } from "../records/money";
 import { uncountedStages } from "../records/stages";
 
@@ -102,9 +103,15 @@ export async function withAdvances(
     tx,
     meant.map((one) => one.id),
   );
-  const taken = deposits.flatMap(({ facts }) => (facts.kind === "invoice" ? facts.lines : []));
+  // Books are in euros, the invoice's data in its own currency.
+  const rate = piece.facts.foreign?.rate ?? 1;
+  const taken = deposits
+    .flatMap(({ facts }) => (facts.kind === "invoice" ? facts.lines : []))
+    .map((line) => ({ ...line, net: convert(line.net, 1 / rate) }));
+  const printed = readFacts(piece.nature, { ...data, devise: "EUR" });
+  const lines = printed.kind === "invoice" ? printed.lines : [];
   const own = Array.isArray(data.lignes_economiques) ? data.lignes_economiques : [];
-  const { lines, category } = piece.facts;
+  const { category } = piece.facts;
   return {
     ...data,
     lignes_economiques: [
