@@ -1,6 +1,15 @@
 import { z } from "zod";
 import { json, type Transaction } from "../core/database";
-import { amount, boolean, choice, optional, percentage, text, whole } from "../core/fields";
+import {
+  amount,
+  boolean,
+  choice,
+  clearable,
+  optional,
+  percentage,
+  text,
+  whole,
+} from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, changes, reads } from "../core/tool";
 import { refuseLocked } from "../pieces/data";
@@ -17,13 +26,13 @@ const condition = z.object({
 const rule = z.object({
   key: text,
   title: text,
-  description: optional(text),
+  description: clearable(text),
   enabled: optional(boolean),
   priority: optional(whole),
   deduction_mode: optional(choice(["rate", "bracket"])),
   default_rate: optional(percentage),
-  bracket_floor: optional(amount),
-  bracket_ceiling: optional(amount),
+  bracket_floor: clearable(amount),
+  bracket_ceiling: clearable(amount),
   tva_deductible: optional(boolean),
   requires_validation: optional(boolean),
   default_memo: optional(boolean),
@@ -114,9 +123,14 @@ async function findRule(tx: Transaction, key: string): Promise<Rule> {
   return found;
 }
 
-async function saveRule(tx: Transaction, given: z.output<typeof rule>): Promise<void> {
-  const stored = (await loadRules(tx)).rules.find(({ key }) => key === given.key);
-  const { key, title, description = "", conditions = [] } = given;
+/** What is left out of a known rule stays: without its conditions it would fit every expense. */
+async function saveRule(tx: Transaction, changed: z.output<typeof rule>): Promise<void> {
+  const stored = (await loadRules(tx)).rules.find(({ key }) => key === changed.key);
+  const present = Object.entries(changed).filter(([, value]) => value !== undefined);
+  const { key, title } = changed;
+  const given = { ...stored, key, title, ...Object.fromEntries(present) } as typeof changed;
+  const { conditions = [] } = given;
+  const description = given.description ?? "";
   if (stored?.source === "factory" && !sameRule(stored, { title, description, conditions })) {
     throw new Refusal(
       "Le texte et les conditions d’une règle réglementaire ne changent pas. Créez plutôt votre propre règle.",

@@ -36,7 +36,7 @@ test("a rule of the user comes, changes and goes", async () => {
     title: "Café du bureau",
     priority: 500,
     default_rate: 80,
-    tva_deductible: "true",
+    tva_deductible: "false",
     conditions: [{ field: "montants.ttc", op: "lt", value: 50 }],
   };
   expect(await act("UPSERT_RULE", own)).toMatchObject({ status: "OK" });
@@ -44,7 +44,11 @@ test("a rule of the user comes, changes and goes", async () => {
     validation_errors: [{ loc: ["default_rate"] }],
   });
   const [first] = await rules();
-  expect(first).toMatchObject({ ...own, tva_deductible: true, source: "user", patterns: [] });
+  expect(first).toMatchObject({ ...own, tva_deductible: false, source: "user", patterns: [] });
+  // The agent names only what it changes.
+  await act("UPSERT_RULE", { key: own.key, title: own.title, default_rate: 60 });
+  const changed = { ...own, tva_deductible: false, default_rate: 60 };
+  expect((await rules())[0]).toMatchObject(changed);
   expect(await act("DELETE_RULE", { key: own.key })).toMatchObject({ status: "OK" });
   expect((await rules()).some(({ key }) => key === own.key)).toBe(false);
 });
