@@ -36,7 +36,11 @@ export async function rejectPiece(call: ChangeCall, id: string, reason: string):
   const { tx } = call;
   await refuseLocked(tx, id);
   await deleteStatementMovements(tx, id);
-  await tx.run("DELETE FROM journal_entry_header WHERE source_doc_id = $1", [id]);
+  // What was approved, and reversed since, stays in the books.
+  await tx.run(
+    "DELETE FROM journal_entry_header WHERE source_doc_id = $1 AND decision <> 'APPROVED'",
+    [id],
+  );
   await releasePiece(call, id);
   await tx.run(
     `UPDATE document SET stage = 'rejected',

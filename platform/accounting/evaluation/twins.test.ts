@@ -110,6 +110,21 @@ test("a first piece that was misread, once corrected, leaves no doubt about the 
   }
 });
 
+test("a double that was booked, then taken back and read again can still be put aside", async () => {
+  const data = () => ticket("12-01", 77);
+  await desk.bring("FRAIS", data());
+  const double = await desk.bring("FRAIS", data());
+  await answer(double, "duplicate_suspect", "keep");
+  await desk.approve(double);
+  const reversal = { document_id: double, date_piece: `${desk.year}-12-02` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  await desk.approveAll();
+  const reading = { document_id: double, nature: "FRAIS", extract_json: data() };
+  await desk.done("document_action", "ANNOTATE", reading, "LLM");
+  await answer(double, "duplicate_suspect", "reject");
+  expect(await desk.stageOf(double)).toBe("rejected");
+});
+
 /** "05-12 CB GARAGE" */
 const statement = (...movements: readonly string[]) =>
   desk.bring("RELEVE_BANCAIRE", {
