@@ -99,6 +99,41 @@ test("a field that saves itself when it is left writes over nobody's unseen eith
   );
 });
 
+test("what is changed in a record while an earlier change is saved builds on that one", async () => {
+  let party = { id: "t1", name: "Moulins", role: "SUPPLIER", piece_count: 1, address: {} };
+  let answer = () => {};
+  const isReady = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const { changes, rewrite } = await openPiece({
+    linked: { third_party: party },
+    tools: {
+      "entity_action PATCH": async ({ patch }) => {
+        await isReady;
+        party = { ...party, ...(patch as object) };
+        rewrite({}, { third_party: party });
+        return { status: "OK" };
+      },
+    },
+  });
+  await button(/^Tiers/).click();
+  const street = page.getByRole("textbox", { name: "Adresse" });
+  await street.fill("1 rue du Port");
+  await userEvent.tab();
+  await street.fill("2 rue du Port");
+  await page.getByRole("textbox", { name: "Ville" }).fill("Brest");
+  await userEvent.tab();
+  answer();
+  const addresses = () => changes.map(({ params }) => params.patch);
+  await vi.waitFor(() =>
+    expect(addresses()).toEqual([
+      { address: { line1: "1 rue du Port" } },
+      { address: { line1: "2 rue du Port" } },
+      { address: { line1: "2 rue du Port", city: "Brest" } },
+    ]),
+  );
+});
+
 test("a payment that somebody else corrected meanwhile is told, and what was typed stays", async () => {
   const paid = (id: string, amount: number) => ({
     reconciliation_groups: [

@@ -4,6 +4,7 @@ import { counted } from "../../foundation/plural";
 import { type Fields, isSame, listOf } from "../../foundation/values";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { formatDisplay } from "../../tables/date-field/days";
+import type { CompanySearchResult } from "../company-search/search";
 import { DeleteButton } from "../delete-button";
 import { tellFailure } from "../failure";
 import { CompanySelector } from "./company-selector";
@@ -50,17 +51,28 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
     tell(key);
   }
 
+  /** Each save builds on what the one before it left in the books. */
+  let last = Promise.resolve();
+  function enter(changed: Fields, work: () => Promise<void>) {
+    for (const [key, value] of Object.entries(changed)) type(key, value);
+    last = last.then(work);
+  }
+
   /** All fields in one change: one line of the history, one reading of the piece. */
   async function save(changed: Fields) {
     const before = stored();
     const news = Object.entries(changed).filter(
       ([key, value]) => !isSame(value ?? null, before[key] ?? null),
     );
-    for (const [key, value] of Object.entries(changed)) type(key, value);
     const settle = () => {
-      const isDone = (key: string, { value }: TypedField) =>
-        key in changed && isSame(value, changed[key]);
-      setTyped((now) => new Map([...now].filter(([key, field]) => !isDone(key, field))));
+      const there = stored();
+      const left = [...typed()].filter(
+        ([key, { value }]) => !(key in changed && isSame(value, changed[key])),
+      );
+      // What was typed since corrects one's own change, not somebody else's.
+      const since = ([key, field]: readonly [string, TypedField]) =>
+        [key, key in changed ? { ...field, before: there[key] } : field] as const;
+      setTyped(new Map(left.map(since)));
     };
     if (news.length === 0) return settle();
     const next = { ...before, ...Object.fromEntries(news) };
@@ -77,14 +89,22 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
     const { key } = field;
     const read = readField(field, value);
     if (read === undefined) return tell(key, "Nombre invalide");
-    const there = stored()[key];
-    const own = typed().get(key);
-    // Held back once, so that nobody's correction is written over unseen.
-    if (own && !isSame(own.before, there) && !isSame(read, there)) {
-      setTyped((now) => new Map(now).set(key, { value, before: there }));
-      return tell(key, `Modifié entre-temps : ${formatEntityFieldValue(field, there)}`);
-    }
-    void save({ [key]: read });
+    const changed = { [key]: read };
+    enter(changed, async () => {
+      const there = stored()[key];
+      const own = typed().get(key);
+      // The save before this one may have brought it already.
+      if (!own) return;
+      // Held back once, so that nobody's correction is written over unseen.
+      if (!isSame(own.before, there) && !isSame(read, there)) {
+        setTyped((now) => new Map(now).set(key, { ...own, before: there }));
+        tell(key, `Modifié entre-temps : ${formatEntityFieldValue(field, there)}`);
+      } else await save(changed);
+    });
+  }
+  function choose(company: CompanySearchResult) {
+    const changed = thirdPartyFields(company);
+    enter(changed, () => save(changed));
   }
 
   async function remove() {
@@ -110,7 +130,7 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
       </Show>
       <div class="tolvo-canon-fieldrows" data-readonly={props.readOnly ? "true" : undefined}>
         <Show when={props.config.searchCompany && !props.readOnly && !props.fixed?.length}>
-          <CompanySelector onSelect={(company) => void save(thirdPartyFields(company))} />
+          <CompanySelector onSelect={choose} />
         </Show>
         <For each={shown()}>
           {(field) => (
