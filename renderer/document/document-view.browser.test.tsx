@@ -281,6 +281,26 @@ test.each([
   await vi.waitFor(() => expect(changes).toEqual([answer]));
 });
 
+test("a deductible rate that the books refuse isn't shown as theirs", async () => {
+  const rule = { key: "gift", title: "Cadeaux", default_rate: 1, enabled: true };
+  const { changes } = await openPiece({
+    qualification: {
+      ...{ source: "manual", rule_key: "gift", rate: 60, deduction_mode: "rate", vat_share: 100 },
+      ...{ applicable_rules: ["gift"], applied_rules: ["gift"], risk_flags: [] },
+    },
+    tools: {
+      "qualification_action LIST_RULES": () => ({ status: "OK", rules: [rule] }),
+      "qualification_action SET_RATE": () => ({ status: "ERROR", error: "Période verrouillée" }),
+    },
+  });
+  await button(/^Déductibilité/).click();
+  const rate = page.getByRole("textbox", { name: "Taux pro" });
+  await rate.fill("80");
+  await userEvent.tab();
+  await vi.waitFor(() => expect(changes.at(-1)).toMatchObject({ params: { rate: 80 } }));
+  await expect.element(rate).toHaveValue("60");
+});
+
 test("an answer that was typed while somebody else gave one is told, not dropped unseen", async () => {
   const fields = { montant_ttc: { type: "number", label: "Montant TTC", required: true } };
   const schema = { resolution_schema: { layout: "fields", fields } };

@@ -1,4 +1,4 @@
-import { createResource, createSignal, Show } from "solid-js";
+import { createEffect, createMemo, createResource, createSignal, on, Show } from "solid-js";
 import type { DocumentRecord } from "../../../platform/accounting/records/pieces";
 import type {
   DeductibilityRule,
@@ -56,6 +56,9 @@ export function QualificationSection(props: QualificationSectionProps) {
   );
   const [chosen, choose] = createSignal<{ readonly rule?: string; readonly rate?: string }>({});
   const [isKept, keep] = createSignal(known().default_memo);
+  // What was chosen for an open question would read as the books' answer once it is settled.
+  const isPending = createMemo(() => props.isPending);
+  createEffect(on(isPending, () => choose({}), { defer: true }));
 
   const ruleKey = () => chosen().rule ?? known().rule_key ?? known().suggested_rule_key ?? "";
   const rule = (): DeductibilityRule | undefined =>
@@ -79,31 +82,39 @@ export function QualificationSection(props: QualificationSectionProps) {
   const parts = () => shares(props.document, known(), isBracket() ? undefined : typedRate());
 
   /** Sends what is chosen: as the answer to the open question, or as a correction. */
+  async function send() {
+    const percent = parseTypedAmount(typedRate() || "0");
+    if (!isBracket() && (percent === undefined || percent < 0 || percent > 100)) {
+      return tellFailure("Taux invalide");
+    }
+    const choice = {
+      rule_key: ruleKey(),
+      ...(isBracket() ? { deduction_mode: "bracket" as const } : { rate: percent }),
+    };
+    const { id } = props.document;
+    const answer = props.isPending
+      ? await database.resolveBlocking("document", id, "qualification_pending", {
+          ...choice,
+          memo: Boolean(canKeep() && isKept()),
+        })
+      : await database.runMutation({
+          key: ["mutation", "qualification", id],
+          run: () =>
+            database.callAction("qualification_action", "SET_RATE", { doc_id: id, ...choice }),
+        });
+    if (isMcpError(answer)) return tellFailure(mcpErrorText(answer));
+    if (props.isPending) showToast({ variant: "success", title: "Qualification validée" });
+    choose({});
+    props.onSaved();
+  }
   const save = () =>
     task.start(async () => {
-      const percent = parseTypedAmount(typedRate() || "0");
-      if (!isBracket() && (percent === undefined || percent < 0 || percent > 100)) {
-        return tellFailure("Taux invalide");
+      try {
+        await send();
+      } finally {
+        // Of a settled piece one sees what the books hold, not what they refused.
+        if (!props.isPending) choose({});
       }
-      const choice = {
-        rule_key: ruleKey(),
-        ...(isBracket() ? { deduction_mode: "bracket" as const } : { rate: percent }),
-      };
-      const { id } = props.document;
-      const answer = props.isPending
-        ? await database.resolveBlocking("document", id, "qualification_pending", {
-            ...choice,
-            memo: Boolean(canKeep() && isKept()),
-          })
-        : await database.runMutation({
-            key: ["mutation", "qualification", id],
-            run: () =>
-              database.callAction("qualification_action", "SET_RATE", { doc_id: id, ...choice }),
-          });
-      if (isMcpError(answer)) return tellFailure(mcpErrorText(answer));
-      if (props.isPending) showToast({ variant: "success", title: "Qualification validée" });
-      choose({});
-      props.onSaved();
     });
   const change = (next: ReturnType<typeof chosen>) => {
     choose((now) => ({ ...now, ...next }));

@@ -75,6 +75,8 @@ interface PieceInput {
   /** What was read from it. */
   readonly data?: Fields;
   readonly blockings?: readonly object[];
+  /** How much of it counts as a charge. */
+  readonly qualification?: object;
   /** What hangs on it. */
   readonly linked?: object;
   /** Answers of the accounting tools, by name and action. */
@@ -87,6 +89,7 @@ export async function openPiece({
   nature = "FACTURE_FOURNISSEUR",
   data: read = invoice.source_file.extract_json,
   blockings = [],
+  qualification,
   linked = {},
   tools = {},
 }: PieceInput = {}) {
@@ -98,7 +101,12 @@ export async function openPiece({
   const detail = () => ({
     ...invoice,
     ...hanging,
-    document: { ...invoice.document, nature, blocking_reasons: blockings },
+    document: {
+      ...invoice.document,
+      nature,
+      metadata: { qualification },
+      blocking_reasons: blockings,
+    },
     source_file: { ...invoice.source_file, extract_json: data },
   });
   const Folder = (props: ParentProps) => (
