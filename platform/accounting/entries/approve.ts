@@ -30,7 +30,9 @@ export async function approveEntries(
   tx: Transaction,
   entries: readonly StoredEntry[],
 ): Promise<void> {
-  const pending = entries.filter(({ decision }) => decision !== "APPROVED");
+  const waiting = entries.filter(({ decision }) => decision !== "APPROVED");
+  const needless = await needlessReversals(tx, waiting);
+  const pending = waiting.filter(({ id }) => !needless.has(id));
   for (const entry of pending) {
     if (entry.decision === "REJECTED") {
       throw new Refusal("Cette écriture a été rejetée\u00a0: corrigez la pièce pour la réécrire.");
@@ -52,6 +54,33 @@ export async function approveEntries(
   }
   await confirmReconciliations(tx, pending);
   await letterPieces(tx, await piecesBehind(tx, pending));
+}
+
+/**
+ * Entries by which the next year takes back an accrual that is being reversed. The approval of its
+ * reversal ends them; both together would take it back twice.
+ */
+async function needlessReversals(
+  tx: Reader,
+  entries: readonly StoredEntry[],
+): Promise<ReadonlySet<string>> {
+  const ids = entries.map(({ id }) => id);
+  const found = await tx.all<{ id: string; accrual: string; comes_now: boolean }>(
+    `SELECT header.id, accrual.label AS accrual, reversal.id = ANY ($1) AS comes_now
+     FROM journal_entry_header header JOIN document mirror ON mirror.id = header.source_doc_id
+     JOIN journal_entry_header accrual ON accrual.source_doc_id = mirror.metadata->>'mirrors'
+     JOIN journal_entry_header reversal ON reversal.reversal_of_header_id = accrual.id
+     WHERE header.id = ANY ($1) AND mirror.metadata->>'type_od' = 'extourne'
+       AND reversal.decision = 'PENDING'`,
+    [ids],
+  );
+  const other = found.find(({ comes_now }) => !comes_now);
+  if (other) {
+    throw new Refusal(
+      `La contrepassation de «\u00a0${other.accrual}\u00a0» attend encore\u00a0: validez-la d’abord, ou supprimez-la.`,
+    );
+  }
+  return new Set(found.map(({ id }) => id));
 }
 
 /** Approves everything that waits on a piece; on a statement that is each of its movements. */
