@@ -64,8 +64,9 @@ export const commitment = entityKind({
     await tx.update("commitment", id, fields);
     const after = await termsOf(tx, id);
     const changed = JSON.stringify(before) !== JSON.stringify(after);
-    // Terms that tell no instalments leave those that are there: they were listed.
-    if (echeances !== undefined || (changed && regularInstalments(after).length > 0)) {
+    // Where the terms told none, and still don't, the instalments that are there were listed.
+    const told = [before, after].some((terms) => regularInstalments(terms).length > 0);
+    if (echeances !== undefined || (changed && told)) {
       await planInstalments(tx, id, echeances ?? undefined);
     }
   },

@@ -99,6 +99,9 @@ test("instalments follow the terms, and paid ones stay", async () => {
   expect(
     await act("commitment", "PATCH", { id: lease?.id, patch: { period_amount: -900 } }),
   ).toMatchObject({ validation_errors: [{ loc: ["period_amount"] }] });
+  // Without an amount nothing more is expected.
+  await done("commitment", "PATCH", { id: lease?.id, patch: { period_amount: null } });
+  expect(await schedule()).toEqual([{ due_date: `${year}-01-05`, amount: 800.5, paid: true }]);
 });
 
 test("listed instalments stay while the terms are filled in one by one", async () => {
