@@ -291,6 +291,20 @@ test("an annual return tells of depreciation that isn't in the books yet", async
     },
     context: { reason: "Essai" },
   });
+  // What went back to its seller isn't written off.
+  const purchase = await desk.invoice();
+  await desk.approve(purchase);
+  await desk.books.done("entity_action", {
+    entity: "fixed_asset",
+    action: "CREATE",
+    params: {
+      ...{ label: "Pétrin", account_code: "2154", acquisition_date: `${desk.year}-01-01` },
+      ...{ acquisition_amount: 600, useful_life_months: 60, source_doc_id: purchase },
+    },
+    context: { reason: "Essai" },
+  });
+  const reversal = { document_id: purchase, date_piece: `${desk.year}-03-12` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
   const { to_check } = await prepare("EXERCICE 12", "LIASSE_RSI");
   expect(to_check).toContainEqual(expect.stringMatching(/^1.000.€ d’amortissements/));
   await desk.books.done("entity_action", {
