@@ -81,6 +81,9 @@ export function createDrawing(
     view,
     registries,
     dataOf: (element: MdxElement) => rows.get(numbers.get(element) ?? -1),
+    /** Until then, tables may show the rows of another period. */
+    isReading: () => [...statuses().values()].some(({ loading }) => loading),
+    hasFailed: () => [...statuses().values()].some(({ error }) => error !== undefined),
     /** Whether no source has anything to show. */
     isEmpty: () =>
       isFixed &&

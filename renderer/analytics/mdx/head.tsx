@@ -58,7 +58,7 @@ export function ViewHead(props: HeadProps) {
         <TolvoButton
           variant="primary"
           size="small"
-          disabled={actions.exporting.running() || !desk.drawing()}
+          disabled={actions.exporting.running() || (desk.drawing()?.isReading() ?? true)}
           onClick={actions.exportPdf}
         >
           <OutlineIcon name="file-down" />

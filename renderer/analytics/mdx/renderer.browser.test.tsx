@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { openView } from "./testing/open-view";
 
@@ -57,6 +57,32 @@ test("figures stay on show while the books change, and follow the period that is
   answer([{ total: 20 }]);
   await expect.element(text(/^20.€$/)).toBeVisible();
   expect(asked[0]).toContain("WHERE entry_date >= '2026-03-01'");
+});
+
+test("a PDF waits for the figures of its view, and isn't made without them", async () => {
+  let answer = (_: { total: number }[] | string) => {};
+  const rows = (sql: string) =>
+    sql.includes("company")
+      ? []
+      : new Promise<{ total: number }[] | string>((end) => {
+          answer = end;
+        });
+  const print = vi.fn(() => ({ status: "OK", path: "ventes.pdf" }));
+  const { change, asked } = await openView(view(total, "pdf: true\n"), {
+    rows,
+    tools: { report_export_pdf: print },
+  });
+  const button = page.getByRole("button", { name: "PDF" });
+  await expect.poll(() => asked.length).toBe(1);
+  await expect.element(button).toBeDisabled();
+  answer("column credit does not exist");
+  await button.click();
+  change();
+  await expect.poll(() => asked.length).toBe(2);
+  answer([{ total: 20 }]);
+  await expect.element(text(/^20.€$/)).toBeVisible();
+  await button.click();
+  await expect.poll(() => print.mock.calls.length).toBe(1);
 });
 
 test.each([

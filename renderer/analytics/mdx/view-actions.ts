@@ -70,6 +70,11 @@ export function createViewActions(desk: ViewDesk) {
     exporting.start(async () => {
       const drawing = desk.drawing();
       if (!drawing) return;
+      if (drawing.hasFailed()) {
+        throw new Error(
+          "Une partie des données n’a pas pu être lue\u00a0: le PDF serait incomplet.",
+        );
+      }
       // A report without its company's name is better than none.
       const [company] = await database.query(REPORT_COMPANY_SQL).catch(() => []);
       const title = desk.told(drawing.view.header.title);
