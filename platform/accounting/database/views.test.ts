@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { OUTSIDE_BALANCES_SQL } from "../../../renderer/ledger/reconciliation/reconciliation-sql";
 import { book, type Ledger, openLedger } from "./testing/ledger";
 
 let ledger: Ledger;
@@ -129,6 +130,16 @@ test("lettering by account tells what is still open", async () => {
       unlettered_debit: 800,
     },
   ]);
+});
+
+test("the cash box holds once what a new year repeats", async () => {
+  const [today] = await ledger.rows<{ day: string }>("SELECT current_date AS day");
+  const lines = "530 40, 512 -40";
+  await ledger.write(async (tx) => {
+    await book(tx, { day: today?.day ?? "", lines });
+    await book(tx, { day: today?.day ?? "", journal: "AN", lines });
+  });
+  expect(await ledger.rows(OUTSIDE_BALANCES_SQL)).toEqual([{ cash: 40, manager: 0 }]);
 });
 
 test("commitments: what is paid, late and due soon", async () => {

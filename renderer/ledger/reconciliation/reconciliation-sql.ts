@@ -36,7 +36,8 @@ interface Balances {
 export const OUTSIDE_BALANCES_SQL = sql<Balances>`SELECT
     coalesce(sum(debit - credit) FILTER (WHERE account_code = '530'), 0) AS cash,
     coalesce(sum(debit - credit) FILTER (WHERE account_code = '455'), 0) AS manager
-  FROM journal_entry_line WHERE account_code IN ('530', '455')`;
+  FROM journal_entry_line
+  WHERE account_code IN ('530', '455') AND header_id NOT IN (SELECT repeated_balances())`;
 
 export interface PayablePiece {
   /** Of opening balances, which hold the debts of many, with the id of the third party behind it. */
