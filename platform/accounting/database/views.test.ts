@@ -184,6 +184,10 @@ test("fixed assets: written off by today, and not yet in the books", async () =>
       is_fully_depreciated: false,
     },
   ]);
+  await ledger.run("UPDATE fixed_asset SET status = 'DISPOSED', disposal_date = current_date");
+  expect(await ledger.rows("SELECT net_book_value FROM v_fixed_asset_summary")).toEqual([
+    { net_book_value: 0 },
+  ]);
 });
 
 test("the dashboard shows the newest declaration, and nothing that others file", async () => {

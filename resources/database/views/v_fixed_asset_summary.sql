@@ -3,7 +3,8 @@ SELECT f.id, f.label, f.source_doc_id, f.account_code, a.label AS account_label,
   f.acquisition_date, f.acquisition_amount, f.residual_value, f.depreciation_method,
   f.useful_life_months, f.status, f.disposal_date, f.disposal_amount,
   plan.total_depreciation, plan.depreciation_unposted, plan.next_unposted_period_end,
-  f.acquisition_amount - plan.total_depreciation AS net_book_value,
+  CASE WHEN f.disposal_date <= current_date THEN 0
+    ELSE f.acquisition_amount - plan.total_depreciation END AS net_book_value,
   plan.annual_depreciation_current_year, plan.annual_depreciation_posted,
   f.source_doc_id IS NULL AS missing_source_doc,
   plan.total_depreciation >= f.acquisition_amount - f.residual_value AS is_fully_depreciated
