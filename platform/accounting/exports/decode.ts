@@ -4,7 +4,7 @@ const dosLetters =
 
 /** The text of a file that another program wrote, in whichever letters. */
 export function decode(content: Uint8Array): string {
-  const text = readUtf8(content) ?? readOldLetters(content);
+  const text = readUtf8(content) ?? readShortenedUtf8(content) ?? readOldLetters(content);
   return mendTwiceRead(text.replace(/^\ufeff/, ""));
 }
 
@@ -14,6 +14,14 @@ function readUtf8(content: Uint8Array): string | undefined {
   } catch {
     return undefined;
   }
+}
+
+/** Labels that were shortened by bytes may end in half a letter. */
+function readShortenedUtf8(content: Uint8Array): string | undefined {
+  const text = new TextDecoder().decode(content);
+  const count = (letters: RegExp) => text.match(letters)?.length ?? 0;
+  const isUtf8 = count(/\ufffd/g) < count(/[\u0080-\ufffc]/g);
+  return isUtf8 ? text.replaceAll("\ufffd", "") : undefined;
 }
 
 function readOldLetters(content: Uint8Array): string {

@@ -98,6 +98,7 @@ describe("files of other programs", () => {
     ["Windows", Buffer.from([0x70, 0x72, 0xe9, 0x70, 0x61, 0x72, 0xe9])],
     ["DOS", Buffer.from([0x70, 0x72, 0x82, 0x70, 0x61, 0x72, 0x82])],
     ["twice read", Buffer.from("prÃ©parÃ©")],
+    ["UTF-8 with half a letter", Buffer.from("préparéé").subarray(0, -1)],
   ])("keep their accents: %s", (_, content) => {
     expect(decode(content)).toBe("préparé");
   });

@@ -18,8 +18,11 @@ export function decode(data: Buffer): DecodedText {
   }
 }
 
-/** In the order in which they are met: Windows, programs of the DOS time, old Macs. */
-const oldEncodings = ["win1252", "cp858", "macintosh"];
+/**
+ * In the order in which they are met: Windows, programs of the DOS time, old Macs. In UTF-8, a label that
+ * was shortened by bytes may end in half a letter.
+ */
+const encodings = ["win1252", "cp858", "macintosh", "utf8"];
 /** French letters with accents, each beside one that is as large. */
 const accents =
   /[a-z][àâçèéêëîïôùûü]|[àâçèéêëîïôùûü][a-z]|[A-Z][ÀÂÇÈÉÊËÎÏÔÙÛÜ]|[ÀÂÇÈÉÊËÎÏÔÙÛÜ][A-Z]/g;
@@ -27,7 +30,7 @@ const accents =
 /** None of them says what it is: read wrongly, words have other signs than accents in them. */
 function decodeOld(data: Buffer): string {
   let best = { text: "", words: -1 };
-  for (const encoding of oldEncodings) {
+  for (const encoding of encodings) {
     const text = iconv.decode(data, encoding);
     const words = text.match(accents)?.length ?? 0;
     if (words > best.words) best = { text, words };
